@@ -1,0 +1,42 @@
+import { View } from 'react-native';
+import Svg, { Path } from 'react-native-svg';
+import { colors } from '@/core/colors';
+import { pictureOf } from '@/utils/images/icons';
+
+export interface IconProps {
+  name: string | undefined;
+  size?: number;
+  color?: string;
+}
+
+/** A picture beside a text or inside a button, which carry the name; so it says nothing itself. */
+export function Icon({ name, size = 24, color = colors.TEXTDARK }: IconProps) {
+  return (
+    <View
+      accessible={false}
+      accessibilityElementsHidden
+      importantForAccessibility="no-hide-descendants"
+      pointerEvents="none"
+      style={{ width: size, height: size }}
+    >
+      <Svg
+        width={size}
+        height={size}
+        viewBox="0 0 24 24"
+        fill="none"
+        strokeLinecap="round"
+        strokeLinejoin="round"
+      >
+        {pictureOf(name).map((layer, at) => (
+          <Path
+            key={at}
+            d={layer.d}
+            fill={layer.solid ? (layer.color ?? color) : 'none'}
+            stroke={layer.solid ? 'none' : (layer.color ?? color)}
+            strokeWidth={layer.width ?? 2}
+          />
+        ))}
+      </Svg>
+    </View>
+  );
+}
