@@ -1,0 +1,20 @@
+/** Settings of the build; Metro writes EXPO_PUBLIC_… values into the bundle. See "Settings" in the README. */
+export const appinfo = {
+  VERSION: '23.12.1',
+  /** Compared with the lowest build that the server accepts. */
+  BUILD: 231201,
+  /** Maps and geocoding. */
+  apiKey: process.env.EXPO_PUBLIC_MAPS_KEY ?? '',
+  serviceDomain: process.env.EXPO_PUBLIC_SERVICE_DOMAIN || 'nuv.example',
+  lanPrefix: process.env.EXPO_PUBLIC_LAN_PREFIX || '192.168.1.',
+  proofPrefix: process.env.EXPO_PUBLIC_PROOF_PREFIX || '',
+  proofSuffix: process.env.EXPO_PUBLIC_PROOF_SUFFIX || '',
+  demo: {
+    uye_kodu: process.env.EXPO_PUBLIC_DEMO_MEMBER || '127.0.0.1:4247',
+    user_name: process.env.EXPO_PUBLIC_DEMO_USER || 'demo',
+    password: process.env.EXPO_PUBLIC_DEMO_PASSWORD || 'demo',
+  },
+  mailingListUrl: process.env.EXPO_PUBLIC_MAILING_LIST_URL || '',
+  mailingListAuthorization: process.env.EXPO_PUBLIC_MAILING_LIST_AUTH || '',
+  chatIconsUrl: process.env.EXPO_PUBLIC_CHAT_ICONS_URL || '',
+} as const;

@@ -1,0 +1,165 @@
+import type { Key } from './keys';
+
+export interface ListFilterEntry {
+  field: string;
+  operator: '=' | '!=' | '!' | '<' | '<=' | '>' | '>=' | 'IN' | 'NOT IN' | 'LIKE' | 'ANY' | '';
+  value: unknown;
+}
+export interface ListSortEntry {
+  field: string;
+  sorttype: 'ASC' | 'DESC';
+}
+
+export interface Depo {
+  _key: Key;
+  depoadi: string;
+  subeadi?: string;
+  hareket_gorebilme?: unknown;
+  islem_yapabilme?: unknown;
+  miktar_gorebilme?: unknown;
+  [field: string]: unknown;
+}
+export interface Sube {
+  _key: Key;
+  subeadi: string;
+  depolar: Depo[];
+  aktifpasif?: unknown;
+}
+export interface PeriodRecord {
+  _key: Key;
+  donemkodu: number;
+  baslangictarihi: string;
+  bitistarihi: string;
+  ontanimli: string;
+}
+export interface AuthorityCode {
+  key: Key;
+  kodu: string;
+  aciklama: string;
+}
+export interface CurrencyRateRow {
+  _key: Key;
+  adi: string;
+  kur1?: string;
+  kur2?: string;
+  kur3?: string;
+  kur4?: string;
+}
+
+/** Who is connected, and how. Cleared at logout, but for the values that the next login offers again. */
+const connection = () => ({
+  session_id: '',
+  /** A company and a period are chosen: the main part of the app is in use. */
+  loginInfo: false,
+  isPanelAvailable: false,
+});
+
+/** What the company's row and the session setup bring. Written in one step, never by halves. */
+export const emptyCompany = () => ({
+  firmsInfo: {} as Record<string, any>,
+  firma_kodu: '' as number | '',
+  firma_adi: '',
+  donem_kodu: '' as number | '',
+  donem_adi: '',
+  donem_baslangic_tarihi: '',
+  donem_bitis_tarihi: '',
+  donemler: [] as PeriodRecord[],
+  donemlerAllData: [] as Record<string, any>[],
+  anadovizadi: '',
+  anadovizkey: '',
+  raporlamadovizkey: '',
+  ulkeler: undefined as unknown,
+  tanimli__key_nuv_bayi: 0 as Key,
+  ontanimli_sube_key: 0 as Key,
+  ontanimli__key_sis_depo: 0 as Key,
+  ontanimli__key_scf_kasakart: 0 as Key,
+  ontanimli__key_scf_satiselemani: 0 as Key,
+  ontanimli__key_sis_departman: 0 as Key,
+  ontanimli__key_scf_carikart: 0 as Key,
+  ontanimli__key_scf_sevkaraci: 0 as Key,
+  ontanimli__key_pos_pos_tanimi: 0 as Key,
+  ontanimli__key_rst_garson: 0 as Key,
+  ontanimli__key_ure_is_istasyonu: 0 as Key,
+  ontanimli__key_sis_ust_islem_turu: 0 as Key,
+  ontanimli__ustiskodu: '' as unknown,
+  ontanimli__ustisaciklama: '',
+  ontanimli__earsivxsltkey: 0 as Key,
+  ontanimli__efaturaxsltkey: 0 as Key,
+  ontanimli__eirsaliyexsltkey: 0 as Key,
+  efatura_entegrator_gbpk: '',
+  eirsaliye_entegrator_gbpk: '',
+  ontanimliyetkikodlari: {} as Record<string, AuthorityCode[]>,
+  subeler: [] as Sube[],
+  depolar: [] as Depo[],
+  subeListHareket: [] as Sube[],
+  depoListHareket: [] as Depo[],
+  subeListIslem: [] as Sube[],
+  depoListIslem: [] as Depo[],
+  subeListMiktar: [] as Sube[],
+  depoListMiktar: [] as Depo[],
+  yetkiliSubelerJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
+  yetkiliSubelerHareketJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
+  sistemParametreleri: {} as Record<string, Record<string, Record<string, { degeri: any }>>>,
+  firmaYetkiListesi: {} as Record<string, boolean>,
+  isAlwaysUpperCharacter: false,
+  dovizKurList: [] as CurrencyRateRow[],
+});
+export type Company = ReturnType<typeof emptyCompany>;
+
+const login = () => ({
+  uye_kodu: '',
+  user_name: '',
+  password: '',
+  twoFactorCode: undefined as string | undefined,
+});
+
+const user = () => ({
+  kullaniciList: [] as Record<string, any>[],
+  kullaniciKey: undefined as Key | undefined,
+  kullaniciDict: undefined as Record<string, any> | undefined,
+  /** The member server is a master server. */
+  testUser: false,
+});
+
+/** Switched in the settings, kept on the device under "@erp:" and the name. */
+export const options = {
+  isFavMenuDefaultEnabled: false,
+  isListMenuDesignDefaultEnabled: false,
+  isDynamicViewDesignVertical: false,
+  isDepoMiktarScreenDefaultEnabled: false,
+  isStokBilgiGöstermeModu: false,
+  isUpcBarcodeMode: false,
+};
+export type OptionName = keyof typeof options;
+
+/**
+ * The session. Screens read it when they draw; changing it redraws nothing. Only core/session.ts,
+ * core/webservice.ts and the settings write it.
+ */
+export const data = {
+  lang: 'tr',
+  disconnect_same_user: false,
+  ...connection(),
+  ...emptyCompany(),
+  ...user(),
+  ...options,
+  /** Raised by every logout: a reply to a call made before belongs to nobody any more. */
+  loginSerial: 0,
+  /** Raised by every re-login: what lived in the old server session, such as an open document, is gone. */
+  sessionSerial: 0,
+  /** What the login form holds; the address of every call and the re-login come from here. */
+  datalogin: login(),
+  get user_name(): string {
+    return this.datalogin.user_name;
+  },
+  get uye_kodu(): string {
+    return this.datalogin.uye_kodu;
+  },
+
+  /** Nothing of one user or company may be left for the next. Member code and user name are offered again. */
+  setLogoutDefaultObject(): void {
+    Object.assign(this, connection(), emptyCompany(), user());
+    this.loginSerial++;
+    this.datalogin = { ...login(), uye_kodu: this.datalogin.uye_kodu, user_name: this.datalogin.user_name };
+  },
+};

@@ -1,0 +1,50 @@
+/** A calendar day has no time zone: it is kept as text and never passes through UTC. */
+export type Day = string;
+
+const two = (n: number) => String(n).padStart(2, '0');
+
+export const dayOf = (date: Date): Day =>
+  `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+
+export const today = (): Day => dayOf(new Date());
+
+/** Local noon, so that adding days never slips over a change of clocks. */
+export function dateOf(day: Day): Date | undefined {
+  const [y, m, d] = (day ?? '').slice(0, 10).split('-').map(Number);
+  if (!y || !m || !d) return undefined;
+  const date = new Date(y, m - 1, d, 12);
+  return date.getMonth() === m - 1 ? date : undefined;
+}
+
+export function addDays(day: Day, count: number): Day {
+  const date = dateOf(day);
+  if (!date) return day;
+  date.setDate(date.getDate() + count);
+  return dayOf(date);
+}
+
+/** "2026-03-01" (with or without a time behind) as "01.03.2026"; "" for none. */
+export function showDay(day: Day | null | undefined): string {
+  const parts = /^(\d{4})-(\d{1,2})-(\d{1,2})/.exec(day ?? '');
+  return parts ? `${two(Number(parts[3]))}.${two(Number(parts[2]))}.${parts[1]}` : '';
+}
+
+/** What a user types for a day: 1.3.2026, 01/03/26, 01032026, 2026-03-01. */
+export function readDay(text: string): Day | undefined {
+  const t = text.trim();
+  const iso = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(t);
+  const local =
+    /^(\d{1,2})[./\- ](\d{1,2})[./\- ](\d{2}|\d{4})$/.exec(t) ?? /^(\d{2})(\d{2})(\d{4})$/.exec(t);
+  const parts = iso ? [iso[1], iso[2], iso[3]] : local ? [local[3], local[2], local[1]] : undefined;
+  if (!parts) return undefined;
+  const year = parts[0]!.length === 2 ? `20${parts[0]}` : parts[0]!;
+  const day = `${year}-${two(Number(parts[1]))}-${two(Number(parts[2]))}`;
+  return dateOf(day) ? day : undefined;
+}
+
+/** Minutes of the day as "9:05"; a day can run over (1500 is "25:00"). */
+export const clockText = (minutes: number): string => `${Math.floor(minutes / 60)}:${two(minutes % 60)}`;
+
+export const timeOf = (date: Date): string => `${two(date.getHours())}:${two(date.getMinutes())}`;
+
+export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes();

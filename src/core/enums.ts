@@ -1,0 +1,93 @@
+import { colors } from './colors';
+
+const same = <T extends string>(...names: T[]) =>
+  Object.fromEntries(names.map(n => [n, n])) as { [K in T]: K };
+
+export type AlertType =
+  | 'Default'
+  | 'Info'
+  | 'Warning'
+  | 'WarningMulti'
+  | 'Error'
+  | 'Success'
+  | 'SuccessMulti'
+  | 'Information'
+  | 'InfoAlert';
+export type Mod = 'Unknown' | 'New' | 'Modify' | 'View';
+export type PageType = 'Unknown' | 'Normal' | 'Detail' | 'Filter';
+
+export interface ButtonColor {
+  bgColor: string;
+  textColor: string;
+}
+/** Background, text, icon and the colours of up to three buttons. */
+export type InfoLook = [string, string, string, ButtonColor[]];
+
+const buttons = (...backgrounds: string[]): ButtonColor[] =>
+  backgrounds.map(bgColor => ({ bgColor, textColor: colors.ALERTINFOTEXT }));
+const yesNo = buttons(colors.ACTIONPOSITIVE, colors.ACTIONNEGATIVE, colors.ACTIONNEGATIVE);
+const three = buttons(colors.ACTIONPOSITIVE, '#1E8CCC', colors.ACTIONNEGATIVE);
+
+const infoType: Record<AlertType, InfoLook> = {
+  Default: [colors.ALERTDEFAULTBACKGROUND, colors.ALERTDEFAULTTEXT, 'ico_alert_default', yesNo],
+  Info: [colors.ALERTINFOBACKGROUNDCOLORS, colors.ALERTINFOTEXT, 'ico_alert_info', yesNo],
+  WarningMulti: [colors.ALERTWARNINGBACKGROUND, colors.ALERTWARNINGTEXT, 'ico_alert_warning', three],
+  Warning: [colors.ALERTWARNINGBACKGROUND, colors.ALERTWARNINGTEXT, 'ico_alert_warning', yesNo.slice(0, 2)],
+  Error: [colors.ALERTERRORBACKGROUND, colors.ALERTERRORTEXT, 'ico_alert_error', yesNo],
+  Success: [colors.ALERTSUCCESSBACKGROUND, colors.ALERTSUCCESSTEXT, 'ico_alert_success', yesNo],
+  SuccessMulti: [colors.ALERTSUCCESSBACKGROUND, colors.ALERTSUCCESSTEXT, 'ico_alert_success', three],
+  Information: [
+    colors.ALERTINFOBACKGROUNDCOLORS,
+    colors.ALERTINFOTEXT,
+    'ico_alert_info',
+    buttons(colors.NUVLOGORED, colors.ACTIONNEGATIVE, colors.ACTIONNEGATIVE),
+  ],
+  InfoAlert: [
+    colors.ALERTINFO,
+    colors.ALERTERRORTEXT,
+    'ico_alert_info',
+    buttons(colors.BUTTONDARK, colors.TEXTORANGE, colors.ACTIONNEGATIVE),
+  ],
+};
+
+export const enums = {
+  mod: same('Unknown', 'New', 'Modify', 'View'),
+  pageType: same('Unknown', 'Normal', 'Detail', 'Filter'),
+  alertType: same(
+    'Default',
+    'Info',
+    'Warning',
+    'WarningMulti',
+    'Error',
+    'Success',
+    'SuccessMulti',
+    'Information',
+    'InfoAlert',
+  ),
+  infoType,
+  SifType: {
+    Teklif: 'Teklif',
+    Siparis: 'Sipariş',
+    İrsaliye: 'İrsaliye',
+    Fatura: 'Fatura',
+    MalzemeFisi: 'MalzemeFisi',
+    Talep: 'Talep',
+    TeslimatFisi: 'TeslimatFisi',
+  },
+  SifShortType: same('TEK', 'SIP', 'IRS', 'FAT', 'MAL', 'TLP', 'TSL'),
+  excelFileTypes: [
+    'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
+    'application/vnd.ms-excel',
+    'application/vnd.ms-excel.sheet.macroenabled.12',
+    'application/vnd.openxmlformats-officedocument.spreadsheetml.template',
+    'application/vnd.ms-excel.sheet.binary.macroenabled.12',
+  ],
+  txtFileTypes: ['text/plain', 'application/rtf'],
+  wordFileTypes: [
+    'application/msword',
+    'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
+    'application/vnd.openxmlformats-officedocument.wordprocessingml.template',
+    'application/vnd.ms-word.document.macroEnabled.12',
+    'application/vnd.ms-word.template.macroEnabled.12',
+  ],
+} as const;

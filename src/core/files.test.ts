@@ -1,0 +1,65 @@
+import { Platform } from 'react-native';
+import { FileHelper, safeFileName } from './files';
+
+const mockWritten = new Map<string, string>();
+jest.mock('@/platform/files', () => ({
+  files: {
+    folders: { externalStorage: '/ext', cacheStorage: '/cache' },
+    makeFolder: async () => {},
+    write: async (path: string, content: string) => {
+      if (content === 'full') throw new Error('no space');
+      mockWritten.set(path, content);
+    },
+  },
+}));
+
+const base64 = (bytes: number[]) => Buffer.from(bytes).toString('base64');
+
+test.each([
+  ['rapor.pdf', 'rapor.pdf'],
+  ['Şubat özeti #2.pdf', 'Şubat özeti #2.pdf'],
+  ['../../databases/app.db', 'app.db'],
+  ['C:\\fis\\12.pdf', '12.pdf'],
+  ['..', 'dosya'],
+  ['a/..', 'dosya'],
+  ['', 'dosya'],
+])('a name from outside stays in its folder: %s', (name, safe) => {
+  expect(safeFileName(name)).toBe(safe);
+});
+
+test('texts come back as they went, Turkish letters included', () => {
+  const text = 'İğne ıspanak ŞÇÖÜĞ — 10 ₺\n'.repeat(2000);
+  expect(FileHelper.decodeText(FileHelper.encodeText(text, 'utf8'), 'utf8')).toBe(text);
+});
+
+test('character reports are read in code page 857', () => {
+  // written by hand from the printer's table: İ ı Ş ş Ğ ğ Ç ç Ö ö Ü ü
+  const bytes = [0x98, 0x8d, 0x9e, 0x9f, 0xa6, 0xa7, 0x80, 0x87, 0x99, 0x94, 0x9a, 0x81, 0xc4, 0xb3];
+  expect(FileHelper.decodeText(base64(bytes), 'cp857')).toBe('İıŞşĞğÇçÖöÜü─│');
+});
+
+test.each([
+  ['a\f\nb', 'a  b'],
+  ['a\f', 'a  '],
+  ['a\f\f\nb', 'a   b'],
+])('form feeds become blanks on iOS only: %j', (text, ios) => {
+  const encoded = FileHelper.encodeText(text, 'base64');
+  const { OS } = Platform;
+  try {
+    Platform.OS = 'android';
+    expect(FileHelper.decodeText(encoded, 'cp857')).toBe(text);
+    Platform.OS = 'ios';
+    expect(FileHelper.decodeText(encoded, 'cp857')).toBe(ios);
+  } finally {
+    Platform.OS = OS;
+  }
+});
+
+test('a path is only given for a file that was written there', async () => {
+  for (const save of [FileHelper.saveFile, FileHelper.saveFilePdfViewer]) {
+    const path = await save('externalStorage', 'AAAA', 'temp1pdf.pdf');
+    expect(mockWritten.get(path as string)).toBe('AAAA');
+    expect(await save('externalStorage', 'full', 'temp1pdf.pdf')).toBeFalsy();
+  }
+  expect(mockWritten.has('/ext/Download/temp1pdf.pdf')).toBe(true);
+});

@@ -1,0 +1,12 @@
+/** Record keys are 64-bit integers; as a double a key would silently name its neighbour. */
+export type Key = number | bigint | string;
+
+export function keyText(key: unknown): string {
+  if (key === null || key === undefined || key === '' || key === false) return '';
+  const text = String(key).trim();
+  return text === '0' ? '' : text;
+}
+
+export const hasKey = (key: unknown): boolean => keyText(key) !== '';
+
+export const sameKey = (a: unknown, b: unknown): boolean => keyText(a) === keyText(b);

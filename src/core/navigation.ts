@@ -1,0 +1,191 @@
+import { CommonActions, createNavigationContainerRef, StackActions } from '@react-navigation/native';
+import { useEffect, useEffectEvent } from 'react';
+import { BackHandler, Platform } from 'react-native';
+import { infoPanel } from './info';
+import { isRegistered } from './registry';
+import { panelActions, store } from './store';
+import { translate } from './translate';
+
+/** The one module that knows the router. Screens are opened by their registered names. */
+export const navigationRef = createNavigationContainerRef<{ screen: { id: string } }>();
+
+interface Opening {
+  id: string;
+  name: string;
+  props: Record<string, unknown>;
+  resolve?: (answer: any) => void;
+}
+
+/** What was handed to each open screen: functions and 64-bit keys have no place in a router's state. */
+const openings = new Map<string, Opening>();
+let serial = 0;
+/** A push is under way: until its screen appears, further pushes are dropped, so that a double tap opens one. */
+let lock: ReturnType<typeof setTimeout> | undefined;
+const LOCK_MS = 1000;
+
+function release(): void {
+  clearTimeout(lock);
+  lock = undefined;
+}
+
+function create(name: string, props: object = {}): Opening {
+  const opening = { id: `${name}#${++serial}`, name, props: props as Record<string, unknown> };
+  openings.set(opening.id, opening);
+  return opening;
+}
+
+function push(name: string, props?: object): Opening | undefined {
+  if (lock || !navigationRef.isReady()) return undefined;
+  if (!isRegistered(name)) {
+    infoPanel.updatePanel(`${name}: ${translate._('Bu ekran mobil uygulamada henüz yok.')}`, 'Warning');
+    return undefined;
+  }
+  lock = setTimeout(release, LOCK_MS);
+  const opening = create(name, props);
+  navigationRef.dispatch(StackActions.push('screen', { id: opening.id }));
+  return opening;
+}
+
+const routes = () => navigationRef.getRootState()?.routes ?? [];
+const idOf = (route: { params?: object }) => (route.params as { id: string }).id;
+
+export const navigation = {
+  isRegistered,
+
+  push(name: string, props?: object): void {
+    push(name, props);
+  },
+
+  /** Opens a screen and waits for what it answers; undefined when it was left without an answer. */
+  open<T = unknown>(name: string, props?: object): Promise<T | undefined> {
+    const opening = push(name, props);
+    if (!opening) return Promise.resolve(undefined);
+    return new Promise(resolve => {
+      opening.resolve = resolve;
+    });
+  },
+
+  /** Closes a screen with its answer. */
+  answer(componentId: string, value: unknown): void {
+    const opening = openings.get(componentId);
+    const resolve = opening?.resolve;
+    if (opening) opening.resolve = undefined;
+    navigation.pop(componentId);
+    resolve?.(value);
+  },
+
+  /** Closes a screen with all that stands above it; without an id, the topmost. */
+  pop(componentId?: string): void {
+    const open = routes();
+    const index = componentId ? open.findIndex(route => idOf(route) === componentId) : open.length - 1;
+    if (index > 0) navigationRef.dispatch(StackActions.pop(open.length - index));
+  },
+
+  popToRoot(): void {
+    navigationRef.dispatch(StackActions.popToTop());
+  },
+
+  /** Closes every screen and starts anew with this one. */
+  setRoot(name: string, props?: object): void {
+    release();
+    const { id } = create(name, props);
+    navigationRef.dispatch(CommonActions.reset({ index: 0, routes: [{ name: 'screen', params: { id } }] }));
+  },
+
+  currentComponentId(): string | undefined {
+    const route = routes().at(-1);
+    return route && idOf(route);
+  },
+};
+
+/** For the frame: what an opened screen is and was given. */
+export const openingOf = (id: string): Opening | undefined => openings.get(id);
+
+/** The first screen, when the router starts. */
+export const firstOpening = (name: string): string => create(name).id;
+
+/** The router's state has changed: whoever waits for a closed screen is told, and the frame learns the route. */
+export function followRoutes(): void {
+  const open = routes().map(idOf);
+  for (const [id, opening] of openings)
+    if (!open.includes(id)) {
+      openings.delete(id);
+      opening.resolve?.(undefined);
+    }
+  const top = openings.get(open.at(-1) ?? '');
+  if (top && store.getState().panelReducer.currentRoute !== top.name)
+    store.dispatch(panelActions.setCurrentRoute(top.name));
+  release();
+  for (const listener of [...appeared]) if (listener.componentId === top?.id) listener.run();
+}
+
+const appeared = new Set<{ componentId: string; run: () => void }>();
+
+/** Runs when the screen comes back into view after another one stood above it. */
+export function useAppeared(componentId: string, run: () => void): void {
+  const onAppear = useEffectEvent(run);
+  useEffect(() => {
+    let shown = navigation.currentComponentId() === componentId;
+    const listener = {
+      componentId,
+      run: () => {
+        if (shown) onAppear();
+        shown = true;
+      },
+    };
+    appeared.add(listener);
+    return () => {
+      appeared.delete(listener);
+    };
+  }, [componentId]);
+}
+
+type BackHandlerFunction = () => boolean;
+const backHandlers: BackHandlerFunction[] = [];
+
+/**
+ * The device's back key, and Escape or the back button in a browser. The handler registered last is asked
+ * first; one that answers true has dealt with it. Back always means "leave it": it never confirms.
+ */
+export function useBack(handler: BackHandlerFunction, active = true): void {
+  const onBack = useEffectEvent(handler);
+  useEffect(() => {
+    if (!active) return;
+    const listener = () => onBack();
+    backHandlers.push(listener);
+    return () => {
+      backHandlers.splice(backHandlers.indexOf(listener), 1);
+    };
+  }, [active]);
+}
+
+function back(): boolean {
+  for (const handler of [...backHandlers].reverse()) if (handler()) return true;
+  if (routes().length < 2) return false;
+  navigation.pop();
+  return true;
+}
+
+/** Listens to the back key for the whole app. */
+export function listenToBack(): () => void {
+  if (Platform.OS !== 'web') {
+    const listener = BackHandler.addEventListener('hardwareBackPress', back);
+    return () => listener.remove();
+  }
+  // One spare entry in the browser's history keeps its back button from leaving the page with all that was typed.
+  const stay = () => history.pushState(null, '');
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && !event.defaultPrevented && back()) event.preventDefault();
+  };
+  const onPop = () => {
+    stay();
+    back();
+  };
+  stay();
+  window.addEventListener('keydown', onKey);
+  window.addEventListener('popstate', onPop);
+  return () => {
+    window.removeEventListener('keydown', onKey);
+    window.removeEventListener('popstate', onPop);
+  };
+}

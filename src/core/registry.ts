@@ -1,0 +1,32 @@
+import type { ComponentType } from 'react';
+
+/**
+ * A screen is a component, or a definition that one of the engines draws. Engines add their `draw` to what they
+ * define, so the registry needs to know none of them.
+ */
+export type Drawable = ComponentType<any> | { draw: ComponentType<any> };
+export type ScreenTable = Record<string, () => Promise<Drawable>>;
+
+const table = new Map<string, () => Promise<Drawable>>();
+
+/** Joins the areas' tables of contents. A name given twice is a mistake that would hide a screen. */
+export function registerScreens(...tables: ScreenTable[]): void {
+  for (const screens of tables)
+    for (const [name, load] of Object.entries(screens)) {
+      if (table.has(name)) throw new Error(`Screen ${name} is registered twice`);
+      table.set(name, load);
+    }
+}
+
+export const isRegistered = (name: string): boolean => table.has(name);
+export const registeredNames = (): string[] => [...table.keys()];
+
+export async function loadScreen(name: string): Promise<ComponentType<any>> {
+  const load = table.get(name);
+  if (!load) throw new Error(`Screen ${name} is not registered`);
+  const screen = await load();
+  return typeof screen === 'object' && 'draw' in screen ? screen.draw : (screen as ComponentType<any>);
+}
+
+/** What stands behind a name, for engines that look up another area's definition. */
+export const definitionOf = (name: string): Promise<Drawable> | undefined => table.get(name)?.();

@@ -1,0 +1,450 @@
+import { Platform } from 'react-native';
+import { credentials } from '@/platform/credentials';
+import { pushToken } from '@/platform/push';
+import { storage } from '@/platform/storage';
+import { synchronise } from '@/platform/updates';
+import { appinfo } from './appinfo';
+import { SisWebServiceBody, WebServiceBody } from './bodies';
+import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Sube } from './data';
+import { infoPanel } from './info';
+import { deepCopy, readStored, toJson } from './json';
+import { keyText, sameKey } from './keys';
+import { navigation } from './navigation';
+import { chatActions, panelActions, sideMenuActions, store } from './store';
+import { type Dictionary, translate } from './translate';
+import { isCode, serverUrl, sessionEvents, textsOf, type WsReply, webservice } from './webservice';
+
+/** A row of the list of companies: the user's branches, warehouses and defaults in it, and its periods. */
+export interface CompanyRow {
+  firmakodu: number;
+  firmaadi: string;
+  ontanimlifirmakodu?: number;
+  donemler: PeriodRecord[];
+  subeler?: { _key: Sube['_key']; subeadi: string; depolar: Depo[] }[];
+  [field: string]: any;
+}
+
+export type LoginStep =
+  /** The remembered company is open: on to the menu. */
+  | 'menu'
+  /** A company has to be chosen. */
+  | 'company'
+  | 'twoFactor'
+  /** This build is older than the server accepts. */
+  | 'outdated'
+  | 'failed';
+
+export interface LoginForm {
+  uye_kodu: string;
+  user_name: string;
+  password: string;
+  twoFactorCode?: string;
+  remember: boolean;
+  disconnect: boolean;
+}
+
+const PROBE_MS = 2000;
+const LOGOUT_MS = 5000;
+
+/** Counts the attempts to log in: an answer to an earlier one is nobody's any more. */
+let attempt = 0;
+
+/**
+ * Whether the member code leads to a server, before any password is sent there. A late answer still counts,
+ * `onLate` tells the user meanwhile.
+ */
+async function serverAnswers(uye_kodu: string, onLate: () => void): Promise<boolean> {
+  const late = setTimeout(onLate, PROBE_MS);
+  try {
+    await fetch(serverUrl(uye_kodu), { method: 'GET' });
+    clearTimeout(late);
+    return true;
+  } catch {
+    clearTimeout(late);
+    onLate();
+    return false;
+  }
+}
+
+export async function login(form: LoginForm, onLate: () => void = () => {}): Promise<LoginStep> {
+  const mine = ++attempt;
+  if (!(await webservice.networkState())) return 'failed';
+  const sayLate = () => {
+    if (mine !== attempt) return;
+    infoPanel.updatePanel('Yanlış Sunucu Adı veya Zaman Aşımı', 'Error');
+    onLate();
+  };
+  if (!(await serverAnswers(form.uye_kodu, sayLate)) || mine !== attempt) return 'failed';
+
+  const { uye_kodu, user_name, password, twoFactorCode } = form;
+  data.datalogin = {
+    uye_kodu,
+    user_name,
+    password,
+    twoFactorCode: twoFactorCode || data.datalogin.twoFactorCode,
+  };
+  data.disconnect_same_user = form.disconnect;
+  const reply = await webservice._getir(SisWebServiceBody.getLogin(form.disconnect), 'sis');
+  if (mine !== attempt) return 'failed';
+  if (isCode(reply, 401)) {
+    return ['TWOFACTORCODE_ERROR', 'FAILED_TWOFACTORCODE'].includes(String(reply!.msg))
+      ? 'twoFactor'
+      : 'failed';
+  }
+  if (!isCode(reply, 200)) return 'failed';
+  if (!buildIsAccepted(reply!)) return 'outdated';
+
+  data.session_id = String(reply!.msg);
+  const info = await webservice._getir(SisWebServiceBody.getUyeBilgi(), 'sis');
+  data.testUser = isCode(info, 200) && info!.result?.[0]?.sunucuturu === 'master';
+  await rememberLogin(form).catch(() => {});
+  await updateApp(reply!);
+
+  const remembered = await rememberedChoice();
+  await webservice.getFirmaDonem(undefined, false);
+  let step: LoginStep = 'company';
+  if (remembered) {
+    const rows = await loadCompanies();
+    const company = rows.find(row => row.firmakodu === remembered.firmakodu);
+    const period = company?.donemler.find(p => sameKey(p._key, remembered.periodKey));
+    if (company && period) {
+      if (!(await openSession(company, period, rows))) return 'failed';
+      await loadLanguage();
+      step = 'menu';
+    }
+  }
+  if (step === 'company') await storage.set('kullaniciKodu', '').catch(() => {});
+  greet(reply!);
+  void registerForPush();
+  return step;
+}
+
+/** Gives up a login that is under way. */
+export function cancelLogin(): void {
+  attempt++;
+}
+
+/** Trying the product out: a fixed account, nothing of it is remembered. */
+export async function loginDemo(): Promise<LoginStep> {
+  const mine = ++attempt;
+  data.datalogin = { ...appinfo.demo, twoFactorCode: undefined };
+  const reply = await webservice._getir(SisWebServiceBody.getLogin(false), 'sis');
+  if (mine !== attempt || !isCode(reply, 200)) return 'failed';
+  if (!buildIsAccepted(reply!)) return 'outdated';
+  data.session_id = String(reply!.msg);
+  store.dispatch(panelActions.removeLogs());
+  infoPanel.updatePanel('Demo sisteme giriş yapıldı.', 'Success');
+  void updateApp(reply!);
+  return 'company';
+}
+
+function buildIsAccepted(reply: WsReply): boolean {
+  const lowest = Number(reply.mobile_version_keys?.versionCode);
+  return !(lowest && appinfo.BUILD < lowest);
+}
+
+const updateApp = (reply: WsReply): Promise<void> =>
+  synchronise(reply.mobile_version_keys?.[Platform.OS], () =>
+    infoPanel.updatePanel('Uygulama güncelleniyor lütfen bekleyiniz !', 'Info'),
+  );
+
+function greet(reply: WsReply): void {
+  store.dispatch(panelActions.removeLogs());
+  const warnings = textsOf(reply.warnings);
+  if (warnings.length) infoPanel.updatePanel(warnings.join(','), 'Warning');
+  else infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sisteme bağlandı.')}`, 'Success');
+}
+
+async function registerForPush(): Promise<void> {
+  try {
+    const token = await pushToken();
+    if (token) await webservice._getir(SisWebServiceBody.tokenKaydet(token), 'sis', true);
+  } catch {
+    // Without a token messages wait until the app asks for them.
+  }
+}
+
+// What the login form offers again
+
+export async function rememberedLogin(): Promise<LoginForm & { lang: string }> {
+  const [uye_kodu, user_name, lang, remember, disconnect] = await Promise.all(
+    ['uyekodu', 'user_name', 'lang', 'remember', 'disconnect'].map(storage.get),
+  );
+  return {
+    uye_kodu: uye_kodu ?? '',
+    user_name: user_name ?? '',
+    password: (await credentials.get()) ?? '',
+    lang: lang || 'tr',
+    remember: remember === 'true',
+    disconnect: disconnect === 'true',
+  };
+}
+
+async function rememberLogin(form: LoginForm): Promise<void> {
+  await storage.set('uyekodu', form.uye_kodu);
+  if (!form.remember) return forgetLogin();
+  await storage.set('user_name', form.user_name);
+  await storage.set('remember', 'true');
+  await storage.set('disconnect', String(form.disconnect));
+  await credentials.set(form.password);
+}
+
+/** The member code stays: it names the server, not the person. */
+export async function forgetLogin(): Promise<void> {
+  await Promise.all([...['user_name', 'remember', 'disconnect'].map(storage.remove), credentials.remove()]);
+}
+
+const CHOICE = [
+  'firmaadi',
+  'firmalist',
+  'donemadi',
+  'donemlist',
+  'rememberFirmaDonemCheck',
+  'dataUserName',
+  'kullaniciKodu',
+];
+
+export const periodLabel = (p: PeriodRecord): string =>
+  `[${p.donemkodu}] ${p.baslangictarihi}/${p.bitistarihi}${p.ontanimli === 't' ? ' *' : ''}`;
+
+export async function rememberChoice(company: CompanyRow, period: PeriodRecord): Promise<void> {
+  const values = [
+    company.firmaadi,
+    toJson({ firmakodu: company.firmakodu, firmaadi: company.firmaadi }),
+    periodLabel(period),
+    toJson(period),
+    'true',
+    data.user_name,
+    data.uye_kodu,
+  ];
+  await Promise.all(CHOICE.map((key, i) => storage.set(key, String(values[i]))));
+}
+
+export async function forgetChoice(): Promise<void> {
+  await Promise.all(CHOICE.map(key => storage.set(key, '')));
+}
+
+/** The company and period kept on this device, if this same user on this same server asked for it. */
+export async function rememberedChoice(): Promise<{ firmakodu: number; periodKey: unknown } | undefined> {
+  const [, company, , period, check, user, member] = await Promise.all(CHOICE.map(storage.get));
+  if (!check || user !== data.user_name || member !== data.uye_kodu) return undefined;
+  const firmakodu = readStored<CompanyRow>(company)?.firmakodu;
+  const periodKey = readStored<PeriodRecord>(period)?._key;
+  return firmakodu === undefined || periodKey === undefined ? undefined : { firmakodu, periodKey };
+}
+
+// Company and period
+
+/** The user's companies; the reply also names the server, to which the client proves itself. */
+export async function loadCompanies(): Promise<CompanyRow[]> {
+  const reply = await webservice._getir<CompanyRow[]>(SisWebServiceBody.getFirmaDonem(), 'sis');
+  if (!isCode(reply, 200) || !Array.isArray(reply!.result)) return [];
+  await webservice.getFirmaDonem(reply!.msg, false);
+  return reply!.result;
+}
+
+/** The rights on a warehouse, and which lists of branches and warehouses follow from each. */
+const RIGHTS = [
+  ['hareket_gorebilme', 'subeListHareket', 'depoListHareket'],
+  ['islem_yapabilme', 'subeListIslem', 'depoListIslem'],
+  ['miktar_gorebilme', 'subeListMiktar', 'depoListMiktar'],
+] as const;
+
+/** A right can come as a flag letter. */
+const held = (value: unknown): boolean => Boolean(value) && !['f', 'H', '0', 'false'].includes(String(value));
+
+const branchFilter = (subeler: Sube[]): Company['yetkiliSubelerJson'] => ({
+  field: '_key_sis_sube',
+  operator: 'IN',
+  value: subeler.map(sube => keyText(sube._key)).join(','),
+});
+
+function branchesOf(
+  company: CompanyRow,
+): Pick<
+  Company,
+  'subeler' | 'depolar' | 'yetkiliSubelerJson' | 'yetkiliSubelerHareketJson' | (typeof RIGHTS)[number][1 | 2]
+> {
+  const subeler: Sube[] = (company.subeler ?? []).map((sube, i) => ({
+    _key: sube._key,
+    subeadi: sube.subeadi,
+    depolar: sube.depolar ?? [],
+    aktifpasif: company.aktifpasifsubeler?.[i],
+  }));
+  const withBranch = (sube: Sube) => sube.depolar.map(depo => ({ ...depo, subeadi: sube.subeadi }));
+  const lists = RIGHTS.map(([right, subeList, depoList]) => {
+    const allowed = subeler
+      .map(sube => ({ ...sube, depolar: withBranch(sube).filter(depo => held(depo[right])) }))
+      .filter(sube => sube.depolar.length);
+    return { [subeList]: deepCopy(allowed), [depoList]: allowed.flatMap(sube => sube.depolar) };
+  });
+  const byRight = Object.assign({}, ...lists) as Pick<Company, (typeof RIGHTS)[number][1 | 2]>;
+  return {
+    subeler,
+    depolar: subeler.flatMap(withBranch),
+    yetkiliSubelerJson: branchFilter(subeler),
+    yetkiliSubelerHareketJson: branchFilter(byRight.subeListHareket),
+    ...byRight,
+  };
+}
+
+/** "<company>.<module>.<name …>" becomes a tree. */
+export function parameterTree(rows: { kodu: string; degeri: unknown }[]): Company['sistemParametreleri'] {
+  const tree: Company['sistemParametreleri'] = {};
+  for (const { kodu, degeri } of rows) {
+    const [company, module] = kodu.split('.');
+    if (!company || !module) continue;
+    tree[company] ??= {};
+    tree[company][module] ??= {};
+    tree[company][module][kodu.slice(company.length + 1)] = { degeri };
+  }
+  return tree;
+}
+
+/** Each row [code, key, kind, description]. */
+function authorityCodes(rows: unknown): Company['ontanimliyetkikodlari'] {
+  const codes: Company['ontanimliyetkikodlari'] = { sif: [], malzeme: [] };
+  for (const [kodu, key, kind, aciklama] of Array.isArray(rows) ? rows : []) {
+    codes[String(kind)] ??= [];
+    codes[String(kind)]!.push({ key, kodu, aciklama });
+  }
+  return codes;
+}
+
+/**
+ * Opens a company and period. Everything is loaded first and written in one step, so that no screen ever runs on
+ * one company's code with another one's rights. False leaves the session as it was.
+ */
+export async function openSession(
+  company: CompanyRow,
+  period: PeriodRecord,
+  rows: CompanyRow[] = [],
+): Promise<boolean> {
+  const serial = data.loginSerial;
+  const ask = (method: string) =>
+    webservice._getir(WebServiceBody.getSystemData(method, company.firmakodu), 'sis');
+  const [parameters, rights, rates] = await Promise.all([
+    ask('sis_parametreler_getir'),
+    ask('sis_firma_yetki_listesi_getir'),
+    webservice._getir(SisWebServiceBody.dovizKuruListele(), 'sis'),
+  ]);
+  if (serial !== data.loginSerial || !isCode(parameters, 200) || !isCode(rights, 200)) return false;
+  if (!rates) infoPanel.updatePanel('Döviz Kuru Listeleme Yetkiniz Yok', 'Warning');
+
+  const next: Company = emptyCompany();
+  for (const name of Object.keys(next) as (keyof Company)[])
+    if (company[name] !== undefined && company[name] !== null)
+      (next as Record<string, unknown>)[name] = company[name];
+  const sistemParametreleri = parameterTree(parameters!.result ?? []);
+  Object.assign(data, next, branchesOf(company), {
+    firmsInfo: company,
+    firma_kodu: company.firmakodu,
+    firma_adi: company.firmaadi,
+    donem_kodu: period.donemkodu,
+    donem_adi: periodLabel(period),
+    donem_baslangic_tarihi: period.baslangictarihi,
+    donem_bitis_tarihi: period.bitistarihi,
+    donemler: company.donemler,
+    donemlerAllData: rows,
+    anadovizkey: keyText(company.anadovizkey),
+    raporlamadovizkey: keyText(company._key_sis_doviz_raporlama),
+    ontanimli_sube_key: company.ontanimli__key_sis_sube ?? 0,
+    ontanimliyetkikodlari: authorityCodes(company.ontanimliyetkikodlari),
+    sistemParametreleri,
+    firmaYetkiListesi: Object.fromEntries((rights!.result ?? []).map((key: string) => [key, true])),
+    dovizKurList: rates?.result ?? [],
+    isAlwaysUpperCharacter:
+      sistemParametreleri[company.firmakodu]?.sis?.['sis.sistem.herzamanbuyukharf']?.degeri === 'E',
+    loginInfo: true,
+  });
+  return true;
+}
+
+// Language pack
+
+const PART = 20_000;
+
+/** Loads the dictionary of the session's language; the device keeps the last one and sends only its size. */
+export async function loadLanguage(): Promise<void> {
+  const [length, lang, first] = await Promise.all(
+    ['@erp:DictionaryLength', '@erp:DictionaryLang', '@erp:Dictionary1'].map(storage.get),
+  );
+  const count = first && lang === data.lang ? Number(length) || 0 : 0;
+  const reply = await webservice._getir<Dictionary | ''>(SisWebServiceBody.ceviriGetir(count), 'sis');
+  if (!isCode(reply, 200)) return;
+  if (reply!.result && typeof reply!.result === 'object') {
+    translate.setLangDictionary(reply!.result);
+    await keepDictionary(reply!.result).catch(() =>
+      storage.set('@erp:DictionaryLength', '0').catch(() => {}),
+    );
+  } else {
+    const halves = [first, await storage.get('@erp:Dictionary2')].map(text => readStored<Dictionary>(text));
+    translate.setLangDictionary(halves.every(Boolean) ? Object.assign({}, ...halves) : {});
+  }
+  if (reply!.msg) {
+    data.lang = 'tr';
+    await Promise.all([storage.set('@erp:DictionaryLength', '0'), storage.set('lang', 'tr')]).catch(() => {});
+    infoPanel.updatePanel(reply!.msg, 'Warning');
+  }
+}
+
+async function keepDictionary(dictionary: Dictionary): Promise<void> {
+  const entries = Object.entries(dictionary);
+  await storage.set('@erp:Dictionary1', toJson(Object.fromEntries(entries.slice(0, PART))));
+  await storage.set('@erp:Dictionary2', toJson(Object.fromEntries(entries.slice(PART))));
+  await storage.set('@erp:DictionaryLang', data.lang);
+  await storage.set('@erp:DictionaryLength', String(entries.length));
+}
+
+// Who am I, password, leaving
+
+/** Finds the user's own row; one day the name comes back with other capitals, so Turkish upper case decides. */
+export async function loadUser(): Promise<void> {
+  const reply = await webservice._getir(
+    WebServiceBody.getDataList('sis_kullanici_listele', { limit: 0, offset: 0 }),
+    'sis',
+  );
+  if (!isCode(reply, 200)) return;
+  const upper = (name: unknown) => String(name ?? '').toLocaleUpperCase('tr');
+  data.kullaniciList = reply!.result ?? [];
+  data.kullaniciDict = data.kullaniciList.findLast(row => upper(row.kullaniciadi) === upper(data.user_name));
+  data.kullaniciKey = data.kullaniciDict?._key;
+}
+
+/** The next dropped session is renewed with the new password, so it replaces the old one everywhere. */
+export async function changePassword(of: {
+  parolaeski: string;
+  parola: string;
+  parolatekrar: string;
+}): Promise<boolean> {
+  const outcome = await webservice.call(SisWebServiceBody.setSifreDegistir(of), 'sis');
+  if (outcome.state !== 'done') {
+    if (outcome.state === 'refused' && isCode(outcome.reply, 202))
+      infoPanel.updatePanel(outcome.reasons, 'Error');
+    return false;
+  }
+  data.datalogin = { ...data.datalogin, password: of.parola };
+  if (await credentials.get()) await credentials.set(of.parola).catch(() => {});
+  infoPanel.updatePanel(`[${data.user_name}] ${translate._('sis00264')}`, 'Success');
+  return true;
+}
+
+/** Leaves the session: nothing of this user stays for the next one. */
+function leave(): void {
+  webservice.stopPingLoop();
+  data.setLogoutDefaultObject();
+  translate.setLangDictionary({});
+  store.dispatch(chatActions.clearChatStates());
+  store.dispatch(sideMenuActions.clearProfile());
+  navigation.setRoot('Sis2102');
+}
+
+export async function logout(): Promise<void> {
+  const { user_name } = data;
+  await webservice._getir(SisWebServiceBody.getLogout(), 'sis', true, LOGOUT_MS, false);
+  store.dispatch(panelActions.removeLogs());
+  infoPanel.updatePanel(`${user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
+  leave();
+}
+
+sessionEvents.takenOver = leave;

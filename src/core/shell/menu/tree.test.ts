@@ -1,0 +1,89 @@
+import { translate } from '@/core/translate';
+import {
+  type Entry,
+  entriesOf,
+  isFavourite,
+  type MenuItem,
+  searchMenu,
+  toggleFavourite,
+  withoutEmptySections,
+  withoutLost,
+} from './tree';
+
+const leaf = (caption: string, screen: string): MenuItem => ({
+  caption,
+  prms: [screen, screen.toLowerCase(), 'scf', 'New', 'Normal', caption, {}],
+});
+const menu: MenuItem[] = [
+  {
+    caption: 'Satış',
+    submenu: [
+      {
+        caption: 'Fatura',
+        submenu: [leaf('Satış Faturası', 'Scf2201'), leaf('İade (Perakende)', 'Scf2202')],
+      },
+      leaf('Sipariş Listesi', 'Scf2100'),
+    ],
+  },
+  { caption: 'Cari', submenu: [leaf('ISPARTA Şubesi', 'Scf1100'), leaf('Sipariş Listesi', 'Scf1200')] },
+];
+const top = entriesOf(menu);
+
+test.each([
+  ['satis fat', ['Satış Faturası']],
+  ['FATURASI SATIŞ', ['Satış Faturası']],
+  ['ısparta', ['ISPARTA Şubesi']],
+  ['İSPARTA', ['ISPARTA Şubesi']],
+  ['sipariş', ['Sipariş Listesi', 'Sipariş Listesi']],
+  ['Scf2201', ['Satış Faturası']],
+  ['(perak', ['İade (Perakende)']],
+  ['.*', []],
+  [' ', []],
+])('searching for "%s"', (text, found) => {
+  expect(searchMenu(top, text, true).map(entry => entry.caption)).toEqual(found);
+});
+
+test('own entries of a section come before those of its groups', () => {
+  expect(searchMenu(top, 's', true).map(entry => entry.caption)).toEqual([
+    'Sipariş Listesi',
+    'Satış Faturası',
+    'ISPARTA Şubesi',
+    'Sipariş Listesi',
+  ]);
+});
+
+test('below the top level only the entries on screen are searched, groups among them', () => {
+  expect(searchMenu(top, 'fatura', false).map(entry => entry.caption)).toEqual(['Fatura']);
+});
+
+test('the session language is searched, by words of either language', () => {
+  translate.setLangDictionary({ 'Sipariş Listesi': 'Order List', siparis: 'order' });
+  expect(searchMenu(top, 'order', true)).toHaveLength(2);
+  expect(searchMenu(top, 'sipariş', true)).toHaveLength(2);
+  translate.setLangDictionary({});
+});
+
+test('sections without anything to open are left out', () => {
+  const sections: MenuItem[] = [
+    { caption: 'nothing' },
+    { caption: 'empty', submenu: [] },
+    { caption: 'empty groups', submenu: [{ caption: 'a', submenu: [] }] },
+    { caption: 'one leaf', submenu: [{ caption: 'a', submenu: [] }, leaf('b', 'Scf1')] },
+  ];
+  expect(withoutEmptySections(sections).map(section => section.caption)).toEqual(['one leaf']);
+});
+
+test('entries of one caption under two sections are two favourites', () => {
+  const [sales, accounts] = searchMenu(top, 'sipariş', true) as [Entry, Entry];
+  let favourites = toggleFavourite(toggleFavourite([], sales), accounts);
+  expect(favourites.map(favourite => favourite.path[0])).toEqual(['Satış', 'Cari']);
+  favourites = toggleFavourite(favourites, sales);
+  expect(isFavourite(favourites, sales)).toBe(false);
+  expect(isFavourite(favourites, accounts)).toBe(true);
+});
+
+test('favourites that the menu no longer holds go, also two in a row', () => {
+  const favourite = (caption: string): Entry => ({ caption, path: [caption] });
+  const kept = withoutLost(['a', 'b', 'Satış Faturası', 'c'].map(favourite), menu);
+  expect(kept.map(({ caption }) => caption)).toEqual(['Satış Faturası']);
+});

@@ -1,0 +1,88 @@
+import { foldTurkish } from '@/core/text';
+import { translate } from '@/core/translate';
+
+/** A node of the server's menu: it groups others, or opens a screen with its `prms`. */
+export interface MenuItem {
+  caption: string;
+  icon?: string;
+  /** Screen, template, module, mode, page type, title, parameters. */
+  prms?: unknown[];
+  submenu?: MenuItem[];
+}
+
+/** A menu entry with the captions that lead to it, its own last. */
+export interface Entry extends MenuItem {
+  path: string[];
+}
+
+const isGroup = (item: MenuItem) => Boolean(item.submenu?.length);
+
+/** The server sends every section, also those that hold nothing for this user. */
+export const withoutEmptySections = (top: MenuItem[]): MenuItem[] =>
+  top.filter(section => section.submenu?.some(child => !child.submenu || child.submenu.length > 0));
+
+export const entriesOf = (items: MenuItem[] | undefined, path: string[] = []): Entry[] =>
+  (items ?? []).map(item => ({ ...item, path: [...path, item.caption] }));
+
+/** All entries that open a screen, in menu order: a node's own ones first, then those of its groups. */
+function leavesBelow(items: MenuItem[] | undefined, path: string[]): Entry[] {
+  const entries = entriesOf(items, path);
+  return [
+    ...entries.filter(entry => !isGroup(entry)),
+    ...entries.flatMap(entry => (isGroup(entry) ? leavesBelow(entry.submenu, entry.path) : [])),
+  ];
+}
+
+/**
+ * Finds entries by words of their caption, in any order, or by the screen's code as the first word. At the top
+ * level the whole menu is searched, below it the sections on screen.
+ */
+export function searchMenu(sections: Entry[], text: string, wholeTree: boolean): Entry[] {
+  const words = foldTurkish(text).split(' ').filter(Boolean);
+  if (!words.length) return [];
+  const meanings = words.map(word => [word, foldTurkish(translate._(word))]);
+  const candidates = sections.flatMap(section =>
+    wholeTree ? leavesBelow(section.submenu, section.path) : entriesOf(section.submenu, section.path),
+  );
+  return candidates.filter(entry => {
+    const caption = foldTurkish(translate._(entry.caption));
+    return (
+      meanings.every(meaning => meaning.some(word => caption.includes(word))) ||
+      foldTurkish(String(entry.prms?.[1] ?? '')) === words[0]
+    );
+  });
+}
+
+/** What a screen opened from the menu is given. */
+export function launchProps(prms: unknown[]) {
+  const [screenName, templateType, moduleName, mod, pageType, title, parameters] = prms;
+  return { screenName, templateType, moduleName, mod, pageType, title, parameters };
+}
+
+/** The menu calls the member list by its old name. */
+export const screenToOpen = (prms: unknown[]): string =>
+  prms[0] === 'Nuv1000' ? 'Nuv1000Functional' : String(prms[0] ?? '');
+
+const samePath = (a: string[], b: string[]) => a.length === b.length && a.every((part, at) => part === b[at]);
+const same = (a: Entry) => (b: Entry) => a.caption === b.caption && samePath(a.path, b.path);
+
+export const isFavourite = (favourites: Entry[], entry: Entry): boolean => favourites.some(same(entry));
+
+/** Adds the entry as the last favourite, or takes it out. */
+export const toggleFavourite = (favourites: Entry[], entry: Entry): Entry[] =>
+  isFavourite(favourites, entry)
+    ? favourites.filter(other => !same(entry)(other))
+    : [...favourites, { caption: entry.caption, path: entry.path, icon: entry.icon, prms: entry.prms }];
+
+/** A favourite whose caption the menu no longer holds has lost its screen. */
+export function withoutLost(favourites: Entry[], top: MenuItem[]): Entry[] {
+  const captions = new Set<string>();
+  const collect = (items: MenuItem[]) => {
+    for (const item of items) {
+      captions.add(item.caption);
+      collect(item.submenu ?? []);
+    }
+  };
+  collect(top);
+  return favourites.filter(favourite => captions.has(favourite.caption));
+}

@@ -1,0 +1,34 @@
+import { type CalendarEntry, dueReminders, reminderText } from './reminders';
+
+const entry = (change: Partial<CalendarEntry> = {}): CalendarEntry => ({
+  _key: 1,
+  tarih: '2026-03-05',
+  baslangic: 600,
+  sure: 45,
+  metin: 'Toplantı',
+  _key_sis_kullanicilar: [7],
+  hatirlatmatipi1: 1,
+  hatirlatmatarihsaat1: '2026-03-05',
+  hatirlatmazamani1: 15,
+  hatirlatmazamanicinsi1: 0,
+  ...change,
+});
+const at = (time: string) => new Date(`2026-03-05T${time}`);
+
+test.each([
+  ['in the pass of its minute', {}, '09:44:30', '09:45:30', 1],
+  ['once only', {}, '09:45:30', '09:46:30', 0],
+  ['in the next pass when one came late', {}, '09:43:59', '09:46:01', 1],
+  ['at the start', { hatirlatmazamanicinsi1: 1 }, '09:59:10', '10:00:10', 1],
+  ['not for another day', { hatirlatmatarihsaat1: '2026-03-06' }, '09:44:30', '09:45:30', 0],
+  ['not for another user', { _key_sis_kullanicilar: [8] }, '09:44:30', '09:45:30', 0],
+  ['not when no reminder is wanted', { hatirlatmatipi1: 0 }, '09:44:30', '09:45:30', 0],
+])('reminds %s', (_, change, last, now, count) => {
+  expect(dueReminders([entry(change)], '7', at(last), at(now))).toHaveLength(count);
+});
+
+test('the text names day, start and end', () => {
+  expect(reminderText(entry({ baslangic: 545 }))).toBe(
+    '05.03.2026\u00a0\u00a0\u00a0\u00a09:05-9:50\n\nToplantı',
+  );
+});

@@ -1,0 +1,89 @@
+import { Linking, Platform } from 'react-native';
+import { ScfWebServiceBody } from './bodies';
+import { data } from './data';
+import { infoPanel } from './info';
+import { type Key, sameKey } from './keys';
+import { showNumber, toBig } from './numbers';
+import { translate } from './translate';
+import { webservice } from './webservice';
+
+const mark = () => (data.lang === 'tr' ? ',' : '.');
+
+export type NumberKind = 'para' | 'yerelpara' | 'dövizkuru' | 'miktar';
+const DECIMALS: Record<NumberKind, string> = {
+  para: 'sis.ondalik.listepara',
+  yerelpara: 'sis.ondalik.listepara',
+  dövizkuru: 'sis.ondalik.doviz',
+  miktar: 'sis.ondalik.miktar',
+};
+
+const RISK_DEFAULTS: Record<string, string> = {
+  'scf_carikart.riskislemi': 'cari.risk.ontanimli.islemi',
+  'scf_carikart.riskislemiirs': 'cari.risk.ontanimli.islemi.irs',
+  'scf_carikart.riskislemisip': 'cari.risk.ontanimli.islemi.sip',
+  'scf_carikart.riskkontrolu': 'cari.risk.ontanimli.turu',
+  'scf_carikart.risklimiti': 'cari.risk.ontanimli',
+};
+
+const SYMBOLS: Record<string, string> = { TL: '₺', USD: '$', EUR: '€' };
+const LINKS = { phone: 'tel:', smsfromphone: 'sms:', email: 'mailto:', geo: 'geo:' };
+
+/** What nearly every screen asks of the session: rights, parameters, numbers, rates, links. */
+export const zxcommon = {
+  /** Rights belong to a company, but for those with "gen" in their key. */
+  getAuth(key: string): boolean {
+    return Boolean(data.firmaYetkiListesi[key.includes('gen') ? key : `${data.firma_kodu}.${key}`]);
+  },
+
+  getScreenParameterValue(module: string, name: string): any {
+    return data.sistemParametreleri[String(data.firma_kodu)]?.[module]?.[name]?.degeri;
+  },
+
+  getSystemParameter: (field: string): string | undefined => RISK_DEFAULTS[field],
+
+  zxNumericEdit(value: unknown, kind: NumberKind = 'para', separator = ' '): string {
+    const decimals = Number(zxcommon.getScreenParameterValue('sis', DECIMALS[kind])) || 0;
+    const text = showNumber(value, decimals, { separator, mark: mark() });
+    return text && kind === 'yerelpara' ? `${text} ${zxcommon.getDovizSymbol(data.anadovizadi)}` : text;
+  },
+
+  zxNumberEdit(value: unknown, decimals: number, separator = ' '): string {
+    const big = toBig(value);
+    if (!big) return '';
+    return decimals === 0
+      ? big.round(0, 0).toFixed()
+      : showNumber(big, decimals, { separator, mark: mark() });
+  },
+
+  getDovizSymbol: (code: string): string => SYMBOLS[code] ?? code,
+
+  getDovizKurWithDovizKey: (key: Key): string | undefined =>
+    data.dovizKurList.find(row => sameKey(row._key, key))?.kur1,
+
+  /** The rate of a day; a parameter can choose among the day's four rates. 0 when there is none. */
+  async getDovizKurWithDate(key: Key, day: string, parameter = '', module = 'sis'): Promise<string | number> {
+    const kind = parameter ? Number(zxcommon.getScreenParameterValue(module, parameter) ?? 0) + 1 : 1;
+    const reply = await webservice._getir(ScfWebServiceBody.getDovizKuruListele(key, day), 'sis');
+    return reply?.result?.[0]?.[`kur${kind}`] ?? 0;
+  },
+
+  /** Hands a number or an address to the phone's dialler, message, mail or map app. */
+  async getPhoneSmsMail(kind: keyof typeof LINKS, value: string): Promise<void> {
+    const link = LINKS[kind] + value;
+    if (await Linking.canOpenURL(link).catch(() => false)) {
+      await Linking.openURL(link).catch(() => {});
+      return;
+    }
+    const act = kind === 'phone' ? 'arama yapmayı' : 'email göndermeyi';
+    infoPanel.updatePanel(
+      `${translate._('Cihaz ')}${translate._(act)}${translate._(' desteklemiyor.')}`,
+      'Error',
+    );
+  },
+
+  /** iOS drops a dialog that opens while another one closes. */
+  setIosDelay(run: () => void, ms = 800): void {
+    if (Platform.OS === 'ios') setTimeout(run, ms);
+    else run();
+  },
+};

@@ -1,0 +1,67 @@
+import { Directory, File, Paths } from 'expo-file-system';
+import * as Sharing from 'expo-sharing';
+import { Alert, Platform } from 'react-native';
+
+const pathOf = (uri: string) => decodeURIComponent(uri.replace(/^file:\/\//, '').replace(/\/$/, ''));
+
+/** A name may hold blanks, Turkish letters or "#": an address needs them written otherwise. */
+const uriOf = (path: string) =>
+  /^\w+:\/\//.test(path) ? path : `file://${path.split('/').map(encodeURIComponent).join('/')}`;
+
+/** Outside the app's own folders Android lets a new file or folder only be made from the folder around it. */
+const split = (path: string): [string, string] => {
+  const at = path.lastIndexOf('/');
+  return [path.slice(0, at), path.slice(at + 1)];
+};
+
+const documents = pathOf(Paths.document.uri);
+const android = Platform.OS === 'android';
+const shared = android ? '/storage/emulated/0' : documents;
+/** Android keeps the private folder under the application's id. */
+const applicationId = /\/([^/]+)\/files$/.exec(documents)?.[1] ?? '';
+const appFiles = (folder: string) => (android ? `${folder}/Android/data/${applicationId}/files` : folder);
+
+export const files = {
+  folders: {
+    internal: documents,
+    externalStorage: shared,
+    mainBundlePath: pathOf(Paths.bundle.uri),
+    cacheStorage: pathOf(Paths.cache.uri),
+    externalDirectory: appFiles(shared),
+  } as Record<string, string>,
+  appFiles,
+
+  async exists(path: string): Promise<boolean> {
+    return Paths.info(uriOf(path)).exists;
+  },
+  async makeFolder(path: string): Promise<void> {
+    if (path === '' || Paths.info(uriOf(path)).exists) return;
+    const [parent, name] = split(path);
+    await files.makeFolder(parent);
+    new Directory(uriOf(parent)).createDirectory(name);
+  },
+  read(path: string): Promise<string> {
+    return new File(uriOf(path)).base64();
+  },
+  async write(path: string, base64: string): Promise<void> {
+    const file = new File(uriOf(path));
+    const [parent, name] = split(path);
+    const target = file.exists ? file : new Directory(uriOf(parent)).createFile(name, null);
+    await target.write(base64, { encoding: 'base64' });
+  },
+  async remove(path: string): Promise<void> {
+    new File(uriOf(path)).delete();
+  },
+  async download(address: string, path: string): Promise<string> {
+    await File.downloadFileAsync(address, new File(uriOf(path)), { idempotent: true });
+    return path;
+  },
+  async preview(path: string, mimeType?: string): Promise<void> {
+    const file = new File(uriOf(path));
+    if (await file.canPreview({ mimeType })) await file.preview({ mimeType });
+    else await Sharing.shareAsync(file.uri, { mimeType });
+  },
+  complain(text: string): void {
+    Alert.alert(text);
+  },
+};

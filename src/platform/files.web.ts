@@ -1,0 +1,71 @@
+/**
+ * A page has no folders. What is written stays in memory for as long as it is open, so that a file can be
+ * read again or shown; what goes into the download folder is handed to the browser as a download.
+ */
+const kept = new Map<string, string>();
+
+const DOWNLOADS = '/storage/Download/';
+
+const blobOf = async (path: string, type = 'application/octet-stream') =>
+  (await fetch(`data:${type};base64,${await files.read(path)}`)).blob();
+
+function follow(address: string, name?: string) {
+  const link = document.createElement('a');
+  link.href = address;
+  if (name === undefined) link.target = '_blank';
+  else link.download = name;
+  link.click();
+}
+
+/** The browser reads the address after the click has returned. */
+function release(address: string) {
+  setTimeout(() => URL.revokeObjectURL(address), 60_000);
+}
+
+export const files = {
+  folders: {
+    internal: '/documents',
+    externalStorage: '/storage',
+    mainBundlePath: '/bundle',
+    cacheStorage: '/cache',
+    externalDirectory: '/storage/app',
+  } as Record<string, string>,
+  appFiles: (folder: string) => `${folder}/app`,
+
+  async exists(path: string): Promise<boolean> {
+    return kept.has(path) || `${path}/` === DOWNLOADS;
+  },
+  async makeFolder(_path: string): Promise<void> {},
+  async read(path: string): Promise<string> {
+    const content = kept.get(path);
+    if (content === undefined) throw new Error(`${path}: dosya bulunamadı`);
+    return content;
+  },
+  async write(path: string, base64: string): Promise<void> {
+    kept.set(path, base64);
+    if (!path.startsWith(DOWNLOADS)) return;
+    const address = URL.createObjectURL(await blobOf(path));
+    follow(address, path.slice(DOWNLOADS.length));
+    release(address);
+  },
+  async remove(path: string): Promise<void> {
+    kept.delete(path);
+  },
+  async download(address: string, path: string): Promise<string> {
+    const reply = await fetch(address);
+    if (!reply.ok) throw new Error(`${address}: ${reply.status}`);
+    const bytes = new Uint8Array(await reply.arrayBuffer());
+    let text = '';
+    for (const byte of bytes) text += String.fromCharCode(byte);
+    kept.set(path, btoa(text));
+    return path;
+  },
+  async preview(path: string, mimeType?: string): Promise<void> {
+    const address = URL.createObjectURL(await blobOf(path, mimeType));
+    follow(address);
+    release(address);
+  },
+  complain(text: string): void {
+    window.alert(text);
+  },
+};

@@ -1,0 +1,23 @@
+import * as Location from 'expo-location';
+
+export interface Point {
+  latitude: number;
+  longitude: number;
+}
+
+const LIMIT_MS = 15_000;
+
+/** Where the device is; undefined when it can't or may not tell in reasonable time. */
+export async function currentPosition(): Promise<Point | undefined> {
+  try {
+    if (!(await Location.requestForegroundPermissionsAsync()).granted) return undefined;
+    const position = await Promise.race([
+      Location.getCurrentPositionAsync({ accuracy: Location.Accuracy.High }),
+      new Promise<null>(resolve => setTimeout(resolve, LIMIT_MS, null)),
+    ]);
+    const coords = (position ?? (await Location.getLastKnownPositionAsync({ maxAge: 60_000 })))?.coords;
+    return coords && { latitude: coords.latitude, longitude: coords.longitude };
+  } catch {
+    return undefined;
+  }
+}

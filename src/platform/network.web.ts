@@ -1,0 +1,1 @@
+export const isHasNetwork = async (): Promise<boolean> => navigator.onLine !== false;

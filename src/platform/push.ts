@@ -1,0 +1,22 @@
+import * as Notifications from 'expo-notifications';
+
+export interface PushMessageData {
+  gonderici?: string;
+  gondericiadi?: string;
+  grupadi?: string;
+  mesaj?: string;
+  dosya?: string;
+}
+
+/** The device's push token, once the user allows messages. */
+export async function pushToken(): Promise<string | undefined> {
+  const permission = await Notifications.requestPermissionsAsync();
+  if (!permission.granted) return undefined;
+  return String((await Notifications.getDevicePushTokenAsync()).data);
+}
+
+export function onPushMessage(listener: (message: PushMessageData) => void): void {
+  Notifications.addNotificationReceivedListener(({ request }) =>
+    listener((request.content.data ?? {}) as PushMessageData),
+  );
+}
