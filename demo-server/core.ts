@@ -1,0 +1,312 @@
+/**
+ * The generic part of the demo server: tables in memory and the five verbs on them.
+ *
+ * An area brings a folder whose index.ts exports an `Area`; areas.ts names it. All members are optional:
+ * - `seed(db)` stores rows: `db.add('scf_marka', { kod: 'A' })` returns the row with its key. A reference is the
+ *   other row's key (`_key_scf_marka: marka._key`), lines are lists called `m_…`. A table that has rows (or stands in
+ *   `tables`) answers `<table>_listele`, `_getir`, `_ekle`, `_guncelle` and `_sil` without further code.
+ * - `methods` are calls of their own; they win over the verbs: `(args, ctx) => ({ result })`. Code 200 is added.
+ *   `throw refuse('…')` answers 202 with `errors`, `throw fail('…')` 400 with `msg`; then nothing may be stored yet.
+ * - `views` are computed lists: a function gives the rows; filters, search, sorts and paging follow by themselves.
+ * - `before[table](row, ctx, old)` runs before a row is stored: it completes the row or refuses it.
+ * - `words` gives titles, kinds and options of columns that only this area has (see words.ts).
+ * `ctx` holds the caller (`user`, `login`), the company's tables (`db`), the clock and the evaluator (`list`).
+ * What lives as long as a login (open editing sessions) is kept in `ctx.login.notes`.
+ */
+import { evaluate, type Row } from './evaluate.ts';
+import { keyOf } from './json.ts';
+import { joins } from './words.ts';
+
+export type { Row } from './evaluate.ts';
+export type Reply = { code?: number | string; msg?: string; result?: unknown; [more: string]: unknown };
+export type Method = (args: Row, ctx: Ctx) => Reply | undefined;
+export type Area = {
+  tables?: string[];
+  seed?: (db: Db) => void;
+  methods?: Record<string, Method>;
+  views?: Record<string, (args: Row, ctx: Ctx) => Row[]>;
+  before?: Record<string, (row: Row, ctx: Ctx, old?: Row) => void>;
+  words?: string;
+};
+
+export type Login = { id: string; user: Row; lang: string; notes: Map<string, any> };
+export type Ctx = {
+  db: Db;
+  companies: Db[];
+  user: Row;
+  login: Login;
+  now: () => Date;
+  today: () => string;
+  /** The rows as a list call returns them: with joined texts, filtered, sorted, one page. */
+  list: (rows: Row[], args: Row) => Row[];
+  /** Another method, with this call's session: `ctx.call('scf_stokkart_getir', { key })`. */
+  call: (method: string, args: Row) => Reply;
+  /** Something the server doesn't know; tests fail on it. */
+  unknown: (what: string) => void;
+};
+
+export class Refusal extends Error {
+  reply: Reply;
+  constructor(reply: Reply) {
+    super(reply.msg);
+    this.reply = reply;
+  }
+}
+export const refuse = (...errors: string[]) => new Refusal({ code: 202, msg: errors[0], errors });
+export const fail = (msg: string, code = 400) => new Refusal({ code, msg });
+
+export const dayText = (date: Date) =>
+  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(n => String(n).padStart(2, '0')).join('-');
+export const timeText = (date: Date) =>
+  [date.getHours(), date.getMinutes(), date.getSeconds()].map(n => String(n).padStart(2, '0')).join(':');
+/** Amounts, quantities and rates travel as texts of ten places. */
+export const decimal = (value: number | string) => Number(value || 0).toFixed(10);
+
+/** Keys lie beyond 2^53 and follow one another, so a key that was a double anywhere hits another record at once. */
+export const TL_KEY = 9223365439785136625n;
+
+export type Db = ReturnType<typeof createDb>;
+export function createDb(company: number, now: () => Date, keys = { last: TL_KEY + 375n }) {
+  const tables = new Map<string, Row[]>();
+  const index = new Map<bigint, Row>();
+  const nextKey = () => ++keys.last;
+
+  /** Makes a row and its lines findable by key; those without one get it here. */
+  function remember(row: Row): Row {
+    row._key ||= nextKey();
+    index.set(row._key, row);
+    for (const [field, lines] of Object.entries(row))
+      if (isLines(field, lines)) lines?.filter(isRow).forEach(remember);
+    return row;
+  }
+
+  return {
+    company,
+    tables,
+    now,
+    nextKey,
+    /** A day counted from today: the company never grows old. */
+    day: (offset = 0) => {
+      const date = now();
+      date.setDate(date.getDate() + offset);
+      return dayText(date);
+    },
+    table(name: string): Row[] {
+      if (!tables.has(name)) tables.set(name, []);
+      return tables.get(name)!;
+    },
+    find: (key: unknown): Row | undefined => index.get(keyOf(key)),
+    add(table: string, values: Row): Row {
+      const row: Row = { _key: 0n, ...values };
+      row._cdate ??= `${dayText(now())} ${timeText(now())}`;
+      const rows = this.table(table);
+      // A filter such as `_key_scf_fatura` = 0 must find new rows too, so they get every column of the table.
+      for (const [field, value] of Object.entries(rows[0] ?? {})) row[field] ??= unset(field, value);
+      rows.push(remember(row));
+      return row;
+    },
+    remember,
+    remove(table: string, row: Row) {
+      const rows = this.table(table);
+      rows.splice(rows.indexOf(row), 1);
+      index.delete(row._key);
+    },
+    /** Rows that a second company shares with the first. */
+    share(name: string, rows: Row[]) {
+      tables.set(name, rows);
+      for (const row of rows) index.set(row._key, row);
+    },
+  };
+}
+
+/** Names under which one table is also called. */
+const aliases: Record<string, string> = {
+  sis_tumtakvim_girdi: 'sis_takvim_girdi',
+  scf_seri: 'scf_serilot',
+  scf_lot: 'scf_serilot',
+  miy_potansiyel: 'scf_carikart',
+  ote_hk_oda: 'ote_oda',
+};
+
+const unsetFlags: Row = { iptal: '-', kilitli: 'f', durum: 'A' };
+function unset(field: string, example: unknown) {
+  if (field in unsetFlags) return unsetFlags[field];
+  if (isReference(field)) return 0;
+  if (Array.isArray(example)) return [];
+  if (typeof example === 'number') return 0;
+  return /^-?\d+\.\d{10}$/.test(String(example)) ? decimal(0) : '';
+}
+
+const isReference = (field: string) => field.startsWith('_key_');
+const isLines = (field: string, value: unknown): value is any[] | null =>
+  field.startsWith('m_') && (Array.isArray(value) || value === null);
+
+/** A field of a list row: its own, or the text of the row it refers to. */
+function cellOf(db: Db, row: Row, field: string): unknown {
+  if (field in row) return row[field];
+  for (const path of joins[field] ?? []) {
+    const names = path.split('.');
+    if (!(names[0] in row)) continue;
+    return (
+      names.reduce<any>((value, name) => {
+        const record = typeof value === 'object' ? value : db.find(value);
+        return record?.[name];
+      }, row) ?? ''
+    );
+  }
+  return undefined;
+}
+
+function listRow(db: Db, row: Row): Row {
+  const shown: Row = {};
+  for (const [field, value] of Object.entries(row)) if (!isLines(field, value)) shown[field] = value;
+  for (const field of Object.keys(joins)) {
+    const value = cellOf(db, row, field);
+    if (value !== undefined) shown[field] = value;
+  }
+  return shown;
+}
+
+/** A read record brings the records it refers to, two levels deep; an unset reference is 0. */
+function readRow(db: Db, row: Row, depth = 2): Row {
+  const shown: Row = {};
+  for (const [field, value] of Object.entries(row)) {
+    if (isLines(field, value)) {
+      if (depth === 2) shown[field] = value?.map(line => (isRow(line) ? readRow(db, line) : line));
+    } else if (isReference(field) && !Array.isArray(value)) {
+      const other = db.find(value);
+      shown[field] = other && depth > 0 ? readRow(db, other, depth - 1) : (value ?? 0);
+    } else shown[field] = value;
+  }
+  return shown;
+}
+
+const isRow = (value: unknown): value is Row =>
+  value !== null && typeof value === 'object' && !Array.isArray(value);
+
+/** What a client sends for a record, as it is stored: references become keys again, bookkeeping stays the server's. */
+function received(kart: Row): Row {
+  const row: Row = {};
+  for (const [field, value] of Object.entries(kart)) {
+    if (['_key', '_cdate', '_date', '_user', '_owner'].includes(field) || value === undefined) continue;
+    if (isReference(field))
+      row[field] = Array.isArray(value) && value.length !== 1 ? value.map(keyOf) : keyOf(value);
+    else row[field] = value;
+  }
+  return row;
+}
+
+/** An update is a patch: what is absent stays, a null line is untouched, lines without a key are new. */
+function patch(db: Db, row: Row, kart: Row, isNew: boolean) {
+  const changes = received(kart);
+  for (const [field, value] of Object.entries(changes)) {
+    if (!/^m_silin(ecek)?_/.test(field)) continue;
+    delete changes[field];
+    const removed = new Set((Array.isArray(value) ? value : String(value ?? '').split(',')).map(keyOf));
+    const name = field.replace(/^m_silin(ecek)?_/, 'm_');
+    const lines = [name, `${name}ler`, `${name}lar`].find(key => Array.isArray(row[key]));
+    if (lines) row[lines] = row[lines].filter((line: Row) => !removed.has(line._key));
+  }
+  for (const [field, value] of Object.entries(changes)) {
+    if (!isLines(field, value)) {
+      row[field] = value;
+      continue;
+    }
+    const lines: any[] = Array.isArray(row[field]) ? row[field] : [];
+    row[field] = lines;
+    for (const line of value ?? []) {
+      if (line === null || line === undefined || line === '') continue;
+      if (!isRow(line)) {
+        lines.push(line);
+        continue;
+      }
+      const stored = isNew ? undefined : lines.find(own => keyOf(line) && own._key === keyOf(line));
+      const target = stored ?? { _key: db.nextKey() };
+      patch(db, target, line, !stored);
+      if (!stored) lines.push(target);
+    }
+  }
+}
+
+/** A record that others refer to can't go. */
+function isUsed(db: Db, row: Row): boolean {
+  const refers = (other: Row): boolean =>
+    Object.entries(other).some(([field, value]) =>
+      isReference(field)
+        ? value === row._key || (Array.isArray(value) && value.includes(row._key))
+        : isLines(field, value) && value?.some(line => isRow(line) && refers(line)),
+    );
+  for (const rows of db.tables.values()) if (rows.some(other => other !== row && refers(other))) return true;
+  return false;
+}
+
+export function createCore(areas: Area[]) {
+  const methods: Record<string, Method> = Object.assign({}, ...areas.map(area => area.methods));
+  const views: NonNullable<Area['views']> = Object.assign({}, ...areas.map(area => area.views));
+  const before = areas.flatMap(area => Object.entries(area.before ?? {}));
+  const check = (table: string, row: Row, ctx: Ctx, old?: Row) => {
+    for (const [name, step] of before) if (name === table) step(row, ctx, old);
+  };
+
+  const wanted = (args: Row, ctx: Ctx): Row => {
+    const row = ctx.db.find(args.key ?? args._key ?? args.params?._key);
+    if (!row) throw fail('Kayıt bulunamadı.');
+    return row;
+  };
+
+  const verbs: Record<string, (table: string, args: Row, ctx: Ctx) => Reply> = {
+    listele: (table, args, ctx) => ({ result: ctx.list(ctx.db.table(table), args) }),
+    getir: (_, args, ctx) => ({ result: readRow(ctx.db, wanted(args, ctx)) }),
+    ekle(table, { kart }, ctx) {
+      const row: Row = {};
+      patch(ctx.db, row, kart ?? {}, true);
+      check(table, row, ctx);
+      const { _key } = ctx.db.add(table, { ...row, _user: ctx.user._key });
+      return { key: _key, result: { _key }, msg: 'Kayıt eklendi.' };
+    },
+    guncelle(table, { kart, key }, ctx) {
+      const old = wanted({ key: key ?? kart }, ctx);
+      const row = structuredClone(old);
+      patch(ctx.db, row, kart ?? {}, false);
+      check(table, row, ctx, old);
+      ctx.db.remember(Object.assign(old, row, { _date: `${ctx.today()} ${timeText(ctx.now())}` }));
+      return { key: old._key, result: { _key: old._key }, msg: 'Kayıt güncellendi.' };
+    },
+    sil(table, args, ctx) {
+      const row = wanted(args, ctx);
+      if (isUsed(ctx.db, row)) throw refuse('Bu kayıt başka kayıtlarda kullanıldığı için silinemez.');
+      ctx.db.remove(table, row);
+      return { msg: 'Kayıt silindi.' };
+    },
+  };
+
+  function run(method: string, args: Row, ctx: Ctx): Reply {
+    if (Object.hasOwn(methods, method)) return { ...methods[method](args, ctx) };
+    if (Object.hasOwn(views, method)) return { result: ctx.list(views[method](args, ctx), args) };
+    const [, name, verb] = /^(.+)_(listele|getir|ekle|guncelle|sil)$/.exec(method) ?? [];
+    const table = aliases[name] ?? name;
+    if (!verb || !ctx.db.tables.has(table)) {
+      ctx.unknown(`method ${method}`);
+      throw fail(`Bilinmeyen metot: ${method}`);
+    }
+    return verbs[verb](table, args, ctx);
+  }
+
+  return {
+    run,
+    seed(db: Db) {
+      for (const area of areas) {
+        for (const table of area.tables ?? []) db.table(table);
+        area.seed?.(db);
+      }
+    },
+    list(db: Db, rows: Row[], args: Row, unknown: (what: string) => void): Row[] {
+      const known = (row: Row, field: string) => {
+        const value = cellOf(db, row, field);
+        if (value === undefined && !(field in row)) unknown(`field ${field}`);
+        return value;
+      };
+      return evaluate(rows, args, known).map(row => listRow(db, row));
+    },
+  };
+}

@@ -1,0 +1,24 @@
+/** Record keys are 64-bit integers: JSON.parse alone would turn a key into its neighbour's. */
+type Reviver = (key: string, value: unknown, context: { source?: string }) => unknown;
+const exact = JSON as unknown as {
+  parse(text: string, reviver: Reviver): unknown;
+  rawJSON(text: string): unknown;
+};
+
+export const readJson = (text: string): any =>
+  exact.parse(text, (_, value, { source }) =>
+    typeof value === 'number' && !Number.isSafeInteger(value) && /^-?\d+$/.test(source ?? '')
+      ? BigInt(source!)
+      : value,
+  );
+
+export const writeJson = (value: unknown): string =>
+  JSON.stringify(value, (_, v) => (typeof v === 'bigint' ? exact.rawJSON(String(v)) : v));
+
+/** The key in whatever dress it comes: number, text, record, list of one. 0n is "none". */
+export function keyOf(value: any): bigint {
+  if (typeof value === 'bigint') return value;
+  if (Array.isArray(value)) return value.length === 1 ? keyOf(value[0]) : 0n;
+  if (value && typeof value === 'object') return keyOf(value._key ?? value.rezno);
+  return /^\d+$/.test(String(value ?? '').trim()) ? BigInt(value) : 0n;
+}

@@ -1,0 +1,110 @@
+/**
+ * A small ERP server with an invented company: what `npm start` and the tests talk to.
+ * `node demo-server/server.ts --port 4247`; only this machine can reach it unless `--host 0.0.0.0` is given.
+ */
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Reply } from './core.ts';
+import { readJson, writeJson } from './json.ts';
+import { page } from './switches.ts';
+import { createWorld } from './world.ts';
+
+// The browser client comes from another address, also for the plain GET with which a login begins.
+const headers = {
+  'Access-Control-Allow-Origin': '*',
+  'Access-Control-Allow-Headers': '*, content-type, accept',
+  'Access-Control-Allow-Methods': 'GET, POST, OPTIONS',
+  'Access-Control-Allow-Private-Network': 'true',
+  'Access-Control-Max-Age': '600',
+};
+
+export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
+  const world = createWorld();
+
+  function send(response: ServerResponse, body: string, type = 'application/json', status = 200) {
+    response.writeHead(status, { ...headers, 'Content-Type': `${type}; charset=utf-8` });
+    response.end(body);
+  }
+
+  async function call(text: string, response: ServerResponse) {
+    const [method, given] = Object.entries<any>(readJson(text))[0] ?? ['', {}];
+    const args = given ?? {};
+    const fault = world.faults.take(method);
+    const done = (reply: Reply) => {
+      world.note(method, args, reply.code);
+      send(response, writeJson(reply));
+    };
+    switch (fault?.kind) {
+      case 'silent':
+        return world.note(method, args, 'silent');
+      case 'html':
+        world.note(method, args, 'html');
+        return send(
+          response,
+          '<html><body><h1>Bad Gateway</h1></body></html>',
+          'text/html',
+          fault.status ?? 502,
+        );
+      case 'refused':
+        return done({ code: 202, msg: '', errors: [fault.text ?? 'Kayıt reddedildi.'] });
+      case 'failed':
+        return done({ code: 501, msg: fault.text ?? 'İşlem yapılamadı.' });
+      case 'lost':
+        world.dropLogin(args.session_id);
+        break;
+      case 'slow':
+        await new Promise(resolve => setTimeout(resolve, fault.ms ?? 3000));
+    }
+    const reply = world.answer(method, args);
+    if (fault?.kind !== 'cut') return done(reply);
+    world.note(method, args, 'cut');
+    response.destroy();
+  }
+
+  const http = createServer((request, response) => {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://demo');
+    if (request.method === 'OPTIONS') return send(response, '');
+    if (request.method === 'GET' && pathname === '/demo') {
+      const calls = world.calls(searchParams.get('method') ?? undefined);
+      return send(response, writeJson({ faults: world.faults.list(), calls, unknown: world.unknown() }));
+    }
+    if (request.method !== 'POST') return send(response, page(), 'text/html');
+    const parts: Buffer[] = [];
+    request.on('data', part => parts.push(part));
+    request.on('end', () => {
+      const text = Buffer.concat(parts).toString('utf8');
+      try {
+        if (pathname === '/demo') {
+          world.set(readJson(text));
+          send(response, '{"code":200}');
+        } else call(text, response).catch(error => send(response, String(error), 'text/plain', 500));
+      } catch (error) {
+        send(response, String(error), 'text/plain', 400);
+      }
+    });
+  });
+
+  await new Promise<void>((resolve, reject) => http.once('error', reject).listen(port, host, resolve));
+  const address = http.address() as AddressInfo;
+  return {
+    port: address.port,
+    url: `http://127.0.0.1:${address.port}`,
+    /** What a user types as member code to reach this server. */
+    memberCode: `127.0.0.1:${address.port}`,
+    set: world.set,
+    calls: world.calls,
+    unknown: world.unknown,
+    close: () =>
+      new Promise<void>(resolve => {
+        http.closeAllConnections();
+        http.close(() => resolve());
+      }),
+  };
+}
+
+if (/demo-server[\\/]server\.ts$/.test(process.argv[1] ?? '')) {
+  const option = (name: string) => process.argv[process.argv.indexOf(`--${name}`) + 1 || process.argv.length];
+  startServer({ port: Number(option('port') ?? 4247), host: option('host') }).then(({ url }) =>
+    console.log(`Demo server: ${url}`),
+  );
+}

@@ -1,0 +1,87 @@
+/**
+ * Everything a test or a person can do to the running server, as one JSON call: POST /demo with any of these members.
+ *
+ *   { fault: { method: 'scf_fatura_*', kind, times: 1, ms, text } }   for the next calls that match (times 0: until cleared)
+ *     kind 'slow'     answers after `ms`                'silent'    never answers
+ *          'cut'      does the work, then drops the connection
+ *          'refused'  202 with `errors` [text]          'failed'    501 with `msg` text
+ *          'html'     a page instead of JSON, with HTTP status `status` (502)
+ *          'lost'     401 INVALID_SESSION, and the login is gone
+ *   { logins: 'lost' }      every login is gone: the next call of each answers INVALID_SESSION
+ *   { logins: 'taken' }     somebody else took the login over: a new login answers ALREADY_CONNECTED, once
+ *   { clear: true }         no faults any more, the log is empty, the clock runs as usual
+ *   { reset: true }         the company as on the first day (logins stay)
+ *   { stock: 20000 }        so many stock cards
+ *   { clock: '2026-03-01 09:05' }   the server's time stands still there
+ *
+ * GET /demo answers { faults, calls: [{ method, args, code, user }], unknown: ['method …', 'field …'] };
+ * GET /demo?method=scf_fatura_ekle only the calls of that method ("*" stands for anything).
+ * In the same process `startServer` returns the same: `server.set({ … })`, `server.calls('scf_fatura_*')`.
+ */
+export type Fault = {
+  method?: string;
+  kind: 'slow' | 'silent' | 'cut' | 'refused' | 'failed' | 'html' | 'lost';
+  times?: number;
+  ms?: number;
+  text?: string;
+  status?: number;
+};
+export type Settings = {
+  fault?: Fault;
+  logins?: 'lost' | 'taken';
+  clear?: boolean;
+  reset?: boolean;
+  stock?: number;
+  clock?: string;
+};
+export type Call = { method: string; args: Record<string, unknown>; code: unknown; user: string };
+
+export const matches = (pattern: string | undefined, method: string) =>
+  !pattern || new RegExp(`^${pattern.replaceAll('*', '.*')}$`).test(method);
+
+export function createFaults() {
+  let faults: Fault[] = [];
+  return {
+    list: () => faults,
+    clear: () => {
+      faults = [];
+    },
+    add(fault: Fault) {
+      faults.push({ times: 1, ...fault });
+    },
+    /** The fault for this call; it is used up by it. */
+    take(method: string): Fault | undefined {
+      const fault = faults.find(one => matches(one.method, method));
+      if (fault?.times && --fault.times === 0) faults = faults.filter(one => one !== fault);
+      return fault;
+    },
+  };
+}
+
+const buttons: [string, Settings][] = [
+  ['Her çağrı 3 saniye gecikir', { fault: { kind: 'slow', ms: 3000, times: 0 } }],
+  ['Sonraki çağrı cevapsız kalır', { fault: { kind: 'silent' } }],
+  ['Sonraki kayıt yapılır, bağlantı kopar', { fault: { kind: 'cut', method: '*_(ekle|guncelle|islem)' } }],
+  ['Sonraki kayıt reddedilir', { fault: { kind: 'refused', method: '*_(ekle|guncelle|islem)' } }],
+  ['Sonraki çağrı HTML döner', { fault: { kind: 'html' } }],
+  ['Oturumlar düşer', { logins: 'lost' }],
+  ['Oturumlar başkasına geçer', { logins: 'taken' }],
+  ['20.000 stok kartı', { stock: 20000 }],
+  ['Arızaları kaldır', { clear: true }],
+  ['Baştan başla', { reset: true }],
+];
+
+export const page = () => `<!doctype html><html lang="tr"><meta charset="utf-8"><title>Deneme sunucusu</title>
+<meta name="viewport" content="width=device-width"><style>body{font:16px sans-serif;max-width:40em;margin:2em auto;padding:0 1em}
+button{display:block;width:100%;margin:.5em 0;padding:.8em;font:inherit}</style>
+<h1>Deneme sunucusu</h1><p>Üye kodu: <b id="code"></b>, kullanıcı ve parola: <b>demo</b></p>
+${buttons.map(([title, set]) => `<button data-set='${JSON.stringify(set)}'>${title}</button>`).join('\n')}
+<pre id="state"></pre><script>
+code.textContent = location.host;
+const show = async () => { const s = await (await fetch('/demo')).json();
+  state.textContent = JSON.stringify({ faults: s.faults, unknown: s.unknown }, null, 1) + '\\n' +
+    s.calls.slice(-30).reverse().map(c => c.code + ' ' + c.method + ' ' + c.user).join('\\n'); };
+for (const b of document.querySelectorAll('button'))
+  b.onclick = async () => { await fetch('/demo', { method: 'POST', body: b.dataset.set }); show(); };
+show(); setInterval(show, 3000);
+</script></html>`;

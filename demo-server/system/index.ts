@@ -1,0 +1,54 @@
+/** Company, menu, rights, parameters, language: what a login needs before the first screen. */
+import { rightNames } from '../client.ts';
+import type { Area } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { companyRow, rateRow, roles, seedCompany } from './company.ts';
+import { dictionary } from './dictionary.ts';
+import { menuOf } from './menu.ts';
+import { parameters } from './parameters.ts';
+
+const serverId = 'DENEME-4247';
+
+export const system: Area = {
+  seed: seedCompany,
+  methods: {
+    sis_ping: () => ({}),
+    sis_sunucu_id_getir: () => ({ msg: serverId }),
+    sis_uye_bilgisi_getir: () => ({ result: [{ sunucuturu: 'slave' }] }),
+    sis_cihaz_token_kaydet: () => ({}),
+    sis_firma_listele({ filters }, ctx) {
+      if (!/^[0-9a-f]{64}$/.test(String(filters))) ctx.unknown('client proof that is no SHA-256');
+      return { result: [] };
+    },
+    sis_firma_donem_listele: (_, ctx) => ({
+      msg: serverId,
+      result: ctx.companies.map(db => companyRow(db, ctx)),
+    }),
+    sis_firma_yetki_listesi_getir(_, { user, db }) {
+      const { without } = roles[user.rol];
+      const rights = [...rightNames()].filter(right => !without?.test(right));
+      return { result: rights.map(right => (right.includes('gen') ? right : `${db.company}.${right}`)) };
+    },
+    sis_parametreler_getir: (_, { db }) => ({
+      result: Object.entries(parameters).flatMap(([name, degeri]) =>
+        [db.company, 32767].map(company => ({ kodu: `${company}.${name}`, degeri })),
+      ),
+    }),
+    sis_mobile_menu_getir: () => ({ result: menuOf() }),
+    sis_ceviri_getir({ adet }, { login }) {
+      const known = Number(adet) === Object.keys(dictionary).length;
+      const msg = login.lang === 'tr' ? '' : 'Seçilen dilin sözlüğü bu sunucuda yok, Türkçe kullanılıyor.';
+      return { msg, result: known ? '' : dictionary };
+    },
+    sis_doviz_kuru_listele: (_, { db }) => ({ result: db.table('sis_doviz').map(row => rateRow(db, row)) }),
+    sis_doviz_kuru_getir({ _key_sis_doviz, tarih }, { db, today }) {
+      const wanted = keyOf(_key_sis_doviz);
+      const rows = db.table('sis_doviz').filter(row => !wanted || row._key === wanted);
+      return { result: rows.map(row => rateRow(db, row, tarih || today())) };
+    },
+    sis_okunmayan_mesaj_sayisi_getir: (_, { db, user }) => ({
+      result: db.table('sis_mesaj').filter(row => row._key_alici === user._key && row.okundu === 'f').length,
+    }),
+  },
+  tables: ['sis_takvim_girdi', 'sis_mesaj'],
+};

@@ -1,0 +1,112 @@
+/** The running ERP: two companies, the logins, the clock and the log. Knows nothing of HTTP. */
+import { areas } from './areas.ts';
+import {
+  type Ctx,
+  createCore,
+  createDb,
+  type Db,
+  dayText,
+  type Login,
+  Refusal,
+  type Reply,
+  type Row,
+} from './core.ts';
+import { createSessions } from './session.ts';
+import { type Call, createFaults, matches, type Settings } from './switches.ts';
+
+const core = createCore(areas);
+
+export function createWorld() {
+  const sessions = createSessions();
+  const faults = createFaults();
+  let stopped: Date | undefined;
+  let calls: Call[] = [];
+  let unknown = new Set<string>();
+  const now = () => new Date(stopped ?? Date.now());
+
+  let companies: Db[] = [];
+  function found() {
+    const first = createDb(1, now);
+    core.seed(first);
+    // The second company shares users and definitions and has nothing else but two accounts.
+    const second = createDb(2, now);
+    for (const [name, rows] of first.tables)
+      second.share(name, name.startsWith('sis_') ? rows : name === 'scf_carikart' ? rows.slice(0, 2) : []);
+    companies = [first, second];
+  }
+  found();
+
+  function contextOf(login: Login, args: Row): Ctx {
+    const db = companies.find(one => one.company === Number(args.firma_kodu || 1)) ?? companies[0];
+    const ctx: Ctx = {
+      db,
+      companies,
+      login,
+      user: login.user,
+      now,
+      today: () => dayText(now()),
+      unknown: what => unknown.add(what),
+      list: (rows, listArgs) => core.list(db, rows, listArgs, ctx.unknown),
+      call: (method, more) =>
+        core.run(method, { firma_kodu: args.firma_kodu, donem_kodu: args.donem_kodu, ...more }, ctx),
+    };
+    return ctx;
+  }
+
+  function run(method: string, args: Row, login?: Login): Reply {
+    if (method === 'login') return sessions.login(companies[0], args);
+    if (!login) return { code: 401, msg: 'INVALID_SESSION' };
+    if (method === 'logout') {
+      sessions.drop(login.id);
+      return {};
+    }
+    if (method === 'sis_parola_degistir') return sessions.changePassword(login.user, args.kart ?? args);
+    return core.run(method, args, contextOf(login, args));
+  }
+
+  return {
+    faults,
+    now,
+    answer(method: string, args: Row): Reply {
+      const login = sessions.find(args.session_id);
+      let reply: Reply;
+      try {
+        reply = run(method, args, login);
+      } catch (error) {
+        if (!(error instanceof Refusal)) {
+          console.error(method, error);
+          unknown.add(`error ${method}: ${error}`);
+        }
+        reply = error instanceof Refusal ? error.reply : { code: 500, msg: String(error) };
+      }
+      // The real server gives its codes now as a number, now as a text.
+      const code = reply.code ?? 200;
+      return { msg: '', ...reply, code: method.length % 2 ? String(code) : code };
+    },
+    note(method: string, args: Row, code: unknown) {
+      const { session_id, password, parola, parolaeski, parolatekrar, ...shown } = args;
+      const user = sessions.find(session_id)?.user.kullaniciadi ?? args.username ?? '';
+      calls.push({ method, args: shown, code, user });
+      if (calls.length > 5000) calls = calls.slice(-4000);
+    },
+    dropLogin: (id: unknown) => sessions.drop(String(id)),
+    calls: (method?: string) => calls.filter(call => matches(method, call.method)),
+    unknown: () => [...unknown],
+    set(settings: Settings) {
+      if (settings.clear) {
+        faults.clear();
+        calls = [];
+        unknown = new Set();
+        stopped = undefined;
+      }
+      if (settings.clock !== undefined)
+        stopped = settings.clock ? new Date(settings.clock.replace(' ', 'T')) : undefined;
+      if (settings.reset) {
+        found();
+        sessions.renew(companies[0]);
+      }
+      if (settings.fault) faults.add(settings.fault);
+      if (settings.logins) sessions.dropAll(settings.logins === 'taken');
+    },
+  };
+}
