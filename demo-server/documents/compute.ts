@@ -1,0 +1,125 @@
+import Big from 'big.js';
+import type { Row } from '../evaluate.ts';
+
+Big.DP = 30;
+Big.PE = 40;
+Big.NE = -40;
+
+/** Reads what a column or a client holds; "" and nothing are 0. Throws on what is no number. */
+export const big = (value: unknown): Big =>
+  new Big(value === undefined || value === null || value === '' ? 0 : String(value).trim());
+
+/** Columns keep ten places. */
+export const written = (value: Big): string => value.round(10, Big.roundHalfUp).toFixed(10);
+
+const over = (a: Big, b: Big): Big => (b.eq(0) ? new Big(0) : a.div(b));
+const share = (value: Big, percent: Big): Big => value.times(percent).div(100);
+
+/** How many main units one of this unit holds. */
+export function unitFactor(unit: Row | undefined): Big {
+  if (!unit || String(unit.anabirim) === '1') return new Big(1);
+  const amount = big(unit.miktar);
+  return unit.oranlama === 'BL' ? over(new Big(1), amount) : amount;
+}
+
+const discounts = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
+
+/** All percentages one after the other: 10 and 10 take 19. */
+export const compound = (percents: Big[]): Big =>
+  percents.reduce((left, percent) => left.times(new Big(100).minus(percent)).div(100), new Big(100)).times(-1).plus(100);
+
+/**
+ * Brings a line in order after one of its fields changed. What the user typed stays; what follows from it moves.
+ * Amounts of a line are in the company's own currency.
+ */
+export function computeLine(line: Row, changed: string, factor: Big): Row {
+  const get = (name: string) => big(line[name]);
+  const set = (name: string, value: Big) => {
+    line[name] = written(value);
+  };
+  const rate = get('dovizkuru');
+
+  if (changed === 'birim' || changed === 'anabirimfiyati') set('birimfiyati', get('anabirimfiyati').times(factor));
+  if (changed === 'yerelbirimfiyati') set('birimfiyati', over(get('yerelbirimfiyati'), rate));
+  if (changed === 'tutari') {
+    const local = get('birimfiyati').times(rate);
+    if (get('miktar').eq(0)) set('miktar', over(get('tutari'), local));
+    if (get('miktar').eq(0)) set('tutari', new Big(0));
+    else set('birimfiyati', over(over(get('tutari'), get('miktar')), rate));
+  }
+  if (!/^(tutari|indirim|kdv)/.test(changed)) set('tutari', get('miktar').times(get('birimfiyati')).times(rate));
+
+  set('anamiktar', get('miktar').times(factor));
+  if (changed !== 'yerelbirimfiyati') set('yerelbirimfiyati', get('birimfiyati').times(rate));
+  if (changed !== 'anabirimfiyati') set('anabirimfiyati', over(get('birimfiyati'), factor));
+
+  const vat = get('kdv');
+  const included = line.kdvdurumu === 'D';
+  const base = included ? get('tutari').times(100).div(vat.plus(100)) : get('tutari');
+  if (changed === 'indirimtutari') set('indirimtoplam', over(get('indirimtutari').times(100), base));
+  if (changed === 'indirimtutari' || changed === 'indirimtoplam') {
+    for (const name of discounts) set(name, name === 'indirim1' ? get('indirimtoplam') : new Big(0));
+  }
+  const percent = compound(discounts.map(get));
+  set('indirimtoplam', percent);
+  if (changed !== 'indirimtutari') set('indirimtutari', share(base, percent));
+
+  const net = base.minus(get('indirimtutari'));
+  const tax = share(net, vat);
+  const withheld = tax.times(get('kdvtevkifatorani'));
+  set('kdvtutari', tax.minus(withheld));
+  set('kdvtevkifattutari', withheld);
+  set('sontutaryerel', net.plus(tax).minus(withheld));
+  set('sontutardovizli', over(get('sontutaryerel'), rate));
+  return line;
+}
+
+/**
+ * The document's totals, in its own currency. A footer item acts on what the items before it left; one that acts on
+ * the grand total takes its part of the tax along. `oran` is the one number a user types into an item: percent or amount.
+ */
+export function computeTotals(doc: Row, decimals = 2): Row {
+  const sum = (rows: Row[], name: string) => rows.reduce<Big>((total, row) => total.plus(big(row[name])), new Big(0));
+  const lines: Row[] = doc.m_kalemler;
+  const bases = lines.map(line =>
+    line.kdvdurumu === 'D' ? big(line.tutari).times(100).div(big(line.kdv).plus(100)) : big(line.tutari),
+  );
+  const base = bases.reduce<Big>((total, one) => total.plus(one), new Big(0));
+  let discount = sum(lines, 'indirimtutari');
+  let expense = new Big(0);
+  let tax = sum(lines, 'kdvtutari');
+
+  for (const item of doc.m_altlar as Row[]) {
+    const total = base.minus(discount).plus(expense);
+    const grand = total.plus(tax);
+    const typed = big(item.oran);
+    const amount = typed.times(big(item.dovizkuru || 1));
+    const kind = String(item.turu);
+    if (item.kalemturu === 'MSRF') {
+      const added = kind === 'TEY' ? share(total, typed) : amount;
+      item.tutar = written(added);
+      expense = expense.plus(added);
+      tax = tax.plus(share(added, big(item.kdv)));
+      continue;
+    }
+    const of = kind.startsWith('N') ? grand : total;
+    const taken = kind.endsWith('DY') ? share(of, typed) : kind.endsWith('E') ? of.minus(amount) : amount;
+    const part = over(taken, of);
+    item.tutar = written(total.times(part));
+    discount = discount.plus(total.times(part));
+    tax = tax.minus(tax.times(part));
+  }
+
+  const rate = big(doc.dovizkuru || 1);
+  const money = (value: Big) => over(value, rate).round(decimals, Big.roundHalfUp);
+  const [less, more] = [money(discount), money(expense)];
+  const total = money(base).minus(less).plus(more);
+  const withheld = share(total, big(doc.stopajyuzde)).round(decimals, Big.roundHalfUp);
+  doc.toplamindirim = written(less);
+  doc.toplammasraf = written(more);
+  doc.toplam = written(total);
+  doc.toplamkdv = written(money(tax));
+  doc.stopajtutari = written(withheld);
+  doc.net = written(total.plus(money(tax)).minus(withheld));
+  return doc;
+}
