@@ -1,0 +1,38 @@
+import { data, type ListSortEntry } from '@/core/data';
+import type { RowDesign } from '../rows/design';
+import type { ListFieldGroups } from '../rows/fields';
+
+/** A condition as the user typed it. */
+export interface UserFilter {
+  field: string;
+  value: string;
+}
+export interface UserSort extends ListSortEntry {
+  title: string;
+}
+
+/** What a list still knows when it is opened again: the user's own sorts and filter, and what it read once. */
+export interface Memory {
+  filters?: UserFilter[];
+  /** Name of the saved filter in force, "" for none. */
+  filterName?: string;
+  sorts?: UserSort[];
+  fields?: ListFieldGroups;
+  design?: RowDesign;
+  /** The fields that the user has chosen for the search; empty for "not chosen". */
+  searched?: string[];
+}
+
+let memories: Record<string, Memory> = {};
+let owner = '';
+
+/** Nothing of one user or company may be left for the next, so the memory belongs to both. */
+export function memoryOf(code: string): Memory {
+  const now = `${data.loginSerial}/${data.kullaniciKey}/${data.firma_kodu}`;
+  if (now !== owner) {
+    memories = {};
+    owner = now;
+  }
+  memories[code] ??= {};
+  return memories[code];
+}

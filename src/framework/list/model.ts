@@ -1,0 +1,416 @@
+import { changes } from '@/core/changes';
+import { infoPanel } from '@/core/info';
+import { keyText } from '@/core/keys';
+import { isCode } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { storage } from '@/platform/storage';
+import { fieldsOf, type RowDesign } from '../rows/design';
+import { type FieldTypeMap, getFieldTypes, type ListFieldGroups, savedFilters } from '../rows/fields';
+import { type Memory, memoryOf, type UserFilter, type UserSort } from './memory';
+import { type ListRequest, optionPart, PAGE, searchPart, sum, typed } from './request';
+import { type ListService, listService } from './service';
+import {
+  type Choice,
+  type Ctx,
+  type Dialect,
+  Leave,
+  type ListBody,
+  type Opening,
+  type Option,
+  type Part,
+  type Right,
+  type Rights,
+  type Row,
+  valueOf,
+} from './types';
+
+/** What all tabs of an opened list share. */
+export interface Shared {
+  componentId: string;
+  opening: Opening;
+  dialect: Dialect;
+  chosen: Record<string, any>;
+  parts: Record<string, Part>;
+  loaded?: any;
+  load?: (c: Ctx) => Promise<any>;
+  /** The one run of `load`, whichever tab asked first. */
+  loading?: Promise<any>;
+}
+
+export interface ListState {
+  /** first: nothing to show yet; failed and refused: `reasons` say why, and there is another try. */
+  phase: 'first' | 'ready' | 'failed' | 'noRight' | 'left';
+  reasons: string[];
+  rows: Row[];
+  /** What stands below the rows. */
+  foot: 'more' | 'loading' | 'failed' | 'end';
+  /** The rows shown are being read again. */
+  refreshing: boolean;
+  search: string;
+  filters: UserFilter[];
+  filterName: string;
+  sorts: UserSort[];
+  selected: Row[];
+  design: RowDesign;
+  fields: ListFieldGroups | undefined;
+  types: FieldTypeMap;
+  searched: string[];
+}
+
+export const can = (right: Right): boolean =>
+  right === true || (Boolean(right) && zxcommon.getAuth(right as string));
+
+const rightsOf = (rights: Rights): Record<keyof Rights, boolean> => ({
+  list: can(rights.list),
+  view: can(rights.view),
+  add: can(rights.add),
+  change: can(rights.change),
+  remove: can(rights.remove),
+});
+
+/** One open list (or one tab of it): its query, its rows and the only road on which pages arrive. */
+export class ListModel {
+  state: ListState;
+  readonly rights: Record<keyof Rights, boolean>;
+  private readonly memory: Memory;
+  private readonly listeners = new Set<() => void>();
+  /** Raised whenever the query changes: what an older run brings is dropped. */
+  private run = 0;
+  private offset = 0;
+  private ready: Promise<void> = Promise.resolve();
+  private asked = '';
+  private seen = 0;
+
+  constructor(
+    readonly body: ListBody<any, any>,
+    readonly code: string,
+    readonly shared: Shared,
+    private readonly service: ListService = listService,
+  ) {
+    this.rights = rightsOf(body.rights);
+    this.memory = memoryOf(this.stateKey);
+    const own = shared.opening.mode === 'list' ? this.memory : {};
+    this.state = {
+      phase: 'first',
+      reasons: [],
+      rows: [],
+      foot: 'loading',
+      refreshing: false,
+      search: shared.opening.search,
+      filters: own.filters ?? [],
+      filterName: own.filterName ?? '',
+      sorts: own.sorts ?? [],
+      selected: shared.opening.chosen,
+      design: this.memory.design ?? body.row.design,
+      fields: this.memory.fields,
+      types: getFieldTypes(this.memory.fields),
+      searched: this.memory.searched ?? [],
+    };
+  }
+
+  get stateKey(): string {
+    return this.body.state ?? this.code;
+  }
+  /** The name under which saved filters and the searched fields are kept. */
+  get designsKey(): string {
+    return this.body.designs ?? this.code;
+  }
+  get module(): string {
+    return this.body.module ?? this.code.slice(0, 3).toLowerCase();
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  };
+  snapshot = (): ListState => this.state;
+
+  private set(change: Partial<ListState>): void {
+    this.state = { ...this.state, ...change };
+    for (const listener of this.listeners) listener();
+  }
+
+  /** What a definition's functions work with; the screen adds what needs a screen. */
+  context: Ctx = {
+    componentId: '',
+    opening: undefined as never,
+    rights: undefined as never,
+    loaded: undefined,
+    chosen: {},
+    can,
+    set: (owner, part) => {
+      this.shared.parts[owner] = part;
+      this.show();
+    },
+    reload: () => void this.reload(),
+    remove: async () => {},
+    designRows: () => {},
+    open: () => {},
+  };
+
+  async open(): Promise<void> {
+    const { shared } = this;
+    Object.assign(this.context, {
+      componentId: shared.componentId,
+      opening: shared.opening,
+      rights: this.rights,
+      chosen: shared.chosen,
+    });
+    if (!this.rights.list && shared.dialect === 'functional') return this.set({ phase: 'noRight' });
+    try {
+      shared.loading ??= shared.load?.(this.context) ?? Promise.resolve(undefined);
+      this.context.loaded = await shared.loading;
+    } catch (error) {
+      if (!(error instanceof Leave)) throw error;
+      return this.set({ phase: 'left', reasons: [error.message] });
+    }
+    for (const option of this.body.options ?? [])
+      if (!(option.key in shared.chosen)) shared.chosen[option.key] = await this.startOf(option);
+    this.ready = this.describe();
+    await this.reload();
+  }
+
+  private async startOf(option: Option): Promise<unknown> {
+    const kept = option.kept ? await storage.get(this.keptKey(option)) : undefined;
+    return kept ?? valueOf(option.start, this.context);
+  }
+  private keptKey = (option: Option) => `list/${this.code}/${option.key}`;
+
+  /** Field list, row design and the user's search fields: read once, beside the first page. */
+  private async describe(): Promise<void> {
+    const { memory, service } = this;
+    const template =
+      this.body.template ?? (this.shared.dialect === 'class' ? this.code.toLowerCase() : this.code);
+    const [fields, stored, searched] = await Promise.all([
+      memory.fields ?? service.getFields(template),
+      memory.design ? undefined : service.getListDesign(this.stateKey),
+      memory.searched ?? this.readSearched(),
+    ]);
+    memory.fields = fields ?? undefined;
+    memory.searched = searched;
+    if (stored?.design) memory.design = stored.design;
+    this.set({
+      fields: memory.fields,
+      types: getFieldTypes(memory.fields),
+      design: memory.design ?? this.body.row.design,
+      searched,
+    });
+    const { start } = savedFilters(memory.fields);
+    if (!start || memory.filters || this.shared.opening.mode !== 'list') return;
+    const values = await service.getSavedFilter(this.designsKey, start);
+    if (values) this.filter(filtersOf(values), start);
+  }
+
+  private async readSearched(): Promise<string[]> {
+    const marks = await this.service.getSavedFilter(this.designsKey, `mobil.${this.designsKey}.filtrelerim`);
+    return Object.keys(marks ?? {}).filter(field => Number(marks![field]) === 2);
+  }
+
+  /** The fields that a search looks into now. */
+  searchedFields(): string[] {
+    if (this.state.searched.length) return this.state.searched;
+    const own = Array.isArray(this.body.search) ? this.body.search : [];
+    return own.length ? own : fieldsOf(this.body.row.design).filter(field => !this.state.types[field]);
+  }
+
+  choicesOf = (option: Option): Choice[] => valueOf(option.choices, this.context) ?? [];
+
+  private partOf(option: Option): Part {
+    const value = this.shared.chosen[option.key];
+    if (option.part) return value === undefined ? {} : option.part(value, this.context);
+    return optionPart(option, value, this.choicesOf(option), this.shared.dialect);
+  }
+
+  /** The sum of all parts, in the order in which each kind of list sends them. */
+  request(): ListRequest | undefined {
+    const { body, shared, state } = this;
+    const { dialect, opening } = shared;
+    const options = body.options ?? [];
+    const user: Part = {
+      filters: state.filters.flatMap(({ field, value }) => typed(field, value, state.types, dialect)),
+      sorts: state.sorts,
+    };
+    const search =
+      typeof body.search === 'function' && state.search.trim()
+        ? body.search(state.search.trim(), this.context)
+        : searchPart(state.search, this.searchedFields(), state.types);
+    const base = valueOf(body.base, this.context);
+    const plain = options.filter(option => !option.scope).map(option => this.partOf(option));
+    const scope = options.filter(option => option.scope).map(option => this.partOf(option));
+    const others = Object.values(shared.parts);
+    const parts =
+      dialect === 'class'
+        ? [base, ...plain, user, ...scope, ...others, opening.part]
+        : [user, ...plain, ...scope, ...others, base, opening.part];
+    // The user's order comes before the one that the list starts with.
+    const ordered = state.sorts.length
+      ? parts.map(part => (part === user ? part : { ...part, sorts: [] }))
+      : parts;
+    return sum([...ordered, search], dialect);
+  }
+
+  /** Reads from the first page. Rows of the same query stay in view until the new ones are there. */
+  async reload(): Promise<void> {
+    const run = ++this.run;
+    this.seen = changes.count();
+    this.offset = 0;
+    const same = this.asked === this.signature();
+    this.set(
+      same && this.state.rows.length ? { refreshing: true } : { rows: [], phase: 'first', foot: 'loading' },
+    );
+    // What the user typed can only be asked for once the fields are known.
+    if (this.state.search || this.state.filters.length) await this.ready;
+    if (run === this.run) await this.page(run);
+  }
+
+  async more(): Promise<void> {
+    if (this.state.phase !== 'ready' || this.state.refreshing || this.state.foot === 'loading') return;
+    if (this.state.foot === 'end') return;
+    this.set({ foot: 'loading' });
+    await this.page(this.run);
+  }
+
+  /** Comes (back) into view: reads again when something was stored meanwhile or the query is another one. */
+  show(): void {
+    if (!this.asked) return;
+    if (this.seen !== changes.count() || this.asked !== this.signature()) void this.reload();
+  }
+
+  private signature = (): string =>
+    JSON.stringify(this.request(), (_, v) => (typeof v === 'bigint' ? `${v}n` : v)) ?? 'none';
+
+  private async page(run: number): Promise<void> {
+    const { offset } = this;
+    const first = offset === 0;
+    const request = this.request();
+    this.asked = this.signature();
+    if (!request) return this.set({ phase: 'ready', rows: [], foot: 'end', refreshing: false });
+    const answer = await this.service.page(this.module, this.body.method, request, PAGE, offset);
+    if (first) await this.ready;
+    if (run !== this.run) return;
+    if (answer.state !== 'done') {
+      const reasons = answer.state === 'refused' ? answer.reasons : [];
+      const shown = this.state.rows.length > 0;
+      const phase = shown ? 'ready' : this.rights.list ? 'failed' : 'noRight';
+      return this.set({ phase, reasons, foot: 'failed', refreshing: false });
+    }
+    const page = Array.isArray(answer.reply.result) ? answer.reply.result : [];
+    this.offset = offset + PAGE;
+    const ended = this.shared.dialect === 'class' ? page.length === 0 : page.length < PAGE;
+    this.set({
+      phase: 'ready',
+      reasons: [],
+      refreshing: false,
+      rows: this.joined(first ? [] : this.state.rows, page),
+      foot: ended ? 'end' : 'more',
+    });
+  }
+
+  /** Rows move between pages while others add records: each is shown once. */
+  private joined(rows: Row[], page: Row[]): Row[] {
+    const { same, hidden = {} } = this.body.row;
+    const identity = (row: Row) => (same ? same(row) : keyText(row._key));
+    const known = new Set(rows.map(identity));
+    const empty = Object.entries(hidden).flatMap(([right, fields]) => (can(right) ? [] : (fields ?? [])));
+    const fresh = page.filter(row => {
+      const id = identity(row);
+      if (id && known.has(id)) return false;
+      known.add(id);
+      return true;
+    });
+    if (!empty.length) return [...rows, ...fresh];
+    const blank = Object.fromEntries(empty.map(field => [field, '']));
+    return [...rows, ...fresh.map(row => ({ ...row, ...blank }))];
+  }
+
+  search(text: string): void {
+    if (text.trim() === this.state.search.trim()) return;
+    this.set({ search: text });
+    void this.reload();
+  }
+
+  filter(filters: UserFilter[], filterName = ''): void {
+    if (this.shared.opening.mode === 'list') Object.assign(this.memory, { filters, filterName });
+    this.set({ filters, filterName });
+    void this.reload();
+  }
+
+  sort(sorts: UserSort[]): void {
+    if (this.shared.opening.mode === 'list') this.memory.sorts = sorts;
+    this.set({ sorts });
+    void this.reload();
+  }
+
+  /** The values of the options' page, all at once: one load. */
+  choose(values: Record<string, unknown>): void {
+    Object.assign(this.shared.chosen, values);
+    for (const option of this.body.options ?? [])
+      if (option.kept && option.key in values)
+        void storage.set(this.keptKey(option), String(values[option.key] ?? ''));
+    this.show();
+  }
+
+  /** Stores which fields the search looks into. */
+  async searchIn(fields: string[], offered: string[]): Promise<boolean> {
+    const marks = this.shared.dialect === 'class' ? ['2', '3'] : [2, 3];
+    const kart = Object.fromEntries(
+      offered.map(field => [field, fields.includes(field) ? marks[0] : marks[1]]),
+    );
+    const name = `mobil.${this.designsKey}.filtrelerim`;
+    if (!(await this.service.saveListScreenDesign(this.designsKey, name, kart))) return false;
+    this.memory.searched = fields;
+    this.set({ searched: fields });
+    if (this.state.search) this.show();
+    return true;
+  }
+
+  takeFields(fields: ListFieldGroups): void {
+    this.memory.fields = fields;
+    this.set({ fields, types: getFieldTypes(fields) });
+  }
+
+  takeDesign(design: RowDesign): void {
+    this.memory.design = design;
+    this.set({ design });
+  }
+
+  isSelected = (row: Row): boolean =>
+    this.state.selected.some(item => keyText(item._key) === keyText(row._key));
+
+  /** Ticks a row or takes the tick away; the order of ticking stays. */
+  toggle(row: Row): void {
+    const others = this.state.selected.filter(item => keyText(item._key) !== keyText(row._key));
+    if (others.length < this.state.selected.length) return this.set({ selected: others });
+    this.set({ selected: [...others, { ...row, selected: true }] });
+  }
+
+  /** What the user enters beside a ticked row: quantity, unit, discount. */
+  adjust(row: Row, values: Partial<Row>): void {
+    const key = keyText(row._key);
+    this.set({
+      selected: this.state.selected.map(item => (keyText(item._key) === key ? { ...item, ...values } : item)),
+    });
+  }
+
+  async delete(row: Row, params: unknown = ''): Promise<void> {
+    if (!this.body.remove || row._key === undefined) return;
+    const answer = await this.service.deleteWithKey(this.module, this.body.remove.method, row._key, params);
+    if (answer.state === 'done') {
+      if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
+      changes.note();
+      return this.reload();
+    }
+    // Other refusals have been reported on the way.
+    if (answer.state === 'refused' && isCode(answer.reply, 202))
+      infoPanel.updatePanel(answer.reasons, 'Error');
+  }
+}
+
+/** A saved filter's values, without the empty ones. */
+export const filtersOf = (values: Record<string, unknown>): UserFilter[] =>
+  Object.entries(values)
+    .filter(
+      ([field, value]) =>
+        field !== '__tablotercihleri' && value !== '' && value !== null && value !== undefined,
+    )
+    .map(([field, value]) => ({ field, value: String(value) }));

@@ -1,0 +1,103 @@
+import type { ListFilterEntry, ListSortEntry } from '@/core/data';
+import { readDay } from '@/core/days';
+import { readNumber } from '@/core/numbers';
+import type { FieldTypeMap } from '../rows/fields';
+import {
+  ALL,
+  type Choice,
+  type Cond,
+  type Dialect,
+  type Option,
+  type Params,
+  type Part,
+  type Tree,
+} from './types';
+
+export const PAGE = 25;
+
+export interface ListRequest {
+  filters: ListFilterEntry[];
+  sorts: ListSortEntry[] | '';
+  params: Params;
+  donem_kodu?: number;
+}
+
+const entryOf = ([field, operator, value, extra]: Cond): ListFilterEntry => ({
+  field,
+  operator,
+  value,
+  ...extra,
+});
+
+/** The sum of the parts, in the order given; `undefined` when one of them says that nothing can match. */
+export function sum(parts: (Part | undefined)[], dialect: Dialect): ListRequest | undefined {
+  const given = parts.filter(part => part !== undefined);
+  if (given.some(part => part.none)) return undefined;
+  const params: Params = Object.assign({}, ...given.map(part => part.params));
+  const where = given.flatMap(part => part.where ?? []);
+  if (where.length) params.__where = [...((params.__where as Tree[]) ?? []), { AND: where }];
+  const period = given.map(part => part.period).findLast(value => value !== undefined);
+  if (period === 'all') params.__tumdonemler = true;
+  const sorts = given.flatMap(part => part.sorts ?? []).map(({ field, sorttype }) => ({ field, sorttype }));
+  return {
+    filters: given.flatMap(part => part.filters ?? []).map(entryOf),
+    sorts: dialect === 'functional' && !sorts.length ? '' : sorts,
+    params,
+    ...(typeof period === 'number' && { donem_kodu: period }),
+  };
+}
+
+const OPERATOR = /^(>=|<=|>|<|!)?([\s\S]*)$/;
+
+/** A value as the server reads it: 1.3.2026 becomes 2026-03-01, 1.234,5 becomes 1234.5. */
+const plain = (text: string, type: string | undefined): string =>
+  (type === 'date' && readDay(text)) || (type === 'numeric' && readNumber(text)) || text;
+
+/**
+ * A condition as a user types it: ">=5", "!A", "100:200" (the upper end excluded). Class lists want it taken
+ * apart, functional ones take the text whole. A time holds a colon of its own and makes no range.
+ */
+export function typed(field: string, text: string, types: FieldTypeMap, dialect: Dialect): Cond[] {
+  const type = types[field];
+  const value = text.trim();
+  const [low, high, more] = value.split(':');
+  const range = high !== undefined && more === undefined && type !== 'time' && !/^[<>!]/.test(value);
+  if (range) {
+    const ends = [plain(low!, type), plain(high, type)] as const;
+    if (dialect === 'functional') return [[field, '', ends.join(':')]];
+    return [
+      [field, '>=', ends[0]],
+      [field, '<', ends[1]],
+    ];
+  }
+  const [, operator = '', rest = ''] = OPERATOR.exec(value)!;
+  const operand = plain(rest, type);
+  if (dialect === 'functional') return [[field, '', operator + operand]];
+  return [[field, operator as ListFilterEntry['operator'], operand]];
+}
+
+/** Any of the fields contains the text. */
+export function searchPart(text: string, fields: string[], types: FieldTypeMap): Part {
+  const value = text.trim();
+  if (!value || !fields.length) return {};
+  const term = (field: string): Tree => {
+    const isDay = field === 'tarih' || types[field] === 'date';
+    return { AND: [[field, (isDay && readDay(value)) || value]] };
+  };
+  return { params: { __whereOR: [{ OR: fields.map(term) }] } };
+}
+
+const joined = (values: unknown[]) => values.map(String).join(',');
+
+/** What a chosen option asks for when its list says nothing of its own. */
+export function optionPart(option: Option, value: unknown, choices: Choice[], dialect: Dialect): Part {
+  if (value === undefined || value === null || value === '') return {};
+  if (value === ALL) {
+    if (dialect === 'class') return {};
+    const every = choices.map(([key]) => key).filter(key => key !== ALL && key !== '');
+    return every.length ? { filters: [[option.key, 'IN', joined(every)]] } : {};
+  }
+  if (Array.isArray(value)) return value.length ? { filters: [[option.key, 'IN', joined(value)]] } : {};
+  const several = typeof value === 'string' && value.includes(',');
+  return { filters: [[option.key, dialect === 'functional' || several ? 'IN' : '=', value]] };
+}

@@ -1,0 +1,82 @@
+import { Image, Pressable, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
+import { colors } from '@/core/colors';
+import { Icon } from '@/ui/Icon';
+import { type CellStyle, linesOf, type RowDesign } from './design';
+import type { FieldTypeMap } from './fields';
+import { cellText } from './text';
+
+/** The designs' own colours, in a shade that can be read on a row. What is stored keeps its colour. */
+const LEGIBLE: Record<string, string> = {
+  '#FF6D00': '#9C4100',
+  '#1E8CCC': '#14598F',
+  '#F9B43A': '#755400',
+  '#6361A7': '#4F4D93',
+  '#00994C': '#0C6237',
+  red: '#B3261E',
+  black: colors.TEXTDARK,
+};
+
+export const textStyle = ({ color = 'black', fontSize = 14, flex, ...style }: CellStyle): TextStyle => ({
+  ...style,
+  color: LEGIBLE[color] ?? color,
+  fontSize,
+  // Without a share of its own a cell is as wide as its text.
+  ...(flex === undefined ? { flexShrink: 1 } : { flexGrow: flex, flexShrink: 1, flexBasis: 0 }),
+});
+
+export interface DesignedRowProps {
+  design: RowDesign;
+  row: Record<string, any>;
+  types?: FieldTypeMap;
+  style?: ViewStyle;
+  /** The row is a line of a form: its combo values are shown as words. */
+  line?: boolean;
+  onPicture?: () => void;
+}
+
+/** A row as its design lays it out: of a list, of a form's line tab, or of the designer's preview. */
+export function DesignedRow({ design, row, types = {}, style, line, onPicture }: DesignedRowProps) {
+  const lines = linesOf(design);
+  const paddingVertical = Math.max(0, 10 - 2 * lines.length);
+  return (
+    <View style={[styles.row, style]}>
+      {'aws_url' in row ? <Picture url={row.aws_url} onPress={onPicture} /> : null}
+      <View style={styles.lines}>
+        {lines.map((cells, r) => (
+          <View key={r} style={[styles.line, { paddingVertical }]}>
+            {cells.map((item, c) => (
+              <Text key={c} numberOfLines={1} style={textStyle(item.style)}>
+                {cellText(item, row, types, line)}
+              </Text>
+            ))}
+          </View>
+        ))}
+      </View>
+    </View>
+  );
+}
+
+function Picture({ url, onPress }: { url: unknown; onPress?: () => void }) {
+  const picture = url ? (
+    <Image source={{ uri: String(url) }} style={styles.picture} accessibilityIgnoresInvertColors />
+  ) : (
+    <View style={[styles.picture, styles.empty]}>
+      <Icon name="ico_list_img_default_white" size={32} color={colors.TEXTLIGHT} />
+    </View>
+  );
+  if (!onPress) return picture;
+  return (
+    <Pressable role="button" accessibilityLabel="Fotoğraf" onPress={onPress} style={styles.center}>
+      {picture}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', flex: 1, minHeight: 50, padding: 3 },
+  lines: { flex: 1, justifyContent: 'center' },
+  line: { flexDirection: 'row', paddingHorizontal: 5 },
+  picture: { width: 60, height: 60, borderRadius: 30, margin: 2, alignSelf: 'center' },
+  empty: { backgroundColor: colors.LISTGRAYDARK, alignItems: 'center', justifyContent: 'center' },
+  center: { justifyContent: 'center' },
+});

@@ -1,0 +1,61 @@
+import { parseJson } from '@/core/json';
+
+/** A field as the server describes it for a list. */
+export interface ListField {
+  fieldname: string;
+  title: string;
+  widgettype?: string;
+  tablefieldtype?: string;
+  show?: unknown;
+  widgetinit?: string;
+  default?: string;
+  [entry: string]: unknown;
+}
+export type ListFieldGroups = { alanlar?: ListField[] }[];
+export type FieldTypeMap = Record<string, string>;
+/** What a picker offers: key and text. */
+export type Choice = [key: any, text: string];
+
+/** "filtre.kod" is known as "kod". */
+export const nameOf = (field: { fieldname: string }): string =>
+  field.fieldname.slice(field.fieldname.indexOf('.') + 1);
+
+const fieldsIn = (groups: ListFieldGroups | undefined | ''): ListField[] =>
+  (Array.isArray(groups) && groups[0]?.alanlar) || [];
+
+/** The fields a user can sort, filter and search by; the first one, a combo, only names the saved filters. */
+export const plainFields = (groups: ListFieldGroups | undefined): ListField[] =>
+  fieldsIn(groups).filter(field => field.widgettype !== 'combo');
+
+export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTypeMap {
+  const typed = fieldsIn(groups)
+    .slice(1)
+    .filter(field => ['numeric', 'date', 'time'].includes(field.tablefieldtype ?? ''));
+  return Object.fromEntries(typed.map(field => [nameOf(field), field.tablefieldtype!]));
+}
+
+export function readChoices(text: unknown): Choice[] {
+  if (Array.isArray(text)) return text as Choice[];
+  if (typeof text !== 'string' || !text) return [];
+  try {
+    const value = parseJson(text);
+    return Array.isArray(value) ? (value as Choice[]) : [];
+  } catch {
+    return [];
+  }
+}
+
+/** The choice of searched fields is kept beside the filters under such a name and is never offered as one. */
+const isSearchChoice = (name: unknown) => String(name ?? '').includes('mobil.');
+
+/** The user's saved filters and the one that applies from the start. */
+export function savedFilters(groups: ListFieldGroups | undefined): { choices: Choice[]; start: string } {
+  const selector = fieldsIn(groups).find(field => field.widgettype === 'combo');
+  const start = selector?.default ?? '';
+  return {
+    choices: readChoices(selector?.widgetinit).filter(
+      ([name]) => name && name !== '...' && !isSearchChoice(name),
+    ),
+    start: isSearchChoice(start) || start === '...' ? '' : start,
+  };
+}

@@ -1,0 +1,55 @@
+import { showDay } from '@/core/days';
+import { toBig } from '@/core/numbers';
+import { zxcommon } from '@/core/zxcommon';
+import { LITERAL, NONE, type NumberKind, type RowDesignCell, SLOTS } from './design';
+import { type Choice, type FieldTypeMap, readChoices } from './fields';
+
+/** "a.b" looks into the record behind a. */
+export function valueAt(row: Record<string, any>, path: string): unknown {
+  let value: any = row;
+  for (const name of path.split('.')) {
+    if (value === row || value) value = value?.[name];
+  }
+  return value;
+}
+
+function comboText(value: any, options: unknown): unknown {
+  const list = Array.isArray(value);
+  const choices: Choice[] = list ? value : readChoices(options);
+  const key = list ? value.at(-1) : (value?._key ?? value);
+  return choices.find(([choice]) => String(choice) === String(key))?.[1] ?? '';
+}
+
+/** A value as people read it. `kind` counts for numbers only. */
+export function showValue(value: unknown, type: string | undefined, kind: NumberKind = 'para'): string {
+  if (type === 'numeric')
+    return kind === 'sayi'
+      ? (toBig(value)?.round(0, 0).toFixed() ?? '')
+      : zxcommon.zxNumericEdit(value, kind);
+  if (type === 'date') return showDay(String(value));
+  if (type === 'time') return String(value).slice(0, 5);
+  return typeof value === 'object' ? '' : String(value);
+}
+
+/** The text of one cell: up to three values, each with a blank in front. `line` marks the lines of a form. */
+export function cellText(
+  item: RowDesignCell,
+  row: Record<string, any>,
+  types: FieldTypeMap,
+  line = false,
+): string {
+  let text = '';
+  for (const slot of SLOTS) {
+    const label = item.field[`label${slot}`];
+    if (label === NONE) continue;
+    const value = label === LITERAL || !label ? undefined : valueAt(row, label);
+    if (value === undefined || value === null) {
+      text += ` ${item.field[`field${slot}`] ?? ''}`;
+      continue;
+    }
+    const type = types[label];
+    const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
+    text += ` ${showValue(shown, type, item.numeric?.[`numericPicker${slot}`])}`;
+  }
+  return text;
+}

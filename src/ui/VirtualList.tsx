@@ -1,0 +1,46 @@
+import { LegendList, type LegendListRenderItemProps } from '@legendapp/list/react-native';
+import type { ReactElement } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+
+export interface VirtualListProps<T> {
+  data: readonly T[];
+  renderItem: (item: T, index: number) => ReactElement | null;
+  keyOf: (item: T, index: number) => string;
+  onEndReached?: () => void;
+  onRefresh?: () => void;
+  refreshing?: boolean;
+  footer?: ReactElement | null;
+  header?: ReactElement | null;
+  /** Redraws the rows shown when it changes. */
+  extraData?: unknown;
+  rowHeight?: number;
+  style?: StyleProp<ViewStyle>;
+  contentContainerStyle?: StyleProp<ViewStyle>;
+  testID?: string;
+}
+
+/** Long lists: only the rows near the view are drawn, however many there are. */
+export function VirtualList<T>({
+  data,
+  renderItem,
+  keyOf,
+  footer,
+  header,
+  rowHeight = 64,
+  ...rest
+}: VirtualListProps<T>) {
+  return (
+    <LegendList
+      {...rest}
+      data={data as T[]}
+      renderItem={({ item, index }: LegendListRenderItemProps<T>) => renderItem(item, index)}
+      keyExtractor={keyOf}
+      estimatedItemSize={rowHeight}
+      drawDistance={300}
+      onEndReachedThreshold={1}
+      ListFooterComponent={footer ?? undefined}
+      ListHeaderComponent={header ?? undefined}
+      keyboardShouldPersistTaps="handled"
+    />
+  );
+}
