@@ -1,0 +1,53 @@
+import { keyText } from '@/core/keys';
+
+type Row = Record<string, any>;
+
+let last = 0;
+const keyOf = (value: any): string => keyText(value && typeof value === 'object' ? value._key : value);
+
+/** What of a line stays while quantities and amounts change. */
+const mark = (line: Row): string =>
+  [
+    line._key,
+    line._key_kalemturu ?? line._key_scf_stokkart,
+    line._key_scf_siparis_kalemi,
+    line._key_scf_irsaliye_kalemi,
+    line._key_scf_promosyon,
+  ]
+    .map(keyOf)
+    .join('|');
+
+/**
+ * Hands the ids of the lines on to a new list from the server, which may have lines added or taken out anywhere.
+ * Lines that are in both lists keep their order, so the longest common sequence tells them.
+ */
+export function alignLines(before: Row[], ids: number[], after: Row[]): number[] {
+  const a = before.map(mark);
+  const b = after.map(mark);
+  const result: number[] = new Array(b.length);
+  let start = 0;
+  while (start < a.length && start < b.length && a[start] === b[start]) {
+    result[start] = ids[start]!;
+    start++;
+  }
+  let aEnd = a.length;
+  let bEnd = b.length;
+  while (aEnd > start && bEnd > start && a[aEnd - 1] === b[bEnd - 1]) result[--bEnd] = ids[--aEnd]!;
+
+  const rows = aEnd - start;
+  const columns = bEnd - start;
+  const common = Array.from({ length: rows + 1 }, () => new Array<number>(columns + 1).fill(0));
+  for (let i = rows - 1; i >= 0; i--)
+    for (let j = columns - 1; j >= 0; j--)
+      common[i]![j] =
+        a[start + i] === b[start + j]
+          ? common[i + 1]![j + 1]! + 1
+          : Math.max(common[i + 1]![j]!, common[i]![j + 1]!);
+  for (let i = 0, j = 0; i < rows && j < columns; ) {
+    if (a[start + i] === b[start + j]) result[start + j++] = ids[start + i++]!;
+    else if (common[i + 1]![j]! >= common[i]![j + 1]!) i++;
+    else j++;
+  }
+  for (let j = 0; j < result.length; j++) result[j] ??= ++last;
+  return result;
+}
