@@ -22,7 +22,9 @@ export async function searchPlaces(text: string, key: string): Promise<Place[]> 
     return predictions.map((found: { description: string; place_id: string }) => ({
       description: found.description,
       async locate() {
-        const details = await ask('details', { place_id: found.place_id, key, language: 'en' }).catch(() => null);
+        const details = await ask('details', { place_id: found.place_id, key, language: 'en' }).catch(
+          () => null,
+        );
         const at = details?.result?.geometry?.location;
         return at && { latitude: at.lat, longitude: at.lng };
       },

@@ -1,0 +1,67 @@
+import { type BarcodeType, CameraView, useCameraPermissions } from 'expo-camera';
+import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
+import type { StyleProp, ViewStyle } from 'react-native';
+
+export interface CameraHandle {
+  /** Address of the picture taken, readable until the app clears its cache. */
+  takePicture(): Promise<string | undefined>;
+}
+
+export interface CameraProps {
+  ref?: Ref<CameraHandle>;
+  /** Without it the camera looks for no codes. */
+  onCode?: (code: string) => void;
+  /** No camera, no permission, or nothing that reads codes: another way must be offered. */
+  onUnavailable?: () => void;
+  style?: StyleProp<ViewStyle>;
+}
+
+const ALL_CODES: BarcodeType[] = [
+  'aztec',
+  'ean13',
+  'ean8',
+  'qr',
+  'pdf417',
+  'upc_e',
+  'datamatrix',
+  'code39',
+  'code93',
+  'itf14',
+  'codabar',
+  'code128',
+  'upc_a',
+];
+
+/** The back camera's live picture. Asks for the permission when it first shows. */
+export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
+  const [permission, request] = useCameraPermissions();
+  const view = useRef<CameraView>(null);
+  const asked = useRef(false);
+
+  useEffect(() => {
+    if (!permission || permission.granted) return;
+    if (permission.canAskAgain && !asked.current) {
+      asked.current = true;
+      void request();
+    } else {
+      onUnavailable?.();
+    }
+  }, [permission]);
+
+  useImperativeHandle(ref, () => ({
+    takePicture: async () => (await view.current?.takePictureAsync({ quality: 0.5 }))?.uri,
+  }));
+
+  if (!permission?.granted) return null;
+  return (
+    <CameraView
+      ref={view}
+      facing="back"
+      flash="off"
+      style={style}
+      onMountError={onUnavailable}
+      barcodeScannerSettings={onCode && { barcodeTypes: ALL_CODES }}
+      onBarcodeScanned={onCode && (({ data }) => onCode(data))}
+    />
+  );
+}
