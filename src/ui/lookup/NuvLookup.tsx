@@ -1,0 +1,157 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { infoPanel } from '@/core/info';
+import { sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import type { FieldAction, FieldProps } from '../Field';
+import { NuvTextInput } from '../NuvTextInput';
+import {
+  findByCode,
+  findByKey,
+  type LookupResult,
+  type LookupTarget,
+  onLeaving,
+  type Row,
+  recordIn,
+  resultOf,
+  screenOf,
+  track,
+} from './lookup';
+
+export interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
+  /** A record with `_key`, or a bare key; nothing or a key of 0 when empty. */
+  value: unknown;
+  /** With the whole row that was chosen; null when the field was emptied. */
+  onChange: (value: LookupResult | null, row?: Row) => void;
+  onDone?: (value: LookupResult | null, row?: Row) => void;
+  /** Set, there is no clear button; the text can still be emptied by hand. */
+  optional_delete?: unknown;
+  /** The record keeps the code itself in place of a key. */
+  codeIsKey?: boolean;
+  order?: number;
+  autoFocus?: boolean;
+  onFocus?: () => void;
+}
+
+/** Points to a record of another list: by its typed code, or picked in that list. */
+export function NuvLookup(p: NuvLookupProps) {
+  const record = useComplete(p, recordIn(p.value));
+  const code = String(record?.[p.targetresultkey] ?? '');
+  // A value that comes from elsewhere meanwhile wins over what is being typed.
+  const [draft, setDraft] = useState<{ text: string; over: unknown; failed?: boolean }>();
+  const own = draft && sameKey(draft.over, record?._key) ? draft : undefined;
+  const text = own?.text ?? code;
+
+  const latest = useRef(p);
+  useLayoutEffect(() => {
+    latest.current = p;
+  });
+  /** Only the search that began last may speak. */
+  const turn = useRef(0);
+
+  function choose(row: Row | undefined) {
+    const value = row ? resultOf(row, p) : null;
+    setDraft(undefined);
+    if (!row && !recordIn(latest.current.value)) return;
+    latest.current.onChange(value, row);
+    latest.current.onDone?.(value, row);
+  }
+
+  async function pick(how: object) {
+    const mine = ++turn.current;
+    const screenName = screenOf(p.targetscreenid);
+    const row = await navigation.open<Row>(screenName, {
+      screenName,
+      isLookup: true,
+      pageType: 'LOOKUP',
+      listFilter: latest.current.filter ?? [],
+      ...how,
+    });
+    if (row && mine === turn.current) choose(row);
+    return row;
+  }
+
+  async function search(typed: string) {
+    const mine = ++turn.current;
+    const rows = await findByCode(latest.current, typed);
+    if (mine !== turn.current) return;
+    if (!rows) {
+      // Without an answer the chosen record stays. Where there was none, the typed code does, to be tried again.
+      setDraft(record ? undefined : { text: typed, over: undefined, failed: true });
+    } else if (rows.length > 1) {
+      setDraft(undefined);
+      latest.current.onChange(null);
+      void pick({ searchTextFromLookup: typed }).then(row => {
+        if (!row) latest.current.onDone?.(null);
+      });
+    } else {
+      choose(rows[0]);
+      if (!rows[0]) infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
+    }
+  }
+
+  function leave(typed: string) {
+    const next = onLeaving(code, typed);
+    if (next === 'nothing') setDraft(undefined);
+    else if (next === 'clear') clear();
+    else void track(search(typed.trim()));
+  }
+
+  function clear() {
+    turn.current++;
+    choose(undefined);
+  }
+
+  function openList() {
+    const typed = onLeaving(code, text) === 'ask' && text.trim();
+    setDraft(undefined);
+    void pick(typed ? { searchTextFromLookup: typed } : { optional_parameters: p.optional_parameters });
+  }
+
+  const label = translate._(p.label);
+  const actions: FieldAction[] = [
+    { icon: 'search', label: `${label}: ${translate._('Ara')}`, onPress: openList },
+  ];
+  if (text && !isSet(p.optional_delete))
+    actions.push({
+      icon: 'close',
+      label: `${label}: ${translate._('Temizle')}`,
+      testID: `close-button${p.testID ?? ''}`,
+      onPress: clear,
+    });
+
+  const info = text && !own ? p.infofields?.map(name => record?.[name]).filter(Boolean) : [];
+  return (
+    <NuvTextInput
+      {...p}
+      upper={false}
+      value={text}
+      error={p.error ?? (own?.failed ? 'Sunucuya erişilemiyor!' : undefined)}
+      detail={info?.join('\n')}
+      actions={actions}
+      onChange={typed => {
+        turn.current++;
+        setDraft({ text: typed ?? '', over: record?._key });
+      }}
+      onDone={typed => leave(typed ?? '')}
+    />
+  );
+}
+
+export const isSet = (flag: unknown): boolean => flag === true || flag === 1;
+
+/** A record of which only the key is known gets its code from the list. Nothing is reported: nothing has changed. */
+function useComplete(p: NuvLookupProps, record: Row | undefined): Row | undefined {
+  const [found, setFound] = useState<Row>();
+  const missing = record && !p.codeIsKey && record[p.targetresultkey] === undefined ? record._key : undefined;
+  useEffect(() => {
+    if (missing === undefined) return;
+    let current = true;
+    void findByKey(p, missing).then(row => current && setFound(row));
+    return () => {
+      current = false;
+    };
+  }, [String(missing ?? '')]);
+  if (record && p.codeIsKey) return { [p.targetresultkey]: record._key, ...record };
+  return missing !== undefined && sameKey(found?._key, missing) ? { ...found, ...record } : record;
+}

@@ -1,0 +1,78 @@
+import { useEffect, useState } from 'react';
+import { hasKey, keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { FieldButton, type FieldProps, FieldShell } from '../Field';
+import { findByKey, type LookupTarget, type Row, recordIn, screenOf } from './lookup';
+import { isSet } from './NuvLookup';
+
+export interface NuvMultiLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
+  /** The chosen rows, or their bare keys. */
+  value: unknown;
+  onChange: (rows: Row[]) => void;
+  onDone?: (rows: Row[]) => void;
+  optional_delete?: unknown;
+  /** Handed to the list as it is: some lists look closer at the field that opened them. */
+  definition?: object;
+}
+
+export const rowsIn = (value: unknown): Row[] =>
+  Array.isArray(value) ? value.flatMap(one => recordIn(one) ?? []) : [];
+
+/** Points to several records of another list, ticked there. */
+export function NuvMultiLookup(p: NuvMultiLookupProps) {
+  const rows = useCompleteAll(p, rowsIn(p.value));
+  const text = rows.map(row => row[p.targetresultkey] ?? '').join(',');
+
+  function choose(chosen: Row[]) {
+    p.onChange(chosen);
+    p.onDone?.(chosen);
+  }
+
+  async function pick() {
+    const screenName = screenOf(p.targetscreenid);
+    const { targetscreenid, targetresultkey, infofields, filter } = p;
+    const chosen = await navigation.open<Row[]>(screenName, {
+      screenName,
+      isMultiLookup: true,
+      multiLookupParameter: p.definition ?? { targetscreenid, targetresultkey, infofields, filter },
+      widgetData: rows,
+      listFilter: filter ?? [],
+    });
+    if (Array.isArray(chosen)) choose(chosen);
+  }
+
+  const clear = {
+    icon: 'close',
+    label: `${translate._(p.label)}: ${translate._('Temizle')}`,
+    testID: `close-button${p.testID ?? ''}`,
+    onPress: () => choose([]),
+  };
+  return (
+    <FieldShell {...p} actions={rows.length && !isSet(p.optional_delete) ? [clear] : []}>
+      <FieldButton {...p} text={text} onPress={() => void pick()} />
+    </FieldShell>
+  );
+}
+
+/** Rows known by their key only are asked for, one by one; one that isn't found keeps what is known of it. */
+function useCompleteAll(p: NuvMultiLookupProps, rows: Row[]): Row[] {
+  const [found, setFound] = useState<Record<string, Row>>({});
+  const missing = rows.filter(row => hasKey(row._key) && row[p.targetresultkey] === undefined);
+  const wanted = missing.map(row => keyText(row._key)).filter(key => !found[key]);
+  useEffect(() => {
+    let current = true;
+    const load = async () => {
+      for (const row of missing) {
+        const complete = await findByKey(p, row._key!);
+        if (!current) return;
+        if (complete) setFound(before => ({ ...before, [keyText(row._key)]: complete }));
+      }
+    };
+    if (wanted.length) void load();
+    return () => {
+      current = false;
+    };
+  }, [missing.map(row => keyText(row._key)).join()]);
+  return rows.map(row => ({ ...found[keyText(row._key)], ...row }));
+}

@@ -1,0 +1,154 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { useState } from 'react';
+import { keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { registerScreens } from '@/core/registry';
+import { store } from '@/core/store';
+import { type Outcome, webservice } from '@/core/webservice';
+import { lookupsSettled, onLeaving, recordIn } from './lookup';
+import { NuvLookup } from './NuvLookup';
+import { NuvMultiLookup } from './NuvMultiLookup';
+
+const NEAR = 9223365439785136625n;
+const rows = [
+  { _key: NEAR, carikartkodu: 'C1', unvan: 'Taşılgaz' },
+  { _key: NEAR + 1n, carikartkodu: 'C10', unvan: 'Narsöken' },
+];
+const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu', infofields: ['unvan'] };
+
+registerScreens({
+  Scf1100: async () => ({ draw: () => null, method: 'scf_carikart_listele' }),
+});
+
+const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: '200', result } });
+let answer: Outcome;
+const call = jest.spyOn(webservice, 'call').mockImplementation(async () => answer);
+const open = jest.spyOn(navigation, 'open');
+const lastMessage = () => store.getState().panelReducer.msg;
+
+const heard: unknown[] = [];
+let value: unknown;
+function Host({ start }: { start: unknown }) {
+  const [now, setNow] = useState(start);
+  value = now;
+  return (
+    <NuvLookup {...target} label="Cari" value={now} onChange={setNow} onDone={(_, row) => heard.push(row)} />
+  );
+}
+
+async function typeAndLeave(text: string) {
+  const field = screen.getByLabelText('Cari');
+  await fireEvent(field, 'focus');
+  await fireEvent.changeText(field, text);
+  await fireEvent(field, 'blur');
+  await act(lookupsSettled);
+}
+
+beforeEach(() => {
+  heard.length = 0;
+  call.mockClear();
+  open.mockReset().mockResolvedValue(undefined);
+});
+
+test.each([
+  ['C1', 'C1', 'nothing'],
+  ['C1', ' C1 ', 'nothing'],
+  ['', '  ', 'nothing'],
+  ['C1', '', 'clear'],
+  ['', 'C1', 'ask'],
+  ['C1', 'C2', 'ask'],
+])('leaving %j as %j: %s', (before, typed, what) => {
+  expect(onLeaving(before, typed)).toBe(what);
+});
+
+const refused: Outcome = { state: 'refused', reply: { code: 501 }, reasons: ['x'] };
+test.each<[string, string, Outcome, { shown: string; key: string; heard: unknown[]; opens?: number }]>([
+  ['one match is taken at once', 'C1', done([rows[0]]), { shown: 'C1', key: String(NEAR), heard: [rows[0]] }],
+  ['no match empties the field', 'C9', done([]), { shown: '', key: '', heard: [undefined] }],
+  ['several open the list', 'C', done(rows), { shown: '', key: '', heard: [undefined], opens: 1 }],
+  ['no answer keeps the record', 'C9', { state: 'unknown' }, { shown: 'K7', key: '7', heard: [] }],
+  ['a refusal keeps the record', 'C9', refused, { shown: 'K7', key: '7', heard: [] }],
+])('%s', async (_, typed, reply, expected) => {
+  answer = reply;
+  await render(<Host start={{ _key: 7, carikartkodu: 'K7', unvan: 'Eski' }} />);
+  await typeAndLeave(typed);
+  expect(screen.getByLabelText('Cari').props.value).toBe(expected.shown);
+  expect(keyText(recordIn(value)?._key)).toBe(expected.key);
+  expect(heard).toEqual(expected.heard);
+  expect(open).toHaveBeenCalledTimes(expected.opens ?? 0);
+});
+
+test('the question asks for the code among what the field allows', async () => {
+  answer = done([]);
+  await render(<Host start={null} />);
+  await typeAndLeave(' C9 ');
+  expect(call.mock.calls[0]).toMatchObject([
+    {
+      scf_carikart_listele: {
+        params: { __whereOR: [{ OR: [{ AND: [['carikartkodu', 'C9']] }] }] },
+        limit: 10,
+      },
+    },
+    'scf',
+  ]);
+  expect(lastMessage()).toBe('Kayıt bulunamadı.');
+});
+
+test('without an answer a code typed into an empty field stays, and is asked for again', async () => {
+  answer = { state: 'unknown' };
+  await render(<Host start={null} />);
+  await typeAndLeave('C1');
+  expect(screen.getByLabelText('Cari').props.value).toBe('C1');
+  expect(screen.getByRole('alert')).toBeTruthy();
+  answer = done([rows[0]]);
+  await typeAndLeave('C1 ');
+  expect(value).toEqual(rows[0]);
+});
+
+test('the row picked in the list goes to the field that asked', async () => {
+  open.mockResolvedValue(rows[1]);
+  await render(<Host start={{ _key: 7, carikartkodu: 'K7' }} />);
+  await fireEvent.press(screen.getByRole('button', { name: 'Cari: Ara' }));
+  expect(open).toHaveBeenCalledWith(
+    'Scf1100',
+    expect.objectContaining({ isLookup: true, pageType: 'LOOKUP' }),
+  );
+  expect(value).toEqual(rows[1]);
+  expect(screen.getByText('Narsöken')).toBeTruthy();
+});
+
+test('an answer that comes after more was typed changes nothing', async () => {
+  let late = (_: Outcome) => {};
+  call.mockImplementationOnce(() => new Promise(resolve => (late = resolve)));
+  await render(<Host start={null} />);
+  const field = screen.getByLabelText('Cari');
+  await fireEvent.changeText(field, 'C1');
+  await fireEvent(field, 'blur');
+  await fireEvent.changeText(field, 'C10');
+  await act(async () => late(done([rows[0]])));
+  expect(value).toBeNull();
+  expect(field.props.value).toBe('C10');
+});
+
+test('a record known by its key shows its code, its own and not its neighbour’s, and reports nothing', async () => {
+  answer = done(rows);
+  await render(<Host start={NEAR + 1n} />);
+  await act(async () => {});
+  expect(screen.getByLabelText('Cari').props.value).toBe('C10');
+  expect(heard).toEqual([]);
+});
+
+test('several records: shown by their codes, opened with what was chosen, replaced as a whole', async () => {
+  const onChange = jest.fn();
+  open.mockResolvedValue([rows[1]]);
+  await render(<NuvMultiLookup {...target} label="Cariler" value={rows} onChange={onChange} />);
+  expect(screen.getByText('C1,C10')).toBeTruthy();
+  await fireEvent.press(screen.getByRole('combobox', { name: 'Cariler' }));
+  expect(open).toHaveBeenCalledWith(
+    'Scf1100',
+    expect.objectContaining({ isMultiLookup: true, widgetData: rows }),
+  );
+  expect(onChange).toHaveBeenLastCalledWith([rows[1]]);
+  await fireEvent.press(screen.getByRole('button', { name: 'Cariler: Temizle' }));
+  expect(onChange).toHaveBeenLastCalledWith([]);
+});

@@ -1,0 +1,93 @@
+import { WebServiceBody } from '@/core/bodies';
+import type { ListFilterEntry } from '@/core/data';
+import { hasKey, type Key, sameKey } from '@/core/keys';
+import { definitionOf } from '@/core/registry';
+import { webservice } from '@/core/webservice';
+
+export type Row = { _key?: Key; [field: string]: any };
+
+/** The list that a field points into, as field definitions name it. */
+export interface LookupTarget {
+  /** Screen code of the list, in any case: "scf1100". */
+  targetscreenid: string;
+  /** The field of its rows that is shown and searched by: "carikartkodu". */
+  targetresultkey: string;
+  /** Further fields, shown under the code. */
+  infofields?: readonly string[];
+  filter?: readonly ListFilterEntry[];
+  optional_parameters?: unknown;
+}
+
+/** What a field keeps of the chosen row: the key, the code and the info fields. */
+export type LookupResult = { _key: Key; [field: string]: any };
+
+export const screenOf = (targetscreenid: string): string =>
+  targetscreenid.charAt(0).toUpperCase() + targetscreenid.slice(1).toLowerCase();
+
+export function resultOf(row: Row, target: LookupTarget): LookupResult {
+  const result: LookupResult = { _key: row._key ?? 0 };
+  for (const name of [target.targetresultkey, ...(target.infofields ?? [])]) result[name] = row[name] ?? '';
+  return result;
+}
+
+/** The record in a field's value: a whole row, or its bare key. Undefined: nothing is chosen. */
+export function recordIn(value: unknown): Row | undefined {
+  const one = Array.isArray(value) && value.length === 1 ? value[0] : value;
+  const row = typeof one === 'object' && one !== null ? (one as Row) : { _key: one as Key };
+  return hasKey(row._key) ? row : undefined;
+}
+
+/** What leaving the field means. `before` is the code that stood there when nothing was typed yet. */
+export function onLeaving(before: string, typed: string): 'nothing' | 'clear' | 'ask' {
+  if (typed.trim() === before.trim()) return 'nothing';
+  return typed.trim() === '' ? 'clear' : 'ask';
+}
+
+/** Rows of the target's list. Undefined when there was no answer: that is not "none". */
+async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
+  const screen = screenOf(target.targetscreenid);
+  // The list itself knows its method.
+  const list = (await definitionOf(screen)) as { method?: string; module?: string } | undefined;
+  if (!list?.method) return undefined;
+  const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
+  const outcome = await webservice.call<Row[]>(
+    WebServiceBody.getDataList(list.method, query),
+    list.module ?? screen.slice(0, 3).toLowerCase(),
+  );
+  if (outcome.state !== 'done') return undefined;
+  return Array.isArray(outcome.reply.result) ? outcome.reply.result : [];
+}
+
+/** Lists that understand no alternatives. */
+const PLAIN_WHERE = ['sis9150i'];
+
+/** At most ten rows: enough to tell one from several. */
+export function findByCode(target: LookupTarget, code: string): Promise<Row[] | undefined> {
+  const condition = [target.targetresultkey, code];
+  const params = PLAIN_WHERE.includes(target.targetscreenid.toLowerCase())
+    ? { __where: [{ AND: [{ AND: [condition] }] }] }
+    : { __whereOR: [{ OR: [{ AND: [condition] }] }] };
+  return rowsOf(target, params, 10);
+}
+
+/** The user list gives all users whatever is asked, so the key decides, not the place. */
+export async function findByKey(target: LookupTarget, key: Key): Promise<Row | undefined> {
+  const limit = screenOf(target.targetscreenid) === 'Sis3100' ? 500 : 10;
+  const rows = await rowsOf({ ...target, filter: [] }, { __where: [['_key', '=', key]] }, limit);
+  return rows?.find(row => sameKey(row._key, key));
+}
+
+const running = new Set<Promise<unknown>>();
+
+/** A search that a form must wait for before it sends what stands in its fields. */
+export function track<T>(search: Promise<T>): Promise<T> {
+  running.add(search);
+  const end = () => running.delete(search);
+  search.then(end, end);
+  return search;
+}
+
+/** Until every typed code has become a record, or has turned out to be none. */
+export async function lookupsSettled(): Promise<void> {
+  while (running.size) await Promise.allSettled(running);
+}
