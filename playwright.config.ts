@@ -1,0 +1,21 @@
+import { defineConfig } from '@playwright/test';
+
+/** Roads through the built app, each worker with a demo server of its own (see e2e/app.ts). */
+export default defineConfig({
+  testDir: 'e2e',
+  fullyParallel: true,
+  workers: 4,
+  timeout: 60_000,
+  retries: process.env.CI ? 1 : 0,
+  reporter: 'list',
+  globalSetup: './e2e/serve.ts',
+  use: {
+    baseURL: 'http://127.0.0.1:8099',
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    locale: 'tr-TR',
+    timezoneId: 'Europe/Istanbul',
+    screenshot: 'only-on-failure',
+    launchOptions: { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' },
+  },
+});

@@ -1,0 +1,39 @@
+// Installs what is missing, starts the demo server and the app, says where to look and how to log in.
+import { install, start } from './tools.mjs';
+
+const APP = Number(process.env.PORT ?? 8081);
+const SERVER = Number(process.env.SERVER_PORT ?? 4247);
+
+await install();
+
+const children = [
+  start('node', ['demo-server/server.ts', '--port', String(SERVER)], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+  }),
+  start('expo', ['start', '--port', String(APP)], { stdio: ['ignore', 'ignore', 'inherit'] }),
+];
+const stop = () => {
+  for (const child of children) child.kill();
+  process.exit();
+};
+process.on('SIGINT', stop);
+process.on('SIGTERM', stop);
+for (const child of children) child.on('exit', stop);
+
+/** Waits for the app, and asks for its bundle once, so that the first look isn't a long one. */
+async function ready(url) {
+  for (;;) {
+    try {
+      const page = await (await fetch(url)).text();
+      const script = /src="([^"]+\.bundle[^"]*)"/.exec(page)?.[1];
+      if (script) await (await fetch(new URL(script.replaceAll('&amp;', '&'), url))).arrayBuffer();
+      return;
+    } catch {
+      await new Promise(resolve => setTimeout(resolve, 500));
+    }
+  }
+}
+
+console.log('Starting …');
+await ready(`http://localhost:${APP}`);
+console.log(`Open http://localhost:${APP}   Üye Kodu 127.0.0.1:${SERVER}   Kullanıcı Adı demo   Parola demo`);

@@ -1,0 +1,43 @@
+// Everything that must hold before a change lands. The steps that need no browser run side by side.
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { chromium, env, install, root, run } from './tools.mjs';
+
+await install();
+env.CHROMIUM = await chromium();
+env.CI = '1';
+
+const results = [];
+async function step(name, command, ...args) {
+  const began = Date.now();
+  const code = await run(command, args);
+  results.push({ name, code });
+  console.log(`${code ? '✗' : '✓'} ${name} (${Math.round((Date.now() - began) / 1000)} s)`);
+  return code === 0;
+}
+
+const phone = join(root, 'build', 'phone');
+rmSync(phone, { recursive: true, force: true });
+await Promise.all([
+  step('lint', 'npm', 'run', '--silent', 'lint'),
+  step('types', 'tsc', '--noEmit'),
+  step('unit tests', 'jest', '--silent', '--maxWorkers=4'),
+]);
+const built = await step('browser build', 'npm', 'run', '--silent', 'build');
+await step(
+  'phone bundles',
+  'expo',
+  'export',
+  '--platform',
+  'android',
+  '--platform',
+  'ios',
+  '--output-dir',
+  phone,
+);
+if (built) await step('browser tests', 'playwright', 'test');
+
+const failed = results.filter(result => result.code);
+if (failed.length) console.log(`Failed: ${failed.map(result => result.name).join(', ')}`);
+console.log(`${results.length - failed.length} passed, ${failed.length} failed`);
+process.exit(failed.length || !built ? 1 : 0);

@@ -1,0 +1,69 @@
+// Shared by the commands of package.json. Plain JavaScript: it also runs on the machine's own, older Node.
+import { spawn } from 'node:child_process';
+import { existsSync, readFileSync, statSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const bin = join(root, 'node_modules', '.bin');
+
+/** The project brings its own Node, first on the path of all that it starts. */
+export const env = {
+  ...process.env,
+  PATH: [bin, process.env.PATH].join(delimiter),
+  PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: '1',
+  EXPO_NO_TELEMETRY: '1',
+};
+
+export function start(command, args, options = {}) {
+  return spawn(command, args, {
+    cwd: root,
+    env,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+    ...options,
+  });
+}
+
+export function run(command, args, options) {
+  return new Promise(resolve => {
+    const child = start(command, args, options);
+    child.on('error', () => resolve(127));
+    child.on('exit', code => resolve(code ?? 1));
+  });
+}
+
+/** Installs the dependencies when they are missing or older than the list of them. */
+export async function install() {
+  const mark = join(root, 'node_modules', '.package-lock.json');
+  const lock = join(root, 'package-lock.json');
+  if (existsSync(mark) && statSync(mark).mtimeMs >= statSync(lock).mtimeMs - 1000) return;
+  console.log('Installing dependencies …');
+  const code = await run('npm', ['install', '--no-audit', '--no-fund', '--loglevel=error']);
+  if (code) process.exit(code);
+}
+
+const onPath = name =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .map(folder => join(folder, name))
+    .find(file => existsSync(file));
+
+/** A browser for the tests: a setting, the one on the path, or Debian's package. */
+export async function chromium() {
+  const find = () =>
+    process.env.CHROMIUM ||
+    ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean);
+  if (!find() && process.getuid?.() === 0 && onPath('apt-get')) {
+    console.log('Installing chromium …');
+    await run('sh', [
+      '-c',
+      'apt-get update -qq && apt-get install -y -qq chromium fonts-liberation >/dev/null',
+    ]);
+  }
+  const found = find();
+  if (!found) throw new Error('The browser tests need Chromium: install it, or name it in CHROMIUM.');
+  return found;
+}
+
+export const version = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version;

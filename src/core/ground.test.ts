@@ -1,0 +1,67 @@
+import { addDays, readDay, showDay } from './days';
+import { deepCopy, parseJson, toJson } from './json';
+import { sameKey } from './keys';
+import { readNumber, showNumber } from './numbers';
+import { foldTurkish, isValidEmailFormat, turkishToUpperCase } from './text';
+import { translate } from './translate';
+
+test('64-bit keys survive reading, copying and writing to the last digit', () => {
+  const text = '{"_key":9223365439785136625,"code":200,"oran":18.123456789012345678}';
+  const read = parseJson(text) as { _key: bigint; code: number };
+  expect(read.code).toBe(200);
+  expect(toJson(deepCopy(read))).toContain('"_key":9223365439785136625');
+  expect(sameKey(read._key, '9223365439785136625')).toBe(true);
+  expect(sameKey(read._key, 9223365439785136626n)).toBe(false);
+  expect(sameKey(0, undefined)).toBe(true);
+});
+
+test.each([
+  ['12,5', '12.5'],
+  ['1.234,56', '1234.56'],
+  ['1,234.56', '1234.56'],
+  ['1.234.567', '1234567'],
+  [' 1 234,5 ', '1234.5'],
+  ['-0,05', '-0.05'],
+  [',5', '0.5'],
+  ['12a', undefined],
+  ['', undefined],
+])('a typed %s is the number %s', (typed, number) => expect(readNumber(typed)).toBe(number));
+
+test.each([
+  ['1234567.891', 2, '1.234.567,89'],
+  ['-123.4', 2, '-123,40'],
+  ['-0.001', 2, '0,00'],
+  ['9999999999.9999999999', 10, '9.999.999.999,9999999999'],
+  ['yok', 2, ''],
+])('%s with %s decimals reads %s', (value, decimals, text) => expect(showNumber(value, decimals)).toBe(text));
+
+test.each([
+  ['1.3.2026', '2026-03-01'],
+  ['01/03/26', '2026-03-01'],
+  ['01032026', '2026-03-01'],
+  ['31.02.2026', undefined],
+])('a typed %s is the day %s', (typed, day) => expect(readDay(typed)).toBe(day));
+
+test('days have no time zone', () => {
+  expect(addDays('2026-03-28', 2)).toBe('2026-03-30');
+  expect(showDay('2026-03-01 00:00:00')).toBe('01.03.2026');
+});
+
+test('Turkish letters', () => {
+  expect(turkishToUpperCase('ışık istanbul')).toBe('IŞIK İSTANBUL');
+  expect(turkishToUpperCase('istanbul', 'firstletter')).toBe('İstanbul');
+  expect(foldTurkish('IĞDIR')).toBe(foldTurkish('ığdır'));
+});
+
+test.each([
+  ['ali@firma.com.tr', true],
+  ['ali@firma.info, veli@firma.online', true],
+  ['ali@firma', false],
+  ['ali@firma.com, veli', false],
+  [`${'a.'.repeat(5000)}@`, false],
+])('mail addresses: %.30s', (text, valid) => expect(isValidEmailFormat(text)).toBe(valid));
+
+test('a text is filled in order, a value is never taken for a placeholder', () => {
+  expect(translate._('%s ile %s <b>', { r: ['%s', 'B'], d: ['<b>'] })).toBe('%s ile B');
+  expect(translate._('constructor')).toBe('constructor');
+});
