@@ -1,0 +1,115 @@
+import { type ComponentRef, type ReactNode, type RefObject, useContext, useEffect, useRef } from 'react';
+import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { useBack } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { type Layer, layers, useLayers } from './layers';
+
+type ViewRef = RefObject<ComponentRef<typeof View> | null>;
+
+/** Stands once around the whole app and draws the open dialogs above it. */
+export function DialogHost({ children }: { children?: ReactNode }) {
+  const open = useLayers();
+  const app = useRef<ComponentRef<typeof View>>(null);
+  const covered = open.length > 0;
+  useBack(layers.leaveTop, covered);
+  useInert(app, covered);
+  return (
+    <View style={styles.fill}>
+      <View
+        ref={app}
+        style={styles.fill}
+        importantForAccessibility={covered ? 'no-hide-descendants' : 'auto'}
+      >
+        {children}
+      </View>
+      {open.map((layer, at) => (
+        <LayerView key={layer.id} layer={layer} covered={at < open.length - 1} />
+      ))}
+    </View>
+  );
+}
+
+function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
+  const insets = useContext(SafeAreaInsetsContext);
+  const box = useRef<ComponentRef<typeof View>>(null);
+  useInert(box, covered);
+  useFocusInside(box);
+  return (
+    <View
+      ref={box}
+      role="dialog"
+      aria-modal={!covered}
+      accessibilityViewIsModal={!covered}
+      accessibilityLabel={translate._(layer.title)}
+      importantForAccessibility={covered ? 'no-hide-descendants' : 'yes'}
+      tabIndex={-1}
+      style={styles.layer}
+    >
+      <Pressable
+        accessible={false}
+        focusable={false}
+        tabIndex={-1}
+        importantForAccessibility="no"
+        aria-hidden
+        style={styles.over}
+        onPress={layer.tapBeside ? layer.leave : undefined}
+      />
+      <KeyboardAvoidingView
+        behavior="padding"
+        pointerEvents="box-none"
+        style={[
+          styles.place,
+          layer.low && styles.low,
+          { paddingTop: (insets?.top ?? 0) + 16, paddingBottom: (insets?.bottom ?? 0) + 16 },
+        ]}
+      >
+        {layer.draw()}
+      </KeyboardAvoidingView>
+    </View>
+  );
+}
+
+/** In a browser, what lies behind takes neither clicks nor the focus. */
+function useInert(view: ViewRef, inert: boolean) {
+  useEffect(() => {
+    if (Platform.OS === 'web' && view.current) (view.current as unknown as HTMLElement).inert = inert;
+  }, [view, inert]);
+}
+
+/**
+ * In a browser the focus goes to the dialog itself, not to its first button: the return key at the end of a
+ * scanned code must not answer a question. Afterwards it goes back to where it was.
+ */
+function useFocusInside(view: ViewRef) {
+  useEffect(() => {
+    if (Platform.OS !== 'web') return;
+    const element = view.current as unknown as HTMLElement;
+    const before = document.activeElement as HTMLElement | null;
+    if (!element.contains(before)) element.focus({ preventScroll: true });
+    return () => {
+      // The app behind is still inert while this runs.
+      setTimeout(() => {
+        if (document.activeElement === document.body || !document.activeElement)
+          before?.focus({ preventScroll: true });
+      });
+    };
+  }, [view]);
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  over: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 },
+  layer: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    zIndex: 10,
+    backgroundColor: 'rgba(0, 0, 0, 0.5)',
+    outlineWidth: 0,
+  },
+  place: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 16 },
+  low: { justifyContent: 'flex-end' },
+});

@@ -1,0 +1,230 @@
+import {
+  type ComponentRef,
+  type Ref,
+  useEffect,
+  useId,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { type KeyboardTypeOptions, StyleSheet, TextInput, type TextInputProps } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
+import { translate } from '@/core/translate';
+import { editing } from './editing';
+import { type FieldAction, type FieldProps, FieldShell, fieldTestID } from './Field';
+import { useChain } from './FieldChain';
+import { editText, typedValue, typeNumber, viewText } from './numberTyping';
+
+/** digits: a number that is a name, such as a tax number. */
+export type TextKind = 'text' | 'note' | 'phone' | 'email' | 'digits' | 'password';
+
+export interface TextHandle {
+  focus: () => void;
+  blur: () => void;
+}
+
+interface Common {
+  ref?: Ref<TextHandle>;
+  actions?: FieldAction[];
+  /** Place in the form: the return key goes on to the next editable text (see FieldChain). */
+  order?: number;
+  /** After the return key; a hardware scanner ends its code with it. */
+  onSubmit?: () => void;
+  /** The return key leaves the focus where it is, for one scan after another. */
+  keepFocus?: boolean;
+  /** false: no keyboard on the screen, for hardware scanners. */
+  showSoftInputOnFocus?: boolean;
+  autoFocus?: boolean;
+  onFocus?: () => void;
+  detail?: string;
+}
+
+export interface NuvTextInputProps extends FieldProps<string | null | undefined, string>, Common {
+  kind?: TextKind;
+  maxLength?: number;
+  /** false: exempt from the company's rule that all texts are upper case. */
+  upper?: boolean;
+}
+
+const keyboards: Partial<Record<TextKind, KeyboardTypeOptions>> = {
+  phone: 'phone-pad',
+  digits: 'number-pad',
+  email: 'email-address',
+};
+
+export function NuvTextInput(p: NuvTextInputProps) {
+  const { kind = 'text', upper = kind === 'text' || kind === 'note' } = p;
+  const [badMail, setBadMail] = useState(false);
+  const text = p.value ?? '';
+
+  const wrong = kind === 'email' && text.trim() !== '' && !isValidEmailFormat(text);
+
+  function finish() {
+    setBadMail(wrong);
+    // What was typed stays, to be mended.
+    if (wrong) return infoPanel.updatePanel('Hatalı E-mail Formatı', 'Error');
+    const settled = upper && data.isAlwaysUpperCharacter ? turkishToUpperCase(text) : text;
+    if (settled !== text) p.onChange(settled);
+    p.onDone?.(settled);
+  }
+
+  return (
+    <TextBody
+      {...p}
+      error={p.error ?? (badMail && wrong ? 'Hatalı E-mail Formatı' : undefined)}
+      text={text}
+      onText={p.onChange}
+      onDone={finish}
+      input={{
+        keyboardType: keyboards[kind],
+        secureTextEntry: kind === 'password',
+        multiline: kind === 'note',
+        maxLength: p.maxLength,
+        autoCapitalize: upper && data.isAlwaysUpperCharacter ? 'characters' : 'none',
+      }}
+    />
+  );
+}
+
+export interface NuvNumberInputProps
+  extends FieldProps<string | number | null | undefined, string | null>,
+    Common {
+  decimals?: number;
+  /** Upper bound while typing; 0 or absent: none. */
+  limit?: number;
+  maxLength?: number;
+}
+
+const sameText = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '');
+
+/** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
+export function NuvNumberInput(p: NuvNumberInputProps) {
+  const rules = { decimals: p.decimals, limit: p.limit, mark: data.lang === 'tr' ? ',' : '.' } as const;
+  // What is being typed, and the value it stands for: a value that the form sets meanwhile wins over it.
+  const [draft, setDraft] = useState<{ text: string; value: unknown }>();
+  const own = draft && sameText(draft.value, p.value);
+  const text = own ? draft.text : draft ? editText(p.value, rules) : viewText(p.value, rules);
+
+  return (
+    <TextBody
+      {...p}
+      text={text}
+      placeholder={p.placeholder ?? (p.decimals ? viewText(0, rules) : undefined)}
+      onText={next => {
+        const typed = typeNumber(text, next, rules);
+        const value = typedValue(typed);
+        setDraft({ text: typed, value });
+        if (sameText(value, p.value)) return false;
+        p.onChange(value);
+      }}
+      onDone={() => p.onDone?.(typedValue(text))}
+      onFocus={() => {
+        setDraft({ text: editText(p.value, rules), value: p.value });
+        p.onFocus?.();
+      }}
+      onLeave={() => setDraft(undefined)}
+      input={{
+        keyboardType: 'decimal-pad',
+        inputMode: 'decimal',
+        maxLength: p.maxLength ?? 20,
+        textAlign: 'right',
+      }}
+    />
+  );
+}
+
+type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
+  Common & {
+    text: string;
+    /** false: the value is the same as before. */
+    onText: (text: string) => unknown;
+    onDone: () => void;
+    onLeave?: () => void;
+    input: TextInputProps;
+  };
+
+function TextBody(p: BodyProps) {
+  const box = useRef<ComponentRef<typeof TextInput>>(null);
+  const [focused, setFocused] = useState(false);
+  const changed = useRef(false);
+  // The latest handlers: finishing can come from a button that knows nothing of this field's last drawing.
+  const latest = useRef(p);
+  useLayoutEffect(() => {
+    latest.current = p;
+  });
+  const [finish] = useState(() => () => {
+    if (!changed.current) return;
+    changed.current = false;
+    latest.current.onDone();
+  });
+  useEffect(() => () => editing.end(finish), [finish]);
+  useImperativeHandle(p.ref, () => ({
+    focus: () => box.current?.focus(),
+    blur: () => box.current?.blur(),
+  }));
+  const id = useId();
+  const next = useChain(p.readonly ? undefined : p.order, id, () => box.current?.focus());
+
+  const { multiline } = p.input;
+  return (
+    <FieldShell {...p} focused={focused}>
+      <TextInput
+        {...p.input}
+        ref={box}
+        accessibilityLabel={translate._(p.label)}
+        testID={fieldTestID(p.testID, p.readonly)}
+        value={p.text}
+        editable={!p.readonly}
+        readOnly={p.readonly}
+        placeholder={p.placeholder && translate._(p.placeholder)}
+        placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
+        autoCorrect={false}
+        autoFocus={p.autoFocus}
+        selectTextOnFocus={!multiline}
+        showSoftInputOnFocus={p.showSoftInputOnFocus}
+        submitBehavior={multiline ? 'newline' : p.keepFocus ? 'submit' : 'blurAndSubmit'}
+        returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
+        onChangeText={text => {
+          if (p.onText(text) !== false) changed.current = true;
+        }}
+        onFocus={() => {
+          setFocused(true);
+          editing.begin(finish);
+          p.onFocus?.();
+        }}
+        onBlur={() => {
+          finish();
+          editing.end(finish);
+          setFocused(false);
+          p.onLeave?.();
+        }}
+        onSubmitEditing={() => {
+          if (multiline) return;
+          finish();
+          p.onSubmit?.();
+          if (!p.keepFocus) next?.();
+        }}
+        style={[styles.input, multiline && styles.note]}
+      />
+    </FieldShell>
+  );
+}
+
+const styles = StyleSheet.create({
+  input: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 46,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTINPUTTEXT,
+    outlineWidth: 0,
+  },
+  note: { minHeight: 96, paddingTop: 12, textAlignVertical: 'top' },
+});

@@ -1,0 +1,84 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { Text } from 'react-native';
+import { ask, askNumber, askText, choose, chooseMany, DialogHost, show } from './dialogs';
+import { layers } from './layers';
+
+const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
+const back = () => act(async () => void layers.leaveTop());
+
+/** The dialog is on the screen, its answer still open. */
+async function open<T>(question: () => Promise<T>): Promise<{ answer: Promise<T> }> {
+  let answer!: Promise<T>;
+  await act(async () => {
+    answer = question();
+  });
+  return { answer };
+}
+
+beforeEach(async () => {
+  await render(
+    <DialogHost>
+      <Text>Ekran</Text>
+    </DialogHost>,
+  );
+});
+
+test('a question answers with the pressed button, and with nothing when it is left', async () => {
+  const question = () =>
+    ask({ type: 'Warning', title: 'Uyarı', text: 'Silinsin mi?', choices: ['Evet', 'Vazgeç'] });
+  const agreed = await open(question);
+  await press('Evet');
+  expect(await agreed.answer).toBe('Evet');
+
+  const left = await open(question);
+  await back();
+  expect(await left.answer).toBeUndefined();
+  expect(screen.queryByText('Silinsin mi?')).toBeNull();
+});
+
+test('questions wait for each other, but one asked inside an open dialog stands above it', async () => {
+  await open(() => ask({ text: 'Bir' }));
+  await open(() => ask({ text: 'İki' }));
+  expect(screen.queryByText('İki')).toBeNull();
+  await press('Tamam');
+  expect(screen.queryByText('Bir')).toBeNull();
+  expect(screen.getByText('İki')).toBeTruthy();
+  await press('Tamam');
+
+  await open(() => show('Kutu', () => <Text>İçerik</Text>));
+  const inner = await open(() => ask({ text: 'Üç' }));
+  await press('Tamam');
+  expect(await inner.answer).toBe('Tamam');
+  expect(screen.getByText('İçerik')).toBeTruthy();
+  await back();
+  expect(screen.queryByText('İçerik')).toBeNull();
+});
+
+test('entries: the text as typed, the number with a point', async () => {
+  const reason = await open(() => askText({ title: 'İptal', label: 'Neden', required: true }));
+  expect(screen.getByRole('button', { name: 'Tamam' })).toBeDisabled();
+  await fireEvent.changeText(screen.getByLabelText('Neden'), 'yanlış');
+  await press('Tamam');
+  expect(await reason.answer).toBe('yanlış');
+
+  const amount = await open(() => askNumber({ title: 'Sayım', label: 'Miktar', decimals: 2 }));
+  await fireEvent.changeText(screen.getByLabelText('Miktar'), '12,5');
+  await press('Tamam');
+  expect(await amount.answer).toBe('12.5');
+});
+
+test('two options with one label are told apart by their key', async () => {
+  const options = [
+    [9007199254740993n, 'Merkez'],
+    [9007199254740992n, 'Merkez'],
+  ] as const;
+  const one = await open(() => choose({ title: 'Depo', options }));
+  await fireEvent.press(screen.getAllByRole('radio', { name: 'Merkez' })[1]!);
+  expect(await one.answer).toBe(9007199254740992n);
+
+  const many = await open(() => chooseMany({ title: 'Depo', options, values: ['9007199254740993'] }));
+  expect(screen.getAllByRole('checkbox')[0]).toBeChecked();
+  await press('Hepsini seç');
+  await press('TAMAM');
+  expect(await many.answer).toEqual([9007199254740993n, 9007199254740992n]);
+});

@@ -1,0 +1,16 @@
+/**
+ * A text speaks for good when it is left. A button on a phone can be pressed without the field losing its
+ * focus, so every button finishes the field first: no handler ever runs on the value of before.
+ */
+let current: (() => void) | undefined;
+
+export const editing = {
+  begin(finish: () => void): void {
+    current = finish;
+  },
+  end(finish: () => void): void {
+    if (current === finish) current = undefined;
+  },
+};
+
+export const finishEditing = (): void => current?.();

@@ -1,0 +1,40 @@
+import { parseJson } from '@/core/json';
+import { foldTurkish } from '@/core/text';
+
+export type OptionKey = string | number | bigint | boolean | null;
+export type Option<K extends OptionKey = OptionKey> = readonly [key: K, label: string];
+
+/** Entries are told apart by their key, never by label. The server sends one key now as number, now as text. */
+export const sameOption = (a: unknown, b: unknown): boolean => String(a ?? '') === String(b ?? '');
+
+export const optionOf = <K extends OptionKey>(
+  options: readonly Option<K>[],
+  key: unknown,
+): Option<K> | undefined => options.find(option => sameOption(option[0], key));
+
+/** From a list of pairs, the JSON text of one, or an object from key to label. A later pair with the same key wins. */
+export function readOptions(given: unknown): Option[] {
+  if (typeof given === 'string') {
+    try {
+      return readOptions(parseJson(given));
+    } catch {
+      return [];
+    }
+  }
+  if (!given || typeof given !== 'object') return [];
+  const pairs = (Array.isArray(given) ? given : Object.entries(given)) as Option[];
+  return [...new Map(pairs.map(pair => [String(pair[0] ?? ''), pair])).values()];
+}
+
+/** Every word of the search must occur; case and Turkish dots make no difference. */
+export function searchOptions<K extends OptionKey>(
+  options: readonly Option<K>[],
+  text: string,
+): readonly Option<K>[] {
+  const words = foldTurkish(text).split(/\s+/).filter(Boolean);
+  if (!words.length) return options;
+  return options.filter(option => {
+    const label = foldTurkish(option[1]);
+    return words.every(word => label.includes(word));
+  });
+}
