@@ -1,0 +1,41 @@
+import { View } from 'react-native';
+import { data } from '@/core/data';
+import { FieldChain } from '@/ui/FieldChain';
+import { useCell } from './cell';
+import { controlOf } from './controls';
+import type { FormModel } from './model';
+import { isSet, valueName } from './template';
+
+/** Its own component, watching its own value: typing redraws this field and no other. */
+function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
+  const { field, value } = useCell(form.field(name));
+  const Control = controlOf(field);
+  return (
+    <Control
+      field={field}
+      form={form}
+      order={order}
+      label={field.title ?? ''}
+      value={value}
+      mandatory={isSet(field.mandatory)}
+      readonly={field.readonly}
+      beside={!data.isDynamicViewDesignVertical}
+      testID={valueName(name)}
+      onChange={next => form.type(name, next)}
+      onDone={(_, row) => form.leave(name, row)}
+    />
+  );
+}
+
+/** The column of fields of one page, also for screens that embed it in something else. */
+export function Fields({ form, names }: { form: FormModel; names: readonly string[] }) {
+  return (
+    <FieldChain>
+      <View>
+        {names.map((name, order) => (
+          <FieldRow key={name} form={form} name={name} order={order} />
+        ))}
+      </View>
+    </FieldChain>
+  );
+}

@@ -1,0 +1,240 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { navigation, useBack } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { finishEditing } from '@/ui/editing';
+import { NuvButton } from '@/ui/NuvButton';
+import { chooseEntry } from '../list/menu';
+import { TopBar } from '../TopBar';
+import { type Cell, useCell } from './cell';
+import { Fields } from './Fields';
+import { LineTab } from './LineTab';
+import type { FormModel, PageView } from './model';
+import { type FormOpenProps, OpenForm } from './open';
+import type { FormDef } from './types';
+import { type World, world } from './world';
+
+export type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; world?: World };
+
+/** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
+export function NuvDynamicView({ def, componentId, world: outside = world, ...props }: FormScreenProps) {
+  const [open] = useState(
+    () => new OpenForm(def, props, outside, answer => navigation.answer(componentId, answer)),
+  );
+  const stage = useCell(open.stage);
+  const saving = useCell(open.saving);
+  const problem = useCell(open.problem);
+  useEffect(() => {
+    void open.load();
+  }, [open]);
+  const leave = () => {
+    finishEditing();
+    void open.leave();
+  };
+  useBack(() => {
+    leave();
+    return true;
+  });
+
+  return (
+    <View style={styles.screen}>
+      <TopBar title={open.title} onBack={leave}>
+        {stage.at === 'ready' ? <ActionsButton form={stage.form} /> : null}
+      </TopBar>
+      {stage.at === 'loading' ? <Loading title={open.title} /> : null}
+      {stage.at === 'failed' ? <Failed reasons={stage.reasons} onRetry={() => void open.load()} /> : null}
+      {stage.at === 'ready' ? (
+        <Ready
+          form={stage.form}
+          page={open.page}
+          saving={saving}
+          problem={problem}
+          saveText="Kaydet"
+          onSave={() => void open.save()}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+interface ReadyProps {
+  form: FormModel;
+  page: Cell<string | undefined>;
+  saving: boolean;
+  problem: string;
+  saveText: string;
+  onSave: () => void;
+}
+
+/** Pages, what stands in the way of a save, and the button for it: the same for forms and line forms. */
+export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyProps) {
+  const pages = useCell(form.pages);
+  const viewOnly = useCell(form.viewOnly);
+  const chosen = useCell(page);
+  const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
+  const Bar = form.def.parts?.bar;
+
+  function enter(view: PageView) {
+    finishEditing();
+    page.set(view.page.pagename);
+    form.fire(`tab:${view.page.pagename}`);
+  }
+
+  return (
+    <>
+      {Bar ? <Bar form={form} /> : null}
+      {pages.length > 1 ? <Tabs pages={pages} shown={shown} onEnter={enter} /> : null}
+      {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
+      {problem ? (
+        <Text role="alert" style={styles.problem}>
+          {problem}
+        </Text>
+      ) : null}
+      {viewOnly ? null : (
+        <View style={styles.bottom}>
+          <NuvButton
+            text={translate._(saveText)}
+            testID={saveText}
+            iconRight="ico_ok_light"
+            disabled={saving}
+            onPress={onSave}
+          />
+        </View>
+      )}
+      {saving ? <Saving /> : null}
+    </>
+  );
+}
+
+function PageBody({ form, view }: { form: FormModel; view: PageView }) {
+  const Own = form.def.parts?.[view.page.pagename] ?? form.def.parts?.[view.page.tagname ?? ''];
+  if (Own) return <Own form={form} />;
+  if (view.tab) return <LineTab form={form} tab={view.tab} page={view.page} />;
+  return (
+    <ScrollView
+      testID="vertical-dynamic-android"
+      style={styles.body}
+      contentContainerStyle={styles.fields}
+      keyboardShouldPersistTaps="handled"
+      automaticallyAdjustKeyboardInsets
+    >
+      <Fields form={form} names={view.fields} />
+    </ScrollView>
+  );
+}
+
+function Tabs(p: { pages: readonly PageView[]; shown?: PageView; onEnter: (view: PageView) => void }) {
+  return (
+    <ScrollView
+      horizontal
+      role="tablist"
+      showsHorizontalScrollIndicator={false}
+      style={styles.tabs}
+      contentContainerStyle={styles.tabsContent}
+    >
+      {p.pages.map(view => {
+        const active = view === p.shown;
+        return (
+          <Pressable
+            key={view.page.pagename}
+            role="tab"
+            aria-selected={active}
+            onPress={() => p.onEnter(view)}
+            style={[styles.tab, active && styles.tabActive]}
+          >
+            <Text style={[styles.tabText, active && styles.tabTextActive]}>{translate._(view.title)}</Text>
+          </Pressable>
+        );
+      })}
+    </ScrollView>
+  );
+}
+
+/** The form's menu: what its rules hear as 'press:<key>'. */
+function ActionsButton({ form }: { form: FormModel }) {
+  useCell(form.revision);
+  const entries = (form.def.actions ?? [])
+    .filter(([, , when]) => !when || when(form))
+    .map(([key, text]) => ({ key, text }));
+  if (!entries.length) return null;
+  const choose = async () => {
+    const entry = await chooseEntry('İşlemler', entries);
+    if (entry) form.fire(`press:${entry.key}`);
+  };
+  return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void choose()} />;
+}
+
+const Centre = ({ children }: { children: ReactNode }) => <View style={styles.centre}>{children}</View>;
+
+const Loading = ({ title }: { title: string }) => (
+  <Centre>
+    <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+    <Text style={styles.text}>{`${translate._(title)} ${translate._('Yükleniyor')} ...`}</Text>
+  </Centre>
+);
+
+const Failed = ({ reasons, onRetry }: { reasons: readonly string[]; onRetry: () => void }) => (
+  <Centre>
+    {reasons.map(reason => (
+      <Text key={reason} role="alert" style={styles.text}>
+        {translate._(reason)}
+      </Text>
+    ))}
+    <NuvButton text={translate._('Tekrar Dene')} onPress={onRetry} />
+  </Centre>
+);
+
+const Saving = () => (
+  <View style={styles.saving} testID="form-saving">
+    <ActivityIndicator
+      size="large"
+      color={colors.BUTTONDARK}
+      accessibilityLabel={translate._('Kaydediliyor')}
+    />
+  </View>
+);
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  body: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  fields: { padding: 12, paddingBottom: 32 },
+  tabs: {
+    flexGrow: 0,
+    backgroundColor: colors.TEXTLIGHT,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  tabsContent: { paddingHorizontal: 4 },
+  tab: {
+    minHeight: 48,
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderBottomWidth: 3,
+    borderColor: 'transparent',
+  },
+  tabActive: { borderColor: colors.BUTTONDARK },
+  tabText: { fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+  tabTextActive: { color: colors.BUTTONDARK, fontWeight: 'bold' },
+  problem: {
+    padding: 12,
+    color: colors.TEXTERROR,
+    fontSize: fonts.FONTSIZETEXT,
+    backgroundColor: colors.TEXTLIGHT,
+  },
+  bottom: {
+    padding: 8,
+    backgroundColor: colors.TEXTLIGHT,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
+  saving: {
+    ...StyleSheet.absoluteFill,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: 'rgba(255, 255, 255, 0.6)',
+  },
+});

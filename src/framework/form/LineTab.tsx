@@ -1,0 +1,149 @@
+import { useEffect, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/Icon';
+import { NuvButton } from '@/ui/NuvButton';
+import { VirtualList } from '@/ui/VirtualList';
+import { chooseEntry } from '../list/menu';
+import { DesignedRow } from '../rows/DesignedRow';
+import { defaultDetailDesign, type RowDesign } from '../rows/design';
+import type { FieldTypeMap } from '../rows/fields';
+import { getListDesign } from '../rows/stored';
+import { useCell } from './cell';
+import type { Line } from './lines';
+import type { FormModel } from './model';
+import { editLine, lineTitle } from './road';
+import { choicesOf, type FieldDefinition, isSet, type Page, valueName } from './template';
+import type { Tab } from './types';
+import { world } from './world';
+
+/** A lookup's card shows its code: "_key_sis_doviz.adi". */
+const cardName = (field: FieldDefinition) =>
+  field.widgettype === 'lookup' && field.targetresultkey
+    ? `${valueName(field.fieldname)}.${field.targetresultkey}`
+    : valueName(field.fieldname);
+
+function typesOf(page: Page): FieldTypeMap {
+  const types: FieldTypeMap = {};
+  for (const field of page.alanlar) {
+    types[cardName(field)] = field.widgettype;
+    if (field.widgettype === 'combo')
+      types[`${cardName(field)}Combo`] = choicesOf(field) as unknown as string;
+  }
+  return types;
+}
+
+function designOf(tab: Tab, page: Page): RowDesign {
+  if (tab.card && !Array.isArray(tab.card)) return tab.card;
+  return defaultDetailDesign(tab.card ?? page.alanlar.filter(field => isSet(field.show)).map(cardName));
+}
+
+/** Asked once for each opened form, not at each change of tab. */
+const stored = new WeakMap<FormModel, Record<string, ReturnType<typeof getListDesign>>>();
+
+function useDesign(form: FormModel, tab: Tab, page: Page): RowDesign {
+  const [own, setOwn] = useState<RowDesign | null>(null);
+  useEffect(() => {
+    const known = stored.get(form) ?? {};
+    stored.set(form, known);
+    let current = true;
+    known[tab.tag] ??= getListDesign(form.def.code + tab.tag);
+    void known[tab.tag]!.then(({ design }) => current && setOwn(design));
+    return () => {
+      current = false;
+    };
+  }, [form, tab.tag]);
+  return own ?? designOf(tab, page);
+}
+
+export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: Page }) {
+  const lines = useCell(form.tabLines(tab.tag).cell);
+  const viewOnly = useCell(form.viewOnly);
+  const design = useDesign(form, tab, page);
+  const locked = viewOnly || form.linesLocked;
+  const types = typesOf(page);
+  const title = lineTitle(page.pagename);
+  const mayAdd = typeof tab.add === 'function' ? tab.add(form) : (tab.add ?? true);
+
+  async function remove(line: Line, index: number) {
+    const stop = tab.keep?.(index, line.values);
+    if (stop) return void (stop !== true && world.say(stop, 'Warning'));
+    const question = 'Satırı silmek istediğinize emin misiniz?';
+    if ((await world.ask('Sil', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
+    form.tabLines(tab.tag).remove(line.id);
+    form.refresh();
+    if (tab.gone) world.say(tab.gone, 'Warning');
+  }
+
+  async function menu(line: Line, index: number) {
+    const open = () => editLine(world, form, tab.tag, line.id);
+    const entries = [
+      ...(tab.form
+        ? [{ key: locked ? 'incele' : 'duzenle', text: locked ? 'İncele' : 'Düzenle', run: open }]
+        : []),
+      ...(locked ? [] : [{ key: 'sil', text: 'Sil', run: () => remove(line, index) }]),
+    ];
+    await (await chooseEntry('İşlemler', entries))?.run();
+  }
+
+  return (
+    <View style={styles.tab}>
+      <VirtualList
+        data={lines}
+        keyOf={line => String(line.id)}
+        extraData={design}
+        testID={page.pagename}
+        style={styles.list}
+        renderItem={(line, index) => (
+          <Pressable
+            role="button"
+            accessibilityLabel={`${title} ${index + 1}`}
+            onPress={() => void editLine(world, form, tab.tag, line.id)}
+            onLongPress={() => void menu(line, index)}
+            style={({ pressed }) => [styles.row, index % 2 === 1 && styles.odd, pressed && styles.pressed]}
+          >
+            <DesignedRow design={design} row={line.values} types={types} line />
+            <Pressable
+              role="button"
+              accessibilityLabel={`${title} ${index + 1}: ${translate._('İşlemler')}`}
+              onPress={() => void menu(line, index)}
+              style={styles.more}
+            >
+              <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
+            </Pressable>
+          </Pressable>
+        )}
+      />
+      {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
+      {mayAdd && !locked && tab.form ? (
+        <NuvButton
+          text={translate._('YENİ EKLE')}
+          testID="YENİ EKLE"
+          color={colors.BUTTONLIGHT}
+          textColor={colors.BUTTONDARK}
+          style={styles.add}
+          onPress={() => void editLine(world, form, tab.tag)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  list: { flex: 1 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    backgroundColor: '#dcecf5',
+    borderBottomWidth: 1,
+    borderColor: '#fff',
+  },
+  odd: { backgroundColor: '#fff5f5' },
+  pressed: { opacity: 0.7 },
+  more: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+  add: { margin: 8, borderWidth: 1, borderColor: colors.BUTTONDARK },
+});

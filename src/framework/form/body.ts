@@ -1,0 +1,67 @@
+import type { Line, LineResult, Lines } from './lines';
+import type { FormModel } from './model';
+import { isSame, outgoing, type Page, valueName } from './template';
+import type { Tab, Values } from './types';
+
+const stem = (tag: string) => tag.replace(/^m_/, '');
+
+function widgetsOf(page: Page | undefined): Map<string, string> {
+  return new Map((page?.alanlar ?? []).map(field => [valueName(field.fieldname), field.widgettype]));
+}
+
+function lineBody(line: Line, page: Page | undefined): Values {
+  const widgets = widgetsOf(page);
+  const body: Values = {};
+  for (const name of line.names) {
+    if (!name.startsWith('$') && name in line.values)
+      body[name] = outgoing(widgets.get(name), line.values[name]);
+  }
+  for (const [tag, lines] of Object.entries(line.inner ?? {})) {
+    const subpage = page?.subpages?.find(sub => sub.tagname === tag);
+    Object.assign(body, linesBody(lines, { tag }, subpage, line.state !== 'new'));
+  }
+  return { ...body, _key: line.state === 'new' ? 0 : line.values._key };
+}
+
+/** @param stored the server knows the record, so it can be told what was removed */
+function linesBody(lines: Lines, tab: Tab, page: Page | undefined, stored: boolean): Values {
+  const { tag, send = 'touched', removed = `m_silinecek_${stem(tag)}` } = tab;
+  const sent = lines.list.flatMap(line => {
+    if (tab.skip?.(line.values)) return [];
+    if (line.state !== 'kept' || send === 'all') return [lineBody(line, page)];
+    return send === 'gaps' ? [null] : [];
+  });
+  return { [tag]: sent, ...(removed && stored && { [removed]: [...lines.removed] }) };
+}
+
+function plainBody(form: FormModel): Values {
+  const body: Values = {};
+  // A copy is a whole new record: what the form never showed comes from the source.
+  for (const name of form.copy ? [...form.hidden, ...form.sent] : form.sent) {
+    if (name in form.v) body[name] = outgoing(form.widget(name), form.v[name]);
+  }
+  return body;
+}
+
+/** What the server is sent. Nothing else writes it, and writing it changes nothing in the form. */
+export function bodyOf(form: FormModel): Values {
+  const body = plainBody(form);
+  for (const tag of form.tags) {
+    const tab = form.tab(tag) ?? { tag, removed: false };
+    Object.assign(body, linesBody(form.tabLines(tag), tab, form.linePage(tag), !form.isNew));
+  }
+  if (form.key !== undefined) body._key = form.key;
+  return form.def.send?.(body, form) ?? body;
+}
+
+/** What a line form hands back to the form above it. */
+export function lineResult(form: FormModel): LineResult {
+  const plain = plainBody(form);
+  const sent = form.def.send?.({ ...plain }, form) ?? plain;
+  const values: Values = { ...form.v };
+  // Lookups keep their names for the line's card; only what the last word changed replaces them.
+  for (const [name, value] of Object.entries(sent)) if (!isSame(value, plain[name])) values[name] = value;
+  const inner = Object.fromEntries(form.tags.map(tag => [tag, form.tabLines(tag)]));
+  for (const [tag, lines] of Object.entries(inner)) values[tag] = lines.values;
+  return { values, names: Object.keys(sent), ...(form.tags.length && { inner }) };
+}

@@ -1,0 +1,494 @@
+import { hasKey } from '@/core/keys';
+import { Cell } from './cell';
+import { Lines } from './lines';
+import {
+  choicesOf,
+  type FieldDefinition,
+  isEmpty,
+  isSame,
+  isSet,
+  keyOf,
+  type Page,
+  valueName,
+} from './template';
+import type { By, Change, Form, Io, Look, Looks, Maybe, My, Patch, Rule, Sheet, Tab, Values } from './types';
+
+export interface FieldView {
+  /** The definition with the form's looks laid over it: what the control is drawn from. */
+  readonly field: FieldDefinition;
+  readonly name: string;
+  readonly value: any;
+}
+
+interface Field {
+  readonly template: FieldDefinition;
+  readonly name: string;
+  readonly page: Page;
+  look?: Look;
+  shown: boolean;
+  readonly cell: Cell<FieldView>;
+}
+
+export interface PageView {
+  readonly page: Page;
+  readonly title: string;
+  /** Whole names of the fields that are shown. */
+  readonly fields: readonly string[];
+  /** Its lines; none on a page of fields. */
+  readonly tab?: Tab;
+}
+
+/** What the session knows: rights, parameters, defaults. */
+export interface Session {
+  may(right: string): boolean;
+  par(key: string): any;
+  my: My;
+}
+
+export interface Start {
+  mode: Form['mode'];
+  copy?: boolean;
+  index?: number;
+  /** The record or line as it was read; empty for a new one. */
+  record?: Values;
+  row?: Values;
+  opener?: Values;
+  up?: FormModel;
+  pages: Page[];
+  /** Values that a new line takes over from the one before. */
+  first?: Values;
+  linesLocked?: boolean;
+  /** A line's own lines as its form left them last. */
+  inner?: Readonly<Record<string, Lines>>;
+}
+
+const names = (on: Rule['on']) => (typeof on === 'string' ? [on] : on);
+const isLineTag = (name: string) => name.startsWith('m_');
+/** A line of a copied record, with its own lines: the server has never seen them. */
+const asNew = (line: Values): Values => ({
+  ...Object.fromEntries(
+    Object.entries(line).map(([name, value]) => [
+      name,
+      isLineTag(name) && Array.isArray(value) ? value.map(asNew) : value,
+    ]),
+  ),
+  _key: 0,
+});
+const isLinePage = (page: Page) => page.pagetype === 'Liste' || page.pagetype === 'CardList';
+
+/** The document's day and hour are facts for the books: only who holds this right moves them. */
+const DATED = ['Scf1301', 'Scf3101', 'Scf2201', 'Bcs1101', 'Bcs2101'];
+const DATE_RIGHT = 'gen.scf.scf22010';
+
+/**
+ * One opened form or line form, without a screen. It owns its record: values, who set them, lines.
+ * Looks follow from the values whoever set them; rules hear the user unless they say otherwise.
+ */
+export class FormModel implements Form {
+  readonly mode: Form['mode'];
+  readonly copy: boolean;
+  readonly index: number;
+  readonly v: Values = {};
+  readonly record: Values;
+  readonly row: Values;
+  readonly opener: Values;
+  readonly up?: FormModel;
+  readonly my: My;
+  readonly may: Form['may'];
+  readonly par: Form['par'];
+
+  readonly pages = new Cell<readonly PageView[]>([]);
+  readonly viewOnly: Cell<boolean>;
+  /** Anything that changed: for the few parts that watch the whole form. */
+  readonly revision = new Cell(0);
+  /** The lines may only be looked at, although the form can be changed. */
+  readonly linesLocked: boolean;
+  /** Set by the first patch that asks the form to close or to read another record. */
+  readonly wish = new Cell<{ close?: true; load?: Values } | undefined>(undefined);
+  /** First values of the next new line, by tab. */
+  readonly next: Record<string, Values> = {};
+
+  private readonly fields: Field[] = [];
+  private readonly template: Page[];
+  private readonly tabs = new Map<string, Lines>();
+  /** Value names that go out: shown at least once, or set by a rule. */
+  private readonly given = new Set<string>();
+  private readonly dropped = new Set<string>();
+  private looks: Looks = {};
+  /** Typed but not yet left: rules haven't heard of it. */
+  private readonly typing = new Set<string>();
+  private readonly running = new Set<Promise<unknown>>();
+  private readonly turns = new Map<Rule, number>();
+  private clock = 0;
+  private readonly io: Io;
+  private readonly userSet = new Map<string, number>();
+
+  constructor(
+    readonly def: Sheet,
+    start: Start,
+    session: Session,
+    io: (form: FormModel) => Io,
+  ) {
+    this.io = io(this);
+    this.mode = start.mode;
+    this.copy = start.copy ?? false;
+    this.index = start.index ?? 0;
+    this.record = start.record ?? {};
+    this.row = start.row ?? {};
+    this.opener = start.opener ?? {};
+    this.up = start.up;
+    this.my = session.my;
+    this.may = session.may;
+    this.par = session.par;
+    this.viewOnly = new Cell(start.mode === 'View');
+    this.linesLocked = start.linesLocked ?? false;
+    this.template = structuredClone(start.pages);
+    def.pages?.(this.template, this);
+    this.readLines(start.inner);
+    this.readValues(start.first);
+    this.refresh();
+  }
+
+  get isNew(): boolean {
+    return this.mode === 'New';
+  }
+
+  // ---- first values -------------------------------------------------------------------------------
+
+  private readLines(inner?: Readonly<Record<string, Lines>>): void {
+    const fresh = this.isNew || this.copy;
+    const pages = this.template.filter(isLinePage);
+    const tags = new Set([
+      ...(this.def.tabs ?? []).map(tab => tab.tag),
+      ...pages.flatMap(page => page.tagname ?? []),
+    ]);
+    for (const tag of tags) {
+      const tab = this.tab(tag);
+      const fields = pages.find(page => page.tagname === tag)?.alanlar ?? [];
+      let lines: Values[] = Array.isArray(this.record[tag]) ? this.record[tag] : [];
+      if (this.isNew && !lines.length) lines = tab?.first?.(this) ?? [];
+      if (this.copy) lines = lines.map((line, i) => tab?.copy?.(line, i) ?? asNew(line));
+      // A stored line sends what its form shows, a copied one all that the template knows of it.
+      const names = (line: Values) => [
+        ...fields.filter(field => this.copy || isSet(field.show)).map(field => valueName(field.fieldname)),
+        ...(this.copy ? Object.keys(line).filter(isLineTag) : []),
+      ];
+      this.tabs.set(tag, inner?.[tag]?.clone() ?? new Lines(lines, fresh, this.isNew ? undefined : names));
+    }
+  }
+
+  private readValues(carried?: Values): void {
+    for (const page of this.template) {
+      if (isLinePage(page)) continue;
+      for (const template of page.alanlar ?? []) {
+        const name = valueName(template.fieldname);
+        const field = { template, name, page, shown: false, cell: undefined as unknown as Cell<FieldView> };
+        field.cell = new Cell<FieldView>({ field: template, name, value: undefined });
+        this.fields.push(field);
+        for (const one of valueNames(template)) {
+          if (!(one in this.v)) this.v[one] = this.isNew ? this.firstValue(template) : this.record[one];
+        }
+      }
+    }
+    if (this.isNew) {
+      for (const [name, value] of Object.entries({ ...carried, ...this.def.first?.(this) })) {
+        if (value === undefined) continue;
+        this.v[name] = value;
+        this.given.add(name);
+      }
+    }
+  }
+
+  private firstValue(field: FieldDefinition): unknown {
+    const name = valueName(field.fieldname);
+    if (field.widgettype === 'lookup' || field.widgettype === 'mlookup') {
+      const given = this.opener[name] ?? this.opener[field.targetresultkey ?? ''];
+      if (given !== undefined) return given;
+    }
+    if (field.default !== undefined && field.default !== null && field.default !== '') return field.default;
+    return field.widgettype === 'combo' ? choicesOf(field)[0]?.[0] : undefined;
+  }
+
+  /** The form is there: what stands in it speaks once, to the rules that want to hear that. */
+  async begin(): Promise<void> {
+    const by: By = this.isNew ? 'form' : 'load';
+    for (const rule of this.def.rules ?? []) {
+      if (rule.by !== 'load' && !(rule.by === 'form' && by === 'form')) continue;
+      const speaking = names(rule.on).filter(on => {
+        const field = this.fieldOf(on);
+        return !isEmpty(field?.template.widgettype, this.v[valueName(on)]);
+      });
+      this.track(
+        speaking.reduce<Promise<unknown>>(async (before, on) => {
+          await before;
+          const field = valueName(on);
+          await this.run(rule, { field, value: this.v[field], by }, new Set());
+        }, Promise.resolve()),
+      );
+    }
+    this.fire('open');
+    await this.settle();
+  }
+
+  // ---- what the user does -------------------------------------------------------------------------
+
+  /** A key press: kept at once, so that nothing typed can be lost; rules hear of it when the field is left. */
+  type(fieldname: string, value: unknown): void {
+    if (this.viewOnly.get()) return;
+    const name = valueName(fieldname);
+    this.v[name] = value;
+    this.given.add(name);
+    this.typing.add(name);
+    this.userSet.set(name, ++this.clock);
+    this.show(name);
+  }
+
+  /** The field was left. */
+  leave(fieldname: string, row?: Values): void {
+    const name = valueName(fieldname);
+    if (!this.typing.delete(name)) return;
+    this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set());
+  }
+
+  /** Both at once, for what is chosen rather than typed; in a lookup with its row. */
+  choose(fieldname: string, value: unknown, row?: Values): void {
+    this.type(fieldname, value);
+    this.leave(fieldname, row);
+  }
+
+  /** 'press:<action>', 'tab:<page>', 'scan': something happened that isn't a value. */
+  fire(event: string, value?: unknown): void {
+    for (const rule of this.def.rules ?? []) {
+      if (names(rule.on).includes(event)) this.run(rule, { field: event, value, by: 'user' }, new Set());
+    }
+  }
+
+  /** Until every rule has had its say, also about the field that the user hasn't left yet. */
+  async settle(): Promise<void> {
+    for (const name of [...this.typing]) this.leave(name);
+    while (this.running.size) await Promise.all(this.running);
+  }
+
+  // ---- rules --------------------------------------------------------------------------------------
+
+  private changed(changes: Change[], chain: ReadonlySet<Rule>): void {
+    this.refresh();
+    for (const change of changes) {
+      for (const rule of this.def.rules ?? []) {
+        if (chain.has(rule) || !names(rule.on).some(on => valueName(on) === change.field)) continue;
+        const hears =
+          change.by === 'user' || rule.by === 'load' || (rule.by === 'form' && change.by === 'form');
+        if (hears) this.run(rule, change, chain);
+      }
+    }
+  }
+
+  private run(rule: Rule, change: Change, chain: ReadonlySet<Rule>): Promise<void> | undefined {
+    const turn = (this.turns.get(rule) ?? 0) + 1;
+    this.turns.set(rule, turn);
+    const began = ++this.clock;
+    const then = new Set(chain).add(rule);
+    const done = (patch: Maybe<Patch>) => {
+      if (patch && this.turns.get(rule) === turn)
+        this.apply(patch, change.by === 'load' ? 'load' : 'form', began, then);
+    };
+    const answer = rule.run(this, this.io, change);
+    if (!(answer instanceof Promise)) return void done(answer);
+    return this.track(answer.then(done));
+  }
+
+  private track<T>(work: Promise<T>): Promise<T> {
+    const tracked = work.finally(() => this.running.delete(tracked));
+    this.running.add(tracked);
+    return tracked;
+  }
+
+  /** @param began what the user set after this moment is newer than the patch and stays */
+  private apply(patch: Patch, by: By, began: number, chain: ReadonlySet<Rule>): void {
+    const changes: Change[] = [];
+    for (const [fieldname, value] of Object.entries(patch.set ?? {})) {
+      const name = valueName(fieldname);
+      if ((this.userSet.get(name) ?? 0) > began) continue;
+      const same = isSame(this.v[name], value);
+      if (value === undefined) {
+        delete this.v[name];
+        this.given.delete(name);
+        this.dropped.add(name);
+      } else {
+        this.v[name] = value;
+        this.given.add(name);
+        this.dropped.delete(name);
+      }
+      if (!same) changes.push({ field: name, value, by });
+    }
+    for (const [tag, change] of Object.entries(patch.lines ?? {})) {
+      const lines = this.tabs.get(tag);
+      if (typeof change !== 'function') lines?.replace(change);
+      else lines?.changeEach(change);
+    }
+    for (const [tag, first] of Object.entries(patch.next ?? {}))
+      this.next[tag] = { ...this.next[tag], ...first };
+    if (patch.view) this.lookOnly();
+    this.changed(changes, chain);
+    if (patch.close || patch.load) this.wish.set({ close: patch.close, load: patch.load });
+  }
+
+  lookOnly(): void {
+    this.viewOnly.set(true);
+    this.refresh();
+  }
+
+  // ---- looks --------------------------------------------------------------------------------------
+
+  private lookOf = (field: Field): Look | undefined =>
+    this.looks[field.template.fieldname] ?? this.looks[field.name];
+
+  private pageLook = (page: Page): Look | undefined =>
+    this.looks[`tab:${page.pagename}`] ?? (page.tagname ? this.looks[`tab:${page.tagname}`] : undefined);
+
+  /** Asks the looks again and redraws exactly what they or the values changed. */
+  refresh(): void {
+    this.looks = this.def.look?.(this) ?? {};
+    for (const field of this.fields) {
+      const look = this.lookOf(field);
+      const page = this.pageLook(field.page);
+      field.shown = (look?.show ?? isShown(field.template)) === true && (page?.show ?? true) === true;
+      if (field.shown)
+        for (const name of valueNames(field.template)) if (!this.dropped.has(name)) this.given.add(name);
+      this.draw(field, look);
+    }
+    const before = this.pages.get();
+    const after = this.template
+      .filter(page => (this.pageLook(page)?.show ?? true) === true)
+      .map(page => this.pageView(page));
+    const same = before.length === after.length && after.every((page, i) => isSamePage(page, before[i]));
+    if (!same) this.pages.set(after);
+    this.revision.set(this.revision.get() + 1);
+  }
+
+  private pageView(page: Page): PageView {
+    const tag = page.tagname;
+    const tab = isLinePage(page) && tag ? (this.tab(tag) ?? { tag }) : undefined;
+    return {
+      page,
+      title: this.pageLook(page)?.title ?? page.pagename,
+      fields: this.fields
+        .filter(field => field.page === page && field.shown)
+        .map(field => field.template.fieldname),
+      tab,
+    };
+  }
+
+  private draw(field: Field, look: Look | undefined): void {
+    const old = field.cell.get();
+    const value = shownValue(field.template, this.v);
+    const viewOnly = this.viewOnly.get();
+    const locked =
+      viewOnly || (look?.lock ?? isSet(field.template.readonly)) || this.isDateLocked(field.template);
+    const sameLook =
+      isSame(field.look, look) && old.field.readonly === locked && old.field !== field.template;
+    if (sameLook && old.value === value) return;
+    field.look = look;
+    const next = sameLook
+      ? old.field
+      : { ...dressed(field.template, look), readonly: locked, isscreeenreadonly: viewOnly };
+    field.cell.set({ field: next, name: field.name, value });
+  }
+
+  private isDateLocked = (field: FieldDefinition): boolean =>
+    (field.widgettype === 'date' || field.widgettype === 'time') &&
+    DATED.includes(this.def.code) &&
+    !this.may(DATE_RIGHT);
+
+  /** Redraws the fields of one value and nothing else. */
+  private show(name: string): void {
+    for (const field of this.fields)
+      if (valueNames(field.template).includes(name)) this.draw(field, field.look);
+  }
+
+  // ---- what others read ---------------------------------------------------------------------------
+
+  private fieldOf = (name: string): Field | undefined =>
+    this.fields.find(field => field.template.fieldname === name) ??
+    this.fields.find(field => field.name === valueName(name));
+
+  field = (fieldname: string): Cell<FieldView> => this.fieldOf(fieldname)!.cell;
+
+  widget = (name: string): string | undefined => this.fieldOf(name)?.cell.get().field.widgettype;
+
+  tab = (tag: string): Tab | undefined => this.def.tabs?.find(tab => tab.tag === tag);
+
+  /** Every tab that has lines, declared or only described by the template. */
+  get tags(): string[] {
+    return [...this.tabs.keys()];
+  }
+
+  tabLines = (tag: string): Lines => this.tabs.get(tag)!;
+
+  lines = (tag: string): Values[] => this.tabs.get(tag)?.values ?? [];
+
+  linePage = (tag: string): Page | undefined => this.template.find(page => page.tagname === tag);
+
+  /** Fields that a copy takes from its source although the form never showed them. */
+  get hidden(): string[] {
+    return this.fields
+      .map(field => field.name)
+      .filter(name => !this.given.has(name) && !this.dropped.has(name));
+  }
+
+  /** Names that are sent: shown once or set, and not taken out by a look. */
+  get sent(): string[] {
+    const out = new Set(
+      this.fields.filter(field => this.lookOf(field)?.show === 'drop').map(field => field.name),
+    );
+    return [...this.given].filter(name => !name.startsWith('$') && !out.has(name));
+  }
+
+  /** Shown fields that must be filled and aren't, in the order of the form. */
+  missing(): { fieldname: string; title: string; page: Page }[] {
+    return this.fields
+      .filter(field => {
+        const must = field.look?.must ?? isSet(field.template.mandatory);
+        return must && field.shown && isEmpty(field.template.widgettype, shownValue(field.template, this.v));
+      })
+      .map(field => ({
+        fieldname: field.template.fieldname,
+        title: field.look?.title ?? field.template.title ?? field.name,
+        page: field.page,
+      }));
+  }
+
+  get key(): unknown {
+    return this.copy || this.isNew || !hasKey(this.record._key) ? undefined : keyOf(this.record._key);
+  }
+}
+
+const isShown = (field: FieldDefinition) => isSet(field.show);
+
+/** A coordinate keeps two values, every other field one. */
+function valueNames(field: FieldDefinition): string[] {
+  const { fieldname, fieldname_x: x, fieldname_y: y } = field;
+  return field.widgettype === 'coordinate' && x && y ? [valueName(x), valueName(y)] : [valueName(fieldname)];
+}
+
+const shownValue = (field: FieldDefinition, values: Values): any => values[valueName(field.fieldname)];
+
+const isSamePage = (a: PageView, b: PageView | undefined): boolean =>
+  !!b && a.page === b.page && a.title === b.title && isSame(a.fields, b.fields);
+
+function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinition {
+  if (!look) return field;
+  const { must, clear, title, kind, choices, list, code, filter, series } = look;
+  return {
+    ...field,
+    ...series,
+    ...(must !== undefined && { mandatory: must }),
+    ...(clear !== undefined && { optional_delete: !clear }),
+    ...(title !== undefined && { title }),
+    ...(kind !== undefined && { widgettype: kind }),
+    ...(choices && { widgetinit: choices as unknown as string }),
+    ...(list !== undefined && { targetscreenid: list }),
+    ...(code !== undefined && { targetresultkey: code }),
+    ...(filter && { filter: filter.map(([f, operator, value]) => ({ field: f, operator, value })) }),
+  };
+}

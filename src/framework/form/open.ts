@@ -1,0 +1,207 @@
+import { changes } from '@/core/changes';
+import { hasKey } from '@/core/keys';
+import { translate } from '@/core/translate';
+import type { Outcome } from '@/core/webservice';
+import { bodyOf } from './body';
+import { Cell } from './cell';
+import { FormModel } from './model';
+import { firstStop, ioOf, mayLeave } from './road';
+import { keyOf, type Page } from './template';
+import type { FormDef, Maybe, Values } from './types';
+import type { World } from './world';
+
+/** What a list, the menu or another form hands over. */
+export interface FormOpenProps {
+  mod?: 'New' | 'Modify' | 'View' | 'Copy' | 'Unknown';
+  /** The row that was pressed; its `_key` names the record. */
+  data?: Values;
+  parameters?: Values;
+  title?: string;
+  isDataCopy?: boolean;
+  isAuthView?: boolean;
+  isAuthListTabChange?: boolean;
+  [more: string]: any;
+}
+
+/** What the opener gets after a success. */
+export interface Saved {
+  key: unknown;
+  values: Values;
+  msg?: string;
+}
+
+export type Stage =
+  { at: 'loading' } | { at: 'failed'; reasons: readonly string[] } | { at: 'ready'; form: FormModel };
+
+const methodsOf = ({ api }: FormDef) =>
+  typeof api === 'string' ? { get: `${api}_getir`, add: `${api}_ekle`, change: `${api}_guncelle` } : api;
+
+const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
+const NO_ANSWER =
+  'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Girdiğiniz bilgiler duruyor; tekrar kaydetmeden önce listeyi kontrol edin.';
+
+/** One opened form on its whole way: template and record, one save at a time, and out. */
+export class OpenForm {
+  readonly stage = new Cell<Stage>({ at: 'loading' });
+  readonly saving = new Cell(false);
+  /** Why the last save didn't succeed; stays in view until the next try. */
+  readonly problem = new Cell<string>('');
+  /** The page to show: the user's choice, or the one that something is missing on. */
+  readonly page = new Cell<string | undefined>(undefined);
+  private asking = false;
+  private mode: FormModel['mode'];
+  private copy: boolean;
+  private row: Values;
+
+  constructor(
+    readonly def: FormDef,
+    readonly props: FormOpenProps,
+    private readonly world: World,
+    private readonly close: (answer?: Saved) => void,
+  ) {
+    const { mod = 'New', isDataCopy = false } = props;
+    this.copy = mod === 'Copy' || (isDataCopy && mod === 'Modify');
+    this.mode = this.copy ? 'Modify' : mod === 'New' || mod === 'Modify' ? mod : 'View';
+    this.row = props.data ?? {};
+  }
+
+  get title(): string {
+    return this.props.title ?? this.def.title;
+  }
+
+  get form(): FormModel | undefined {
+    const stage = this.stage.get();
+    return stage.at === 'ready' ? stage.form : undefined;
+  }
+
+  async load(): Promise<void> {
+    this.stage.set({ at: 'loading' });
+    const { def, world } = this;
+    if (this.props.isAuthView === false && this.mode === 'Modify') {
+      const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${translate._(this.title)}`;
+      await world.ask('Yetki Hatası', text, ['Tamam'], 'Information');
+      return this.close();
+    }
+    const [screen_name, screen_type] = def.template;
+    const [template, record] = await Promise.all([
+      world.call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} }, 'sis'),
+      this.mode === 'New' ? undefined : this.readRecord(),
+    ]);
+    const failed = [template, record].find(outcome => outcome && !hasResult(outcome));
+    if (failed || template.state !== 'done') {
+      return this.stage.set({
+        at: 'failed',
+        reasons: failed?.state === 'refused' ? failed.reasons : [NO_RECORD],
+      });
+    }
+    const read = record?.state === 'done' ? (record.reply.result as Values) : {};
+    await this.show(template.reply.result as Page[], read);
+  }
+
+  private readRecord(): Promise<Outcome> {
+    const key = this.def.key ? this.def.key(this.row) : this.row._key;
+    return this.world.call(methodsOf(this.def).get, { key: keyOf(key) }, this.def.module);
+  }
+
+  private async show(pages: Page[], read: Values): Promise<void> {
+    const { def, world, copy, mode } = this;
+    const fitted = def.fit ? await def.fit(read, ioOf(world, def.module)) : read;
+    const emptied = copy ? Object.fromEntries((def.clears ?? []).map(name => [name, undefined])) : {};
+    const form = new FormModel(
+      def,
+      {
+        mode,
+        copy,
+        record: { ...fitted, ...emptied },
+        row: this.row,
+        opener: this.props.parameters ?? {},
+        linesLocked: this.props.isAuthListTabChange === false,
+        pages,
+      },
+      world.session(),
+      model => ioOf(world, def.module, model),
+    );
+    const lock =
+      mode === 'Modify' && def.locks?.find(([when, , , copies]) => (!copy || copies) && when(form));
+    if (lock) form.lookOnly();
+    form.wish.watch(() => this.follow(form));
+    this.stage.set({ at: 'ready', form });
+    if (lock) void world.ask(lock[1], lock[2], ['Tamam'], 'Warning');
+    await form.begin();
+  }
+
+  private follow(form: FormModel): void {
+    const wish = form.wish.get();
+    if (wish?.close) this.close();
+    else if (wish?.load) {
+      this.row = wish.load;
+      if (this.mode === 'New') this.mode = 'Modify';
+      void this.load();
+    }
+  }
+
+  /** One save at a time, until the server has answered. Only its yes closes the form and forgets the input. */
+  async save(): Promise<void> {
+    const { form, world, def } = this;
+    if (!form || this.saving.get() || this.asking || form.viewOnly.get()) return;
+    this.saving.set(true);
+    this.problem.set('');
+    try {
+      await form.settle();
+      if (
+        (await world.ask('Kaydet', 'Kaydetme işlemini onaylıyor musunuz?', ['Tamam', 'Vazgeç'])) !== 'Tamam'
+      )
+        return;
+      const io = ioOf(world, def.module, form);
+      const stop = await firstStop(form, def, io);
+      if (stop) {
+        if (stop.page) this.page.set(stop.page);
+        if (stop.text) {
+          this.problem.set(stop.text);
+          world.say(stop.text, 'Warning');
+        }
+        return;
+      }
+      const method = methodsOf(def)[form.isNew || form.copy ? 'add' : 'change'];
+      const outcome = await world.call(method, { kart: bodyOf(form) }, def.module);
+      if (outcome.state === 'done') await this.finish(form, outcome.reply);
+      else
+        this.problem.set(outcome.state === 'refused' ? outcome.reasons.join('\n') : translate._(NO_ANSWER));
+    } finally {
+      this.saving.set(false);
+    }
+  }
+
+  private async finish(form: FormModel, reply: { key?: unknown; result?: any; msg?: string }): Promise<void> {
+    changes.note();
+    if (reply.msg) this.world.say(reply.msg, 'Success');
+    let next: Maybe<'next'>;
+    try {
+      next = await this.def.after?.(reply, form, ioOf(this.world, this.def.module, form));
+    } finally {
+      // The record is stored: whatever happened since, the form must not offer to store it again.
+      if (next !== 'next') {
+        const key = reply.key ?? keyOf(reply.result) ?? form.key;
+        this.close({ key: hasKey(key) ? key : undefined, values: form.v, msg: reply.msg });
+      }
+    }
+    if (next !== 'next') return;
+    this.mode = 'New';
+    this.copy = false;
+    await this.load();
+  }
+
+  /** Back key, back button and close button are one request. */
+  async leave(): Promise<void> {
+    if (this.asking || this.saving.get()) return;
+    this.asking = true;
+    const free =
+      this.def.leave === 'free' || this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
+    const leaves = await mayLeave(this.world, this.form, free);
+    this.asking = false;
+    if (leaves) this.close();
+  }
+}
+
+const hasResult = (outcome: Outcome): boolean =>
+  outcome.state === 'done' && typeof outcome.reply.result === 'object' && outcome.reply.result !== null;

@@ -1,0 +1,115 @@
+import { parseJson } from '@/core/json';
+import { keyText } from '@/core/keys';
+
+/** A field as the server's screen template describes it. */
+export interface FieldDefinition {
+  fieldname: string;
+  widgettype: string;
+  title?: string;
+  show?: boolean;
+  mandatory?: boolean;
+  readonly?: boolean;
+  default?: any;
+  widgetinit?: string;
+  targetscreenid?: string;
+  targetresultkey?: string;
+  infofields?: string[];
+  filter?: any[];
+  fieldname_x?: string;
+  fieldname_y?: string;
+  [more: string]: any;
+}
+
+export interface Page {
+  pagename: string;
+  /** "Normal": fields. "Liste", "CardList": lines. */
+  pagetype: string;
+  tagname?: string;
+  modelname?: string;
+  showbarcode?: number | boolean;
+  alanlar: FieldDefinition[];
+  subpages?: Page[];
+}
+
+/** A value's name is what follows the first point of the field's name. */
+export const valueName = (fieldname: string): string => fieldname.slice(fieldname.indexOf('.') + 1);
+
+/** The server writes flags as booleans, numbers and letters. */
+export const isSet = (flag: unknown): boolean =>
+  flag === true || flag === 1 || flag === '1' || flag === 't' || flag === 'true' || flag === 'E';
+
+export function choicesOf(field: FieldDefinition): any[][] {
+  const { widgetinit } = field;
+  if (Array.isArray(widgetinit)) return widgetinit;
+  if (!widgetinit) return [];
+  try {
+    const rows = parseJson(widgetinit);
+    return Array.isArray(rows) ? (rows as any[][]) : [];
+  } catch {
+    return [];
+  }
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** A key comes as number, text, record or list of one. */
+export function keyOf(value: unknown): any {
+  const one = Array.isArray(value) && value.length === 1 ? value[0] : value;
+  return isRecord(one) ? one._key : one;
+}
+
+const numberText = (value: unknown) =>
+  typeof value === 'number' || typeof value === 'bigint' ? String(value) : value;
+
+/** A value as the server wants it back. What was read and not touched keeps its value. */
+export function outgoing(widget: string | undefined, value: any): any {
+  switch (widget) {
+    case 'lookup': {
+      const key = keyOf(value);
+      return keyText(key) ? key : 0;
+    }
+    case 'mlookup':
+    case 'mcombo':
+      return Array.isArray(value) ? value.map(keyOf) : hasContent(value) ? value : [];
+    case 'numeric':
+      return hasContent(value) ? numberText(value) : null;
+    case 'date':
+    case 'time':
+    case 'datetime':
+      return hasContent(value) ? value : null;
+    case 'check':
+      return value ?? false;
+    case 'combo':
+      return keyOf(value) ?? '';
+    case undefined:
+      if (Array.isArray(value) && value.every(isRecord)) return value.map(plainLine);
+      return isRecord(value) && '_key' in value ? value._key : value;
+    default:
+      return value ?? '';
+  }
+}
+
+const plainLine = (line: Record<string, unknown>) =>
+  Object.fromEntries(Object.entries(line).map(([name, value]) => [name, outgoing(undefined, value)]));
+
+const hasContent = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
+
+/** Nothing, "", an empty list and a lookup without key are empty; 0 isn't. */
+export function isEmpty(widget: string | undefined, value: unknown): boolean {
+  if (widget === 'lookup') return !keyText(keyOf(value));
+  return !hasContent(value) || (Array.isArray(value) && value.length === 0);
+}
+
+/** Whether a value that is set differs from the one that stands there. */
+export function isSame(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (!hasContent(a) || !hasContent(b)) return !hasContent(a) && !hasContent(b);
+  if (Array.isArray(a) && Array.isArray(b))
+    return a.length === b.length && a.every((one, i) => isSame(one, b[i]));
+  if (isRecord(a) && isRecord(b)) {
+    const names = new Set([...Object.keys(a), ...Object.keys(b)]);
+    return [...names].every(name => isSame(a[name], b[name]));
+  }
+  return !isRecord(a) && !isRecord(b) && String(a) === String(b);
+}

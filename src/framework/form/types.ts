@@ -1,0 +1,194 @@
+import type { RowDesign } from '../rows/design';
+import type { FieldDefinition } from './template';
+
+/** By value name. A name that begins with $ is remembered in the form and never sent. */
+export type Values = Record<string, any>;
+export type FormValues = Values;
+
+/** For functions that may end without an answer. */
+// biome-ignore lint/suspicious/noConfusingVoidType: a rule without a return statement is a rule that changes nothing
+export type Maybe<T> = T | undefined | void;
+
+/** Who set a value: the user; the form (first values of a new record, another rule); the stored record. */
+export type By = 'user' | 'form' | 'load';
+
+/** Defaults of the company and the user. */
+export interface My {
+  today: string;
+  user: unknown;
+  branch: unknown;
+  salesPerson: unknown;
+  /** Key of the company's main currency. */
+  currency: unknown;
+  /** The user's default authority code for a group of records, as a lookup value. */
+  authority(group: number): Values | undefined;
+}
+
+/** All that looks, rules and checks may read. They never see a screen. */
+export interface Form {
+  /** A copy is 'Modify' with `copy`. */
+  readonly mode: 'New' | 'Modify' | 'View';
+  readonly copy: boolean;
+  /** Place of a line in its tab; the number of lines for a new one. */
+  readonly index: number;
+  /** The values now, the record as it was read, the row it was opened for, the opener's parameters. */
+  readonly v: Values;
+  readonly record: Values;
+  readonly row: Values;
+  readonly opener: Values;
+  /** Every line of a tab as it stands now, whether it will be sent or not. */
+  lines(tag: string): Values[];
+  /** The form that a line belongs to. */
+  readonly up?: Form;
+  may(right: string): boolean;
+  /** A company parameter by its key, "scf.sif.lot.lotdepomiktari". */
+  par(key: string): any;
+  readonly my: My;
+}
+
+/** All that waits. A run that a newer one of the same rule overtook changes nothing. */
+export interface Io {
+  /** The result, or undefined when the server refused or didn't answer (the user has been told). */
+  call(method: string, args: Values, module?: string): Promise<any>;
+  /** The rate of a currency on a day. */
+  rate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
+  /** The button that was pressed; undefined when the question was left. */
+  ask(title: string, text: string, ...buttons: string[]): Promise<string | undefined>;
+  /** With a title a dialog, else a line on the info panel. */
+  say(text: string, title?: string): void;
+  /** Opens the line form for a new line; true when a line was added. */
+  add(tag: string): Promise<boolean>;
+  /** Opens another screen and answers what it hands back. */
+  open(screen: string, props?: Values): Promise<any>;
+}
+
+export interface Change {
+  /** Value name. */
+  field: string;
+  value: any;
+  by: By;
+  /** The whole row that was picked in a lookup. */
+  row?: Values;
+}
+
+export interface Patch {
+  /** null empties a value; undefined takes it out, so that it isn't sent. */
+  set?: Values;
+  /** Other lines, or a change to each: what the function answers is merged into the line. */
+  lines?: Record<string, Values[] | ((line: Values, index: number) => Values | undefined)>;
+  /** First values of the next new line. */
+  next?: Record<string, Values>;
+  /** Reads the record of this row in place of the present one. */
+  load?: Values;
+  /** From now on the form is only looked at. */
+  view?: true;
+  close?: true;
+}
+
+/** A value that follows a change. */
+export interface Rule {
+  /** Value names, 'open', 'tab:<page>', 'press:<action or field>', 'scan'. */
+  on: string | string[];
+  /** For value names: 'user' if not given; 'form' hears the form too; 'load' hears all three. */
+  by?: By;
+  run(form: Form, io: Io, change: Change): Maybe<Patch> | Promise<Maybe<Patch>>;
+}
+
+/** What a field looks like. Whatever isn't said stays as the server's template has it. */
+export interface Look {
+  /** 'drop': hidden, and taken out of what is sent. */
+  show?: boolean | 'drop';
+  lock?: boolean;
+  must?: boolean;
+  /** false: no clear button. */
+  clear?: boolean;
+  title?: string;
+  /** Another widget type. */
+  kind?: string;
+  choices?: [key: any, label: string][];
+  /** The list that a lookup opens, and the field of its rows that is shown. */
+  list?: string;
+  code?: string;
+  filter?: [field: string, operator: string, value: any][];
+  /** What a document number is drawn by. */
+  series?: Values;
+}
+export type Looks = Record<string, Look | undefined>;
+
+/** A text is said and stops the save; true stops it in silence. */
+export type Stop = Maybe<string | true>;
+export type Check = 'must' | `press:${string}` | ((form: Form, io: Io) => Stop | Promise<Stop>);
+
+export interface Tab {
+  /** The record's name for the lines: "m_kalemler". */
+  tag: string;
+  /** Registered name of the line form. Without one the lines are only shown. */
+  form?: string;
+  /** Which lines a change sends: the touched ones; the same with null for the others; all. */
+  send?: 'touched' | 'gaps' | 'all';
+  /** Name of the list of removed keys; "m_silinecek_kalemler" if not given, false for none. */
+  removed?: string | false;
+  /** What is said after a line was removed. */
+  gone?: string;
+  add?: boolean | ((form: Form) => boolean);
+  /** Lines that a new record starts with. */
+  first?(form: Form): Values[];
+  /** A text keeps the line from being removed. */
+  keep?(index: number, line: Values): Stop;
+  /** Lines that aren't sent. */
+  skip?(line: Values): boolean;
+  /** A line of the source, as the copy starts with it. */
+  copy?(line: Values, index: number): Values;
+  /** The line's card until the user designs one, or just its fields in reading order; else the first ones shown. */
+  card?: RowDesign | string[];
+}
+
+/** What forms and line forms share. */
+export interface Sheet {
+  code: string;
+  /** Once, on the server's template, when the record is there: add, move or take out fields and pages. */
+  pages?(pages: import('./template').Page[], form: Form): void;
+  /** First values of a new record or line, over the template's defaults. */
+  first?(form: Form): Values;
+  /** All that follows from the values, by value name, whole field name or 'tab:<page or tag>'. */
+  look?(form: Form): Looks;
+  rules?: Rule[];
+  tabs?: Tab[];
+  /** In this order; ['must'] if not given. */
+  checks?: Check[];
+  /** The last word on what is sent. */
+  send?(body: Values, form: Form): Values;
+  /** An own component above the fields ('bar') or in place of a page's fields ('<page>'). */
+  parts?: Record<string, (props: { form: Form }) => React.ReactNode>;
+  /** [key, text, when]: entries of the form's menu, heard by rules as 'press:<key>'. */
+  actions?: [key: string, text: string, when?: (form: Form) => boolean][];
+}
+
+export interface FormDef extends Sheet {
+  title: string;
+  module: string;
+  /** Name and type of the screen template. */
+  template: [name: string, type: string];
+  /** Stem of _getir, _ekle and _guncelle, or the three methods. */
+  api: string | { get: string; add: string; change: string };
+  /** The record's key, from the row that was opened. */
+  key?(row: Values): unknown;
+  /** Mends the record as it was read. */
+  fit?(record: Values, io: Io): Values | Promise<Values>;
+  /** Emptied in a copy. */
+  clears?: string[];
+  /** The first that holds makes the form view only and says why; in copies only where said. */
+  locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
+  /** 'free' closes without a question. */
+  leave?: 'free';
+  /** After a success: print question and the like. 'next' stays for another new record. */
+  after?(reply: { key?: unknown; result?: any; msg?: string }, form: Form, io: Io): Promise<Maybe<'next'>>;
+}
+
+export interface LineDef extends Sheet {
+  title?: string;
+  /** Values that the next new line starts with. */
+  remember?: string[];
+}
+
+export type { FieldDefinition };
