@@ -1,0 +1,179 @@
+import {
+  type DocumentKind,
+  documentKinds,
+  type SifType,
+  type SubKind,
+  subKind,
+  turuList,
+} from '@/core/documentKinds';
+import { hasKey, keyText, sameKey } from '@/core/keys';
+import { Big, toBig } from '@/core/numbers';
+import type { Row } from './session/session';
+
+export type Mode = 'New' | 'Modify' | 'View';
+
+/** What an opener hands to the document screen. */
+export interface EntryProps {
+  mod?: string;
+  data?: Row;
+  title?: string;
+  isDataCopy?: boolean;
+  isAuthView?: boolean;
+  isAuthListTabChange?: boolean;
+  parameters?: Row;
+}
+
+/** Rights and company parameters, so that rules can be asked without a login. */
+export interface Company {
+  may(right: string): boolean;
+  par(key: string): string | undefined;
+}
+
+/** One opened document: its kind, how it was opened, and who opened it. */
+export interface Entry extends Company {
+  type: SifType;
+  turu: string;
+  kind: DocumentKind;
+  sub?: SubKind;
+  mode: Mode;
+  copy: boolean;
+  /** An invoice that is paid into a cash box at once. */
+  cash: boolean;
+  /** A shipped order, opened to correct unit prices and nothing else. */
+  pricesOnly: boolean;
+  linesLocked: boolean;
+  row: Row;
+  parameters: Row;
+}
+
+const isTrue = (flag: unknown) => flag === true || flag === 1 || flag === '1' || flag === 'true';
+const MODES: Mode[] = ['New', 'Modify', 'View'];
+
+export function readEntry(props: EntryProps, company: Company): Entry {
+  const parameters = props.parameters ?? {};
+  const type = (parameters.sifType ?? 'FAT') as SifType;
+  const turu = String(parameters.sifTur ?? '');
+  const opened = MODES.find(mode => mode === props.mod) ?? 'View';
+  const pricesOnly =
+    opened === 'View' &&
+    type === 'SIP' &&
+    company.par('scf.siparis.sevkedilmissiparis.birimfiyatdegistirme') === 'E' &&
+    parameters.birimFiyatGosterProps !== 'H';
+  return {
+    ...company,
+    type,
+    turu,
+    kind: documentKinds[type],
+    sub: subKind(type, turu),
+    mode: pricesOnly ? 'Modify' : opened,
+    copy: !!props.isDataCopy,
+    cash: isTrue(parameters.isKasaFisi),
+    pricesOnly,
+    linesLocked: props.isAuthListTabChange === false,
+    row: props.data ?? {},
+    parameters,
+  };
+}
+
+/** A document that isn't stored yet: whatever happens to it has to be kept on the device. */
+export const isUnsaved = ({ mode, copy }: Entry): boolean => mode === 'New' || copy;
+
+export const isOff = (of: Company, parameter: string): boolean => of.par(parameter) === 'H';
+
+/** A reference is a record, a bare key, or 0. */
+export const refKey = (value: any): any => (value && typeof value === 'object' ? value._key : value);
+export const hasRef = (value: unknown): boolean => hasKey(refKey(value));
+export const sameRef = (a: unknown, b: unknown): boolean => sameKey(refKey(a), refKey(b));
+export const refText = (value: unknown): string => keyText(refKey(value));
+
+/** Material slips and requests know only stock and one warehouse, so these fields have shorter names there. */
+export const isPlain = ({ type }: Pick<Entry, 'type'>): boolean => type === 'MAL' || type === 'TLP';
+export const cardField = (of: Pick<Entry, 'type'>) => (isPlain(of) ? '_key_scf_stokkart' : '_key_kalemturu');
+export const unitField = (of: Pick<Entry, 'type'>) =>
+  isPlain(of) ? '_key_scf_stokkart_birimleri' : '_key_scf_kalem_birimleri';
+export const depotField = (of: Pick<Entry, 'type'>) =>
+  isPlain(of) ? '_key_sis_depo' : '_key_sis_depo_source';
+export const branchField = (of: Pick<Entry, 'type'>) =>
+  isPlain(of) ? '_key_sis_sube' : '_key_sis_sube_source';
+export const cardOf = (line: Row): Row => {
+  const card = hasRef(line._key_kalemturu) ? line._key_kalemturu : line._key_scf_stokkart;
+  return card && typeof card === 'object' ? card : { _key: card };
+};
+
+/** A line's units stand in one list with the key of the chosen one among them. */
+export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen: any } {
+  const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;
+  if (!Array.isArray(list)) return { units: [], chosen: refKey(list) };
+  return {
+    units: list.filter(Array.isArray) as [any, string][],
+    chosen: list.findLast(one => !Array.isArray(one)),
+  };
+}
+
+/** Quantities per unit, in the order in which the units first occur. */
+export function unitTotals(lines: Row[], inMainUnit: boolean): { birim: string; miktar: string }[] {
+  const totals = new Map<string, Big>();
+  for (const line of lines) {
+    const { units, chosen } = unitsOf(line);
+    const unit = inMainUnit ? units[0] : units.find(([key]) => sameKey(key, chosen));
+    if (!unit) continue;
+    const quantity = toBig(inMainUnit ? line.anamiktar : line.miktar) ?? new Big(0);
+    totals.set(unit[1], (totals.get(unit[1]) ?? new Big(0)).plus(quantity));
+  }
+  return [...totals].map(([birim, miktar]) => ({ birim, miktar: miktar.toFixed() }));
+}
+
+export const maySeeAmounts = (of: Entry): boolean => !of.kind.amounts || of.may(of.kind.amounts);
+
+/** Whether footer items can be added, and the rates and taxes of a line changed. */
+export function mayChangeFooters({ kind, sub, may }: Entry): boolean {
+  if (!kind.prices) return true;
+  const [debit, credit] = kind.prices;
+  if (debit === credit) return may(debit);
+  return sub?.group ? may(sub.group === 'borc' ? debit : credit) : true;
+}
+
+/** Unit prices and amounts go by the side of the document, not by its group: the two differ for returns. */
+export const mayChangePrices = ({ kind, sub, may }: Entry): boolean =>
+  !kind.prices || may(kind.prices[sub?.side === 'S' ? 0 : 1]);
+
+export const mayChangeDiscounts = ({ kind, may }: Entry): boolean => !kind.discounts || may(kind.discounts);
+
+export function isFull(of: Entry, lines: Row[]): boolean {
+  const limit = Number((of.kind.maxLines && of.par(of.kind.maxLines)) || 0);
+  return limit > 0 && lines.length >= limit;
+}
+
+export function promotionsApply({ type, turu, mode }: Entry): boolean {
+  if (type === 'FAT' || type === 'IRS') return mode === 'New' && ['1', '2', '3'].includes(turu);
+  return (type === 'SIP' || type === 'TEK') && ['1', '2'].includes(turu);
+}
+
+/** The withholding page and its questions are wanted. */
+export function withholds(of: Entry): boolean {
+  const parameter =
+    of.type === 'SIP' || of.type === 'TEK'
+      ? 'scf.sif.stopaj.siparis'
+      : of.type !== 'FAT' && of.type !== 'IRS'
+        ? undefined
+        : of.sub?.side === 'S'
+          ? 'scf.sif.stopaj.satis'
+          : 'scf.sif.stopaj.alim';
+  return !parameter || !isOff(of, parameter);
+}
+
+type Codes = Record<string, { key: unknown; kodu: string; aciklama: string }[]>;
+/** The first code of the record's group is the default one. */
+export function defaultAuthority({ type }: Entry, codes: Codes, cashSlip = false): Row | undefined {
+  const groups = cashSlip ? ['14'] : type === 'MAL' ? ['8'] : type === 'TLP' ? ['10', '6'] : ['6'];
+  const first = groups.map(group => codes[group]?.[0]).find(Boolean);
+  return first && { _key: first.key, aciklama: first.aciklama, kod: first.kodu };
+}
+
+/** The barcode bar starts in the company's favourite mode on documents that give goods away. */
+export const startMode = (of: Entry): string | undefined => {
+  const favourite = of.par('scf.sif.ontanimlibarkod');
+  return favourite && favourite !== 'B' && of.sub?.outgoing ? `123${favourite}` : undefined;
+};
+
+export const invoicesOfGroup = (group: 'borc' | 'alacak') => turuList('FAT', { group });
