@@ -17,6 +17,7 @@ import { NuvScreenWrapper } from './core/shell/NuvScreenWrapper';
 import { ScreenFailed, ScreenLoading } from './core/shell/ScreenState';
 import { store } from './core/store';
 import './screens';
+import { DialogHost } from './ui/DialogHost';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 
@@ -76,16 +77,18 @@ export function App() {
   return (
     <Provider store={store}>
       <SafeAreaProvider>
-        <NavigationContainer
-          ref={navigationRef}
-          onReady={followRoutes}
-          onStateChange={followRoutes}
-          documentTitle={{ formatter: () => 'NUV Mobile' }}
-        >
-          <Stack.Navigator screenOptions={{ headerShown: false }}>
-            <Stack.Screen name="screen" component={Screen} initialParams={first} />
-          </Stack.Navigator>
-        </NavigationContainer>
+        <DialogHost>
+          <NavigationContainer
+            ref={navigationRef}
+            onReady={followRoutes}
+            onStateChange={followRoutes}
+            documentTitle={{ formatter: () => 'NUV Mobile' }}
+          >
+            <Stack.Navigator screenOptions={{ headerShown: false }}>
+              <Stack.Screen name="screen" component={Screen} initialParams={first} />
+            </Stack.Navigator>
+          </NavigationContainer>
+        </DialogHost>
       </SafeAreaProvider>
     </Provider>
   );
