@@ -2,9 +2,10 @@ import { screens as accounts } from './accounts/screens';
 import { registerScreens } from './core/registry';
 import { screens as shell } from './core/shell/screens';
 import { screens as documents } from './documents/screens';
+import { screens as framework } from './framework/screens';
 import { screens as stock } from './stock/screens';
 import { screens as system } from './system/screens';
 import { screens as ui } from './ui/screens';
 
 /** Every screen's registered name stands in its area's table of contents. */
-registerScreens(shell, ui, accounts, documents, stock, system);
+registerScreens(shell, ui, framework, accounts, documents, stock, system);

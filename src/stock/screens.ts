@@ -1,3 +1,5 @@
 import type { ScreenTable } from '@/core/registry';
 
-export const screens: ScreenTable = {};
+export const screens: ScreenTable = {
+  Scf2190: () => import('./brands/Scf2190').then(m => m.Scf2190),
+};

@@ -1,7 +1,7 @@
 import { changes } from '@/core/changes';
 import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
-import { isCode } from '@/core/webservice';
+import { isCode, type Outcome } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { storage } from '@/platform/storage';
 import { fieldsOf, type RowDesign } from '../rows/design';
@@ -21,7 +21,7 @@ import {
   type Right,
   type Rights,
   type Row,
-  valueOf,
+  resolve,
 } from './types';
 
 /** What all tabs of an opened list share. */
@@ -78,7 +78,10 @@ export class ListModel {
   private run = 0;
   private offset = 0;
   private ready: Promise<void> = Promise.resolve();
+  private opened = false;
+  /** The query of the rows shown. */
   private asked = '';
+  /** What had been stored when they were read. */
   private seen = 0;
 
   constructor(
@@ -119,6 +122,10 @@ export class ListModel {
     return this.body.module ?? this.code.slice(0, 3).toLowerCase();
   }
 
+  private get template(): string {
+    return this.body.template ?? (this.shared.dialect === 'class' ? this.code.toLowerCase() : this.code);
+  }
+
   subscribe = (listener: () => void): (() => void) => {
     this.listeners.add(listener);
     return () => void this.listeners.delete(listener);
@@ -148,7 +155,7 @@ export class ListModel {
     open: () => {},
   };
 
-  async open(): Promise<void> {
+  private async open(): Promise<void> {
     const { shared } = this;
     Object.assign(this.context, {
       componentId: shared.componentId,
@@ -172,17 +179,15 @@ export class ListModel {
 
   private async startOf(option: Option): Promise<unknown> {
     const kept = option.kept ? await storage.get(this.keptKey(option)) : undefined;
-    return kept ?? valueOf(option.start, this.context);
+    return kept ?? resolve(option.start, this.context);
   }
   private keptKey = (option: Option) => `list/${this.code}/${option.key}`;
 
   /** Field list, row design and the user's search fields: read once, beside the first page. */
   private async describe(): Promise<void> {
     const { memory, service } = this;
-    const template =
-      this.body.template ?? (this.shared.dialect === 'class' ? this.code.toLowerCase() : this.code);
     const [fields, stored, searched] = await Promise.all([
-      memory.fields ?? service.getFields(template),
+      memory.fields ?? service.getFields(this.template),
       memory.design ? undefined : service.getListDesign(this.stateKey),
       memory.searched ?? this.readSearched(),
     ]);
@@ -213,7 +218,7 @@ export class ListModel {
     return own.length ? own : fieldsOf(this.body.row.design).filter(field => !this.state.types[field]);
   }
 
-  choicesOf = (option: Option): Choice[] => valueOf(option.choices, this.context) ?? [];
+  choicesOf = (option: Option): Choice[] => resolve(option.choices, this.context) ?? [];
 
   private partOf(option: Option): Part {
     const value = this.shared.chosen[option.key];
@@ -234,7 +239,7 @@ export class ListModel {
       typeof body.search === 'function' && state.search.trim()
         ? body.search(state.search.trim(), this.context)
         : searchPart(state.search, this.searchedFields(), state.types);
-    const base = valueOf(body.base, this.context);
+    const base = resolve(body.base, this.context);
     const plain = options.filter(option => !option.scope).map(option => this.partOf(option));
     const scope = options.filter(option => option.scope).map(option => this.partOf(option));
     const others = Object.values(shared.parts);
@@ -272,6 +277,11 @@ export class ListModel {
 
   /** Comes (back) into view: reads again when something was stored meanwhile or the query is another one. */
   show(): void {
+    if (!this.opened) {
+      this.opened = true;
+      void this.open();
+      return;
+    }
     if (!this.asked) return;
     if (this.seen !== changes.count() || this.asked !== this.signature()) void this.reload();
   }
@@ -364,9 +374,39 @@ export class ListModel {
     return true;
   }
 
-  takeFields(fields: ListFieldGroups): void {
+  readSaved = (name: string) => this.service.getSavedFilter(this.designsKey, name);
+
+  /** Keeps the conditions under a name, for this user on every device. */
+  async saveFilter(name: string, filters: UserFilter[]): Promise<boolean> {
+    const kart = Object.fromEntries(filters.map(({ field, value }) => [field, value]));
+    const saved = await this.service.saveListScreenDesign(this.designsKey, name, kart);
+    if (saved) await this.readFields();
+    return saved;
+  }
+
+  /** Takes the saved filter away, and out of the list when it is the one in force. */
+  async deleteFilter(name: string): Promise<boolean> {
+    const answer = await this.service.deleteListScreenDesign(this.designsKey, name);
+    if (answer.state === 'done') {
+      if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
+      await this.readFields();
+      if (this.state.filterName === name) this.filter([]);
+    } else this.sayRefusal(answer);
+    return answer.state === 'done';
+  }
+
+  /** The saved filters stand in the first field of the list. */
+  private async readFields(): Promise<void> {
+    const fields = await this.service.getFields(this.template);
+    if (!fields) return;
     this.memory.fields = fields;
     this.set({ fields, types: getFieldTypes(fields) });
+  }
+
+  /** Other refusals than business errors have been reported on the way. */
+  private sayRefusal(answer: Outcome): void {
+    if (answer.state === 'refused' && isCode(answer.reply, 202))
+      infoPanel.updatePanel(answer.reasons, 'Error');
   }
 
   takeDesign(design: RowDesign): void {
@@ -380,8 +420,8 @@ export class ListModel {
   /** Ticks a row or takes the tick away; the order of ticking stays. */
   toggle(row: Row): void {
     const others = this.state.selected.filter(item => keyText(item._key) !== keyText(row._key));
-    if (others.length < this.state.selected.length) return this.set({ selected: others });
-    this.set({ selected: [...others, { ...row, selected: true }] });
+    const ticked = others.length < this.state.selected.length;
+    this.set({ selected: ticked ? others : [...others, { ...row, selected: true }] });
   }
 
   /** What the user enters beside a ticked row: quantity, unit, discount. */

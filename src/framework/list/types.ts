@@ -72,7 +72,7 @@ export interface Ctx<L = any> {
 
 /** A value, or a function asked at each opening: what reads login, date, rights or language must be one. */
 export type From<T, L = any> = T | ((c: Ctx<L>) => T);
-export const valueOf = <T, L>(from: From<T, L>, c: Ctx<L>): T =>
+export const resolve = <T, L>(from: From<T, L>, c: Ctx<L>): T =>
   typeof from === 'function' ? (from as (c: Ctx<L>) => T)(c) : from;
 
 /** The choice that restricts nothing. */
@@ -131,6 +131,9 @@ export interface RecordForm<R = Row, L = any> {
   module?: string;
   template?: string;
   parameters?(row: R | undefined, c: Ctx<L>): Params;
+  /** Rights to change approved and locked documents. */
+  approve?: Right;
+  locked?: Right;
   /** The record to hand over, where a listed row is not the record itself. */
   data?(row: R): Row;
 }

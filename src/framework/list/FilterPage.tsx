@@ -1,0 +1,102 @@
+import { useState, useSyncExternalStore } from 'react';
+import { colors } from '@/core/colors';
+import { infoPanel } from '@/core/info';
+import { askText, choose } from '@/ui/dialogs';
+import { FieldButton, FieldShell } from '@/ui/Field';
+import { NuvButton } from '@/ui/NuvButton';
+import { NuvTextInput } from '@/ui/NuvTextInput';
+import { nameOf, savedFilters } from '../rows/fields';
+import { filtersOf } from './model';
+import { Page, type PageProps, useFieldSearch } from './Page';
+
+type Values = Record<string, string>;
+
+/** A value per field, and the user's saved filters. */
+export function NuvFilterPage({ componentId, model }: PageProps) {
+  const state = useSyncExternalStore(model.subscribe, model.snapshot, model.snapshot);
+  const { fields, box } = useFieldSearch(model);
+  const [name, setName] = useState(state.filterName);
+  const [values, setValues] = useState<Values>(() =>
+    Object.fromEntries(state.filters.map(({ field, value }) => [field, value])),
+  );
+  const { choices } = savedFilters(state.fields);
+  const clear = () => {
+    setName('');
+    setValues({});
+  };
+
+  async function take() {
+    const chosen = await choose({
+      title: 'Kayıtlı Filtreler',
+      options: [['', '...'], ...choices],
+      value: name,
+    });
+    if (chosen === undefined) return;
+    if (!chosen) return clear();
+    const saved = await model.readSaved(String(chosen));
+    if (!saved) return;
+    setName(String(chosen));
+    setValues(Object.fromEntries(filtersOf(saved).map(({ field, value }) => [field, value])));
+  }
+
+  async function save() {
+    const filters = filtersOf(values);
+    if (!filters.length) return infoPanel.updatePanel('Herhangi bir filtre işlemi yapılmamıştır.', 'Warning');
+    const given = await askText({
+      title: 'Tasarım Ekle',
+      text: 'Lütfen tasarım adı giriniz.',
+      label: 'Tasarım Adı',
+      value: name,
+      buttons: ['Kaydet', 'Vazgeç'],
+      required: true,
+    });
+    if (!given) return;
+    const saved = await model.saveFilter(given.trim(), filters);
+    if (saved) setName(given.trim());
+    infoPanel.updatePanel(
+      saved ? 'Tasarım kaydedildi' : 'Tasarım kaydedilemedi',
+      saved ? 'Success' : 'Error',
+    );
+  }
+
+  const tool = (icon: string, label: string, onPress: () => void) => (
+    <NuvButton icon={icon} label={label} color={colors.BUTTONDARK} onPress={onPress} />
+  );
+  return (
+    <Page
+      componentId={componentId}
+      title="Filtreler"
+      onConfirm={() => model.filter(filtersOf(values), name)}
+      top={box}
+      buttons={
+        <>
+          {tool('save', 'Filtreyi Kaydet', () => void save())}
+          {name
+            ? tool('trash', 'Filtreyi Sil', async () => (await model.deleteFilter(name)) && clear())
+            : null}
+          {tool('refresh', 'Ekranı Temizle', clear)}
+        </>
+      }
+    >
+      {choices.length ? (
+        <FieldShell label="Kayıtlı Filtreler">
+          <FieldButton
+            label="Kayıtlı Filtreler"
+            text={String(choices.find(([key]) => key === name)?.[1] ?? name)}
+            placeholder="..."
+            onPress={() => void take()}
+          />
+        </FieldShell>
+      ) : null}
+      {fields.map(field => (
+        <NuvTextInput
+          key={field.fieldname}
+          label={field.title}
+          upper={false}
+          value={values[nameOf(field)] ?? ''}
+          onChange={text => setValues(all => ({ ...all, [nameOf(field)]: text ?? '' }))}
+        />
+      ))}
+    </Page>
+  );
+}

@@ -1,0 +1,205 @@
+import { ActivityIndicator, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/Icon';
+import { NuvButton } from '@/ui/NuvButton';
+import { VirtualList } from '@/ui/VirtualList';
+import { DesignedRow } from '../rows/DesignedRow';
+import { SwipeRow } from '../rows/SwipeRow';
+import { pressRow, showMenu, showReports } from './actions';
+import type { ListModel, ListState } from './model';
+import { type Row, resolve } from './types';
+
+interface Props {
+  model: ListModel;
+  state: ListState;
+}
+
+/** The rows, or what there is to say instead of them. */
+export function NuvListPageView({ model, state }: Props) {
+  const { rows, phase } = state;
+  if (phase === 'first') return <Waiting text={resolve(model.body.title, model.context)} />;
+  if (phase === 'noRight' || phase === 'failed' || !rows.length)
+    return <Instead model={model} state={state} />;
+  return (
+    <VirtualList
+      testID="list-page"
+      data={rows}
+      extraData={state}
+      keyOf={(row, index) => model.body.row.same?.(row) ?? (keyText(row._key) || String(index))}
+      renderItem={row => <ListRow model={model} state={state} row={row} />}
+      onEndReached={() => void model.more()}
+      onRefresh={() => void model.reload()}
+      refreshing={state.refreshing}
+      footer={<Foot model={model} foot={state.foot} />}
+      style={styles.list}
+      contentContainerStyle={styles.content}
+    />
+  );
+}
+
+function ListRow({ model, state, row }: Props & { row: Row }) {
+  const { body, context, rights } = model;
+  const look = body.row;
+  const picking = context.opening.mode !== 'list';
+  const ticked = context.opening.mode === 'pickMany' && model.isSelected(row);
+  const mark = look.mark?.(row);
+  const shown = look.words ? inWords(row, look.words) : row;
+  const Below = look.below;
+  const menu = () => void showMenu(model, row);
+  const content = (
+    <Pressable
+      role={context.opening.mode === 'pickMany' ? 'checkbox' : 'button'}
+      aria-checked={context.opening.mode === 'pickMany' ? ticked : undefined}
+      onPress={() => pressRow(model, row)}
+      onLongPress={menu}
+      {...(Platform.OS === 'web' && {
+        onContextMenu: (event: { preventDefault(): void }) => {
+          event.preventDefault();
+          menu();
+        },
+      })}
+      accessibilityActions={[{ name: 'longpress', label: translate._('İşlemler') }]}
+      onAccessibilityAction={menu}
+      style={({ pressed }) => [
+        styles.row,
+        { backgroundColor: ticked ? TICKED : (look.ground?.(row) ?? GROUND) },
+        pressed && styles.pressed,
+      ]}
+    >
+      {context.opening.mode === 'pickMany' ? (
+        <View style={styles.tick}>
+          <Icon name={ticked ? 'checkbox-outline' : 'square-outline'} size={30} color={colors.BUTTONDARK} />
+        </View>
+      ) : null}
+      <View style={styles.fill} testID={look.name && String(row[look.name] ?? '')}>
+        <DesignedRow design={state.design} types={state.types} row={shown} />
+        {Below ? <Below row={row} list={context} /> : null}
+      </View>
+      {mark ? (
+        <View style={styles.mark}>
+          <Text style={styles.markText}>{mark}</Text>
+        </View>
+      ) : null}
+    </Pressable>
+  );
+  if (picking) return content;
+  return (
+    <SwipeRow
+      left={
+        body.reports && {
+          icon: 'newspaper-outline',
+          label: 'Raporlar',
+          color: colors.NUVLOGOPURPLE,
+          testID: 'liste-rapor-btn',
+          onPress: () => void showReports(model, row),
+        }
+      }
+      right={[
+        body.record && rights.change
+          ? {
+              icon: 'create-outline',
+              label: 'Düzenle',
+              testID: 'liste-degistir-btn',
+              onPress: () => context.open('Modify', row),
+            }
+          : undefined,
+        { icon: 'ellipsis-horizontal-outline', label: 'İşlemler', testID: 'islemler-btn', onPress: menu },
+      ]}
+    >
+      {content}
+    </SwipeRow>
+  );
+}
+
+/** Letters as words, in the drawing only: the row that is opened or picked keeps its letters. */
+function inWords(row: Row, words: Record<string, Record<string, string> | undefined>): Row {
+  const said = Object.entries(words).map(([field, texts]) => [
+    field,
+    texts?.[String(row[field])] ?? row[field],
+  ]);
+  return { ...row, ...Object.fromEntries(said) };
+}
+
+function Waiting({ text }: { text: string }) {
+  return (
+    <View style={styles.center} testID="spinner-without-modal" aria-busy>
+      <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+      <Text style={styles.text}>{`${translate._(text)} ${translate._('Yükleniyor')} ...`}</Text>
+    </View>
+  );
+}
+
+function Instead({ model, state }: Props) {
+  const { phase, reasons, search, filters } = state;
+  const title = translate._(resolve(model.body.title, model.context));
+  if (phase === 'noRight')
+    return (
+      <Notice icon="lock" text={`${translate._('Yetki ya da yetkileriniz yok')}, ${title}`}>
+        <NuvButton text={translate._('Tamam')} onPress={() => navigation.pop(model.shared.componentId)} />
+      </Notice>
+    );
+  if (phase === 'failed')
+    return (
+      <Notice icon="cloud-off" text={reasons.join('\n') || translate._('Sunucuya erişilemiyor!')}>
+        <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void model.reload()} />
+      </Notice>
+    );
+  return (
+    <Notice icon="search" text={translate._('Kayıt bulunamadı.')}>
+      {search ? <NuvButton text={translate._('Aramayı temizle')} onPress={() => model.search('')} /> : null}
+      {filters.length ? (
+        <NuvButton text={translate._('Filtreleri kaldır')} onPress={() => model.filter([])} />
+      ) : null}
+    </Notice>
+  );
+}
+
+function Notice({ icon, text, children }: { icon: string; text: string; children?: React.ReactNode }) {
+  return (
+    <View style={styles.center}>
+      <Icon name={icon} size={48} color={colors.LISTGRAYDARK} />
+      <Text role="status" style={styles.text}>
+        {text}
+      </Text>
+      {children}
+    </View>
+  );
+}
+
+function Foot({ model, foot }: { model: ListModel; foot: ListState['foot'] }) {
+  if (foot === 'failed')
+    return (
+      <View style={styles.foot}>
+        <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void model.more()} />
+      </View>
+    );
+  return (
+    <View style={styles.foot}>
+      {foot === 'end' ? null : <ActivityIndicator color={colors.BUTTONDARK} />}
+      <Text style={styles.footText}>{translate._(foot === 'end' ? 'Yüklendi' : 'Yükleniyor...')}</Text>
+    </View>
+  );
+}
+
+const GROUND = '#E0E2E9';
+const TICKED = '#CFE8D8';
+
+const styles = StyleSheet.create({
+  list: { flex: 1 },
+  // The round button covers no row at the end of the list.
+  content: { paddingBottom: 88 },
+  row: { flexDirection: 'row', borderBottomWidth: 1, borderColor: colors.PAGEBACKGROUNDLIGHT },
+  pressed: { opacity: 0.7 },
+  fill: { flex: 1 },
+  tick: { width: 44, alignItems: 'center', justifyContent: 'center' },
+  mark: { width: 28, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.BUTTONDARK },
+  markText: { color: colors.TEXTLIGHT, fontWeight: 'bold', fontSize: fonts.FONTSIZESMALLTEXT },
+  center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
+  foot: { minHeight: 56, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12 },
+  footText: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+});

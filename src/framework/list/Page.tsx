@@ -1,0 +1,78 @@
+import { type ReactNode, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { navigation } from '@/core/navigation';
+import { foldTurkish } from '@/core/text';
+import { translate } from '@/core/translate';
+import { NuvButton } from '@/ui/NuvButton';
+import { NuvTextInput } from '@/ui/NuvTextInput';
+import { type ListField, plainFields } from '../rows/fields';
+import { TopBar } from '../TopBar';
+import type { ListModel } from './model';
+
+export interface PageProps {
+  componentId: string;
+  model: ListModel;
+}
+
+/** The frame of the pages that change a list's query. Leaving one by the back key changes nothing. */
+export function Page(p: {
+  componentId: string;
+  title: string;
+  confirm?: string;
+  testID?: string;
+  onConfirm: () => void;
+  buttons?: ReactNode;
+  top?: ReactNode;
+  children: ReactNode;
+}) {
+  return (
+    <View style={styles.page}>
+      <TopBar title={p.title} onBack={() => navigation.pop(p.componentId)}>
+        {p.buttons}
+      </TopBar>
+      {p.top}
+      <ScrollView contentContainerStyle={styles.body} keyboardShouldPersistTaps="handled">
+        {p.children}
+      </ScrollView>
+      <View style={styles.bottom}>
+        <NuvButton
+          text={translate._(p.confirm ?? 'Uygula')}
+          testID={p.testID}
+          color={colors.ACTIONPOSITIVE}
+          onPress={() => {
+            p.onConfirm();
+            navigation.pop(p.componentId);
+          }}
+        />
+      </View>
+    </View>
+  );
+}
+
+/** The list's fields whose titles contain what is typed, and the box to type in. */
+export function useFieldSearch(model: ListModel): { fields: ListField[]; box: ReactNode } {
+  const [text, setText] = useState('');
+  const wanted = foldTurkish(text.trim());
+  const fields = plainFields(model.state.fields).filter(field => foldTurkish(field.title).includes(wanted));
+  const box = (
+    <NuvTextInput
+      label="Ara"
+      hideLabel
+      placeholder="Arama Yap"
+      upper={false}
+      value={text}
+      onChange={value => setText(value ?? '')}
+      actions={text ? [{ icon: 'close', label: 'Aramayı temizle', onPress: () => setText('') }] : undefined}
+      style={styles.search}
+    />
+  );
+  return { fields, box };
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  body: { padding: 12 },
+  search: { marginHorizontal: 12, marginTop: 12, marginBottom: 0 },
+  bottom: { padding: 12, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+});

@@ -1,0 +1,179 @@
+import { type ComponentRef, useRef, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, TextInput, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { turkishToUpperCase } from '@/core/text';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/Icon';
+import { nameOf, plainFields } from '../rows/fields';
+import type { ListModel, ListState } from './model';
+import { openFilters, openOptions, openSorts } from './pages';
+
+function Tool({
+  icon,
+  label,
+  active,
+  onPress,
+  testID,
+}: {
+  icon: string;
+  label: string;
+  active?: boolean;
+  onPress: () => void;
+  testID?: string;
+}) {
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={translate._(label)}
+      aria-selected={active}
+      testID={testID}
+      onPress={onPress}
+      style={({ pressed }) => [styles.tool, pressed && styles.pressed]}
+    >
+      <Icon name={icon} size={24} color={active ? colors.NUVLOGORED : colors.BUTTONDARK} />
+    </Pressable>
+  );
+}
+
+/** The search field, the ways to sort, filter and options, and what is in force of them. */
+export function NuvListSearchBar({ model, state }: { model: ListModel; state: ListState }) {
+  const box = useRef<ComponentRef<typeof TextInput>>(null);
+  const [draft, setDraft] = useState<string>();
+  const editing = draft !== undefined;
+
+  // Leaving the field, the return key and the search icon all end one edit: it is searched for once.
+  function finish(text = draft) {
+    if (text === undefined) return;
+    setDraft(undefined);
+    model.search(text);
+  }
+  return (
+    <View>
+      <View style={styles.bar}>
+        <View style={[styles.field, editing && styles.focused]}>
+          <TextInput
+            ref={box}
+            testID="list-page-search"
+            accessibilityLabel={translate._('Ara')}
+            placeholder={turkishToUpperCase(translate._('arama yap'), 'firstletter')}
+            placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
+            value={draft ?? state.search}
+            onChangeText={setDraft}
+            onFocus={() => setDraft(state.search)}
+            onBlur={() => finish()}
+            onSubmitEditing={() => box.current?.blur()}
+            selectTextOnFocus
+            autoCorrect={false}
+            autoCapitalize="none"
+            returnKeyType="search"
+            style={styles.input}
+          />
+          {editing || state.search ? (
+            <Tool
+              icon="close"
+              label="Aramayı temizle"
+              onPress={() => {
+                finish('');
+                box.current?.blur();
+              }}
+            />
+          ) : null}
+        </View>
+        {editing ? (
+          <Tool icon="search" label="Ara" onPress={() => box.current?.blur()} />
+        ) : (
+          <>
+            <Tool
+              icon="swap-vertical"
+              label="Sıralama"
+              active={state.sorts.length > 0}
+              onPress={() => openSorts(model)}
+            />
+            <Tool
+              icon="filter"
+              label="Filtreler"
+              testID="list-filter"
+              active={state.filters.length > 0}
+              onPress={() => openFilters(model)}
+            />
+            <Tool icon="options-outline" label="Diğer" onPress={() => openOptions(model)} />
+          </>
+        )}
+      </View>
+      {state.filters.length ? <Chips model={model} state={state} /> : null}
+    </View>
+  );
+}
+
+function Chips({ model, state }: { model: ListModel; state: ListState }) {
+  const titles = Object.fromEntries(plainFields(state.fields).map(field => [nameOf(field), field.title]));
+  return (
+    <ScrollView
+      horizontal
+      style={styles.chips}
+      contentContainerStyle={styles.chipRow}
+      showsHorizontalScrollIndicator={false}
+    >
+      {state.filters.map(filter => {
+        const text = `${titles[filter.field] ?? filter.field}: ${filter.value}`;
+        return (
+          <Pressable
+            key={filter.field}
+            role="button"
+            accessibilityLabel={`${text}, ${translate._('filtreyi kaldır')}`}
+            onPress={() => model.filter(state.filters.filter(other => other !== filter))}
+            style={styles.chip}
+          >
+            <Text style={styles.chipText}>{text}</Text>
+            <Icon name="close" size={18} color={colors.TEXTLIGHT} />
+          </Pressable>
+        );
+      })}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 8,
+    paddingVertical: 6,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+  },
+  field: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: 46,
+    borderWidth: 1,
+    borderRadius: 8,
+    borderColor: colors.TEXTINPUTBORDER,
+    backgroundColor: colors.TEXTINPUTBACKGROUND,
+  },
+  focused: { borderColor: colors.ACTIONBUTTONCOLOR, borderWidth: 2 },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 44,
+    paddingHorizontal: 12,
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTINPUTTEXT,
+    outlineWidth: 0,
+  },
+  tool: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 8 },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  chips: { flexGrow: 0, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  chipRow: { paddingHorizontal: 8, paddingBottom: 8, gap: 8 },
+  chip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    minHeight: 44,
+    paddingHorizontal: 12,
+    borderRadius: 22,
+    backgroundColor: colors.NUVLOGORED,
+  },
+  chipText: { color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZESMALLTEXT },
+});

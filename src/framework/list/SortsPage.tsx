@@ -1,0 +1,70 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/Icon';
+import { type ListField, nameOf } from '../rows/fields';
+import type { UserSort } from './memory';
+import { Page, type PageProps, useFieldSearch } from './Page';
+
+/** One tap sorts descending, the next ascending, the third takes the field out. Several sort in the order of their titles. */
+export function stepSort(sorts: UserSort[], field: ListField): UserSort[] {
+  const name = nameOf(field);
+  const now = sorts.find(sort => sort.field === name)?.sorttype;
+  const others = sorts.filter(sort => sort.field !== name);
+  if (now === 'ASC') return others;
+  const next: UserSort = { field: name, sorttype: now ? 'ASC' : 'DESC', title: field.title };
+  return [...others, next].sort((a, b) => a.title.localeCompare(b.title, 'tr'));
+}
+
+export function NuvSortsPage({ componentId, model }: PageProps) {
+  const { fields, box } = useFieldSearch(model);
+  const [sorts, setSorts] = useState(model.state.sorts);
+  return (
+    <Page componentId={componentId} title="Sıralama" onConfirm={() => model.sort(sorts)} top={box}>
+      {fields.map(field => {
+        const at = sorts.findIndex(sort => sort.field === nameOf(field));
+        const direction = sorts[at]?.sorttype;
+        const word = direction && translate._(direction === 'ASC' ? 'Artan' : 'Azalan');
+        return (
+          <Pressable
+            key={field.fieldname}
+            role="button"
+            accessibilityLabel={word ? `${field.title}, ${word}` : field.title}
+            onPress={() => setSorts(stepSort(sorts, field))}
+            style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+          >
+            <Text style={[styles.title, direction && styles.chosen]}>{translate._(field.title)}</Text>
+            {direction ? (
+              <View style={styles.mark}>
+                <Text style={styles.word}>{sorts.length > 1 ? `${at + 1}. ${word}` : word}</Text>
+                <Icon
+                  name={direction === 'ASC' ? 'arrow-up' : 'arrow-down'}
+                  size={22}
+                  color={colors.NUVLOGORED}
+                />
+              </View>
+            ) : null}
+          </Pressable>
+        );
+      })}
+    </Page>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 8,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  title: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  chosen: { fontWeight: 'bold' },
+  mark: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  word: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.NUVLOGORED },
+});

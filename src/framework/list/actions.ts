@@ -1,0 +1,98 @@
+import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { ask } from '@/ui/dialogs';
+import type { RowDesign } from '../rows/design';
+import { nameOf, plainFields } from '../rows/fields';
+import { allowed, copy, remove, rowDesign, view } from './entries';
+import { chooseEntry } from './menu';
+import type { ListModel } from './model';
+import { openRecord } from './open';
+import type { Action, Ctx, Menu, Row } from './types';
+
+/** What a row is called when people are asked about it. */
+const nameOfRow = (model: ListModel, row: Row): string =>
+  String(row[model.body.row.name ?? ''] ?? row._key ?? '');
+
+async function removeRow(model: ListModel, row: Row): Promise<void> {
+  const { remove: how } = model.body;
+  if (!how || !model.rights.remove) return;
+  const question = [translate._('sis00833'), translate._(how.entity), `<<${nameOfRow(model, row)}>>`];
+  const answer = await ask({
+    type: 'Warning',
+    title: 'Uyarı !',
+    text: question.join(' '),
+    choices: ['Sil', 'Vazgeç'],
+  });
+  if (answer !== 'Sil') return;
+  const params = how.ask ? await how.ask(row, model.context) : '';
+  if (params !== undefined) await model.delete(row, params);
+}
+
+/** The designer stores the design itself and answers with it. */
+async function designRows(model: ListModel, row: Row | undefined): Promise<void> {
+  const { fields, types, design } = model.state;
+  if (!fields) return infoPanel.updatePanel('Liste alanları okunamadı.', 'Warning');
+  const saved = await navigation.open<RowDesign>('NuvListDesigner', {
+    screenName: model.stateKey,
+    labels: plainFields(fields).map(field => ({ [nameOf(field)]: field.title })),
+    prototypeData: row,
+    fieldTypeDict: types,
+    currentDesign: design,
+    defaultDesign: model.body.row.design,
+  });
+  if (saved) model.takeDesign(saved);
+}
+
+/** Gives a definition's functions what needs a screen. */
+export function withScreen(model: ListModel): ListModel {
+  const c = model.context;
+  c.remove = row => removeRow(model, row);
+  c.designRows = row => void designRows(model, row);
+  c.open = (how, row) => {
+    if (model.body.record) openRecord(model.body.record, how, row, c, model.module);
+  };
+  return model;
+}
+
+function menuOf(model: ListModel): Menu<any, any> {
+  const { body } = model;
+  return body.menu ?? [...(body.record ? [copy, view] : []), ...(body.remove ? [remove] : []), rowDesign];
+}
+
+async function choose(title: string, entries: Action<any, any>[], row: unknown, c: Ctx): Promise<void> {
+  const entry = entries.length ? await chooseEntry(title, entries) : undefined;
+  await entry?.run(row, c);
+}
+
+export const showMenu = (model: ListModel, row: Row) =>
+  choose('İşlemler', allowed(menuOf(model), row, model.context), row, model.context);
+
+export const showReports = (model: ListModel, row: Row) =>
+  choose('Raporlar', allowed(model.body.reports, row, model.context), row, model.context);
+
+export function pressRow(model: ListModel, row: Row): void {
+  const { body, context: c } = model;
+  if (c.opening.mode === 'list') {
+    if (body.tap) void body.tap.run(row, c);
+    else if (body.tap !== null) c.open('Modify', row);
+    return;
+  }
+  const reason = model.isSelected(row) ? undefined : body.pick?.refuse?.(row, c);
+  if (reason) infoPanel.updatePanel(reason, 'Warning');
+  else if (c.opening.mode === 'pick') navigation.answer(c.componentId, row);
+  else model.toggle(row);
+}
+
+/** What the round button offers; nothing hides it. */
+export function addEntries(model: ListModel): Action<void, any>[] {
+  const { body, rights, context: c } = model;
+  if (body.add) return allowed(body.add, undefined, c);
+  return body.record && rights.add ? [{ key: 'ekle', text: 'Ekle', run: () => c.open('New') }] : [];
+}
+
+export async function pressAdd(model: ListModel): Promise<void> {
+  const entries = addEntries(model);
+  if (entries.length > 1) await choose('Ekle', entries, undefined, model.context);
+  else await entries[0]?.run(undefined, model.context);
+}

@@ -1,0 +1,394 @@
+import { useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { deepCopy } from '@/core/json';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { ask, choose } from '@/ui/dialogs';
+import { FieldButton, FieldShell } from '@/ui/Field';
+import { Icon } from '@/ui/Icon';
+import { NuvButton } from '@/ui/NuvButton';
+import { NuvTextInput } from '@/ui/NuvTextInput';
+import { TopBar } from '../TopBar';
+import { DesignedRow, textStyle } from './DesignedRow';
+import {
+  emptyDesignCell,
+  isColumnEmpty,
+  LITERAL,
+  NONE,
+  type NumberKind,
+  type RowDesign,
+  type RowDesignCell,
+  SLOTS,
+  type Slot,
+} from './design';
+import type { Choice, FieldTypeMap } from './fields';
+import { saveListDesign } from './stored';
+import { cellText } from './text';
+
+interface Props {
+  componentId: string;
+  /** Under which the design is kept: the list's code, or the form's code with the tab's tag. */
+  screenName: string;
+  /** The fields on offer, each {name: title}. */
+  labels: Record<string, string>[];
+  prototypeData?: Record<string, any>;
+  fieldTypeDict?: FieldTypeMap;
+  currentDesign?: RowDesign;
+  defaultDesign?: RowDesign;
+  /** The design is of a form's line tab. */
+  line?: boolean;
+}
+
+const GRID = 15;
+const SPARE = 3;
+
+const cellsOf = (design: RowDesign | undefined, spare: RowDesignCell[] = []): RowDesignCell[] => {
+  const items = deepCopy(design?.items ?? []).slice(0, GRID);
+  const grid = Array.from({ length: GRID }, (_, i) => ({ ...emptyDesignCell(), ...items[i] }));
+  return [...grid, ...Array.from({ length: SPARE }, (_, i) => spare[i] ?? emptyDesignCell())];
+};
+
+const numbers = (from: number, to: number, unit = ''): Choice[] =>
+  Array.from({ length: to - from + 1 }, (_, i) => [from + i, `${from + i}${unit}`]);
+
+const STYLES: [key: keyof RowDesignCell['style'], title: string, choices: Choice[]][] = [
+  [
+    'color',
+    'Renk',
+    [
+      ['black', 'Siyah'],
+      ['red', 'Kırmızı'],
+      ['#1E8CCC', 'Mavi'],
+      ['#FF6D00', 'Turuncu'],
+      ['#F9B43A', 'Sarı'],
+      ['#6361A7', 'Mor'],
+      ['#00994C', 'Yesil'],
+    ],
+  ],
+  ['fontSize', 'Boyut', numbers(6, 18)],
+  [
+    'fontStyle',
+    'Stil',
+    [
+      ['normal', 'Normal'],
+      ['italic', 'İtalik'],
+    ],
+  ],
+  [
+    'fontWeight',
+    'Kalınlık',
+    [
+      ['normal', 'Normal'],
+      ['bold', 'Kalın'],
+    ],
+  ],
+  [
+    'textAlign',
+    'Hizalama',
+    [
+      ['center', 'Merkez'],
+      ['left', 'Sol'],
+      ['right', 'Sağ'],
+    ],
+  ],
+  ['flex', 'Genişlik', numbers(1, 5, ' Birim')],
+];
+const KINDS: [NumberKind, string][] = [
+  ['para', 'Para'],
+  ['yerelpara', 'Yerel Para'],
+  ['dövizkuru', 'Döviz Kuru'],
+  ['miktar', 'Miktar'],
+  ['sayi', 'Sayı'],
+];
+
+/** Lays out the rows of one list. Answers with the design once the server has stored it. */
+export function NuvListDesigner(p: Props) {
+  const { componentId, fieldTypeDict: types = {}, prototypeData: sample } = p;
+  const [rows, setRows] = useState(Number(p.currentDesign?.rowSize ?? 3));
+  const [columns, setColumns] = useState(Number(p.currentDesign?.columnSize ?? 3));
+  const [cells, setCells] = useState(() => cellsOf(p.currentDesign));
+  const [chosen, setChosen] = useState(0);
+  const [moving, setMoving] = useState<number>();
+  const [saving, setSaving] = useState(false);
+
+  const put = (changes: Record<number, RowDesignCell>) =>
+    setCells(all => all.map((item, at) => changes[at] ?? item));
+  const design: RowDesign = {
+    rowSize: rows,
+    columnSize: columns,
+    items: cells.slice(0, GRID).map((item, at) => (at < rows * columns ? item : emptyDesignCell())),
+  };
+
+  function press(at: number) {
+    setChosen(at);
+    if (moving === undefined) return;
+    // The source is emptied last, so that a cell moved onto itself ends up empty.
+    put({ [at]: cells[moving]!, [moving]: emptyDesignCell() });
+    setMoving(undefined);
+  }
+
+  async function save() {
+    const text = 'Tasarımı Kaydetmek İstiyor Musunuz?';
+    if ((await ask({ type: 'Info', title: 'Tasarım', text, choices: ['Tamam', 'Vazgeç'] })) !== 'Tamam')
+      return;
+    setSaving(true);
+    const saved = await saveListDesign(p.screenName, design);
+    setSaving(false);
+    if (saved) navigation.answer(componentId, design);
+  }
+
+  async function takeDefault() {
+    const text = 'NUV Default Tasarımına Geçmek İstiyor Musunuz?';
+    const answer = await ask({
+      type: 'Info',
+      title: 'Tasarım Değişikliği',
+      text,
+      choices: ['Tamam', 'Vazgeç'],
+    });
+    if (answer !== 'Tamam') return;
+    setRows(Number(p.defaultDesign?.rowSize ?? 3));
+    setColumns(Number(p.defaultDesign?.columnSize ?? 3));
+    setCells(cellsOf(p.defaultDesign, cells.slice(GRID)));
+  }
+
+  const box = (at: number) => {
+    const item = cells[at]!;
+    const text = isColumnEmpty(item) ? '' : cellText(item, sample ?? {}, types, p.line).trim();
+    const name = `${translate._('Hücre')} ${at < GRID ? at + 1 : translate._('Boş Alan')}`;
+    return (
+      <Pressable
+        key={at}
+        role="button"
+        accessibilityLabel={text ? `${name}: ${text}` : name}
+        aria-selected={at === chosen}
+        onPress={() => press(at)}
+        onLongPress={() => setMoving(moving === at ? undefined : at)}
+        style={[
+          styles.box,
+          { flexGrow: Math.max(1, Math.trunc(item.style.flex ?? 1)) },
+          at === chosen && styles.chosen,
+          at === moving && styles.moving,
+        ]}
+      >
+        <Text numberOfLines={1} style={[textStyle(item.style), styles.boxText]}>
+          {text}
+        </Text>
+        {at === moving ? (
+          <Pressable
+            role="button"
+            accessibilityLabel={translate._('Sil')}
+            onPress={() => {
+              put({ [at]: emptyDesignCell() });
+              setMoving(undefined);
+            }}
+            style={styles.trash}
+          >
+            <Icon name="trash-outline" size={22} color={colors.TEXTERROR} />
+          </Pressable>
+        ) : null}
+      </Pressable>
+    );
+  };
+  const range = (from: number, count: number) => Array.from({ length: count }, (_, i) => from + i);
+
+  return (
+    <View style={styles.page}>
+      <TopBar
+        title={`${p.screenName} ${translate._('Liste Tasarımı')}`}
+        onBack={() => navigation.pop(componentId)}
+      />
+      <ScrollView contentContainerStyle={styles.body} keyboardShouldPersistTaps="handled">
+        <View style={styles.preview}>
+          <DesignedRow design={design} row={sample ?? {}} types={types} line={p.line} />
+        </View>
+        <View style={styles.sizes}>
+          <Picker
+            title="Satır"
+            choices={numbers(1, 5)}
+            value={rows}
+            onChange={value => setRows(Number(value))}
+          />
+          <Picker
+            title="Sütun"
+            choices={numbers(1, 3)}
+            value={columns}
+            onChange={value => setColumns(Number(value))}
+          />
+          <NuvButton
+            icon="undo-variant"
+            label={translate._('Geri Al')}
+            onPress={() => setCells(cellsOf(p.currentDesign, cells.slice(GRID)))}
+            style={styles.undo}
+          />
+        </View>
+        {range(0, rows).map(row => (
+          <View key={row} style={styles.line}>
+            {range(row * columns, columns).map(box)}
+          </View>
+        ))}
+        <Text style={styles.hint}>
+          {translate._('Taşımak için bir hücreye uzun basın, sonra yeni yerine dokunun.')}
+        </Text>
+        <View style={styles.line}>{range(GRID, SPARE).map(box)}</View>
+        <CellEditor
+          key={chosen}
+          item={cells[chosen]!}
+          labels={p.labels}
+          types={types}
+          onChange={item => put({ [chosen]: item })}
+        />
+      </ScrollView>
+      <View style={styles.bottom}>
+        <NuvButton
+          text={translate._('Varsayılan Tasarım')}
+          onPress={() => void takeDefault()}
+          style={styles.button}
+        />
+        <NuvButton
+          text={translate._('Kaydet')}
+          testID="Kaydet"
+          color={colors.ACTIONPOSITIVE}
+          disabled={saving}
+          onPress={() => void save()}
+          style={styles.button}
+        />
+      </View>
+    </View>
+  );
+}
+
+function Picker({
+  title,
+  choices,
+  value,
+  onChange,
+}: {
+  title: string;
+  choices: Choice[];
+  value: unknown;
+  onChange: (value: any) => void;
+}) {
+  const text = choices.find(([key]) => String(key) === String(value))?.[1] ?? String(value ?? '');
+  async function open() {
+    const answer = await choose({ title, options: choices, value });
+    if (answer !== undefined) onChange(answer);
+  }
+  return (
+    <FieldShell label={title} style={styles.picker}>
+      <FieldButton label={title} text={translate._(text)} onPress={() => void open()} />
+    </FieldShell>
+  );
+}
+
+function CellEditor({
+  item,
+  labels,
+  types,
+  onChange,
+}: {
+  item: RowDesignCell;
+  labels: Record<string, string>[];
+  types: FieldTypeMap;
+  onChange: (item: RowDesignCell) => void;
+}) {
+  const offered: Choice[] = [
+    [NONE, 'Yok'],
+    [LITERAL, 'Yazı Ekle'],
+    ...labels.flatMap(label => Object.entries(label)),
+  ];
+  const ORDINALS: Record<Slot, string> = { One: '1. Değer', Two: '2. Değer', Three: '3. Değer' };
+  return (
+    <View>
+      {SLOTS.map(slot => {
+        const source = item.field[`label${slot}`];
+        return (
+          <View key={slot} style={styles.sizes}>
+            <Picker
+              title={ORDINALS[slot]}
+              choices={offered}
+              value={source}
+              onChange={value => onChange({ ...item, field: { ...item.field, [`label${slot}`]: value } })}
+            />
+            {source === LITERAL ? (
+              <NuvTextInput
+                label="Yazı"
+                upper={false}
+                maxLength={slot === 'One' ? 20 : 10}
+                value={item.field[`field${slot}`]}
+                onChange={text =>
+                  onChange({ ...item, field: { ...item.field, [`field${slot}`]: text ?? '' } })
+                }
+                style={styles.picker}
+              />
+            ) : null}
+            {types[source] === 'numeric' ? (
+              <Picker
+                title="Sayı Türü"
+                choices={KINDS}
+                value={item.numeric?.[`numericPicker${slot}`] ?? 'para'}
+                onChange={value =>
+                  onChange({
+                    ...item,
+                    numeric: {
+                      ...emptyDesignCell().numeric!,
+                      ...item.numeric,
+                      [`numericPicker${slot}`]: value,
+                    },
+                  })
+                }
+              />
+            ) : null}
+          </View>
+        );
+      })}
+      <View style={styles.wrap}>
+        {STYLES.map(([key, title, choices]) => (
+          <View key={key} style={styles.third}>
+            <Picker
+              title={title}
+              choices={choices}
+              value={item.style[key]}
+              onChange={value => onChange({ ...item, style: { ...item.style, [key]: value } })}
+            />
+          </View>
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  body: { padding: 12, gap: 4 },
+  preview: { backgroundColor: '#E0E2E9', marginBottom: 12 },
+  sizes: { flexDirection: 'row', gap: 8, alignItems: 'flex-end' },
+  picker: { flex: 1 },
+  undo: { marginBottom: 12 },
+  line: { flexDirection: 'row' },
+  box: {
+    flexBasis: 0,
+    minHeight: 44,
+    justifyContent: 'center',
+    borderWidth: 1,
+    borderColor: colors.TEXTINPUTBORDER,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+  },
+  boxText: { flexGrow: 0, flexBasis: 'auto', paddingHorizontal: 6 },
+  chosen: { borderColor: colors.TEXTERROR, borderWidth: 2 },
+  moving: { backgroundColor: '#BCC1C7' },
+  trash: {
+    position: 'absolute',
+    right: 0,
+    width: 44,
+    height: 44,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  hint: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK, paddingVertical: 8 },
+  wrap: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -4 },
+  third: { width: '33.33%', paddingHorizontal: 4 },
+  bottom: { flexDirection: 'row', gap: 8, padding: 12, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  button: { flex: 1 },
+});

@@ -1,0 +1,87 @@
+import { type ReactNode, useState } from 'react';
+import { Animated, PanResponder, Pressable, StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/Icon';
+
+export interface SwipeButton {
+  icon: string;
+  label: string;
+  onPress: () => void;
+  color?: string;
+  testID?: string;
+}
+
+const WIDTH = 75;
+
+interface Props {
+  left?: SwipeButton;
+  /** From the inside to the edge. */
+  right?: (SwipeButton | undefined)[];
+  children: ReactNode;
+}
+
+/** A row that slides sideways and uncovers its buttons. They are built with the first touch, so a long list stays light. */
+export function SwipeRow({ left, right = [], children }: Props) {
+  const buttons = right.filter(button => button !== undefined);
+  const [open, setOpen] = useState(false);
+  const [x] = useState(() => new Animated.Value(0));
+  const min = -WIDTH * buttons.length;
+  const max = left ? WIDTH : 0;
+
+  function settle(to: number) {
+    Animated.timing(x, { toValue: to, duration: 120, useNativeDriver: false }).start(() => setOpen(to !== 0));
+  }
+  const pan = PanResponder.create({
+    onMoveShouldSetPanResponderCapture: (_, { dx, dy }) =>
+      Math.abs(dx) > 12 && Math.abs(dx) > 2 * Math.abs(dy) && (open || (dx < 0 ? min < 0 : max > 0)),
+    onPanResponderGrant: () => setOpen(true),
+    onPanResponderMove: (_, { dx }) => x.setValue(Math.max(min, Math.min(max, dx))),
+    onPanResponderRelease: (_, { dx }) =>
+      settle(open && Math.abs(dx) < WIDTH / 2 ? 0 : dx < -WIDTH / 2 ? min : dx > WIDTH / 2 ? max : 0),
+    onPanResponderTerminate: () => settle(0),
+    onPanResponderTerminationRequest: () => false,
+  });
+  const draw = (button: SwipeButton) => (
+    <Pressable
+      key={button.icon}
+      role="button"
+      accessibilityLabel={translate._(button.label)}
+      testID={button.testID}
+      onPress={() => {
+        settle(0);
+        button.onPress();
+      }}
+      style={({ pressed }) => [
+        styles.button,
+        { backgroundColor: pressed ? colors.LISTLEFTRIGHTBACKGROUND : (button.color ?? colors.BUTTONDARK) },
+      ]}
+    >
+      <Icon name={button.icon} size={32} color={colors.BUTTONLIGHT} />
+    </Pressable>
+  );
+
+  return (
+    <View {...pan.panHandlers} style={styles.frame}>
+      {open ? (
+        <View style={styles.strip}>
+          {left ? draw(left) : null}
+          <View style={styles.space} />
+          {buttons.map(draw)}
+        </View>
+      ) : null}
+      <Animated.View style={{ transform: [{ translateX: x }] }}>{children}</Animated.View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { overflow: 'hidden', touchAction: 'pan-y' } as object,
+  strip: {
+    ...StyleSheet.absoluteFill,
+    flexDirection: 'row',
+    backgroundColor: colors.LISTTEMPLATESWIPEBACKGROUND,
+  },
+  space: { flex: 1 },
+  button: { width: WIDTH, alignItems: 'center', justifyContent: 'center' },
+});

@@ -1,0 +1,26 @@
+import { defineList } from '@/framework/list/define';
+import { form } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+
+interface Brand {
+  kod: string;
+  marka: string;
+  ekleyenkullaniciadi: string;
+}
+
+export const Scf2190 = defineList<Brand>({
+  code: 'Scf2190',
+  title: 'Marka Listesi',
+  method: 'scf_marka_listele',
+  rights: {
+    list: 'scf.scf2190',
+    view: 'scf.scf2190',
+    add: 'scf.scf2190.02',
+    change: 'scf.scf2190.02',
+    remove: 'scf.scf2190.04',
+  },
+  search: ['kod', 'marka', 'ekleyenkullaniciadi'],
+  row: { name: 'kod', design: design(['kod #FF6D00 14 left 1'], ['marka black 14 left 1']) },
+  record: form('Scf2191', 'Marka Bilgileri'),
+  remove: { method: 'scf_marka_sil', entity: 'Marka' },
+});
