@@ -79,14 +79,14 @@ export function outgoing(widget: string | undefined, value: any): any {
     case 'datetime':
       return hasContent(value) ? value : null;
     case 'check':
-      return value ?? false;
+      return value === undefined ? false : value;
     case 'combo':
       return keyOf(value) ?? '';
     case undefined:
       if (Array.isArray(value) && value.every(isRecord)) return value.map(plainLine);
       return isRecord(value) && '_key' in value ? value._key : value;
     default:
-      return value ?? '';
+      return value === undefined ? '' : value;
   }
 }
 

@@ -1,0 +1,371 @@
+import { changes } from '@/core/changes';
+import type { Outcome } from '@/core/webservice';
+import { type FormOpenProps, OpenForm } from './open';
+import { type Surroundings, saveInTest, testWorld } from './testing';
+import type { FormDef, Rule, Values } from './types';
+
+const BIG = 9223365439785136625n;
+const field = (name: string, widgettype = 'text', more: Values = {}) => ({
+  fieldname: `x.${name}`,
+  widgettype,
+  title: name.toUpperCase(),
+  show: true,
+  ...more,
+});
+const template = [
+  {
+    pagename: 'Genel',
+    pagetype: 'Normal',
+    alanlar: [
+      field('kod', 'text', { mandatory: true }),
+      field('ad'),
+      field('tutar', 'numeric', { precision: 2 }),
+      field('tarih', 'date'),
+      field('tur', 'combo', { widgetinit: '[["A","Alış"],["S","Satış"]]' }),
+      field('aktif', 'check'),
+      field('_key_cari', 'lookup', { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu' }),
+      field('gizli', 'text', { show: false }),
+    ],
+  },
+  {
+    pagename: 'kalemler',
+    pagetype: 'Liste',
+    tagname: 'm_kalemler',
+    alanlar: [field('miktar', 'numeric'), field('_key_birim', 'lookup', { targetresultkey: 'kod' })],
+  },
+];
+const record = {
+  _key: BIG,
+  kod: 'K1',
+  ad: null,
+  tutar: '12.3456000000',
+  tarih: '2099-12-31 00:00:00.00',
+  tur: 'Z',
+  aktif: true,
+  _key_cari: { _key: BIG + 1n, carikartkodu: 'C1' },
+  gizli: 'g',
+  _cdate: '2026-01-01',
+  m_kalemler: [
+    { _key: 11, miktar: '1', _key_birim: { _key: 5, kod: 'AD' } },
+    { _key: 12, miktar: '2', _key_birim: 0 },
+    { _key: 13, miktar: '3', _key_birim: 0 },
+  ],
+};
+const unchanged = {
+  _key: BIG,
+  kod: 'K1',
+  ad: null,
+  gizli: undefined,
+  _cdate: undefined,
+  tutar: '12.3456000000',
+  tarih: '2099-12-31 00:00:00.00',
+  tur: 'Z',
+  aktif: true,
+  _key_cari: BIG + 1n,
+};
+
+const def = (more: Partial<FormDef> = {}): FormDef => ({
+  code: 'Xyz1',
+  title: 'Deneme',
+  module: 'xyz',
+  template: ['xyz1', 'SHS'],
+  api: 'xyz_kart',
+  tabs: [{ tag: 'm_kalemler', form: 'Xyz1Kalemler', gone: 'Kalem silindi.' }],
+  ...more,
+});
+const server = (more: Surroundings['replies'] = {}): Surroundings => ({
+  replies: {
+    sis_dinamik_ekran_getir: template,
+    xyz_kart_getir: record,
+    xyz_kart_ekle: { _key: 99 },
+    xyz_kart_guncelle: {},
+    ...more,
+  },
+});
+const stored: FormOpenProps = { mod: 'Modify', data: { _key: BIG } };
+
+const rule = (on: string | string[], by: Rule['by'], run: Rule['run']): Rule => ({ on, by, run });
+const copyKod = (by?: Rule['by']) => [
+  rule('kod', by, (_f, _io, c) => ({ set: { ad: `${c.value}:${c.by}` } })),
+];
+
+test.each<[string, Partial<FormDef>, Values, Values, Values]>([
+  [
+    'a stored record goes back as it was read',
+    {},
+    stored,
+    {},
+    { ...unchanged, m_kalemler: [], m_silinecek_kalemler: [] },
+  ],
+  ['an edit changes its field only', {}, stored, { tutar: null }, { ...unchanged, tutar: null }],
+  ['a cleared lookup is 0', {}, stored, { _key_cari: null }, { _key_cari: 0 }],
+  [
+    'a new record starts with its choices',
+    {},
+    { mod: 'New' },
+    { kod: 'N' },
+    { kod: 'N', tur: 'A', _key_cari: 0, tarih: null, m_kalemler: [], gizli: undefined, _key: undefined },
+  ],
+  [
+    'the opener fills a lookup',
+    {},
+    { mod: 'New', parameters: { carikartkodu: { _key: 7 } } },
+    { kod: 'N' },
+    { _key_cari: 7 },
+  ],
+  [
+    'first values are sent though no field shows them',
+    { first: () => ({ turu: 'AF', $x: 1 }) },
+    { mod: 'New' },
+    { kod: 'N' },
+    { turu: 'AF', $x: undefined },
+  ],
+  [
+    'a copy is a whole new record',
+    { clears: ['ad', 'tutar'] },
+    { ...stored, isDataCopy: true },
+    {},
+    {
+      _key: undefined,
+      kod: 'K1',
+      gizli: 'g',
+      tutar: null,
+      _cdate: undefined,
+      m_silinecek_kalemler: [],
+      m_kalemler: [
+        { _key: 0, miktar: '1', _key_birim: 5 },
+        { _key: 0, miktar: '2', _key_birim: 0 },
+        { _key: 0, miktar: '3', _key_birim: 0 },
+      ],
+    },
+  ],
+  ['a hidden field stays', { look: () => ({ ad: { show: false } }) }, stored, {}, { ad: undefined }],
+  [
+    'a field hidden later stays',
+    { look: f => ({ ad: { show: f.v.kod === 'K1' } }) },
+    stored,
+    { ad: 'x', kod: 'K2' },
+    { ad: 'x' },
+  ],
+  [
+    'a dropped field is taken out',
+    { look: f => ({ ad: { show: f.v.kod === 'K1' ? true : 'drop' } }) },
+    stored,
+    { ad: 'x', kod: 'K2' },
+    { ad: undefined },
+  ],
+  ['a rule hears the user', { rules: copyKod() }, stored, { kod: 'K2' }, { ad: 'K2:user' }],
+  ['a rule does not hear the stored record', { rules: copyKod('form') }, stored, {}, { ad: null }],
+  ['unless it wants to', { rules: copyKod('load') }, stored, {}, { ad: 'K1:load' }],
+  [
+    'nor the first values of a new one',
+    { rules: copyKod(), first: () => ({ kod: 'F' }) },
+    { mod: 'New' },
+    {},
+    { ad: '' },
+  ],
+  [
+    'unless it wants to hear the form',
+    { rules: copyKod('form'), first: () => ({ kod: 'F' }) },
+    { mod: 'New' },
+    {},
+    { ad: 'F:form' },
+  ],
+  [
+    'what a rule sets speaks to rules that hear the form',
+    {
+      rules: [
+        rule('kod', undefined, () => ({ set: { tutar: '5' } })),
+        rule('tutar', undefined, () => ({ set: { ad: 'no' } })),
+        rule('tutar', 'form', () => ({ set: { gizli: 'yes' } })),
+      ],
+    },
+    stored,
+    { kod: 'K2' },
+    { tutar: '5', ad: null, gizli: 'yes' },
+  ],
+  [
+    'two fields that compute each other come to rest',
+    {
+      rules: [
+        rule(['kod', 'ad'], 'form', (f, _io, c) => ({
+          set: c.field === 'kod' ? { ad: `${f.v.kod}!` } : { kod: `${f.v.ad}?` },
+        })),
+      ],
+    },
+    stored,
+    { kod: 'K2' },
+    { kod: 'K2', ad: 'K2!' },
+  ],
+  [
+    'undefined takes a value out',
+    { rules: [rule('kod', undefined, () => ({ set: { ad: undefined } }))] },
+    stored,
+    { kod: 'K2' },
+    { ad: undefined },
+  ],
+])('%s', async (_, more, props, edits, expected) => {
+  const { body, closed } = await saveInTest(def(more), props, server(), edits);
+  expect(closed).toBeTruthy();
+  const { m_kalemler = body?.m_kalemler } = expected;
+  expect({ ...body, m_kalemler: body?.m_kalemler }).toEqual({ ...body, ...expected, m_kalemler });
+});
+
+test('a slow answer gives way to a newer one, and to what the user typed meanwhile', async () => {
+  const waiting: ((rate: string) => void)[] = [];
+  const world = testWorld(server());
+  const rates = [
+    rule('kod', undefined, async () => ({
+      set: { tutar: await new Promise<string>(r => waiting.push(r)), ad: 'set' },
+    })),
+  ];
+  const open = new OpenForm(def({ rules: rates }), stored, world, () => {});
+  await open.load();
+  const form = open.form!;
+  form.choose('kod', 'A');
+  form.choose('kod', 'B');
+  waiting[1]!('2');
+  await Promise.resolve();
+  waiting[0]!('1');
+  await form.settle();
+  expect(form.v.tutar).toBe('2');
+  form.choose('kod', 'C');
+  form.type('tutar', '7');
+  waiting[2]!('3');
+  await form.settle();
+  expect(form.v).toMatchObject({ tutar: '7', ad: 'set' });
+});
+
+test('what is typed and not yet left has its say before the save', async () => {
+  const world = testWorld(server());
+  const open = new OpenForm(def({ rules: copyKod() }), stored, world, () => {});
+  await open.load();
+  open.form!.type('kod', 'K9');
+  expect(open.form!.v.ad).toBeNull();
+  await open.save();
+  expect(world.calls.at(-1)!.args.kart).toMatchObject({ kod: 'K9', ad: 'K9:user' });
+});
+
+const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
+test.each<[string, Outcome, string]>([
+  ['refused', refused, 'Kod kullanılıyor.'],
+  ['unanswered', { state: 'unknown' }, 'yanıt alınamadı'],
+])('a save that is %s keeps the form, its values and its lines, and says so', async (_, outcome, text) => {
+  const before = changes.count();
+  let reply: unknown = outcome;
+  const { open, closed } = await saveInTest(def(), stored, server({ xyz_kart_guncelle: () => reply }), {
+    ad: 'yeni',
+  });
+  expect(closed).toBeUndefined();
+  expect(open.problem.get()).toContain(text);
+  expect(changes.count()).toBe(before);
+  expect(open.form!.v.ad).toBe('yeni');
+  expect(open.form!.lines('m_kalemler')).toHaveLength(3);
+  reply = {};
+  await open.save();
+  expect(changes.count()).toBe(before + 1);
+});
+
+test('one save at a time, however long the server takes', async () => {
+  let answer: (result: unknown) => void = () => {};
+  const world = testWorld(
+    server({
+      xyz_kart_guncelle: () =>
+        new Promise(resolve => {
+          answer = resolve;
+        }),
+    }),
+  );
+  const open = new OpenForm(def(), stored, world, () => {});
+  await open.load();
+  const first = open.save();
+  await open.save();
+  await new Promise(resolve => setTimeout(resolve));
+  await Promise.all([open.save(), open.leave()]);
+  answer({});
+  await first;
+  expect(world.calls.filter(call => call.method === 'xyz_kart_guncelle')).toHaveLength(1);
+});
+
+test.each<[string, Partial<FormDef>, Values, Surroundings, string[], number]>([
+  ['missing fields', {}, { kod: '', _key_cari: null }, {}, ['KOD alanlarını doldurunuz!'], 0],
+  [
+    'a field that became mandatory',
+    { look: () => ({ _key_cari: { must: true }, tutar: { must: true } }) },
+    { kod: '', _key_cari: null, tutar: 0 },
+    {},
+    ['KOD,_KEY_CARI alanlarını doldurunuz!'],
+    0,
+  ],
+  [
+    'a hidden field is not demanded',
+    { look: f => ({ kod: { show: f.v.ad !== 'x' } }) },
+    { kod: '', ad: 'x' },
+    {},
+    [],
+    1,
+  ],
+  [
+    'a check of its own',
+    { checks: [f => (f.lines('m_kalemler').length > 2 ? 'Çok kalem' : undefined)] },
+    {},
+    {},
+    ['Çok kalem'],
+    0,
+  ],
+  ['the question answered with no', {}, {}, { answers: { Kaydet: 'Vazgeç' } }, [], 0],
+  ['the question left by the back key', {}, {}, { answers: { Kaydet: null } }, [], 0],
+])('%s', async (_, more, edits, around, said, sent) => {
+  const { world } = await saveInTest(def(more), stored, { ...server(), ...around }, edits);
+  expect(world.said).toEqual(said);
+  expect(world.calls.filter(call => 'kart' in call.args)).toHaveLength(sent);
+});
+
+test.each<[string, Values, Surroundings['answers'], boolean, number]>([
+  ['Tamam', stored, {}, true, 1],
+  ['Vazgeç', stored, { 'Değişiklik Kaydedilmedi': 'Vazgeç' }, false, 1],
+  ['the back key on the question itself', stored, { 'Değişiklik Kaydedilmedi': null }, false, 1],
+  ['nothing to lose', { ...stored, mod: 'View' }, {}, true, 0],
+])('leaving: %s', async (_, props, answers, leaves, questions) => {
+  const world = testWorld({ ...server(), answers });
+  const close = jest.fn();
+  const open = new OpenForm(def(), props, world, close);
+  await open.load();
+  await open.leave();
+  expect(close).toHaveBeenCalledTimes(leaves ? 1 : 0);
+  expect(world.asked).toHaveLength(questions);
+  if (leaves) return;
+  // The question that was left leaves nothing behind: the next save saves.
+  await open.save();
+  expect(world.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
+});
+
+test.each([
+  ['refused', refused],
+  ['unanswered', { state: 'unknown' }],
+  ['empty', null],
+])('without its record (%s) a form offers another try and nothing to save', async (_, reply) => {
+  let answer: unknown = reply;
+  const world = testWorld(server({ xyz_kart_getir: () => answer }));
+  const open = new OpenForm(def(), stored, world, () => {});
+  await open.load();
+  expect(open.stage.get().at).toBe('failed');
+  await open.save();
+  expect(world.calls.some(call => 'kart' in call.args)).toBe(false);
+  answer = record;
+  await open.load();
+  expect(open.form!.v.kod).toBe('K1');
+});
+
+test('typing in one field tells this field and nobody else', async () => {
+  const open = new OpenForm(def(), stored, testWorld(server()), () => {});
+  await open.load();
+  const form = open.form!;
+  const told: string[] = [];
+  for (const name of form.pages.get()[0]!.fields) form.field(name).watch(() => told.push(name));
+  form.pages.watch(() => told.push('pages'));
+  form.type('x.ad', 'a');
+  form.type('x.ad', 'ab');
+  form.leave('x.ad');
+  expect(told).toEqual(['x.ad', 'x.ad']);
+});

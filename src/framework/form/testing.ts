@@ -1,0 +1,85 @@
+import type { Outcome } from '@/core/webservice';
+import type { Saved } from './open';
+import { OpenForm } from './open';
+import type { FormDef, Values } from './types';
+import type { World } from './world';
+
+/** A form's surroundings for tests: a server that answers by method, a user who answers by question. */
+export interface Surroundings {
+  /** The reply's result, or a whole outcome. What isn't here is refused. */
+  replies?: Record<string, unknown | ((args: any) => unknown)>;
+  /** By the question's title; 'Tamam' if not given, null for the back key. */
+  answers?: Record<string, string | null>;
+  /** What an opened screen hands back. */
+  screens?: Record<string, unknown | ((props: any) => unknown)>;
+  rights?: string[];
+  parameters?: Values;
+  my?: Values;
+}
+
+export interface Told {
+  /** Every call, in order. */
+  calls: { method: string; args: any; module: string }[];
+  said: string[];
+  asked: string[];
+}
+
+const isOutcome = (value: any): value is Outcome => ['done', 'refused', 'unknown'].includes(value?.state);
+const answerOf = (given: unknown, args: unknown) => (typeof given === 'function' ? given(args) : given);
+
+export function testWorld(around: Surroundings = {}): World & Told {
+  const told: Told = { calls: [], said: [], asked: [] };
+  return {
+    ...told,
+    session: () => ({
+      may: right => !around.rights || around.rights.includes(right),
+      par: key => around.parameters?.[key],
+      my: {
+        today: '2026-03-01',
+        user: 1,
+        branch: 0,
+        salesPerson: 0,
+        currency: 1,
+        authority: () => undefined,
+        ...around.my,
+      },
+    }),
+    async call(method, args, module) {
+      told.calls.push({ method, args, module });
+      if (!(method in (around.replies ?? {})))
+        return { state: 'refused', reply: { code: 400 }, reasons: [method] };
+      const answer = await answerOf(around.replies![method], args);
+      return isOutcome(answer) ? answer : { state: 'done', reply: { code: 200, result: answer } };
+    },
+    rate: async () => undefined,
+    async ask(title, _text, choices) {
+      told.asked.push(title);
+      const answer = around.answers?.[title];
+      return answer === null ? undefined : (answer ?? choices[0]);
+    },
+    say: text => void told.said.push(...[text].flat()),
+    open: async (screen, props) => answerOf(around.screens?.[screen], props),
+    fieldsDone: async () => {},
+  };
+}
+
+/** Opens a declared form as a list would, makes the edits as a user would, and saves. */
+export async function saveInTest(
+  def: FormDef,
+  props: Values,
+  around: Surroundings,
+  edits: Values = {},
+): Promise<{ body?: Values; closed?: Saved | null; open: OpenForm; world: World & Told }> {
+  const world = testWorld(around);
+  let closed: Saved | null | undefined;
+  const open = new OpenForm(def, props, world, answer => {
+    closed = answer ?? null;
+  });
+  await open.load();
+  for (const [name, value] of Object.entries(edits)) {
+    const row = value && typeof value === 'object' && !Array.isArray(value) ? value : undefined;
+    open.form?.choose(name, value, row);
+  }
+  await open.save();
+  return { body: world.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, open, world };
+}
