@@ -8,14 +8,18 @@
  * - `methods` are calls of their own; they win over the verbs: `(args, ctx) => ({ result })`. Code 200 is added.
  *   `throw refuse('…')` answers 202 with `errors`, `throw fail('…')` 400 with `msg`; then nothing may be stored yet.
  * - `views` are computed lists: a function gives the rows; filters, search, sorts and paging follow by themselves.
+ * - `ledgers` turn stored documents into bookings, `{ cari: db => [{ _key_scf_carikart, tarih, borc, alacak, … }] }`;
+ *   areas add to the same ledger, `ctx.ledger('stok')` reads it whole. So balances and quantities are never stored.
  * - `before[table](row, ctx, old)` runs before a row is stored: it completes the row or refuses it.
- * - `words` gives titles, kinds and options of columns that only this area has (see words.ts).
+ * - `forms` are screen templates (see forms.ts): `scf2191: ['scf_marka', { 'Marka Bilgileri': '*kod# *marka' }]`.
+ * - `words` and `records` give titles, kinds and options of what only this area has (see words.ts).
  * `ctx` holds the caller (`user`, `login`), the company's tables (`db`), the clock and the evaluator (`list`).
  * What lives as long as a login (open editing sessions) is kept in `ctx.login.notes`.
  */
 import { evaluate, type Row } from './evaluate.ts';
+import type { Form } from './forms.ts';
 import { keyOf } from './json.ts';
-import { joins } from './words.ts';
+import { addRecords, addWords, joins } from './words.ts';
 
 export type { Row } from './evaluate.ts';
 export type Reply = { code?: number | string; msg?: string; result?: unknown; [more: string]: unknown };
@@ -26,19 +30,25 @@ export type Area = {
   methods?: Record<string, Method>;
   views?: Record<string, (args: Row, ctx: Ctx) => Row[]>;
   before?: Record<string, (row: Row, ctx: Ctx, old?: Row) => void>;
+  ledgers?: Record<string, (db: Db) => Row[]>;
+  forms?: Record<string, Form>;
   words?: string;
+  records?: string;
 };
 
 export type Login = { id: string; user: Row; lang: string; notes: Map<string, any> };
 export type Ctx = {
   db: Db;
   companies: Db[];
+  forms: Record<string, Form>;
   user: Row;
   login: Login;
   now: () => Date;
   today: () => string;
   /** The rows as a list call returns them: with joined texts, filtered, sorted, one page. */
   list: (rows: Row[], args: Row) => Row[];
+  /** All bookings of a kind: 'cari', 'stok', 'kasa', 'banka' … */
+  ledger: (name: string) => Row[];
   /** Another method, with this call's session: `ctx.call('scf_stokkart_getir', { key })`. */
   call: (method: string, args: Row) => Reply;
   /** Something the server doesn't know; tests fail on it. */
@@ -212,9 +222,10 @@ function patch(db: Db, row: Row, kart: Row, isNew: boolean) {
       row[field] = value;
       continue;
     }
+    if (value === null) continue;
     const lines: any[] = Array.isArray(row[field]) ? row[field] : [];
     row[field] = lines;
-    for (const line of value ?? []) {
+    for (const line of value) {
       if (line === null || line === undefined || line === '') continue;
       if (!isRow(line)) {
         lines.push(line);
@@ -243,6 +254,11 @@ function isUsed(db: Db, row: Row): boolean {
 export function createCore(areas: Area[]) {
   const methods: Record<string, Method> = Object.assign({}, ...areas.map(area => area.methods));
   const views: NonNullable<Area['views']> = Object.assign({}, ...areas.map(area => area.views));
+  const forms: Record<string, Form> = Object.assign({}, ...areas.map(area => area.forms));
+  for (const { words, records } of areas) {
+    if (words) addWords(words);
+    if (records) addRecords(records);
+  }
   const before = areas.flatMap(area => Object.entries(area.before ?? {}));
   const check = (table: string, row: Row, ctx: Ctx, old?: Row) => {
     for (const [name, step] of before) if (name === table) step(row, ctx, old);
@@ -294,6 +310,8 @@ export function createCore(areas: Area[]) {
 
   return {
     run,
+    forms,
+    ledger: (db: Db, name: string) => areas.flatMap(area => area.ledgers?.[name]?.(db) ?? []),
     seed(db: Db) {
       for (const area of areas) {
         for (const table of area.tables ?? []) db.table(table);

@@ -1,16 +1,170 @@
+/**
+ * What a column is, its name says: title, kind and options of the names that many tables share.
+ * A line is "name  Title  kind"; the kind is left out where the name tells it (see `kindOf`).
+ * Options are written "A=Aktif|P=Pasif"; "telefon", "eposta", "note", "numeric:0", "check" and the like stand for themselves.
+ */
+const common = `
+aciklama           Açıklama
+adi                Adı
+adsoyad            Adı Soyadı
+aktifpasif         Durumu
+belgeno            Belge No
+belgeno2           Fatura-İrsaliye No
+bakiye             Bakiye
+ba                 B/A
+cariunvan          Cari Ünvanı
+carikartkodu       Cari Kart Kodu
+carikodu           Cari Kodu
+depo               Depo
+depoadi            Depo
+doviz              Döviz
+dovizadi           Döviz
+dovizkuru          Döviz Kuru                numeric:4
+dovizturu          Döviz
+durum              Durum                     A=Aktif|P=Pasif
+ekleyenkullaniciadi Ekleyen Kullanıcı
+eposta             E-Posta                   eposta
+fisno              Fiş No
+gorev              Görevi
+iptal              İptal                     -=Hayır|X=İptal
+kdv                KDV Oranı                 numeric:0
+kilitli            Kilitli                   f=Hayır|t=Evet
+kod                Kod
+kodu               Kodu
+kullaniciadi       Kullanıcı Adı
+marka              Marka
+miktar             Miktar
+muhasebelesme      Muhasebeleşme             -=Hayır|M=Muhasebeleşti
+net                Net Tutar
+note               Not                       note
+oncelik            Öncelik                   numeric:0
+saat               Saat
+sube               Şube
+subeadi            Şube
+tarih              Tarih
+tckimlikno         TC Kimlik No
+toplam             Toplam
+toplamindirim      Toplam İndirim
+toplamkdv          Toplam KDV
+toplammasraf       Toplam Masraf
+turuack            Türü
+turu_txt           Türü
+turu               Türü
+tutari             Tutarı
+unvan              Ünvanı
+vadegun            Vade Günü                 numeric:0
+verginumarasi      Vergi Numarası
+_cdate             Eklenme Tarihi
+`;
+
+/** What stands for a record in a lookup: "table  Title  shown column  further columns". */
+const records = `
+scf_carikart             Cari Kart             carikartkodu unvan
+scf_stokkart             Stok Kart             stokkartkodu aciklama
+scf_hizmetkart           Hizmet Kartı          hizmetkartkodu aciklama
+scf_marka                Marka                 kod marka
+scf_satiselemani         Satış Elemanı         kodu aciklama
+scf_odeme_plani          Ödeme Planı           kodu aciklama
+scf_kasakart             Kasa                  kodu aciklama
+sis_departman            Departman             kodu aciklama
+sis_ulkeler              Ülke                  ulkeadi
+sis_sehirler             Şehir                 sehiradi
+sis_vergidairesi         Vergi Dairesi         kod aciklama
+sis_seviyekodu           Yetki Kodu            kod aciklama
+sis_ozelkod              Özel Kod              kod aciklama
+sis_banka                Banka                 bankakodu aciklama
+sis_kullanici            Kullanıcı             kullaniciadi
+sis_stok_birim_listesi   Birim                 birimadi
+sis_ust_islem_turu       Üst İşlem Türü        kodu aciklama
+dag_bolge                Bölge                 kodu aciklama
+muh_masrafmerkezi        Masraf Merkezi        kodu aciklama
+prj_proje                Proje                 kodu aciklama
+`;
+
 /** Texts that a list row takes from the records it refers to: the first path whose reference the row has. */
 export const joins: Record<string, string[]> = {
   carikartkodu: ['_key_scf_carikart.carikartkodu'],
   __carikartkodu: ['_key_scf_carikart.carikartkodu'],
+  __carikodu: ['_key_scf_carikart.carikartkodu'],
+  carikodu: ['_key_scf_carikart.carikartkodu'],
   cariunvan: ['_key_scf_carikart.unvan'],
+  __cariunvan: ['_key_scf_carikart.unvan'],
   carikartunvani: ['_key_scf_carikart.unvan'],
   __carifirma: ['_key_scf_carikart.unvan'],
-  sube: ['_key_sis_sube.subeadi'],
-  subeadi: ['_key_sis_sube.subeadi'],
+  __carieposta: ['_key_scf_carikart.eposta'],
+  sube: ['_key_sis_sube.subeadi', '_key_sis_sube_source.subeadi'],
+  subeadi: ['_key_sis_sube.subeadi', '_key_sis_sube_source.subeadi'],
+  __sourcesubeadi: ['_key_sis_sube_source.subeadi'],
   depo: ['_key_sis_depo.depoadi', '_key_sis_depo_source.depoadi'],
-  depoadi: ['_key_sis_depo.depoadi'],
+  depoadi: ['_key_sis_depo.depoadi', '_key_sis_depo_source.depoadi'],
+  __sourcedepoadi: ['_key_sis_depo_source.depoadi'],
   doviz: ['_key_sis_doviz.adi'],
   dovizadi: ['_key_sis_doviz.adi'],
   dovizturu: ['_key_sis_doviz.adi'],
   ekleyenkullaniciadi: ['_user.kullaniciadi'],
 };
+
+export type Word = { title: string; kind?: string };
+export type Face = { title: string; shown: string; more: string[] };
+
+const columns = (text: string) =>
+  text
+    .trim()
+    .split('\n')
+    .map(line => line.trim().split(/\s{2,}|(?<=^\S+)\s/));
+
+const words = new Map<string, Word>();
+const faces = new Map<string, Face>();
+export const addWords = (text: string) => {
+  for (const [name, title, kind] of columns(text)) words.set(name, { title, kind });
+};
+export const addRecords = (text: string) => {
+  for (const [table, title, fields] of columns(text)) {
+    const [shown, ...more] = fields.split(' ');
+    faces.set(table, { title, shown, more });
+  }
+};
+addWords(common);
+addRecords(records);
+
+export const faceOf = (table: string): Face | undefined => faces.get(table);
+
+/** References whose table isn't in their name. */
+const otherTables: Record<string, string> = {
+  scf_kasa: 'scf_kasakart',
+  ote_acenta: 'ote_acente',
+  scf_cari: 'scf_carikart',
+  sis_ulke: 'sis_ulkeler',
+  sis_sehir: 'sis_sehirler',
+};
+
+/** `_key_sis_depo_source` and `_key_sis_doviz10` belong to the longest table name they begin with. */
+export function tableOf(reference: string, exists: (table: string) => boolean): string {
+  const name = reference.replace(/^_key_/, '').replace(/\d+$/, '');
+  const parts = name.split('_');
+  for (let length = parts.length; length > 1; length--) {
+    const table = parts.slice(0, length).join('_');
+    if (otherTables[table]) return otherTables[table];
+    if (exists(table)) return table;
+  }
+  return name;
+}
+
+const numbers =
+  /(tutar|tutari|fiyat\d*|fiyati|miktar|miktari|oran|orani|kuru?\d?|borc|alacak|bakiye|toplam|net|indirim\d?|stok|limiti?|gun|sure)$/;
+
+export function wordOf(column: string): Required<Word> {
+  // A contact person's columns stand on the line with "m_" before them.
+  const name = column.replace(/^m_/, '');
+  const word = words.get(name);
+  const title = word?.title ?? name.replace(/^_+|\d+$/g, '').replace(/^./, c => c.toLocaleUpperCase('tr'));
+  return { title, kind: word?.kind ?? kindOf(name) };
+}
+
+function kindOf(name: string): string {
+  if (name.startsWith('_key_')) return 'lookup';
+  if (/tarihi?\d?$/.test(name)) return 'date';
+  if (/saati?\d?$/.test(name)) return 'time';
+  if (/^(telefon|ceptel|fax)/.test(name)) return 'telefon';
+  return numbers.test(name) ? 'numeric' : 'text';
+}

@@ -41,12 +41,14 @@ export function createWorld() {
     const ctx: Ctx = {
       db,
       companies,
+      forms: core.forms,
       login,
       user: login.user,
       now,
       today: () => dayText(now()),
       unknown: what => unknown.add(what),
       list: (rows, listArgs) => core.list(db, rows, listArgs, ctx.unknown),
+      ledger: name => core.ledger(db, name),
       call: (method, more) =>
         core.run(method, { firma_kodu: args.firma_kodu, donem_kodu: args.donem_kodu, ...more }, ctx),
     };

@@ -35,21 +35,20 @@ const currencies: [string, string, number][] = [
 ];
 
 export function seedCompany(db: Db) {
-  for (const [adi, aciklama, kur] of currencies)
+  for (const [adi, uzunadi, kur] of currencies)
     db.add('sis_doviz', {
       _key: adi === 'TL' ? TL_KEY : 0n,
       adi,
-      kodu: adi,
-      aciklama,
+      uzunadi,
       kur: decimal(kur),
       durum: 'A',
     });
-  for (const [i, [kullaniciadi, adisoyadi, rol, ikiadimli = 'f', durum = 'A']] of users.entries())
+  for (const [i, [kullaniciadi, gercekadi, rol, ikiadimli = 'f', durum = 'A']] of users.entries())
     db.add('sis_kullanici', {
       kullaniciadi,
-      adisoyadi,
+      gercekadi,
+      aciklama: roles[rol].title,
       rol,
-      yetkigrubu: roles[rol].title,
       ikiadimli,
       durum,
       eposta: `${kullaniciadi}@yelduran.example`,
@@ -73,7 +72,7 @@ export function seedCompany(db: Db) {
     ['TOP', 'Toptan'],
     ['IHR', 'İhracat'],
   ])
-    db.add('sis_ust_islem_turu', { kodu, aciklama, durum: 'A' });
+    db.add('sis_ust_islem_turu', { kodu, adi: aciklama, aciklama, _key_sis_doviz: TL_KEY, durum: 'A' });
   for (const [kodu, aciklama] of [
     ['YON', 'Yönetim'],
     ['SAT', 'Satış'],
@@ -154,7 +153,8 @@ export function companyRow(db: Db, { user }: Ctx): Row {
     _key_sis_doviz_raporlama: db.table('sis_doviz')[1]._key,
     subeler,
     aktifpasifsubeler: subeler.map(() => 1),
-    ulkeler: db.table('sis_ulke').map(ulke => [ulke._key, ulke.adi]),
+    // The country that new addresses start with.
+    ulkeler: [db.table('sis_ulkeler')[0]._key, db.table('sis_ulkeler')[0].ulkeadi],
     ontanimli__key_sis_sube: subeler[0]._key,
     ontanimli__key_sis_depo: subeler[0].depolar[0]._key,
     ontanimli__key_scf_carikart: 0,
@@ -165,7 +165,7 @@ export function companyRow(db: Db, { user }: Ctx): Row {
     ontanimli__key_sis_ust_islem_turu: ust._key,
     ontanimli__ustiskodu: ust.kodu,
     ontanimli__ustisaciklama: ust.aciklama,
-    ontanimli__key_scf_sevkaraci: 0,
+    ontanimli__key_scf_sevkaraci: first('scf_sevkaraci'),
     ontanimli__key_ure_is_istasyonu: first('ure_is_istasyonu'),
     ontanimli__key_pos_pos_tanimi: 0,
     ontanimli__earsivxsltkey: 0,

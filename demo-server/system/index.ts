@@ -3,15 +3,23 @@ import { rightNames } from '../client.ts';
 import type { Area } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { companyRow, rateRow, roles, seedCompany } from './company.ts';
+import { seedDefinitions } from './definitions.ts';
 import { dictionary } from './dictionary.ts';
 import { menuOf } from './menu.ts';
 import { parameters } from './parameters.ts';
+import { photos } from './photos.ts';
+import { screens } from './screens.ts';
 
 const serverId = 'DENEME-4247';
 
 export const system: Area = {
-  seed: seedCompany,
+  seed(db) {
+    seedCompany(db);
+    seedDefinitions(db);
+  },
   methods: {
+    ...screens,
+    ...photos,
     sis_ping: () => ({}),
     sis_sunucu_id_getir: () => ({ msg: serverId }),
     sis_uye_bilgisi_getir: () => ({ result: [{ sunucuturu: 'slave' }] }),
@@ -50,5 +58,30 @@ export const system: Area = {
       result: db.table('sis_mesaj').filter(row => row._key_alici === user._key && row.okundu === 'f').length,
     }),
   },
-  tables: ['sis_takvim_girdi', 'sis_mesaj'],
+  tables: ['sis_takvim_girdi', 'sis_mesaj', 'sis_kullanici_tercihi'],
+  before: {
+    // A preference of one value is read back as `tercihData`, a row design as `tercih`.
+    sis_kullanici_tercihi(row) {
+      row.tercih ??= row.tercihData;
+      row.tercihData = row.tercih;
+    },
+  },
+  forms: {
+    sis3201: ['sis_depo_grubu', { 'Depo Grubu': '*filtreadi filtreAciklama oncelik durum' }],
+    sis3501: ['sis_ozelkod', { 'Özel-Grup Kodu': '*kod *aciklama turkodu durum' }],
+  },
+  words: `
+    filtreadi        Grup Adı
+    filtreAciklama   Açıklama
+    turkodu          Türü              M2=Stok Grup Kodu|CHK2=Cari Grup Kodu|SF=Satış Faturası|AF=Alış Faturası
+    gercekadi        Adı Soyadı
+    ulkeadi          Ülke
+    sehiradi         Şehir
+    plaka            Plaka
+    daire            Vergi Dairesi
+    vdkod            Vergi Dairesi Kodu
+    birimkod         Birim Kodu
+    birimadi         Birim
+    uzunadi          Uzun Adı
+  `,
 };

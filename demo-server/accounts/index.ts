@@ -1,0 +1,347 @@
+/** Current accounts: cards, slips, regions, the day's route; balances come from the ledger. */
+import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse, timeText } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { seedAccounts } from './seed.ts';
+
+const slipKinds: Record<string, string> = {
+  NT: 'Nakit Tahsilat',
+  NÖ: 'Nakit Ödeme',
+  BD: 'Borç Dekontu',
+  AD: 'Alacak Dekontu',
+  VF: 'Virman Fişi',
+  ÖF: 'Özel Fiş',
+  AF: 'Açılış Fişi',
+  KK: 'Kredi Kartı Fişi',
+  KI: 'Kredi Kartı İade Fişi',
+  SK: 'Şirket Kredi Kartı Fişi',
+  KF: 'Kur Farkı Fişi',
+};
+
+const no = (value: unknown) => value === false || value === 'False' || value === 'H';
+
+/** What moved an account. Notes not yet invoiced, undelivered orders and guarantees count only where asked for. */
+function bookings(ctx: Ctx, { params }: Row): Row[] {
+  const only = (params?.ustIslemTuruKeys ?? []).map?.(keyOf).filter(Boolean) ?? [];
+  return ctx
+    .ledger('cari')
+    .filter(row => !(row.bekleyen === 'IRS' && no(params?.irsaliyeleriDahilEt)))
+    .filter(row => row.bekleyen !== 'SIP')
+    .filter(row => !only.length || only.includes(row._key_sis_ust_islem_turu));
+}
+
+const side = (balance: number) => (balance > 0.004 ? '(B)' : balance < -0.004 ? '(A)' : '');
+const owed = (row: Row) => Number(row.borc) - Number(row.alacak);
+
+export function balances(ctx: Ctx, args: Row = {}): Map<bigint, number> {
+  const sums = new Map<bigint, number>();
+  for (const row of bookings(ctx, args))
+    sums.set(row._key_scf_carikart, (sums.get(row._key_scf_carikart) ?? 0) + owed(row));
+  return sums;
+}
+
+const main = (account: Row): Row => account.m_adresler?.[0] ?? {};
+const cityOf = (db: Db, address: Row) => db.find(address._key_sis_sehirler)?.sehiradi ?? '';
+
+function accountRows(args: Row, ctx: Ctx): Row[] {
+  const sums = balances(ctx, args);
+  return ctx.db.table('scf_carikart').map(account => {
+    const balance = sums.get(account._key) ?? 0;
+    const address = main(account);
+    const { ilce = '', ceptel = '', telefon1 = '' } = address;
+    return {
+      ...account,
+      ilgili: ctx.db.find(account.m_yetkililer?.[0]?._key_sis_rehber_karti)?.adsoyad ?? '',
+      bakiye: decimal(Math.abs(balance)),
+      ba: side(balance),
+      ilce,
+      ceptel,
+      telefon1,
+      sehir: cityOf(ctx.db, address),
+      ...(photoOf(ctx.db, account._key) && { aws_url: photoOf(ctx.db, account._key) }),
+    };
+  });
+}
+
+export const photoOf = (db: Db, key: bigint): string =>
+  db
+    .table('sis_kayit_fotografi')
+    .filter(photo => photo._key_kayit === key)
+    .sort((a, b) => a.order_id - b.order_id)[0]?.aws_url ?? '';
+
+/** The last booking first, each with the balance after it. */
+function movements({ params, donem_kodu }: Row, ctx: Ctx): Row[] {
+  const wanted = keyOf(params?._key);
+  const period = params?.__tumdonemler ? undefined : periodOf(ctx.db, donem_kodu);
+  let balance = 0;
+  return bookings(ctx, { params })
+    .filter(row => !wanted || row._key_scf_carikart === wanted)
+    .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
+    .map((row): Row => {
+      balance += owed(row);
+      return { ...row, bakiye: decimal(Math.abs(balance)), ba: side(balance) };
+    })
+    .filter(row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi))
+    .reverse();
+}
+
+export const periodOf = (db: Db, code: unknown): Row | undefined =>
+  db.table('sis_donem').find(row => row.donemkodu === Number(code));
+
+/** A person's columns come on the line as "m_adsoyad"; they belong to the address-book card behind it. */
+function keepPerson(line: Row, db: Db) {
+  const typed = Object.entries(line).filter(([name]) => name.startsWith('m_'));
+  const card = db.find(line._key_sis_rehber_karti);
+  const values = Object.fromEntries(typed.map(([name, value]) => [name.slice(2), value]));
+  for (const [name] of typed) delete line[name];
+  if (card) Object.assign(card, values);
+  else
+    line._key_sis_rehber_karti = db.add('sis_rehber_karti', { kayitturu: 'Y', durum: 'A', ...values })._key;
+}
+
+const slipSums = (slip: Row) => {
+  const sum = (name: string) =>
+    slip.m_kalemler.reduce((total: number, line: Row) => total + Number(line[name] || 0), 0);
+  return { borc: decimal(sum('yerelborc')), alacak: decimal(sum('yerelalacak')) };
+};
+
+export const accounts: Area = {
+  seed: seedAccounts,
+  tables: ['scf_carikart_adresleri', 'dag_rota_ziyaret'],
+  views: {
+    scf_carikart_listele: accountRows,
+    miy_potansiyel_listele: accountRows,
+    scf_carikart_adresleri_listele: (_, { db }) =>
+      db.table('scf_carikart').flatMap(account =>
+        account.m_adresler.map((address: Row) => ({
+          ...address,
+          _key_scf_carikart: account._key,
+          bakiye: decimal(0),
+          sehir: cityOf(db, address),
+        })),
+      ),
+    scf_carikart_yetkili_listele: (_, { db }) =>
+      db.table('scf_carikart').flatMap(account =>
+        account.m_yetkililer.map((line: Row) => ({
+          ...db.find(line._key_sis_rehber_karti),
+          ...line,
+          _key_scf_carikart: account._key,
+        })),
+      ),
+    scf_carikart_hareket_listele: movements,
+    scf_carihesap_fisi_listele: (_, { db }) =>
+      db
+        .table('scf_carihesap_fisi')
+        .map(slip => ({ ...slip, ...slipSums(slip), turuack: slipKinds[slip.turu] ?? slip.turu })),
+    scf_cari_grupsirket_listele(args, ctx) {
+      const sums = balances(ctx, args);
+      return ctx.db.table('scf_cari_grupsirket').map(group => {
+        const members = ctx.db
+          .table('scf_carikart')
+          .filter(row => row._key_scf_cari_grupsirket === group._key);
+        const balance = members.reduce((total, row) => total + (sums.get(row._key) ?? 0), 0);
+        return { ...group, bakiye: decimal(Math.abs(balance)), ba: side(balance) };
+      });
+    },
+  },
+  methods: {
+    scf_carikart_hesapdurumu_getir({ key }, ctx) {
+      const account = ctx.db.find(key);
+      if (!account) throw fail('Cari kart bulunamadı.');
+      const rows = ctx.ledger('cari').filter(row => row._key_scf_carikart === account._key);
+      const sum = (name: string, waiting?: string) =>
+        rows.filter(row => row.bekleyen === waiting).reduce((total, row) => total + Number(row[name]), 0);
+      const balance = sum('borc') - sum('alacak');
+      const limit = Number(account.risklimiti);
+      return {
+        result: {
+          _key: account._key,
+          toplamborc: decimal(sum('borc')),
+          toplamalacak: decimal(sum('alacak')),
+          bakiye: decimal(Math.abs(balance)),
+          ba: side(balance),
+          irsaliyebakiye: decimal(sum('borc', 'IRS') - sum('alacak', 'IRS')),
+          siparisbakiye: decimal(sum('borc', 'SIP') - sum('alacak', 'SIP')),
+          risklimiti: decimal(limit),
+          kalanlimit: decimal(limit - balance),
+          sonhareket:
+            rows
+              .map(row => row.tarih)
+              .sort()
+              .at(-1) ?? '',
+        },
+      };
+    },
+    scf_cari_vade_bakiye_listele({ key, params }, ctx) {
+      const branch = keyOf(params?._key_sis_sube);
+      const rows = bookings(ctx, { params }).filter(
+        row => row._key_scf_carikart === keyOf(key) && (!branch || row._key_sis_sube === branch),
+      );
+      const due = rows
+        .filter(row => (row.vade || row.tarih) < ctx.today())
+        .reduce((sum, row) => sum + owed(row), 0);
+      const all = rows.reduce((sum, row) => sum + owed(row), 0);
+      return { result: [{ vadesigecentutar: decimal(Math.max(0, due)), bakiye: decimal(all) }] };
+    },
+    sis_mukellef_bilgisi_getir({ numara, tur }, { db }) {
+      // The registry knows everybody whose number has the right length; numbers ending in 9 have given up business.
+      const known = String(numara ?? '').length === (tur === 'vkn' ? 10 : 11);
+      const city = db.table('sis_sehirler')[8];
+      const office = db.table('sis_vergidairesi')[0];
+      return {
+        result: {
+          __data: known
+            ? {
+                success: true,
+                FaalTerkBilgisi: /9$/.test(numara) ? 'Terk' : 'Faal',
+                Unvan:
+                  tur === 'vkn' ? `Söğütpınarı ${numara.slice(-3)} Ticaret Ltd. Şti.` : 'Şirin Çınarsezen',
+                MahalleSemt: 'Ihlamur Mah.',
+                CaddeSokak: 'Gülbükmez Sok.',
+                KapiNO: '12',
+                DaireNO: '3',
+                IlceAdi: 'Üsküdar',
+                _key_sis_sehir: city._key,
+                SehirAdi: city.sehiradi,
+                _key_sis_vergidairesi: office._key,
+                VergiDairesi: office.aciklama,
+              }
+            : { success: false },
+        },
+      };
+    },
+    msj_ileti_onayi_kontrol(args, { login }) {
+      const { ceptel, verificationCode, requestId, verify } = args.kart ?? args.params ?? args;
+      if (!verify) {
+        if (!/^\+90\d{10}$/.test(String(ceptel))) throw fail('Cep telefonu numarası geçersiz.');
+        const id = String(1000 + login.notes.size);
+        login.notes.set(`iys${id}`, ceptel);
+        return { result: { requestId: id } };
+      }
+      return {
+        result: { succeeded: login.notes.has(`iys${requestId}`) && String(verificationCode) === '123456' },
+      };
+    },
+    sis_sistem_zamani_getir: (_, { now, today }) => ({ result: `${today()} ${timeText(now())}` }),
+  },
+  before: {
+    scf_carikart(row, { db }, old) {
+      if (!row.carikartkodu) throw refuse('Cari kart kodu boş olamaz.');
+      if (!row.unvan) throw refuse('Ünvan boş olamaz.');
+      if (db.table('scf_carikart').some(other => other !== old && other.carikartkodu === row.carikartkodu))
+        throw refuse(`${row.carikartkodu} kodlu cari kart zaten var.`);
+      for (const line of row.m_yetkililer ?? []) keepPerson(line, db);
+    },
+    scf_carihesap_fisi(row, _, old) {
+      if (old?.kilitli === 't') throw refuse('Belge kilitlenmiştir. Değiştirilemez!');
+      if (!row.m_kalemler?.length) throw refuse('Fişin kalemi yok.');
+      for (const line of row.m_kalemler)
+        for (const name of ['borc', 'alacak'])
+          if (!Number(line[`yerel${name}`]))
+            line[`yerel${name}`] = decimal(Number(line[name] || 0) * (Number(line.dovizkuru) || 1));
+    },
+  },
+  ledgers: {
+    cari: db =>
+      db.table('scf_carihesap_fisi').flatMap(slip =>
+        slip.m_kalemler.map((line: Row) => ({
+          _key: line._key,
+          _key_fiskalemi: slip._key,
+          _key_carihesap_fisi: slip._key,
+          _key_scf_carikart: line._key_scf_carikart,
+          _key_sis_sube: slip._key_sis_sube,
+          _key_sis_doviz: line._key_sis_doviz,
+          _key_sis_ust_islem_turu: slip._key_sis_ust_islem_turu,
+          tip: 'CARIFIS',
+          turu: slip.turu,
+          turuack: slipKinds[slip.turu] ?? slip.turu,
+          tarih: slip.tarih,
+          saat: slip.saat,
+          fisno: slip.fisno,
+          belgeno: slip.belgeno,
+          aciklama: line.aciklama || slip.aciklama,
+          borc: line.yerelborc || decimal(0),
+          alacak: line.yerelalacak || decimal(0),
+          vade: line.vade || slip.tarih,
+        })),
+      ),
+  },
+  forms: {
+    scf1101: [
+      'scf_carikart',
+      {
+        Genel: `*carikartkodu# *unvan carikayitturu tckimlikno verginumarasi _key_sis_vergidairesi _key_sis_sube potansiyel
+          _key_scf_satiselemani _key_sis_seviyekodu _key_sis_doviz _key_scf_odeme_plani eposta kisaaciklama vadekontrolu
+          risklimiti uyarinotu durum`,
+        'm_adresler:scf_carikart_adresleri Adresler': `adresadi adrestipi adres1 adres2 ilce _key_sis_ulkeler _key_sis_sehirler
+          postakodu telefon1 telefon2 ceptel fax _key_dag_bolge koordinat`,
+        'm_yetkililer:scf_carikart_yetkili Yetkililer': '*m_adsoyad m_gorev m_ceptelno m_eposta note',
+        'm_bankahesaplari:scf_carikart_bankahesabi Banka Hesapları':
+          '_key_sis_banka subeadi hesapno iban _key_sis_doviz',
+      },
+    ],
+    scf1140: [
+      'param',
+      {
+        'Hesap Durumu': `toplamborc toplamalacak bakiye ba irsaliyebakiye siparisbakiye risklimiti kalanlimit sonhareket`,
+      },
+    ],
+    scf1301: [
+      'scf_carihesap_fisi',
+      {
+        Genel: `!turu fisno# belgeno *tarih saat _key_sis_sube _key_sis_ust_islem_turu _key_sis_seviyekodu _key_prj_proje
+          aciklama kilitli`,
+        'm_kalemler:scf_carihesap_fisi_kalemi Kalemler': `*_key_scf_carikart _key_sis_doviz dovizkuru borc alacak
+          kurfarkiborc kurfarkialacak _key_bcs_bankahesabi _key_scf_banka_odeme_plani vade _key_scf_satiselemani
+          _key_prj_proje _key_sis_ozelkod aciklama`,
+      },
+    ],
+    scf1701: ['scf_cari_grupsirket', { Genel: '*grupsirketkodu *grupsirketadi grupsirketaciklama durum' }],
+  },
+  records: `
+    scf_cari_grupsirket      Grup Şirketi          grupsirketkodu grupsirketadi
+    scf_banka_odeme_plani    Banka Ödeme Planı     kodu aciklama
+    bcs_bankahesabi          Banka Hesabı          hesapkodu aciklama
+  `,
+  words: `
+    carikayitturu        Kayıt Türü              SHS=Şahıs|KRLS=Kuruluş
+    tckimlikno           TC Kimlik No            tckimliknotnb
+    verginumarasi        Vergi Numarası          verginumarasitnb
+    potansiyel           Potansiyel              H=Hayır|E=Evet
+    vadekontrolu         Vade Kontrolü           H=Yapma|U=Uyar|E=Engelle
+    kisaaciklama         Kısa Açıklama
+    uyarinotu            Uyarı Notu              note
+    risklimiti           Risk Limiti
+    ilgili               İlgili Kişi
+    sehir                Şehir
+    ilce                 İlçe
+    adresadi             Adres Adı
+    adrestipi            Adres Tipi              F=Fatura|S=Sevk|D=Diğer
+    adres1               Adres 1
+    adres2               Adres 2
+    postakodu            Posta Kodu
+    telefon1             Telefon 1
+    telefon2             Telefon 2
+    ceptel               Cep Telefonu
+    ceptelno             Cep Telefonu            telefon
+    fax                  Faks
+    koordinat            Konum                   coordinate
+    hesapno              Hesap No
+    iban                 IBAN
+    borc                 Borç
+    alacak               Alacak
+    yerelborc            Yerel Borç
+    yerelalacak          Yerel Alacak
+    kurfarkiborc         Kur Farkı Borç
+    kurfarkialacak       Kur Farkı Alacak
+    vade                 Vade                    date
+    toplamborc           Toplam Borç
+    toplamalacak         Toplam Alacak
+    irsaliyebakiye       Faturalanmamış İrsaliyeler
+    siparisbakiye        Teslim Edilmemiş Siparişler
+    kalanlimit           Kalan Limit
+    sonhareket           Son Hareket             date
+    grupsirketkodu       Grup Kodu
+    grupsirketadi        Grup Adı
+    grupsirketaciklama   Açıklama
+  `,
+};

@@ -1,0 +1,196 @@
+import { type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { at, firm, identity, person, taxNumber } from '../names.ts';
+import { rows } from '../system/definitions.ts';
+
+/** Around places where a route makes sense. */
+const spots = [
+  ['Kadıköy', 8, 40.9905, 29.0291],
+  ['Üsküdar', 8, 41.0255, 29.0156],
+  ['Çankaya', 1, 39.9032, 32.8597],
+  ['Muratpaşa', 2, 36.8841, 30.7056],
+  ['Konak', 9, 38.4189, 27.1287],
+] as const;
+
+function address(db: Db, i: number, name: string, first: boolean): Row {
+  const [ilce, city, latitude, longitude] = at(spots, i);
+  const located = i % 6 !== 5;
+  return {
+    adresadi: name,
+    anaadres: first ? '1' : '0',
+    adrestipi: first ? 'F' : 'S',
+    adres1: `${at(['Ihlamur', 'Gülbükmez', 'Ovakesen', 'Çınarlı'], i)} Mah.`,
+    adres2: `${at(['Şelale', 'İğde', 'Üzüm', 'Işık'], i)} Sok. No: ${i + 1}`,
+    ilce,
+    _key_sis_sehirler: db.table('sis_sehirler')[city]._key,
+    _key_sis_ulkeler: db.table('sis_ulkeler')[0]._key,
+    _key_dag_bolge: at(db.table('dag_bolge'), i)._key,
+    postakodu: '',
+    telefon1: `0212 000 00 ${String(i).padStart(2, '0')}`,
+    telefon2: '',
+    ceptel: `05000000${String(i).padStart(3, '0')}`,
+    fax: '',
+    koordinat_latitude: located ? String(latitude + i / 2000) : '0.0',
+    koordinat_longitude: located ? String(longitude + i / 2000) : '0.0',
+  };
+}
+
+export function seedAccounts(db: Db) {
+  const by = { _user: db.table('sis_kullanici')[0]._key };
+  rows(
+    db,
+    'dag_bolge',
+    'kodu aciklama',
+    'B01 Anadolu Yakası|B02 Avrupa Yakası|B03 Ankara Merkez|B04 Sahil Şeridi',
+    by,
+  );
+  for (let i = 0; i < 5; i++)
+    db.add('scf_satiselemani', {
+      kodu: `SE${i + 1}`,
+      aciklama: person(i + 4),
+      adsoyad: person(i + 4),
+      durum: 'A',
+    });
+  rows(db, 'scf_cari_grupsirket', 'grupsirketkodu grupsirketadi', 'G01 Gökserpin Grubu|G02 Kavakönlü Grubu', {
+    grupsirketaciklama: 'Aynı ortaklara ait firmalar',
+  });
+
+  const add = (i: number, values: Row) => {
+    const company = values.carikayitturu === 'KRLS';
+    const contact = db.add('sis_rehber_karti', {
+      kayitturu: 'Y',
+      aciklama: person(i + 7),
+      adsoyad: person(i + 7),
+      gorev: at(['Satın Alma', 'Muhasebe', 'Mağaza Müdürü'], i),
+      ceptelno: `0500 000 02 ${String(i).padStart(2, '0')}`,
+      istelnobosluksuz: `0212000${String(i).padStart(4, '0')}`,
+      eposta: `yetkili${i}@cari.example`,
+    });
+    return db.add('scf_carikart', {
+      carikartkodu: `120.${String(i).padStart(3, '0')}`,
+      kisaaciklama: '',
+      tckimlikno: company ? '' : identity(i),
+      verginumarasi: company ? taxNumber(i) : '',
+      _key_sis_vergidairesi: at(db.table('sis_vergidairesi'), i)._key,
+      _key_sis_sube: 0,
+      _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
+      _key_scf_cari_grupsirket: i % 10 === 4 ? at(db.table('scf_cari_grupsirket'), i)._key : 0,
+      _key_scf_odeme_plani: 0,
+      _key_sis_seviyekodu: 0,
+      _key_sis_doviz: TL_KEY,
+      potansiyel: 'H',
+      efatura: company && i % 2 ? 't' : 'f',
+      eposta: `cari${i}@cari.example`,
+      vadekontrolu: 'H',
+      risklimiti: decimal(0),
+      uyarinotu: '',
+      durum: 'A',
+      m_adresler: [
+        address(db, i, 'Fatura Adresi', true),
+        ...(i % 12 === 3 ? [address(db, i + 1, 'Depo', false), address(db, i + 2, 'Şube', false)] : []),
+      ],
+      m_yetkililer: company
+        ? [{ _key_sis_rehber_karti: contact._key, kodu: `Y${i}`, note: '', durum: 'A' }]
+        : [],
+      m_bankahesaplari: company
+        ? [
+            {
+              _key_sis_banka: at(db.table('sis_banka'), i)._key,
+              subeadi: 'Merkez',
+              hesapno: `${1000 + i}`,
+              iban: '',
+            },
+          ]
+        : [],
+      ...by,
+      ...values,
+    });
+  };
+
+  add(0, { carikartkodu: 'NIHAI', unvan: 'Nihai Tüketici', carikayitturu: 'SHS', tckimlikno: '11111111111' });
+  for (let i = 1; i < 44; i++) add(i, { unvan: firm(i), carikayitturu: 'KRLS' });
+  for (let i = 44; i < 60; i++) add(i, { unvan: person(i), carikayitturu: 'SHS' });
+
+  // One of each kind that a rule tells apart.
+  const account = (i: number) => db.table('scf_carikart')[i];
+  Object.assign(account(5), { durum: 'P', kisaaciklama: 'Çalışılmıyor' });
+  Object.assign(account(6), { potansiyel: 'E', carikartkodu: 'P.001' });
+  Object.assign(account(7), { _key_sis_doviz: db.table('sis_doviz')[1]._key });
+  Object.assign(account(8), { risklimiti: decimal(5000), vadekontrolu: 'E' });
+  Object.assign(account(9), { uyarinotu: 'Siparişleri yalnız Ömer Bey verir.' });
+
+  const branch = db.table('sis_sube')[0]._key;
+  const slips: [string, number, number][] = [
+    ['AF', 3, 12500],
+    ['NT', 1, 1800],
+    ['BD', 2, 640],
+    ['AD', 4, 275.5],
+    ['NÖ', 10, 3200],
+    ['KK', 11, 990],
+    ['BD', 8, 7300],
+    ['NT', 12, 450],
+  ];
+  for (const [i, [turu, who, amount]] of slips.entries()) {
+    const debit = ['AF', 'BD', 'NÖ', 'KI', 'SK'].includes(turu);
+    db.add('scf_carihesap_fisi', {
+      turu,
+      fisno: `CH${String(i + 1).padStart(6, '0')}`,
+      belgeno: `D-${i + 1}`,
+      tarih: turu === 'AF' ? `${db.day().slice(0, 4)}-01-01` : db.day(-3 * i - 1),
+      saat: turu === 'AF' ? '00:00:00' : '10:15:00',
+      aciklama: '',
+      _key_sis_sube: branch,
+      _key_sis_ust_islem_turu: 0,
+      _key_sis_seviyekodu: 0,
+      _key_prj_proje: 0,
+      _key_bcs_cs_bordro: 0,
+      _key_scf_fatura_kdviade: 0,
+      _key_bcs_cs_bordro_dovizfarki: 0,
+      odemeplanikodu: i === 5 ? 'KKT3' : '',
+      kilitli: i === 2 ? 't' : 'f',
+      m_kalemler: [
+        {
+          _key_scf_carikart: account(who)._key,
+          _key_sis_doviz: TL_KEY,
+          dovizkuru: decimal(1),
+          borc: decimal(debit ? amount : 0),
+          alacak: decimal(debit ? 0 : amount),
+          yerelborc: decimal(debit ? amount : 0),
+          yerelalacak: decimal(debit ? 0 : amount),
+          vade: db.day(30 - 3 * i),
+          _key_scf_satiselemani: 0,
+          _key_prj_proje: 0,
+          aciklama: '',
+        },
+      ],
+      ...by,
+    });
+  }
+
+  const vehicle = db.add('scf_sevkaraci', {
+    kodu: 'AR1',
+    plaka: '34 DNM 001',
+    aciklama: 'Dağıtım aracı',
+    surucuadi: person(3),
+    surucutelefon: '0500 000 03 01',
+    surucutckimlikno: identity(99),
+    sonkm: 48210,
+    durum: 'A',
+  });
+  const route = db.add('dag_rota', {
+    kodu: 'R1',
+    aciklama: 'Sahil turu',
+    _key_sis_kullanici: by._user,
+    _key_scf_sevkaraci: vehicle._key,
+    baslangictarihi: db.day(-60),
+    bitistarihi: db.day(300),
+    ...Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(day => [`gun${day}`, 't'])),
+    durum: 'A',
+    m_cariler: [1, 2, 3, 11, 15].map((who, i) => ({
+      sirano: i + 1,
+      surucunotu: i === 1 ? 'Arka kapıdan teslim' : '',
+      _key_scf_carikart: account(who)._key,
+      _key_scf_carikart_adresleri: account(who).m_adresler[0]._key,
+    })),
+  });
+  for (const stop of route.m_cariler) stop._key_dag_rota = route._key;
+}

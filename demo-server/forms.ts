@@ -1,0 +1,179 @@
+/**
+ * Screen templates and field lists. A form is a line of field names per page:
+ *
+ *   scf2191: ['scf_marka', { 'Marka Bilgileri': '*kod# *marka' }]
+ *
+ * "*" is mandatory, "#" takes its number from the series, "!" can't be typed into, "~" is there but hidden.
+ * A line page is called "m_adresler:scf_carikart_adresleri Adresler"; a page within a line
+ * "m_birimler/m_barkodlar:scf_stokkart_birim_barkod Barkodlar".
+ */
+import { type Ctx, type Db, type Row, TL_KEY } from './core.ts';
+import { writeJson } from './json.ts';
+import { lists } from './lists.ts';
+import { faceOf, tableOf, wordOf } from './words.ts';
+
+export type Form = [table: string, pages: Record<string, string>];
+
+const listOf: Record<string, string> = {
+  ...Object.fromEntries(
+    Object.entries(lists)
+      .reverse()
+      .map(([code, table]) => [table, code]),
+  ),
+  scf_stokkart: 'scf2300',
+};
+
+/** Few records of a kind are chosen from a combo, many in a list. */
+const combos: Record<string, (db: Db) => [unknown, string][]> = {
+  sis_sube: db => db.table('sis_sube').map(row => [row._key, row.subeadi]),
+  sis_depo: db => db.table('sis_depo').map(row => [row._key, row.depoadi]),
+  sis_doviz: db => db.table('sis_doviz').map(row => [row._key, row.adi]),
+};
+
+function reference(db: Db, fieldname: string, name: string): Row {
+  const table = tableOf(name, one => db.tables.has(one));
+  if (combos[table]) {
+    const common = fieldname === 'scf_carikart._key_sis_sube';
+    const choices = combos[table](db);
+    if (common) choices.unshift([0, 'Genel']);
+    return {
+      title: { sis_sube: 'Şube', sis_depo: 'Depo', sis_doviz: 'Döviz' }[table],
+      widgettype: 'combo',
+      widgetinit: writeJson(choices),
+      ...(table === 'sis_sube' && { specialwidgetinittype: common ? 'genel+subeler' : 'subeler' }),
+      ...(table === 'sis_doviz' && { default: TL_KEY }),
+    };
+  }
+  const face = faceOf(table);
+  return {
+    title: face?.title,
+    widgettype: 'lookup',
+    targetscreenid: listOf[table] ?? '',
+    targetresultkey: face?.shown ?? 'kodu',
+    infofields: face?.more ?? [],
+    filter: [],
+  };
+}
+
+function fieldOf(db: Db, table: string, token: string): Row {
+  const [, marks, name, series] = /^([*!~]*)([^#]+)(#?)$/.exec(token)!;
+  const fieldname = `${table}.${name}`;
+  const { title, kind } = wordOf(name);
+  const field: Row = {
+    fieldname,
+    title,
+    widgettype: 'text',
+    tablefieldtype: 'text',
+    show: !marks.includes('~'),
+    mandatory: marks.includes('*'),
+    readonly: marks.includes('!'),
+  };
+  const [type, detail] = kind.split(':');
+  if (series) Object.assign(field, { widgettype: 'keyedit', templateType: '', statu: 1, oneki: '' });
+  else if (type === 'lookup') {
+    const { title: own, ...rest } = reference(db, fieldname, name);
+    const known = title.startsWith('Key_') ? own : title;
+    Object.assign(field, rest, { title: known ?? title });
+  } else if (type.includes('=')) {
+    const choices = kind
+      .split('|')
+      .map(choice => [choice.split('=')[0], choice.slice(choice.indexOf('=') + 1)]);
+    Object.assign(field, {
+      widgettype: 'combo',
+      widgetinit: JSON.stringify(choices),
+      default: choices[0][0],
+    });
+  } else if (type === 'eposta') Object.assign(field, { extrawidgettype: 'email', autoCapitalize: 'none' });
+  else if (type === 'numeric')
+    Object.assign(field, { widgettype: type, tablefieldtype: type, precision: Number(detail ?? 2) });
+  else if (type === 'date' || type === 'time')
+    Object.assign(field, { widgettype: type, tablefieldtype: type });
+  else if (type === 'tckimliknotnb' || type === 'verginumarasitnb') field.extrawidgettype = type;
+  else if (type === 'coordinate')
+    Object.assign(field, {
+      widgettype: type,
+      fieldname_x: `${name}_latitude`,
+      fieldname_y: `${name}_longitude`,
+    });
+  else field.widgettype = type;
+  return field;
+}
+
+export function template(db: Db, [table, pages]: Form): Row[] {
+  const groups: Row[] = [];
+  for (const [heading, fields] of Object.entries(pages)) {
+    const [, parent, tagname, lineTable, pagename] = /^(?:(m_\w+)\/)?(?:(m_\w+):(\w+) )?(.+)$/.exec(heading)!;
+    const page: Row = {
+      pagename,
+      pagetype: tagname ? 'Liste' : 'Normal',
+      tagname: tagname ?? '',
+      modelname: lineTable ?? table,
+      showbarcode: 0,
+      alanlar: fields
+        .trim()
+        .split(/\s+/)
+        .map(token => fieldOf(db, lineTable ?? table, token)),
+      subpages: [],
+    };
+    const home = parent && groups.find(group => group.tagname === parent);
+    (home ? home.subpages : groups).push(page);
+  }
+  return groups;
+}
+
+const typeOf = (value: unknown): string => {
+  if (typeof value === 'number' || /^-?\d+\.\d{10}$/.test(String(value))) return 'numeric';
+  if (/^\d{4}-\d\d-\d\d/.test(String(value))) return 'date';
+  return /^\d\d:\d\d(:\d\d)?$/.test(String(value)) ? 'time' : 'text';
+};
+
+/** The fields of a list are the columns of its rows; the first field chooses among the user's saved filters. */
+export function fieldList(rows: Row[], designs: string[]): Row[] {
+  const samples = new Map<string, unknown>();
+  for (const row of rows)
+    for (const [name, value] of Object.entries(row))
+      if (!/^(_key|_user|m_|aws_url)/.test(name) && (!samples.get(name) || samples.get(name) === '-'))
+        samples.set(name, value);
+  const selector = {
+    fieldname: 'filtre.__tablotercihleri',
+    title: 'Kayıtlı Filtreler',
+    widgettype: 'combo',
+    tablefieldtype: 'text',
+    show: true,
+    widgetinit: JSON.stringify(designs.map(name => [name, name])),
+    default: designs.find(name => !name.includes('mobil.')) ?? '',
+  };
+  const titles = new Set<string>();
+  const fields = [...samples].map(([name, value]) => {
+    const type = typeOf(value);
+    const { title } = wordOf(name);
+    // Lists carry some texts under two names; one of them is enough to choose from.
+    const show = !titles.has(title);
+    titles.add(title);
+    return {
+      fieldname: `filtre.${name}`,
+      title,
+      // Numbers too are typed as text here: ">=5" and "100:200" are filters.
+      widgettype: type === 'date' ? 'date' : 'text',
+      tablefieldtype: type,
+      show,
+    };
+  });
+  return [
+    { pagename: 'Filtre', pagetype: 'Normal', tagname: '', alanlar: [selector, ...fields], subpages: [] },
+  ];
+}
+
+/** The next free value of a column: the highest number behind the prefix, plus one. */
+export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki }: Row): string {
+  const prefix = String(on_eki ?? '').replace(/\d+$/, '');
+  const used = db.table(String(table_name)).map(row => String(row[column_name] ?? ''));
+  const model = used.findLast(text => text.startsWith(prefix) && /\d$/.test(text)) ?? `${prefix}000000`;
+  const [, head, digits] = /^(.*?)(\d+)$/.exec(model)!;
+  const taken = used.filter(text => text.startsWith(head) && /^\d+$/.test(text.slice(head.length)));
+  const highest = taken.reduce((max, text) => {
+    const number = BigInt(text.slice(head.length));
+    return number > max ? number : max;
+  }, 0n);
+  return head + String(highest + 1n).padStart(digits.length, '0');
+}

@@ -1,0 +1,48 @@
+/** Invented names: nobody is called so. */
+const families =
+  'Taşılgaz Narsöken Gülbükmez Ovakesen Harmankuran Çınarsezen Tuzkavak Bademçatan Ilgıncı Ösünbey'.split(
+    ' ',
+  );
+const firsts =
+  'Nilay Oğuz Şule İlker Çağla Ümit Işıl Güneş Ömer Şirin Iraz Kerem Özge Tuğrul Pınar Mert Gökçe Yiğit Ahu Cihan'.split(
+    ' ',
+  );
+const places = ['Gökserpin', 'Kavakönlü', 'Söğütpınarı', 'Dağserpen'];
+const trades = [
+  'Kırtasiye, Büro Malz. Ltd. Şti.',
+  'Gıda Pazarlama A.Ş.',
+  'Hırdavat ve Yapı Ltd. Şti.',
+  'Turizm İşletmeleri A.Ş.',
+  'Market Zinciri A.Ş.',
+  'Otomotiv Yedek Parça Ltd. Şti.',
+  'Tekstil San. Tic. A.Ş.',
+  'Lojistik Hizmetleri Ltd. Şti.',
+  'İnşaat Taahhüt A.Ş.',
+  'Eczacılık Ürünleri Ltd. Şti.',
+  'Ağaç Ürünleri San. Ltd. Şti.',
+];
+
+export const at = <T>(list: readonly T[], i: number): T => list[i % list.length];
+export const person = (i: number): string => `${at(firsts, i)} ${at(families, i * 3 + Math.floor(i / 20))}`;
+/** 44 different ones. */
+export const firm = (i: number): string => `${at(places, i)} ${at(trades, i + Math.floor(i / 44))}`;
+
+/** Identity numbers end in an even digit, so these are nobody's. */
+export const identity = (i: number): string => `${10000000 + i * 7919}${i % 10}01`;
+
+/** A tax number with a wrong check digit. */
+export function taxNumber(i: number): string {
+  const digits = String(340000000 + i * 104729);
+  const sum = [...digits].reduce((total, digit, place) => {
+    const moved = (Number(digit) + 9 - place) % 10;
+    return total + (moved && ((moved * 2 ** (9 - place)) % 9 || 9));
+  }, 0);
+  return digits + ((10 - (sum % 10) + 1) % 10);
+}
+
+/** A barcode of the range that shops give out themselves. */
+export function barcode(i: number, range = 20): string {
+  const digits = `${range}${String(4200000 + i).padStart(10, '0')}`;
+  const sum = [...digits].reduce((total, digit, place) => total + Number(digit) * (place % 2 ? 3 : 1), 0);
+  return digits + ((10 - (sum % 10)) % 10);
+}

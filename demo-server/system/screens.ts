@@ -1,0 +1,58 @@
+/** What the server tells about screens: templates, field lists, the user's saved filters, document numbers. */
+import { type Ctx, fail, type Method, type Row } from '../core.ts';
+import { fieldList, nextNumber, template } from '../forms.ts';
+import { listMethod } from '../lists.ts';
+
+const designs = (ctx: Ctx, screen: unknown) =>
+  ctx.db
+    .table('sis_listeekran_dizayni')
+    .filter(row => row.screen_code === String(screen).toLowerCase() && row._user === ctx.user._key);
+
+const designOf = (ctx: Ctx, { screen_code, design_name }: Row) =>
+  designs(ctx, screen_code).find(row => row.design_name === design_name);
+
+export const screens: Record<string, Method> = {
+  sis_dinamik_ekran_getir({ screen_name }, ctx) {
+    const form = ctx.forms[String(screen_name).toLowerCase()];
+    if (!form) {
+      ctx.unknown(`template ${screen_name}`);
+      throw fail(`Ekran tanımı bulunamadı: ${screen_name}`);
+    }
+    return { result: template(ctx.db, form) };
+  },
+  sis_dinamik_liste_ekran_alanlari_getir({ screen_code }, ctx) {
+    const method = listMethod(String(screen_code));
+    if (!method) {
+      ctx.unknown(`list ${screen_code}`);
+      throw fail(`Liste tanımı bulunamadı: ${screen_code}`);
+    }
+    const rows = ctx.call(method, { limit: 20 }).result as Row[];
+    const names = designs(ctx, screen_code).map(row => row.design_name);
+    return { result: fieldList(rows, names) };
+  },
+  sis_listeekran_dizayni_getir(args, ctx) {
+    const design = designOf(ctx, args);
+    if (!design) throw fail('Tasarım bulunamadı.');
+    return { result: design.kart };
+  },
+  sis_listeekran_dizayni_kaydet({ screen_code, design_name, kart }, ctx) {
+    if (!design_name) throw fail('Tasarım adı boş olamaz.');
+    const design = designOf(ctx, { screen_code, design_name });
+    if (design) design.kart = kart;
+    else
+      ctx.db.add('sis_listeekran_dizayni', {
+        screen_code: String(screen_code).toLowerCase(),
+        design_name,
+        kart,
+        _user: ctx.user._key,
+      });
+    return { msg: 'Tasarım kaydedildi.' };
+  },
+  sis_listeekran_dizayni_sil(args, ctx) {
+    const design = designOf(ctx, args);
+    if (!design) throw fail('Tasarım bulunamadı.');
+    ctx.db.remove('sis_listeekran_dizayni', design);
+    return { msg: 'Tasarım silindi.' };
+  },
+  sis_numara_getir: (args, ctx) => ({ result: { kod: nextNumber(ctx, args) } }),
+};
