@@ -3,8 +3,10 @@ import { data } from '@/core/data';
 import { FieldChain } from '@/ui/FieldChain';
 import { useCell } from './cell';
 import { controlOf } from './controls';
+import { hasQuickActions, openQuickActions } from './helpers';
 import type { FormModel } from './model';
 import { isSet, valueName } from './template';
+import { world } from './world';
 
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
@@ -21,6 +23,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
       readonly={field.readonly}
       beside={!data.isDynamicViewDesignVertical}
       testID={valueName(name)}
+      onLabelPress={hasQuickActions(field) ? () => void openQuickActions(world, form, field) : undefined}
       onChange={next => form.type(name, next)}
       onDone={(_, row) => form.leave(name, row)}
     />

@@ -4,12 +4,20 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import type { FieldProps } from '@/ui/Field';
+import { finishEditing } from '@/ui/editing';
+import type { FieldAction, FieldProps } from '@/ui/Field';
+import { NuvImageField } from '@/ui/lookup/NuvImageField';
+import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
+import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
+import { NuvCombo, NuvMultiCombo } from '@/ui/NuvCombo';
+import { NuvDatePicker, NuvTimePicker } from '@/ui/NuvDatePicker';
+import { NuvSwitch } from '@/ui/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '@/ui/NuvTextInput';
+import { readOptions } from '@/ui/options';
 import type { FormModel } from './model';
-import type { FieldDefinition } from './template';
+import { choicesOf, type FieldDefinition, flagLike, isSet, keyOf, valueName } from './template';
 
 /** What every control is given. The whole row comes along from lookups. */
 export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone'> {
@@ -29,6 +37,21 @@ function kindOf({ widgettype, extrawidgettype: extra }: FieldDefinition): TextKi
   return extra === 'email' ? 'email' : 'text';
 }
 
+const contact = (kind: 'phone' | 'email', text: string): FieldAction => ({
+  icon: kind === 'phone' ? 'ico_phone_call' : 'ico_send_email',
+  label: kind === 'phone' ? 'Ara' : 'E-posta gönder',
+  onPress: () => void zxcommon.getPhoneSmsMail(kind, text),
+});
+
+const inquiry = (field: FieldDefinition, form: FormModel): FieldAction => ({
+  icon: 'sync',
+  label: field.press,
+  onPress: () => {
+    finishEditing();
+    form.fire(`press:${valueName(field.fieldname)}`);
+  },
+});
+
 function TextControl({ field, ...p }: ControlProps) {
   const kind = kindOf(field);
   const call = kind === 'phone' || kind === 'email' ? kind : undefined;
@@ -40,17 +63,10 @@ function TextControl({ field, ...p }: ControlProps) {
       kind={kind}
       upper={field.autoCapitalize === 'none' ? false : undefined}
       maxLength={p.testID === 'tckimlikno' ? 11 : Number(field.minMaxlen ?? field.maxlen) || undefined}
-      actions={
-        call && text
-          ? [
-              {
-                icon: call === 'phone' ? 'ico_phone_call' : 'ico_send_email',
-                label: call === 'phone' ? 'Ara' : 'E-posta gönder',
-                onPress: () => void zxcommon.getPhoneSmsMail(call, text),
-              },
-            ]
-          : undefined
-      }
+      actions={[
+        ...(call && text ? [contact(call, text)] : []),
+        ...(field.press ? [inquiry(field, p.form)] : []),
+      ]}
     />
   );
 }
@@ -81,6 +97,89 @@ const MultiLookupControl = ({ field, ...p }: ControlProps) => (
   <NuvMultiLookup {...p} {...targetOf(field)} definition={field} />
 );
 
+const ComboControl = ({ field, ...p }: ControlProps) => (
+  <NuvCombo {...p} value={keyOf(p.value)} options={readOptions(field.widgetinit)} />
+);
+
+/** Its entries are [index, key, label, chosen]. */
+const MultiComboControl = ({ field, ...p }: ControlProps) => (
+  <NuvMultiCombo
+    {...p}
+    value={Array.isArray(p.value) ? p.value.map(keyOf) : []}
+    options={choicesOf(field).map(([, key, label]) => [key, label] as const)}
+  />
+);
+
+const DateControl = ({ field, ...p }: ControlProps) => (
+  <NuvDatePicker {...p} clear={!isSet(field.optional_delete)} />
+);
+
+const TimeControl = ({ field, ...p }: ControlProps) => (
+  <NuvTimePicker {...p} clear={!isSet(field.optional_delete)} />
+);
+
+const CheckControl = ({ field: _, ...p }: ControlProps) => {
+  const spelled = (on: boolean) => flagLike(p.value, on);
+  return (
+    <NuvSwitch
+      {...p}
+      value={isSet(p.value)}
+      onChange={on => p.onChange(spelled(on))}
+      onDone={() => p.onDone()}
+    />
+  );
+};
+
+/** Only a new record or a copy takes a number by itself: opening a stored one changes nothing. */
+function KeyEditControl({ field, form, ...p }: ControlProps) {
+  const point = field.fieldname.indexOf('.');
+  return (
+    <NuvKeyEdit
+      {...p}
+      getDataOnStart={(form.isNew || form.copy) && field.getDataOnStart !== false}
+      maxLength={Number(field.maxlen) || undefined}
+      series={{
+        table_name: field.fieldname.slice(0, Math.max(0, point)),
+        column_name: field.fieldname.slice(point + 1),
+        templateType: field.templateType,
+        statu: field.statu,
+        oneki: field.oneki,
+        filters: field.filters,
+        subekey: field.subekey,
+        depokey: field.depokey,
+        kategori: field.kategori,
+      }}
+    />
+  );
+}
+
+function CoordinateControl({ field, form, ...p }: ControlProps) {
+  const { fieldname_x: x = '', fieldname_y: y = '' } = field;
+  return (
+    <NuvCoordinate
+      {...p}
+      value={p.value ?? { x: null, y: null }}
+      onChange={next => {
+        form.type(x, next.x);
+        form.type(y, next.y);
+      }}
+      onDone={() => {
+        form.leave(x);
+        form.leave(y);
+      }}
+    />
+  );
+}
+
+const ButtonControl = ({ field, form, ...p }: ControlProps) => (
+  <NuvImageField
+    {...p}
+    icon={field.icon}
+    callbackMessage={field.callbackMessage}
+    onPress={message => form.fire(`press:${message}`)}
+  />
+);
+
 /** The server can be newer than the app: what it can't draw must not vanish silently. */
 const Unknown = ({ label }: ControlProps) => (
   <>
@@ -95,8 +194,17 @@ const controls: Record<string, ComponentType<ControlProps>> = {
   note: TextControl,
   txe: TextControl,
   numeric: NumberControl,
+  keyedit: KeyEditControl,
   lookup: LookupControl,
   mlookup: MultiLookupControl,
+  combo: ComboControl,
+  mcombo: MultiComboControl,
+  date: DateControl,
+  datetime: DateControl,
+  time: TimeControl,
+  check: CheckControl,
+  coordinate: CoordinateControl,
+  callbackwidget: ButtonControl,
 };
 
 export const controlOf = (field: FieldDefinition): ComponentType<ControlProps> =>

@@ -381,7 +381,7 @@ export class FormModel implements Form {
 
   private draw(field: Field, look: Look | undefined): void {
     const old = field.cell.get();
-    const value = shownValue(field.template, this.v);
+    const value = shownValue(field.template, this.v, old.value);
     const viewOnly = this.viewOnly.get();
     const locked =
       viewOnly || (look?.lock ?? isSet(field.template.readonly)) || this.isDateLocked(field.template);
@@ -471,17 +471,23 @@ function valueNames(field: FieldDefinition): string[] {
   return field.widgettype === 'coordinate' && x && y ? [valueName(x), valueName(y)] : [valueName(fieldname)];
 }
 
-const shownValue = (field: FieldDefinition, values: Values): any => values[valueName(field.fieldname)];
+function shownValue(field: FieldDefinition, values: Values, before?: unknown): any {
+  const [x, y] = valueNames(field);
+  if (!y) return values[x!];
+  const point = { x: values[x!], y: values[y] };
+  return isSame(point, before) ? before : point;
+}
 
 const isSamePage = (a: PageView, b: PageView | undefined): boolean =>
   !!b && a.page === b.page && a.title === b.title && isSame(a.fields, b.fields);
 
 function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinition {
   if (!look) return field;
-  const { must, clear, title, kind, choices, list, code, filter, series } = look;
+  const { must, clear, title, kind, choices, list, code, filter, series, press } = look;
   return {
     ...field,
     ...series,
+    ...(press && { press }),
     ...(must !== undefined && { mandatory: must }),
     ...(clear !== undefined && { optional_delete: !clear }),
     ...(title !== undefined && { title }),

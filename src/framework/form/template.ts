@@ -38,6 +38,19 @@ export const valueName = (fieldname: string): string => fieldname.slice(fieldnam
 export const isSet = (flag: unknown): boolean =>
   flag === true || flag === 1 || flag === '1' || flag === 't' || flag === 'true' || flag === 'E';
 
+const FLAGS: [on: unknown, off: unknown][] = [
+  [true, false],
+  [1, 0],
+  ['1', '0'],
+  ['t', 'f'],
+  ['E', 'H'],
+  ['true', 'false'],
+];
+
+/** A flag turned on or off in the spelling that its record uses. */
+export const flagLike = (value: unknown, on: boolean): unknown =>
+  (FLAGS.find(pair => pair.includes(value)) ?? FLAGS[0]!)[on ? 0 : 1];
+
 export function choicesOf(field: FieldDefinition): any[][] {
   const { widgetinit } = field;
   if (Array.isArray(widgetinit)) return widgetinit;
@@ -98,6 +111,7 @@ const hasContent = (value: unknown): boolean => value !== undefined && value !==
 /** Nothing, "", an empty list and a lookup without key are empty; 0 isn't. */
 export function isEmpty(widget: string | undefined, value: unknown): boolean {
   if (widget === 'lookup') return !keyText(keyOf(value));
+  if (widget === 'coordinate' && isRecord(value)) return !hasContent(value.x) || !hasContent(value.y);
   return !hasContent(value) || (Array.isArray(value) && value.length === 0);
 }
 

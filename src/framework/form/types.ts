@@ -110,7 +110,9 @@ export interface Look {
   list?: string;
   code?: string;
   filter?: [field: string, operator: string, value: any][];
-  /** What a document number is drawn by. */
+  /** A button beside the field, by this name; rules hear it as 'press:<value name>'. */
+  press?: string;
+  /** What a document number is drawn by: filters, subekey, depokey, kategori, oneki. */
   series?: Values;
 }
 export type Looks = Record<string, Look | undefined>;

@@ -1,0 +1,44 @@
+import { hasKey } from '@/core/keys';
+import { screenOf } from '@/ui/lookup/lookup';
+import { chooseEntry } from '../list/menu';
+import type { FormModel } from './model';
+import { type FieldDefinition, keyOf, valueName } from './template';
+import type { World } from './world';
+
+interface Entry {
+  key: string;
+  text: string;
+  run: () => void;
+}
+
+/** The quick actions behind a field's label: screens about the record it points to, or ways to find its price. */
+function entriesOf(world: World, form: FormModel, field: FieldDefinition): Entry[] {
+  const rows: any[][] = Array.isArray(field.helperscreen) ? field.helperscreen : [];
+  const name = valueName(field.fieldname);
+  if (name === 'birimfiyati') {
+    return rows.map(([key]) => ({ key, text: key, run: () => form.fire(`press:${key}`) }));
+  }
+  const _key = keyOf(form.v[name]);
+  if (!hasKey(_key)) return [];
+  return rows
+    .filter(([, , right]) => !right || form.may(right))
+    .map(([screen, text]) => ({
+      key: `${screen}+${text}`,
+      text,
+      run: () =>
+        void world.open(screenOf(screen), {
+          title: text,
+          helperscreen: true,
+          parameters: { dataScreen: { _key } },
+        }),
+    }));
+}
+
+export const hasQuickActions = (field: FieldDefinition): boolean =>
+  Array.isArray(field.helperscreen) && field.helperscreen.length > 0;
+
+export async function openQuickActions(world: World, form: FormModel, field: FieldDefinition): Promise<void> {
+  const entries = entriesOf(world, form, field);
+  if (entries.length) (await chooseEntry('Hızlı İşlem Menüsü', entries))?.run();
+  else world.say('Önce bu alana bir kayıt seçin.', 'Info');
+}
