@@ -2,4 +2,5 @@ import type { ScreenTable } from '@/core/registry';
 
 export const screens: ScreenTable = {
   Scf2190: () => import('./brands/Scf2190').then(m => m.Scf2190),
+  Scf2191: () => import('./brands/Scf2191').then(m => m.Scf2191),
 };
