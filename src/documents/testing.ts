@@ -1,0 +1,78 @@
+import type { Outcome } from '@/core/webservice';
+import { type EntryProps, readEntry } from './entry';
+import type { Io, Road } from './road';
+import { documentSession } from './session/names';
+import { EditingSession, type Row } from './session/session';
+
+type Reply = Row & { code?: number | string };
+/** What the server answers to a method: a reply, a function of the arguments, or "unknown" for no answer. */
+export type Answers = Record<string, Reply | 'unknown' | ((args: Row) => Reply | 'unknown')>;
+
+/**
+ * A road with its outside written down: `told` holds what was said, asked and opened, `sent` what went to the
+ * server. Questions are answered by their text or title; one without an answer is left by the back key.
+ */
+export async function testRoad(
+  opened: EntryProps & { parameters: Row },
+  document: Row,
+  {
+    answers = {},
+    says = {},
+    opens = {},
+    par = {},
+    without = [],
+  }: {
+    answers?: Answers;
+    says?: Record<string, string | string[]>;
+    opens?: Row;
+    par?: Row;
+    without?: string[];
+  } = {},
+) {
+  const told: string[] = [];
+  const sent: [method: string, args: Row][] = [];
+  const reply = (method: string, args: Row): Outcome<any> => {
+    const answer = answers[method];
+    const given = typeof answer === 'function' ? answer(args) : (answer ?? {});
+    if (given === 'unknown') return { state: 'unknown' };
+    const full: Reply & { code: number | string } = { code: 200, ...given };
+    if (Number(full.code) === 200) return { state: 'done', reply: full };
+    return { state: 'refused', reply: full, reasons: [full.errors ?? full.msg ?? ''].flat() };
+  };
+  const call = async (body: Row) => {
+    const [[method, { session_id: _, firma_kodu: __, donem_kodu: ___, tsifm_key: ____, ...args }]] =
+      Object.entries(body) as [[string, Row]];
+    if (method === documentSession.open && !(method in answers))
+      return {
+        state: 'done',
+        reply: { code: 200, result: { _key: 1, m_kalemler: [], m_altlar: [], ...document } },
+      } as Outcome;
+    sent.push([method, args]);
+    return reply(method, args);
+  };
+  const io: Io = {
+    ask: async (title, text) => {
+      told.push(`${title}: ${text}`);
+      const answer = says[text] ?? says[title];
+      return Array.isArray(answer) ? answer.shift() : answer;
+    },
+    say: text => {
+      told.push([text].flat().join(' / '));
+    },
+    open: async (screen, props) => {
+      told.push(`> ${screen}`);
+      const answer = opens[screen];
+      return typeof answer === 'function' ? answer(props) : answer;
+    },
+    has: screen => screen in opens,
+    call: async (method, args) => {
+      sent.push([method, args]);
+      return reply(method, args);
+    },
+  };
+  const session = new EditingSession(documentSession, call);
+  await session.open({ key: '0' });
+  const of = readEntry(opened, { may: right => !without.includes(right), par: name => par[name] });
+  const road: Road = { of, session, io, title: of.kind.title };
+  return { road, told, sent };
+}
