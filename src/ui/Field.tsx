@@ -120,6 +120,7 @@ export function FieldButton(p: {
   placeholder?: string;
   readonly?: boolean;
   testID?: string;
+  icon?: string;
   onPress: () => void;
 }) {
   return (
@@ -137,6 +138,9 @@ export function FieldButton(p: {
       <Text style={[styles.text, !p.text && styles.placeholder]} numberOfLines={2}>
         {p.text || (p.placeholder ? translate._(p.placeholder) : '')}
       </Text>
+      {p.icon ? (
+        <Icon name={p.icon} size={22} color={p.readonly ? colors.LISTGRAYDARK : colors.BUTTONDARK} />
+      ) : null}
     </Pressable>
   );
 }
@@ -170,8 +174,16 @@ const styles = StyleSheet.create({
   },
   error: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTERROR, paddingTop: 2 },
   action: { width: 44, minHeight: 46, alignItems: 'center', justifyContent: 'center' },
-  button: { flex: 1, minHeight: 46, justifyContent: 'center', paddingHorizontal: 12, paddingVertical: 6 },
+  button: {
+    flex: 1,
+    minHeight: 46,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+  },
   pressed: { opacity: 0.6 },
-  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTTEXT },
+  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTTEXT },
   placeholder: { color: colors.TEXTINPUTPPLACEHOLDER },
 });

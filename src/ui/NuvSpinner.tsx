@@ -1,0 +1,44 @@
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+
+export function NuvSpinner({ visible }: { visible: boolean }) {
+  if (!visible) return null;
+  return (
+    <View role="status" accessibilityLabel={translate._('Yükleniyor')} style={styles.spinner}>
+      <ActivityIndicator size="large" color={colors.ACTIONBUTTONCOLOR} />
+    </View>
+  );
+}
+
+/** A whole page that waits: "Stoklar Yükleniyor ...", or the special text alone. */
+export function NuvSpinnerWithoutModal({
+  _text = '',
+  specialText,
+}: {
+  _text?: string;
+  specialText?: string;
+}) {
+  return (
+    <View testID="spinner-without-modal" role="status" style={styles.page}>
+      <ActivityIndicator size="large" color={colors.ACTIONBUTTONCOLOR} />
+      <Text style={styles.text}>
+        {specialText ?? `${translate._(_text)} ${translate._('Yükleniyor')} ...`.trimStart()}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  spinner: { padding: 12, alignItems: 'center' },
+  page: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 16,
+    padding: 24,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+  },
+  text: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', textAlign: 'center', color: colors.BUTTONDARK },
+});
