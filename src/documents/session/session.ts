@@ -43,8 +43,11 @@ export interface SessionState {
   document?: Doc;
   /** One per line, for as long as the line lives: positions change, these don't. */
   ids: LineId[];
-  /** The session died with the login it belonged to. */
-  lost: boolean;
+  /**
+   * The server holds the record no more: its login was renewed, or the session itself is gone. When a save had
+   * been sent without an answer, the record is most likely stored.
+   */
+  ended?: 'lost' | 'perhapsSaved';
   saved: boolean;
   /** Calls that still wait for their answer. */
   busy: number;
@@ -67,11 +70,13 @@ const gone = (text: string): Outcome<any> => ({
  * an answer may still have been carried out, so the record is read again before anything else is sent.
  */
 export class EditingSession {
-  private state: SessionState = { ids: [], lost: false, saved: false, busy: 0 };
+  private state: SessionState = { ids: [], saved: false, busy: 0 };
   private listeners = new Set<() => void>();
   private queue: Promise<unknown> = Promise.resolve();
   private serial = data.sessionSerial;
   private doubtful = false;
+  /** A save is on its way, or its answer got lost. */
+  private saving = false;
   private opening: Row = {};
   private done: { method: string; fields: Row; takes: Takes }[] = [];
 
@@ -165,13 +170,18 @@ export class EditingSession {
     const body = { [method]: { session_id: data.session_id, ...company, ...fields } };
     const outcome = await this.call(body, this.names.module, { silent });
     if (this.serial === data.sessionSerial) return outcome;
-    this.set({ lost: true });
+    this.end();
     return { state: 'unknown' };
+  }
+
+  private end() {
+    this.set({ ended: this.saving ? 'perhapsSaved' : 'lost' });
   }
 
   /** Whether the local copy can be trusted to show what the server holds. */
   private async ready(): Promise<boolean> {
-    return !this.state.lost && (!this.doubtful || (await this.reread()));
+    if (this.state.document && this.serial !== data.sessionSerial) this.end();
+    return !this.state.ended && (!this.doubtful || (await this.reread()));
   }
 
   private async reread(): Promise<boolean> {
@@ -181,9 +191,10 @@ export class EditingSession {
       true,
     );
     // A session that can't be read any more has ended, whatever ended it.
-    if (outcome.state === 'refused') this.set({ lost: true });
+    if (outcome.state === 'refused') this.end();
     if (outcome.state !== 'done') return false;
     this.doubtful = false;
+    this.saving = false;
     this.take(outcome.reply.result, 'document', -1);
     return true;
   }
@@ -193,7 +204,7 @@ export class EditingSession {
     return this.inTurn(async () => {
       this.serial = data.sessionSerial;
       const outcome = await this.request(this.names.open, fields);
-      // A new login during this very call took nothing from us: the call was repeated under it.
+      // A new login during this very call took nothing from us: it only has to be made again.
       const renewed = this.serial !== data.sessionSerial;
       this.serial = data.sessionSerial;
       if (renewed) return this.first(await this.request(this.names.open, fields), fields);
@@ -205,7 +216,7 @@ export class EditingSession {
     this.opening = fields;
     this.doubtful = false;
     this.done = [];
-    this.state = { ...this.state, document: undefined, ids: [], lost: false, saved: false };
+    this.state = { ...this.state, document: undefined, ids: [], ended: undefined, saved: false };
     this.take(outcome.reply.result, 'document', -1);
     return outcome;
   }
@@ -229,7 +240,7 @@ export class EditingSession {
   }
 
   refresh = (): Promise<boolean> =>
-    this.inTurn(() => (this.state.lost ? Promise.resolve(false) : this.reread()));
+    this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.reread()));
 
   /** One header field; `pairs` sends several at once. */
   change = (
@@ -341,15 +352,19 @@ export class EditingSession {
 
   save(params: unknown = ''): Promise<Outcome<any>> {
     return this.inTurn(async () => {
+      if (!(await this.ready())) return { state: 'unknown' };
+      this.saving = true;
       const outcome = await this.send(this.names.end, { islem_tipi: this.names.save, params }, 'nothing');
-      if (outcome.state === 'done' && !outcome.reply.s_warnings?.length) this.set({ saved: true });
+      if (outcome.state === 'unknown') await this.ready();
+      else this.saving = false;
+      if (outcome.state === 'done') this.set({ saved: true });
       return outcome;
     });
   }
 
   /** Ends the session without saving. Nothing is owed to a session that is saved or gone. */
   async forget(): Promise<Outcome<any> | undefined> {
-    if (this.state.saved || this.state.lost || !keyText(this.state.document?._key)) return undefined;
+    if (this.state.saved || this.state.ended || !keyText(this.state.document?._key)) return undefined;
     return this.inTurn(() =>
       this.request(this.names.end, {
         [this.names.key]: this.state.document?._key,
