@@ -4,7 +4,8 @@ import { ask, askNumber, askText, choose, chooseMany, DialogHost, show } from '.
 import { layers } from './layers';
 
 const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
-const back = () => act(async () => void layers.leaveTop());
+/** True: handled, so the screen below stays. */
+const back = () => act(async () => expect(layers.leaveTop()).toBe(true));
 
 /** The dialog is on the screen, its answer still open. */
 async function open<T>(question: () => Promise<T>): Promise<{ answer: Promise<T> }> {

@@ -50,8 +50,9 @@ export const layers = {
     if (!open.every(others) || !waiting.every(others)) set(open.filter(others), waiting.filter(others));
   },
   leaveTop(): boolean {
-    open.at(-1)?.leave();
-    return open.length > 0;
+    const top = open.at(-1);
+    top?.leave();
+    return !!top;
   },
 };
 
