@@ -381,3 +381,6 @@ export const listAmounts = [
 ];
 
 export const acceptedApproval = 'KABUL';
+/** States of a request in its list, `onaybilgi` and `siparisbilgi`: it may become an order. */
+export const approvedRequest = 'Onaylandı';
+export const unorderedRequest = 'Sipariş Yok';
