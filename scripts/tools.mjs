@@ -13,6 +13,7 @@ export const env = {
   PATH: [bin, process.env.PATH].join(delimiter),
   PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: '1',
   EXPO_NO_TELEMETRY: '1',
+  EXPO_NO_TYPESCRIPT_SETUP: '1',
 };
 
 export function start(command, args, options = {}) {

@@ -13,10 +13,12 @@ import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { Provider } from 'react-redux';
 import { firstOpening, followRoutes, listenToBack, navigationRef, openingOf } from './core/navigation';
 import { loadScreen } from './core/registry';
+import { AppFrame } from './core/shell/AppFrame';
 import { NuvScreenWrapper } from './core/shell/NuvScreenWrapper';
 import { ScreenFailed, ScreenLoading } from './core/shell/ScreenState';
 import { store } from './core/store';
 import './screens';
+import { offerKit } from './ui/development';
 import { DialogHost } from './ui/DialogHost';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
@@ -55,7 +57,7 @@ function Screen({ route }: { route: { params: { id: string } } }) {
   if (!opening) return null;
   const { name, id, props } = opening;
   return (
-    <NuvScreenWrapper name={name} componentId={id}>
+    <NuvScreenWrapper componentId={id}>
       <Boundary name={name}>
         <Suspense fallback={<ScreenLoading />}>
           <Draw name={name} props={{ ...props, componentId: id }} />
@@ -72,22 +74,26 @@ function Draw({ name, props }: { name: string; props: object }) {
 
 const first = { id: firstOpening('Sis2102') };
 
+offerKit();
+
 export function App() {
   useEffect(listenToBack, []);
   return (
     <Provider store={store}>
       <SafeAreaProvider>
         <DialogHost>
-          <NavigationContainer
-            ref={navigationRef}
-            onReady={followRoutes}
-            onStateChange={followRoutes}
-            documentTitle={{ formatter: () => 'NUV Mobile' }}
-          >
-            <Stack.Navigator screenOptions={{ headerShown: false }}>
-              <Stack.Screen name="screen" component={Screen} initialParams={first} />
-            </Stack.Navigator>
-          </NavigationContainer>
+          <AppFrame>
+            <NavigationContainer
+              ref={navigationRef}
+              onReady={followRoutes}
+              onStateChange={followRoutes}
+              documentTitle={{ formatter: () => 'NUV Mobile' }}
+            >
+              <Stack.Navigator screenOptions={{ headerShown: false }}>
+                <Stack.Screen name="screen" component={Screen} initialParams={first} />
+              </Stack.Navigator>
+            </NavigationContainer>
+          </AppFrame>
         </DialogHost>
       </SafeAreaProvider>
     </Provider>

@@ -1,5 +1,5 @@
 import { CommonActions, createNavigationContainerRef, StackActions } from '@react-navigation/native';
-import { useEffect, useEffectEvent } from 'react';
+import { createContext, useContext, useEffect, useEffectEvent } from 'react';
 import { BackHandler, Platform } from 'react-native';
 import { infoPanel } from './info';
 import { isRegistered } from './registry';
@@ -140,27 +140,50 @@ export function useAppeared(componentId: string, run: () => void): void {
   }, [componentId]);
 }
 
+/** The id of the screen that a component is drawn in; none for what stands above the screens. */
+export const ScreenId = createContext<string | undefined>(undefined);
+
 type BackHandlerFunction = () => boolean;
-const backHandlers: BackHandlerFunction[] = [];
+const backHandlers: { componentId: string | undefined; handle: BackHandlerFunction }[] = [];
 
 /**
  * The device's back key, and Escape or the back button in a browser. The handler registered last is asked
- * first; one that answers true has dealt with it. Back always means "leave it": it never confirms.
+ * first; one that answers true has dealt with it. Back always means "leave it": it never confirms. A screen
+ * that is covered by another one isn't asked.
  */
 export function useBack(handler: BackHandlerFunction, active = true): void {
   const onBack = useEffectEvent(handler);
+  const componentId = useContext(ScreenId);
   useEffect(() => {
     if (!active) return;
-    const listener = () => onBack();
+    const listener = { componentId, handle: () => onBack() };
     backHandlers.push(listener);
     return () => {
       backHandlers.splice(backHandlers.indexOf(listener), 1);
     };
-  }, [active]);
+  }, [active, componentId]);
 }
 
+const unsaved = new Set<() => boolean>();
+
+/** Tells of typed input that would be lost, for steps that close several screens at once. */
+export function useUnsaved(isUnsaved: () => boolean): void {
+  const ask = useEffectEvent(isUnsaved);
+  useEffect(() => {
+    const listener = () => ask();
+    unsaved.add(listener);
+    return () => {
+      unsaved.delete(listener);
+    };
+  }, []);
+}
+
+export const anythingUnsaved = (): boolean => [...unsaved].some(isUnsaved => isUnsaved());
+
 function back(): boolean {
-  for (const handler of [...backHandlers].reverse()) if (handler()) return true;
+  const shown = navigation.currentComponentId();
+  for (const { componentId, handle } of [...backHandlers].reverse())
+    if ((!componentId || componentId === shown) && handle()) return true;
   if (routes().length < 2) return false;
   navigation.pop();
   return true;

@@ -1,8 +1,15 @@
 import type { ReactNode } from 'react';
-import { View } from 'react-native';
-import { colors } from '../colors';
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { ScreenId } from '@/core/navigation';
 
-/** The frame around every screen. */
-export function NuvScreenWrapper({ children }: { name: string; componentId: string; children: ReactNode }) {
-  return <View style={{ flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT }}>{children}</View>;
+/** One screen's page; what surrounds all of them is in AppFrame. */
+export function NuvScreenWrapper({ componentId, children }: { componentId: string; children: ReactNode }) {
+  return (
+    <ScreenId value={componentId}>
+      <View style={styles.page}>{children}</View>
+    </ScreenId>
+  );
 }
+
+const styles = StyleSheet.create({ page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT } });

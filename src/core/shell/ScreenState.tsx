@@ -1,33 +1,38 @@
-import { ActivityIndicator, Pressable, Text, View } from 'react-native';
-import { colors } from '../colors';
-import { fonts } from '../fonts';
-import { translate } from '../translate';
+import type { ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { NuvButton } from '@/ui/NuvButton';
+import { NuvSpinnerWithoutModal } from '@/ui/NuvSpinner';
 
-const center = { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 } as const;
-
-export function ScreenLoading() {
+export function Failed({
+  text,
+  onRetry,
+  children,
+}: {
+  text: string;
+  onRetry: () => void;
+  children?: ReactNode;
+}) {
   return (
-    <View style={center}>
-      <ActivityIndicator
-        size="large"
-        color={colors.BUTTONDARK}
-        accessibilityLabel={translate._('Yükleniyor')}
-      />
-    </View>
-  );
-}
-
-export function ScreenFailed({ onRetry }: { onRetry: () => void }) {
-  return (
-    <View style={center}>
-      <Text style={{ color: colors.TEXTDARK, fontSize: fonts.FONTSIZETEXT, textAlign: 'center' }}>
-        {translate._('Ekran açılamadı.')}
+    <View style={styles.center}>
+      <Text role="alert" style={styles.text}>
+        {translate._(text)}
       </Text>
-      <Pressable accessibilityRole="button" onPress={onRetry} style={{ padding: 16 }}>
-        <Text style={{ color: colors.BUTTONDARK, fontSize: fonts.FONTSIZEBUTTON }}>
-          {translate._('Tekrar Dene')}
-        </Text>
-      </Pressable>
+      <NuvButton text={translate._('Tekrar Dene')} onPress={onRetry} />
+      {children}
     </View>
   );
 }
+
+export const ScreenLoading = () => <NuvSpinnerWithoutModal />;
+
+export const ScreenFailed = ({ onRetry }: { onRetry: () => void }) => (
+  <Failed text="Ekran açılamadı." onRetry={onRetry} />
+);
+
+const styles = StyleSheet.create({
+  center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  text: { color: colors.TEXTDARK, fontSize: fonts.FONTSIZETEXT, textAlign: 'center' },
+});

@@ -1,4 +1,4 @@
-import { type CalendarEntry, dueReminders, reminderText } from './reminders';
+import { type CalendarEntry, countOpen, dueReminders, reminderText } from './calendar';
 
 const entry = (change: Partial<CalendarEntry> = {}): CalendarEntry => ({
   _key: 1,
@@ -31,4 +31,13 @@ test('the text names day, start and end', () => {
   expect(reminderText(entry({ baslangic: 545 }))).toBe(
     '05.03.2026\u00a0\u00a0\u00a0\u00a09:05-9:50\n\nToplantı',
   );
+});
+
+test.each([
+  ['still running', { baslangic: 540, sure: 60 }, '09:59', 1],
+  ['over', { baslangic: 540, sure: 60 }, '10:00', 0],
+  ['all day', { baslangic: 0, sure: 0 }, '23:59', 1],
+  ['another day', { tarih: '2026-03-06' }, '08:00', 0],
+])('the badge counts an entry that is %s', (_, change, time, count) => {
+  expect(countOpen([entry(change)], at(time))).toBe(count);
 });

@@ -1,0 +1,82 @@
+/** The login form speaks the chosen language before any dictionary has come from a server. */
+export const languages = [
+  ['tr', 'Türkçe'],
+  ['en', 'English'],
+  ['fr', 'Français'],
+  ['de', 'Deutsch'],
+  ['ru', 'Русский'],
+] as const;
+export type Language = (typeof languages)[number][0];
+
+const tr = {
+  language: 'Dil',
+  member: 'Üye Kodu',
+  user: 'Kullanıcı Adı',
+  password: 'Parola',
+  show: 'Parolayı göster',
+  hide: 'Parolayı gizle',
+  remember: 'Beni Hatırla',
+  disconnect: 'Bağlantıyı Kes',
+  demo: 'Demo Giriş',
+  login: 'Giriş Yap',
+  cancel: 'Vazgeç',
+};
+
+export const words: Record<Language, typeof tr> = {
+  tr,
+  en: {
+    language: 'Language',
+    member: 'Member Code',
+    user: 'User Name',
+    password: 'Password',
+    show: 'Show password',
+    hide: 'Hide password',
+    remember: 'Remember Me',
+    disconnect: 'Disconnect Other Session',
+    demo: 'Demo Login',
+    login: 'Log In',
+    cancel: 'Cancel',
+  },
+  fr: {
+    language: 'Langue',
+    member: 'Code membre',
+    user: "Nom d'utilisateur",
+    password: 'Mot de passe',
+    show: 'Afficher le mot de passe',
+    hide: 'Masquer le mot de passe',
+    remember: 'Se souvenir de moi',
+    disconnect: "Fermer l'autre session",
+    demo: 'Démo',
+    login: 'Se connecter',
+    cancel: 'Annuler',
+  },
+  de: {
+    language: 'Sprache',
+    member: 'Mitgliedscode',
+    user: 'Benutzername',
+    password: 'Passwort',
+    show: 'Passwort anzeigen',
+    hide: 'Passwort verbergen',
+    remember: 'Angaben merken',
+    disconnect: 'Andere Sitzung trennen',
+    demo: 'Demo',
+    login: 'Anmelden',
+    cancel: 'Abbrechen',
+  },
+  ru: {
+    language: 'Язык',
+    member: 'Код участника',
+    user: 'Имя пользователя',
+    password: 'Пароль',
+    show: 'Показать пароль',
+    hide: 'Скрыть пароль',
+    remember: 'Запомнить меня',
+    disconnect: 'Закрыть другой сеанс',
+    demo: 'Демо-вход',
+    login: 'Войти',
+    cancel: 'Отмена',
+  },
+};
+
+export const languageOf = (code: string): Language =>
+  languages.some(([known]) => known === code) ? (code as Language) : 'tr';

@@ -1,0 +1,107 @@
+import { useEffect, useState } from 'react';
+import { SisWebServiceBody, WebServiceBody } from '@/core/bodies';
+import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
+import { readStored, toJson } from '@/core/json';
+import { navigation } from '@/core/navigation';
+import { loadUser } from '@/core/session';
+import { chatActions, store } from '@/core/store';
+import { translate } from '@/core/translate';
+import { isCode, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { storage } from '@/platform/storage';
+import { todaysEntries } from '../calendar';
+import { loadOptions } from '../options';
+import {
+  type Entry,
+  entriesOf,
+  isFavourite,
+  launchProps,
+  type MenuItem,
+  screenToOpen,
+  toggleFavourite,
+  withoutEmptySections,
+  withoutLost,
+} from './tree';
+
+const FAVOURITES = 'Favoriler';
+const favouritesKey = () => `@erp:favorites${data.user_name}`;
+
+async function loadMenu(): Promise<MenuItem[] | undefined> {
+  const reply = await webservice._getir<MenuItem[]>(
+    WebServiceBody.getSystemData('sis_mobile_menu_getir'),
+    'sis',
+  );
+  return isCode(reply, 200) && Array.isArray(reply!.result) ? withoutEmptySections(reply!.result) : undefined;
+}
+
+async function countUnread(): Promise<void> {
+  if (!zxcommon.getAuth('gen.sis.sis5500.01')) return;
+  const reply = await webservice._getir<number>(SisWebServiceBody.getOkunmayanMesaj(), 'sis', true);
+  if (isCode(reply, 200)) store.dispatch(chatActions.setUnreadCounter(reply!.result ?? 0));
+}
+
+/** The menu's content and what a tap does; how it looks is the screen's matter. */
+export function useMenu() {
+  const [state, setState] = useState<'loading' | 'failed' | 'ready'>('loading');
+  const [tree, setTree] = useState<MenuItem[]>([]);
+  const [favourites, setFavourites] = useState<Entry[]>([]);
+  const [todays, setTodays] = useState(0);
+  /** The groups opened one below the other; none at the top level. */
+  const [groups, setGroups] = useState<Entry[]>([]);
+
+  const countTodays = () => void todaysEntries().then(setTodays);
+
+  async function load() {
+    setState('loading');
+    const [top, stored] = await Promise.all([
+      loadMenu(),
+      storage.get(favouritesKey()),
+      loadOptions(),
+      loadUser(),
+    ]);
+    if (!top) return setState('failed');
+    setTree(top);
+    setFavourites(withoutLost(readStored<Entry[]>(stored) ?? [], top));
+    setState('ready');
+    await countUnread();
+    countTodays();
+  }
+  useEffect(() => {
+    void load();
+  }, []);
+
+  const favouriteSection: Entry = {
+    caption: FAVOURITES,
+    icon: 'ico_star',
+    path: [FAVOURITES],
+    submenu: favourites,
+  };
+  const group = groups.at(-1);
+  const sections = group ? entriesOf(group.submenu, group.path) : [favouriteSection, ...entriesOf(tree)];
+
+  return {
+    state,
+    load,
+    sections,
+    /** Without the favourites, which would be found twice. */
+    searched: group ? sections : sections.slice(1),
+    atTop: !group,
+    title: group?.caption,
+    todays,
+    isFavourite: (entry: Entry) => isFavourite(favourites, entry),
+    toggle(entry: Entry) {
+      const next = toggleFavourite(favourites, entry);
+      const said = next.length > favourites.length ? 'Favorilerinize Eklendi' : 'Favorilerden Kaldırıldı';
+      setFavourites(next);
+      storage.set(favouritesKey(), toJson(next)).catch(() => {});
+      infoPanel.updatePanel(`${translate._(entry.caption)} ${translate._(said)}`, 'Info');
+    },
+    open(entry: Entry) {
+      if (entry.submenu?.length) setGroups([...groups, entry]);
+      else if (entry.prms) navigation.push(screenToOpen(entry.prms), launchProps(entry.prms));
+    },
+    up: () => setGroups(groups.slice(0, -1)),
+    openCalendar: () => navigation.push('Sis4000', { title: 'Takvim', callback: countTodays }),
+  };
+}
