@@ -205,10 +205,11 @@ export function listenToBack(): () => void {
     back();
   };
   stay();
-  window.addEventListener('keydown', onKey);
+  // On the way down: a text field keeps its keys from coming up.
+  window.addEventListener('keydown', onKey, true);
   window.addEventListener('popstate', onPop);
   return () => {
-    window.removeEventListener('keydown', onKey);
+    window.removeEventListener('keydown', onKey, true);
     window.removeEventListener('popstate', onPop);
   };
 }
