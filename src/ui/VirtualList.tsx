@@ -1,6 +1,6 @@
 import { LegendList, type LegendListRenderItemProps } from '@legendapp/list/react-native';
 import type { ReactElement } from 'react';
-import type { StyleProp, ViewStyle } from 'react-native';
+import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 export interface VirtualListProps<T> {
   data: readonly T[];
@@ -27,20 +27,29 @@ export function VirtualList<T>({
   footer,
   header,
   rowHeight = 64,
+  style,
+  testID,
   ...rest
 }: VirtualListProps<T>) {
   return (
-    <LegendList
-      {...rest}
-      data={data as T[]}
-      renderItem={({ item, index }: LegendListRenderItemProps<T>) => renderItem(item, index)}
-      keyExtractor={keyOf}
-      estimatedItemSize={rowHeight}
-      drawDistance={300}
-      onEndReachedThreshold={1}
-      ListFooterComponent={footer ?? undefined}
-      ListHeaderComponent={header ?? undefined}
-      keyboardShouldPersistTaps="handled"
-    />
+    <View testID={testID} style={[styles.fill, style]}>
+      <LegendList
+        recycleItems={false}
+        {...rest}
+        // In the browser its props end up on a plain element.
+        {...(Platform.OS !== 'web' && { keyboardShouldPersistTaps: 'handled' })}
+        data={data as T[]}
+        renderItem={({ item, index }: LegendListRenderItemProps<T>) => renderItem(item, index)}
+        keyExtractor={keyOf}
+        estimatedItemSize={rowHeight}
+        drawDistance={300}
+        onEndReachedThreshold={1}
+        ListFooterComponent={footer ?? undefined}
+        ListHeaderComponent={header ?? undefined}
+        style={styles.fill}
+      />
+    </View>
   );
 }
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

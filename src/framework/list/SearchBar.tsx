@@ -85,7 +85,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
         ) : (
           <>
             <Tool
-              icon="swap-vertical"
+              icon="swap"
               label="Sıralama"
               active={state.sorts.length > 0}
               onPress={() => openSorts(model)}

@@ -1,0 +1,267 @@
+import { changes } from '@/core/changes';
+import { data } from '@/core/data';
+import type { Outcome } from '@/core/webservice';
+import { design } from '../rows/design';
+import { ListModel, type Shared } from './model';
+import { typed } from './request';
+import type { ListService } from './service';
+import type { Dialect, ListDef, Opening, Row } from './types';
+
+type Call = {
+  request: any;
+  offset: number;
+  answer: (rows: Row[] | 'lost' | { refused: string }) => Promise<void>;
+};
+
+const rowsFrom = (first: number, count = 25): Row[] =>
+  Array.from({ length: count }, (_, i) => ({
+    _key: BigInt('9007199254740993') + BigInt(first + i),
+    kod: `K${first + i}`,
+  }));
+
+const settled = () => new Promise(resolve => setTimeout(resolve));
+
+/** A server that answers when the test says so. */
+function fakeServer(more: Partial<ListService> = {}) {
+  const calls: Call[] = [];
+  const service = {
+    getFields: async () => [
+      {
+        alanlar: [
+          { fieldname: 'filtre.__tablotercihleri', widgettype: 'combo' },
+          { fieldname: 'filtre.tutar', tablefieldtype: 'numeric', title: 'Tutar' },
+        ],
+      },
+    ],
+    getListDesign: async () => ({ design: null, key: null }),
+    getSavedFilter: async () => null,
+    page: (_module: string, _method: string, request: unknown, _limit: number, offset: number) =>
+      new Promise<Outcome<Row[]>>(resolve => {
+        const answer: Call['answer'] = async rows => {
+          if (rows === 'lost') resolve({ state: 'unknown' });
+          else if (Array.isArray(rows)) resolve({ state: 'done', reply: { code: 200, result: rows } });
+          else resolve({ state: 'refused', reply: { code: 202 }, reasons: [rows.refused] });
+          await settled();
+        };
+        calls.push({ request, offset, answer });
+      }),
+    ...more,
+  } as unknown as ListService;
+  return { service, calls };
+}
+
+const brands: ListDef = {
+  code: 'Scf2190',
+  title: 'Marka Listesi',
+  method: 'scf_marka_listele',
+  rights: { list: true },
+  search: ['kod', 'tarih'],
+  row: { name: 'kod', design: design(['kod']) },
+};
+
+async function open(
+  def: Partial<ListDef> = {},
+  opening: Partial<Opening> = {},
+  more: { dialect?: Dialect; service?: Partial<ListService> } = {},
+) {
+  const { service, calls } = fakeServer(more.service);
+  const shared: Shared = {
+    componentId: 'x',
+    opening: { mode: 'list', part: {}, search: '', chosen: [], props: {}, ...opening },
+    dialect: more.dialect ?? 'class',
+    chosen: {},
+    parts: {},
+  };
+  const list = new ListModel({ ...brands, ...def }, brands.code, shared, service);
+  list.show();
+  await settled();
+  return { list, calls, keys: () => list.state.rows.map(row => row.kod) };
+}
+
+beforeEach(() => {
+  data.loginSerial++;
+});
+
+describe('loading', () => {
+  test('pages follow one another, one at a time, and repeated rows show once', async () => {
+    const { list, calls } = await open();
+    void list.more();
+    await calls[0]!.answer(rowsFrom(0));
+    void list.more();
+    void list.more();
+    expect(calls.map(call => call.offset)).toEqual([0, 25]);
+    await calls[1]!.answer(rowsFrom(24));
+    expect(list.state.rows).toHaveLength(49);
+    void list.more();
+    await calls[2]!.answer([]);
+    void list.more();
+    expect(list.state.foot).toBe('end');
+    expect(calls).toHaveLength(3);
+  });
+
+  test('a functional list ends with a short page', async () => {
+    const { list, calls } = await open({}, {}, { dialect: 'functional' });
+    await calls[0]!.answer(rowsFrom(0, 24));
+    expect(list.state.foot).toBe('end');
+  });
+
+  test('an answer to an older query is dropped', async () => {
+    const { list, calls, keys } = await open();
+    list.search('yeni');
+    await settled();
+    await calls[1]!.answer([{ _key: 1, kod: 'yeni' }]);
+    await calls[0]!.answer(rowsFrom(0));
+    expect(keys()).toEqual(['yeni']);
+  });
+
+  test('a lost page ends nothing: the rows stay and there is another try', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    void list.more();
+    await calls[1]!.answer('lost');
+    expect(list.state).toMatchObject({ phase: 'ready', foot: 'failed' });
+    void list.more();
+    await calls[2]!.answer(rowsFrom(25));
+    expect(list.state.rows).toHaveLength(50);
+  });
+
+  test('a first page that fails says why', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer({ refused: 'Dönem kapalı' });
+    expect(list.state).toMatchObject({ phase: 'failed', reasons: ['Dönem kapalı'] });
+    void list.reload();
+    await settled();
+    await calls[1]!.answer(rowsFrom(0, 1));
+    expect(list.state).toMatchObject({ phase: 'ready', reasons: [] });
+  });
+
+  test('it reads again once after a save above it, with the old rows in view', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    list.show();
+    expect(calls).toHaveLength(1);
+    changes.note();
+    list.show();
+    list.show();
+    await settled();
+    expect(calls).toHaveLength(2);
+    expect(list.state.rows).toHaveLength(25);
+    await calls[1]!.answer(rowsFrom(5, 1));
+    expect(list.state.rows).toHaveLength(1);
+  });
+
+  test('without the list right a functional list asks for nothing', async () => {
+    const { list, calls } = await open({ rights: {} }, {}, { dialect: 'functional' });
+    expect(list.state.phase).toBe('noRight');
+    expect(calls).toHaveLength(0);
+  });
+
+  test('amounts that the user may not see never reach the rows', async () => {
+    const { list, calls } = await open({ row: { ...brands.row, hidden: { 'gen.x': ['bakiye'] } } });
+    await calls[0]!.answer([{ _key: 1, kod: 'A', bakiye: '5.00' }]);
+    expect(list.state.rows[0]).toMatchObject({ kod: 'A', bakiye: '' });
+  });
+});
+
+describe('the request is the sum of its parts', () => {
+  const own: Partial<ListDef> = {
+    base: { filters: [['durum', '=', 'A']] },
+    options: [
+      {
+        key: 'turu',
+        title: 'Tür',
+        choices: [
+          ['1', 'Bir'],
+          ['2', 'İki'],
+        ],
+        start: '1',
+      },
+      { key: '_key_sis_sube', title: 'Şube', scope: true, start: '7,8,0' },
+    ],
+  };
+  const opening: Partial<Opening> = {
+    mode: 'pick',
+    part: { filters: [['ulke', '=', 'TR']] },
+    search: '1.2.2023',
+  };
+  const fields = (call: Call) =>
+    call.request.filters.map((filter: any) => `${filter.field}${filter.operator}${filter.value}`);
+
+  test.each<[Dialect, string[], unknown]>([
+    ['class', ['durum=A', 'turu=1', 'tutar>=5', '_key_sis_subeIN7,8,0', 'ulke=TR'], []],
+    ['functional', ['tutar>=5', 'turuIN1', '_key_sis_subeIN7,8,0', 'durum=A', 'ulke=TR'], ''],
+  ])('%s: search, filter and opening never drop one another', async (dialect, filters, sorts) => {
+    const { list, calls } = await open(own, opening, { dialect });
+    list.filter([{ field: 'tutar', value: '>=5' }]);
+    await settled();
+    const last = calls.at(-1)!;
+    expect(fields(last)).toEqual(filters);
+    expect(last.request.sorts).toEqual(sorts);
+    expect(last.request.params.__whereOR).toEqual([
+      { OR: [{ AND: [['kod', '1.2.2023']] }, { AND: [['tarih', '2023-02-01']] }] },
+    ]);
+  });
+
+  test('a pick and the list below it do not know of each other; a new opening keeps the own filter', async () => {
+    const first = await open();
+    first.list.filter([{ field: 'kod', value: 'A' }]);
+    const pick = await open({}, { mode: 'pick' });
+    expect(pick.list.state.filters).toEqual([]);
+    pick.list.filter([{ field: 'kod', value: 'B' }]);
+    expect((await open()).list.state.filters).toEqual([{ field: 'kod', value: 'A' }]);
+    data.loginSerial++;
+    expect((await open()).list.state.filters).toEqual([]);
+  });
+
+  test('the saved filter that applies from the start comes with the first rows', async () => {
+    const selector = { fieldname: 'filtre.__tablotercihleri', widgettype: 'combo', default: 'Benim' };
+    const service = {
+      getFields: async () => [{ alanlar: [selector] }],
+      getSavedFilter: async (_code: string, name: string) =>
+        name === 'Benim' ? { kod: 'A', marka: '' } : null,
+    } as unknown as ListService;
+    const { list, calls, keys } = await open({}, {}, { service });
+    await calls[0]!.answer(rowsFrom(0));
+    expect(keys()).toEqual([]);
+    expect(fields(calls[1]!)).toEqual(['kodA']);
+    expect(list.state.filters).toEqual([{ field: 'kod', value: 'A' }]);
+  });
+});
+
+test.each([
+  ['>=5', 'numeric', [['>=', '5']]],
+  ['<=1.234,5', 'numeric', [['<=', '1234.5']]],
+  ['!A', undefined, [['!', 'A']]],
+  [
+    '100:200',
+    'numeric',
+    [
+      ['>=', '100'],
+      ['<', '200'],
+    ],
+  ],
+  [
+    '1.3.2026:1.4.2026',
+    'date',
+    [
+      ['>=', '2026-03-01'],
+      ['<', '2026-04-01'],
+    ],
+  ],
+  ['10:15', 'time', [['', '10:15']]],
+  ['10:15:00', undefined, [['', '10:15:00']]],
+])('typed condition %s on a %s field', (text, type, expected) => {
+  const types: Record<string, string> = type ? { f: type } : {};
+  expect(typed('f', text, types, 'class').map(([, operator, value]) => [operator, value])).toEqual(expected);
+  expect(typed('f', text, types, 'functional')).toHaveLength(1);
+});
+
+test('rows are ticked and returned in the order of ticking, with keys beyond 2^53 told apart', async () => {
+  const [a, b, c] = rowsFrom(0, 3) as [Row, Row, Row];
+  const { list } = await open({}, { mode: 'pickMany', chosen: [{ ...a, _key: String(a._key) }] });
+  list.toggle(c);
+  list.toggle(b);
+  list.toggle(a);
+  list.adjust(b, { selectedMiktar: '3' });
+  expect(list.state.selected).toMatchObject([{ kod: 'K2' }, { kod: 'K1', selectedMiktar: '3' }]);
+});
