@@ -26,7 +26,12 @@ describe('a line after a change', () => {
       'miktar',
       { tutari: 100, indirimtutari: 10, kdvtutari: 18, sontutaryerel: 108 },
     ],
-    ['price with VAT', { birimfiyati: 1200, kdvdurumu: 'D' }, 'birimfiyati', { tutari: 1200, kdvtutari: 200 }],
+    [
+      'price with VAT',
+      { birimfiyati: 1200, kdvdurumu: 'D' },
+      'birimfiyati',
+      { tutari: 1200, kdvtutari: 200 },
+    ],
     [
       'half of the VAT withheld',
       { birimfiyati: 1200, kdvdurumu: 'D', kdvtevkifatorani: '0.5' },
@@ -39,8 +44,18 @@ describe('a line after a change', () => {
       'dovizkuru',
       { tutari: 1215, yerelbirimfiyati: 405, sontutardovizli: 36 },
     ],
-    ['typed amount gives the price', { miktar: 4, birimfiyati: 1, tutari: 100 }, 'tutari', { birimfiyati: 25, tutari: 100 }],
-    ['typed amount without a quantity', { miktar: 0, birimfiyati: 5, tutari: 100 }, 'tutari', { miktar: 20, tutari: 100 }],
+    [
+      'typed amount gives the price',
+      { miktar: 4, birimfiyati: 1, tutari: 100 },
+      'tutari',
+      { birimfiyati: 25, tutari: 100 },
+    ],
+    [
+      'typed amount without a quantity',
+      { miktar: 0, birimfiyati: 5, tutari: 100 },
+      'tutari',
+      { miktar: 20, tutari: 100 },
+    ],
     ['typed amount with neither', { miktar: 0, birimfiyati: 0, tutari: 100 }, 'tutari', { tutari: 0 }],
     [
       'typed discount amount replaces the five',
@@ -56,7 +71,9 @@ describe('a line after a change', () => {
     ],
   ])('%s', (_, values, changed, expected) => {
     const row = computeLine(line(values), changed, new Big(1));
-    expect(Object.fromEntries(Object.keys(expected).map(name => [name, Number(row[name])]))).toEqual(expected);
+    expect(Object.fromEntries(Object.keys(expected).map(name => [name, Number(row[name])]))).toEqual(
+      expected,
+    );
   });
 
   test('a typed amount survives a price that has no end', () => {
@@ -74,13 +91,22 @@ describe('a line after a change', () => {
 
 describe('the totals', () => {
   const total = (altlar: Row[], header: Row = {}) => {
-    const lines = [line({ miktar: 2, birimfiyati: 50, indirim1: 10 }), line({ birimfiyati: 120, kdvdurumu: 'D' })];
+    const lines = [
+      line({ miktar: 2, birimfiyati: 50, indirim1: 10 }),
+      line({ birimfiyati: 120, kdvdurumu: 'D' }),
+    ];
     for (const row of lines) computeLine(row, 'miktar', new Big(1));
     const doc = computeTotals({ m_kalemler: lines, m_altlar: altlar, dovizkuru: '1', ...header });
     return numbers(doc, 'toplam', 'toplamindirim', 'toplammasraf', 'toplamkdv', 'net');
   };
   const off = (turu: string, oran: number) => ({ kalemturu: 'INDR', turu, oran, dovizkuru: '1' });
-  const on = (turu: string, oran: number, kdv = 0) => ({ kalemturu: 'MSRF', turu, oran, kdv, dovizkuru: '1' });
+  const on = (turu: string, oran: number, kdv = 0) => ({
+    kalemturu: 'MSRF',
+    turu,
+    oran,
+    kdv,
+    dovizkuru: '1',
+  });
 
   test.each<[string, Row[], Row, number[]]>([
     ['lines only', [], {}, [190, 10, 0, 38, 228]],
@@ -90,7 +116,12 @@ describe('the totals', () => {
     ['28 off the grand total', [off('NT', 28)], {}, [166.67, 33.33, 0, 33.33, 200]],
     ['grand total set to 200', [off('NE', 200)], {}, [166.67, 33.33, 0, 33.33, 200]],
     ['an expense with VAT', [on('TEK', 10, 20)], {}, [200, 10, 10, 40, 240]],
-    ['an expense of 10 percent, then a discount', [on('TEY', 10), off('TDY', 50)], {}, [104.5, 114.5, 19, 19, 123.5]],
+    [
+      'an expense of 10 percent, then a discount',
+      [on('TEY', 10), off('TDY', 50)],
+      {},
+      [104.5, 114.5, 19, 19, 123.5],
+    ],
     ['in another currency', [], { dovizkuru: '40' }, [4.75, 0.25, 0, 0.95, 5.7]],
     ['income tax withheld', [], { stopajyuzde: '10' }, [190, 10, 0, 38, 209]],
   ])('%s', (_, altlar, header, expected) => {

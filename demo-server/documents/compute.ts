@@ -26,7 +26,10 @@ const discounts = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
 /** All percentages one after the other: 10 and 10 take 19. */
 export const compound = (percents: Big[]): Big =>
-  percents.reduce((left, percent) => left.times(new Big(100).minus(percent)).div(100), new Big(100)).times(-1).plus(100);
+  percents
+    .reduce((left, percent) => left.times(new Big(100).minus(percent)).div(100), new Big(100))
+    .times(-1)
+    .plus(100);
 
 /**
  * Brings a line in order after one of its fields changed. What the user typed stays; what follows from it moves.
@@ -39,7 +42,8 @@ export function computeLine(line: Row, changed: string, factor: Big): Row {
   };
   const rate = get('dovizkuru');
 
-  if (changed === 'birim' || changed === 'anabirimfiyati') set('birimfiyati', get('anabirimfiyati').times(factor));
+  if (changed === 'birim' || changed === 'anabirimfiyati')
+    set('birimfiyati', get('anabirimfiyati').times(factor));
   if (changed === 'yerelbirimfiyati') set('birimfiyati', over(get('yerelbirimfiyati'), rate));
   if (changed === 'tutari') {
     const local = get('birimfiyati').times(rate);
@@ -47,7 +51,8 @@ export function computeLine(line: Row, changed: string, factor: Big): Row {
     if (get('miktar').eq(0)) set('tutari', new Big(0));
     else set('birimfiyati', over(over(get('tutari'), get('miktar')), rate));
   }
-  if (!/^(tutari|indirim|kdv)/.test(changed)) set('tutari', get('miktar').times(get('birimfiyati')).times(rate));
+  if (!/^(tutari|indirim|kdv)/.test(changed))
+    set('tutari', get('miktar').times(get('birimfiyati')).times(rate));
 
   set('anamiktar', get('miktar').times(factor));
   if (changed !== 'yerelbirimfiyati') set('yerelbirimfiyati', get('birimfiyati').times(rate));
@@ -79,7 +84,8 @@ export function computeLine(line: Row, changed: string, factor: Big): Row {
  * the grand total takes its part of the tax along. `oran` is the one number a user types into an item: percent or amount.
  */
 export function computeTotals(doc: Row, decimals = 2): Row {
-  const sum = (rows: Row[], name: string) => rows.reduce<Big>((total, row) => total.plus(big(row[name])), new Big(0));
+  const sum = (rows: Row[], name: string) =>
+    rows.reduce<Big>((total, row) => total.plus(big(row[name])), new Big(0));
   const lines: Row[] = doc.m_kalemler;
   const bases = lines.map(line =>
     line.kdvdurumu === 'D' ? big(line.tutari).times(100).div(big(line.kdv).plus(100)) : big(line.tutari),

@@ -1,0 +1,52 @@
+/** Turns many dispatch notes or orders into invoices or dispatch notes at once, one for each account. */
+import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { unitOf } from './cards.ts';
+import { big, unitFactor, written } from './compute.ts';
+import { type Kind, kinds } from './kinds.ts';
+import { finish } from './save.ts';
+import { change, findSession, openSession, recompute } from './session.ts';
+import { transfer } from './transfer.ts';
+
+/** The sub-kind that a document goes on as. */
+const nextKind: Record<string, Record<string, string>> = {
+  IRS: { 12: '1', 4: '1', 5: '3', 13: '2' },
+  SIP: { 2: '3' },
+};
+
+function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx: Ctx): Reply {
+  const wanted = (Array.isArray(keys) ? keys : []).map(keyOf);
+  const docs = ctx.db.table(from.tag).filter(row => wanted.includes(row._key));
+  if (!docs.length) throw refuse('Aktarılacak belge seçilmedi.');
+  const groups = Map.groupBy(docs, doc => `${doc._key_scf_carikart} ${doc.turu}`);
+  const numbers: string[] = [];
+  for (const rows of groups.values()) {
+    const sifTur = nextKind[from.type][rows[0].turu] ?? rows[0].turu;
+    const key = (openSession({ sifType: into, sifTur }, ctx).result as Row)._key;
+    const session = findSession({ tsifm_key: key }, ctx);
+    transfer({ tsifm_key: key, aktarim_tipi: 'belge', keyler: rows.map(row => row._key) }, ctx);
+    for (const name of ['tarih', 'saat']) if (kart[name]) change(session, name, kart[name], ctx);
+    if (kart.aciklama1) session.doc.aciklama = kart.aciklama1;
+    if (kart.faturano && numbers.length === 0) session.doc.belgeno2 = kart.faturano;
+    // Only what was taken from the shelves leaves.
+    const amounts: Row = kart.sipKalDetay ?? {};
+    if (Object.keys(amounts).length) {
+      session.doc.m_kalemler = session.doc.m_kalemler.filter((line: Row) => {
+        const amount = big(amounts[String(line._key_scf_siparis_kalemi)]);
+        const unit = unitOf(ctx.db.find(line[session.kind.card]), line[session.kind.unit]);
+        line.miktar = written(amount.div(unitFactor(unit)));
+        recompute(session, line, 'miktar', ctx);
+        return amount.gt(0);
+      });
+    }
+    const saved = finish({ tsifm_key: key, islem_tipi: 'tsifm_save', params: { earsivrapor: true } }, ctx);
+    numbers.push(String(ctx.db.find(saved.key)?.fisno));
+  }
+  return { msg: `${kinds[into].title} oluşturuldu. Fiş No: ${numbers.join(', ')}` };
+}
+
+export const invoiceDispatchNotes = ({ kart = {} }: Row, ctx: Ctx) =>
+  convert(kinds.IRS, kart.aktarilanIrsaliye, 'FAT', kart, ctx);
+
+export const convertOrders = ({ kart = {} }: Row, ctx: Ctx) =>
+  convert(kinds.SIP, kart.aktarilanSiparis, /FATURA/i.test(String(kart.islem)) ? 'FAT' : 'IRS', kart, ctx);

@@ -1,0 +1,52 @@
+/** Commercial documents: their screen, the session in which one is edited, their lists and what they book. */
+import './parameters.ts';
+import type { Area } from '../core.ts';
+import { convertOrders, invoiceDispatchNotes } from './batch.ts';
+import { changeHeader } from './header.ts';
+import { kinds } from './kinds.ts';
+import { accountBookings, cashBookings, detailBookings, stockBookings } from './ledger.ts';
+import { addLines, changeDetail, changeFooter, changeLine, footerVerb, lineVerb } from './lines.ts';
+import { documentLists } from './lists.ts';
+import { applyPromotion, listPromotions, removePromotion } from './promotions.ts';
+import { finish } from './save.ts';
+import { addExtras, scan } from './scan.ts';
+import { seedDocuments } from './seed.ts';
+import { openSession } from './session.ts';
+import { documentTemplate } from './template.ts';
+import { transfer } from './transfer.ts';
+
+export const documents: Area = {
+  ...documentLists,
+  seed: seedDocuments,
+  tables: [...Object.values(kinds).map(kind => kind.tag), 'scf_promosyon', 'scf_serilot'],
+  ledgers: {
+    stok: stockBookings,
+    serilot: db => detailBookings(db, 'm_seriler'),
+    varyant: db => detailBookings(db, 'm_varyantlar'),
+    cari: accountBookings,
+    kasa: cashBookings,
+  },
+  forms: Object.fromEntries(
+    Object.values(kinds).map(kind => [`scf2201.${kind.template}`, ctx => documentTemplate(kind, ctx)]),
+  ),
+  methods: {
+    ...documentLists.methods,
+    scf_irsaliye_faturalandir: invoiceDispatchNotes,
+    scf_siparis_donustur: convertOrders,
+    tsifm_getir: openSession,
+    tsifm_degistir: changeHeader,
+    tsifm_islem: finish,
+    tsifm_kalem_islem: lineVerb,
+    tsifm_kalem_degistir: changeLine,
+    tsifm_kalem_detay_islem: changeDetail,
+    tsifm_kalem_ekle: addLines,
+    tsifm_alt_islem: footerVerb,
+    tsifm_alt_degistir: changeFooter,
+    tsifm_barkod_islem: scan,
+    tsifm_fis_aktar: transfer,
+    tsifm_ek_malzeme_ekle: addExtras,
+    tsifm_promosyon_listele: listPromotions,
+    tsifm_promosyon_uygula: applyPromotion,
+    tsifm_promosyon_kaldir: removePromotion,
+  },
+};

@@ -1,0 +1,175 @@
+/**
+ * What documents do to stock, accounts and the documents they were made from. Nothing of it is stored, so no road
+ * can leave the company in contradiction with its documents.
+ */
+import Big from 'big.js';
+import type { Db, Row } from '../core.ts';
+import { unitName, unitOf } from './cards.ts';
+import { big, written } from './compute.ts';
+import { type Kind, kinds, movement, sub } from './kinds.ts';
+
+const alive = (doc: Row) => doc.iptal !== 'X';
+
+const common = (doc: Row, kind: Kind): Row => ({
+  turu: doc.turu,
+  turuack: sub(kind, doc.turu)?.name ?? kind.title,
+  tarih: doc.tarih,
+  saat: doc.saat,
+  fisno: doc.fisno,
+  belgeno: doc.belgeno,
+  belgeno2: doc.belgeno2 ?? '',
+  _key_sis_sube: doc[kind.branch],
+  _key_sis_ust_islem_turu: doc._key_sis_ust_islem_turu ?? 0n,
+  _key_scf_carikart: doc._key_scf_carikart ?? 0n,
+  [`_key_${kind.tag}`]: doc._key,
+});
+
+/** Movements of goods in the main unit. An invoice made from a dispatch note moves nothing again. */
+export function stockBookings(db: Db): Row[] {
+  const found: Row[] = [];
+  for (const kind of [kinds.MAL, kinds.IRS, kinds.FAT])
+    for (const doc of db.table(kind.tag)) {
+      const direction = movement(kind, doc.turu);
+      if (!direction || !alive(doc)) continue;
+      const head = common(doc, kind);
+      const book = (line: Row, warehouse: bigint, amount: Big) => {
+        const way = amount.gt(0) ? 'GIRIS' : 'CIKIS';
+        const card = db.find(line[kind.card]);
+        found.push({
+          ...head,
+          _key: line._key,
+          tip: kind.type === 'FAT' ? 'FAT' : `${kind.type === 'MAL' ? 'MLZM_FIS' : 'IRS'}_${way}`,
+          _key_scf_stokkart: line[kind.card],
+          _key_sis_depo: warehouse,
+          _key_sis_sube: db.find(warehouse)?._key_sis_sube ?? head._key_sis_sube,
+          giren: written(amount.gt(0) ? amount : big(0)),
+          cikan: written(amount.lt(0) ? amount.times(-1) : big(0)),
+          miktar: line.miktar,
+          birim: unitName(db, unitOf(card, line[kind.unit])),
+          birimfiyati: line.birimfiyati,
+          _key_sis_doviz: line._key_sis_doviz,
+          tutari: line.tutari,
+        });
+      };
+      for (const line of doc.m_kalemler) {
+        if (line.kalemturu === 'HZMT' || line._key_scf_irsaliye_kalemi) continue;
+        const amount = big(line.anamiktar).times(direction);
+        if (amount.eq(0)) continue;
+        book(line, line[kind.warehouse] || doc[kind.warehouse], amount);
+        if (kind.type === 'MAL' && String(doc.turu) === '1')
+          book(line, doc._key_sis_depo_dest, amount.times(-1));
+      }
+    }
+  return found;
+}
+
+/** The same for the serials, lots or variants of the lines. */
+export const detailBookings = (db: Db, list: 'm_seriler' | 'm_varyantlar'): Row[] =>
+  stockBookings(db).flatMap(row =>
+    (db.find(row._key)?.[list] ?? []).map((detail: Row) => ({
+      ...row,
+      numarasi: detail.numarasi ?? '',
+      _key_varyant: detail._key_varyant ?? 0n,
+      giren: Number(row.giren) ? detail.miktar : written(big(0)),
+      cikan: Number(row.cikan) ? detail.miktar : written(big(0)),
+    })),
+  );
+
+/** What invoices put on accounts, what was paid with them, and what still waits for its invoice or delivery. */
+export function accountBookings(db: Db): Row[] {
+  const carried = carriedOn(db);
+  const entries: Row[] = [];
+  for (const kind of [kinds.FAT, kinds.IRS, kinds.SIP])
+    for (const doc of db.table(kind.tag)) {
+      if (!alive(doc) || !doc._key_scf_carikart) continue;
+      const waits = kind.type !== 'FAT';
+      if (waits && !doc.m_kalemler.some((line: Row) => openAmount(line, kind, carried).gt(0))) continue;
+      const owes = sub(kind, doc.turu)?.group === 'borc';
+      const book = (amount: Big, debit: boolean, more: Row) =>
+        entries.push({
+          ...common(doc, kind),
+          _key: doc._key,
+          aciklama: doc.aciklama,
+          borc: written(debit ? amount : big(0)),
+          alacak: written(debit ? big(0) : amount),
+          _key_sis_doviz: doc._key_sis_doviz,
+          vade: doc.tarih,
+          kasa: doc.kasa ?? '-',
+          ...more,
+        });
+      book(big(doc.net).times(big(doc.dovizkuru || 1)), owes, {
+        tip: { FAT: 'FATURA', IRS: 'IRSALIYE', SIP: 'SIPARIS' }[kind.type as 'FAT'],
+        ...(waits && { bekleyen: kind.type }),
+      });
+      for (const { amount } of cashOf(doc)) book(amount, !owes, { tip: 'KASAISLEM' });
+    }
+  return entries;
+}
+
+/** A cash invoice is paid as it is written; without a split all of it goes into the invoice's own box. */
+function cashOf(doc: Row): { amount: Big; paid: Row }[] {
+  if (!doc._key_scf_kasa) return [];
+  const rows: Row[] = doc.m_odemeler?.length
+    ? doc.m_odemeler
+    : [{ tutar: doc.net, kur: doc.dovizkuru, _key_sis_doviz: doc._key_sis_doviz }];
+  return rows.map(paid => ({ paid, amount: big(paid.tutar).times(big(paid.kur || 1)) }));
+}
+
+export const cashBookings = (db: Db): Row[] =>
+  db
+    .table('scf_fatura')
+    .filter(alive)
+    .flatMap(doc =>
+      cashOf(doc).map(({ amount, paid }) => {
+        const comes = sub(kinds.FAT, doc.turu)?.group === 'borc';
+        return {
+          ...common(doc, kinds.FAT),
+          _key: doc._key,
+          tip: 'FATURA',
+          _key_scf_kasakart: doc._key_scf_kasa,
+          _key_sis_doviz: paid._key_sis_doviz || doc._key_sis_doviz,
+          borc: written(comes ? amount : big(0)),
+          alacak: written(comes ? big(0) : amount),
+        };
+      }),
+    );
+
+/** How much of each line went on into which kind of document, in the main unit. */
+export function carriedOn(db: Db): Map<bigint, Partial<Record<Kind['type'], Big>>> {
+  const sums = new Map<bigint, Partial<Record<Kind['type'], Big>>>();
+  for (const kind of Object.values(kinds))
+    for (const doc of db.table(kind.tag)) {
+      if (!alive(doc)) continue;
+      for (const line of doc.m_kalemler)
+        for (const source of Object.values(kinds)) {
+          const key = line[`_key_${source.tag}_kalemi`];
+          if (!key) continue;
+          const entry = sums.get(key) ?? {};
+          sums.set(key, entry);
+          entry[kind.type] = (entry[kind.type] ?? new Big(0)).plus(big(line.anamiktar));
+        }
+    }
+  return sums;
+}
+
+/** Into which kinds a line's quantity goes when it is used up. A delivery slip only announces, it ships nothing. */
+const uses: Partial<Record<Kind['type'], Kind['type'][]>> = {
+  TLP: ['SIP', 'TEK'],
+  TEK: ['SIP', 'FAT'],
+  SIP: ['IRS', 'FAT'],
+  IRS: ['FAT'],
+  TSL: ['IRS', 'FAT'],
+};
+
+/** What is left of a line for a document of kind `into` (without it: for any), in the main unit. */
+export function openAmount(
+  line: Row,
+  from: Kind,
+  carried: ReturnType<typeof carriedOn>,
+  into?: Kind['type'],
+): Big {
+  const gone = carried.get(line._key) ?? {};
+  // An offer may become an order and an invoice: the two count separately.
+  const kindsOfUse = from.type === 'TEK' && into ? [into] : (uses[from.type] ?? []);
+  return kindsOfUse.reduce((left, kind) => left.minus(gone[kind] ?? 0), big(line.anamiktar));
+}

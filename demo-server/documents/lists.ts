@@ -1,0 +1,255 @@
+/** The documents and their lines as lists show them, with the states that follow from other documents. */
+import { approvedRequest, unorderedRequest } from '../../src/core/documentKinds.ts';
+import type { Area, Ctx, Db, Row } from '../core.ts';
+import { refuse } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { codeOf, unitName, unitOf } from './cards.ts';
+import { big, written } from './compute.ts';
+import { type Kind, kinds, sub } from './kinds.ts';
+import { carriedOn, openAmount } from './ledger.ts';
+import { eDispatchScenarios, eInvoiceScenarios } from './template.ts';
+
+type Carried = ReturnType<typeof carriedOn>;
+
+const label = (options: [string, string][], value: unknown) =>
+  options.find(([key]) => key === String(value))?.[1] ?? '-';
+
+function orderState(doc: Row, carried: Carried): Row {
+  const open = doc.m_kalemler.reduce(
+    (sum: any, line: Row) => sum.plus(openAmount(line, kinds.SIP, carried)),
+    big(0),
+  );
+  return {
+    bekleyenmiktarhesaplanan: written(open),
+    siparisdurum: open.gt(0) ? '+ Bekleyen Miktarlar Var' : '- Tamamı Sevk Edilmiş',
+  };
+}
+
+function offerState(doc: Row, carried: Carried): Row {
+  const left = (into: 'SIP' | 'FAT') =>
+    doc.m_kalemler.map((line: Row) => openAmount(line, kinds.TEK, carried, into));
+  const [orders, invoices] = [left('SIP'), left('FAT')];
+  const none = doc.m_kalemler.every((line: Row) => !carried.get(line._key)?.SIP);
+  const all = orders.every((open: any) => open.lte(0));
+  return {
+    siparisdurum: none ? '- Siparis Yok.' : all ? '+ Siparis Tamam.' : '- Siparis Eksik.',
+    siparisbilgi: none ? '' : 'Sipariş edilmiş',
+    faturadurum: invoices.some((open: any) => open.gt(0))
+      ? '+ Bekleyen Miktarlar Var'
+      : '- Tamamı Faturalandırılmış',
+  };
+}
+
+/** The first document that was made from this one's lines. */
+function madeFrom(db: Db, from: Kind, into: Kind): Map<bigint, Row> {
+  const column = `_key_${from.tag}_kalemi`;
+  const found = new Map<bigint, Row>();
+  for (const doc of db.table(into.tag))
+    if (doc.iptal !== 'X')
+      for (const line of doc.m_kalemler) {
+        const source = db.find(line[column])?.[`_key_${from.tag}`];
+        if (source && !found.has(source)) found.set(source, doc);
+      }
+  return found;
+}
+
+const _days = (from: string, to: string) => Math.round((Date.parse(to) - Date.parse(from)) / 86400000);
+
+function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
+  const period = args.params?.__tumdonemler
+    ? undefined
+    : db.table('sis_donem').find(row => row.donemkodu === Number(args.donem_kodu));
+  const carried = carriedOn(db);
+  const invoices = kind.type === 'IRS' ? madeFrom(db, kind, kinds.FAT) : undefined;
+  const notes = kind.type === 'TSL' ? madeFrom(db, kind, kinds.IRS) : undefined;
+  return db
+    .table(kind.tag)
+    .filter(doc => !period || (doc.tarih >= period.baslangictarihi && doc.tarih <= period.bitistarihi))
+    .map(doc => {
+      const name = sub(kind, doc.turu)?.name ?? kind.title;
+      const plan = db.find(doc._key_scf_odeme_plani);
+      const vadegun = Number(plan?.vadegun) || 0;
+      const row: Row = {
+        ...doc,
+        turuack: name,
+        turuuzun: name,
+        turu_txt: name,
+        turukisa: name,
+        vadegun,
+        kalemsayisi: doc.m_kalemler.length,
+        ortalamavade: new Date(Date.parse(doc.tarih) + vadegun * 86400000).toISOString().slice(0, 10),
+      };
+      if (kind.type === 'FAT')
+        Object.assign(row, {
+          kasa: doc.kasa ?? '-',
+          efaturasenaryosu_txt: label(eInvoiceScenarios, doc.efaturasenaryosu),
+        });
+      if (kind.type === 'IRS') {
+        const invoice = invoices!.get(doc._key);
+        Object.assign(row, {
+          __fatura: invoice ? 'F' : '-',
+          __faturabelgeno2: invoice?.belgeno2 ?? '',
+          _key_scf_fatura: invoice?._key ?? 0n,
+          _key_shy_servisformu_bagli: doc._key_shy_servisformu_bagli ?? 0n,
+          eirsaliyesenaryosu_txt: label(eDispatchScenarios, doc.eirsaliyesenaryosu),
+          eirsaliye_durum_txt: '-',
+          eirsaliye_cevap: '',
+          eirs_cevap_key: 0n,
+        });
+      }
+      if (kind.type === 'SIP') Object.assign(row, orderState(doc, carried), { orijin: doc.orijin ?? '' });
+      if (kind.type === 'TEK') Object.assign(row, offerState(doc, carried));
+      if (kind.type === 'TLP')
+        Object.assign(row, {
+          onaybilgi: { KABUL: approvedRequest, RET: 'Reddedildi' }[doc.onay as 'RET'] ?? 'Onay Bekliyor',
+          siparisbilgi: doc.m_kalemler.some((line: Row) => carried.get(line._key)?.SIP)
+            ? 'Sipariş Verildi'
+            : unorderedRequest,
+        });
+      if (kind.type === 'MAL') {
+        const to = db.find(doc._key_sis_depo_dest);
+        Object.assign(row, { depo2: to?.depoadi ?? '', sube2: db.find(to?._key_sis_sube)?.subeadi ?? '' });
+      }
+      if (kind.type === 'TSL')
+        Object.assign(row, {
+          irsaliyefisno: notes!.get(doc._key)?.fisno ?? '',
+          durumack: notes!.has(doc._key) ? 'Sevk Edildi' : 'Bekliyor',
+        });
+      return row;
+    });
+}
+
+const unitColumn: Record<string, string> = {
+  FAT: 'fatbirimi',
+  SIP: 'sipbirimi',
+  TEK: 'tekbirimi',
+  TLP: 'talepbirimi',
+};
+
+function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
+  const { db } = ctx;
+  const carried = carriedOn(db);
+  const returned = new Map<bigint, ReturnType<typeof big>>();
+  for (const one of [kinds.FAT, kinds.IRS])
+    for (const doc of db.table(one.tag))
+      for (const line of doc.iptal === 'X' ? [] : doc.m_kalemler)
+        for (const key of [line._key_scf_fatura_kalemi_iade, line._key_scf_irsaliye_kalemi_iade])
+          if (key) returned.set(key, (returned.get(key) ?? big(0)).plus(big(line.anamiktar)));
+  return headRows(kind, args, ctx).flatMap(head => {
+    const { m_kalemler, m_altlar, m_odemeler, ...shared } = head;
+    return m_kalemler.map((line: Row) => {
+      const card = db.find(line[kind.card]) ?? {};
+      const code = codeOf(card);
+      const unit = unitName(db, unitOf(card, line[kind.unit]));
+      const currency = db.find(line._key_sis_doviz)?.adi ?? '';
+      const gone = carried.get(line._key) ?? {};
+      return {
+        ...shared,
+        ...line,
+        _key: line._key,
+        [`_key_${kind.tag}`]: head._key,
+        turu: head.turu,
+        onay: head.onay ?? line.onay,
+        note: line.note,
+        aciklama: kind.type === 'MAL' ? card.aciklama : head.aciklama,
+        kartkodu: code,
+        kartaciklama: card.aciklama,
+        stokkartkodu: code,
+        stokkodu: code,
+        stokaciklama: card.aciklama,
+        stokkartmarka: db.find(card._key_scf_marka)?.marka ?? '',
+        birim: unit,
+        [unitColumn[kind.type] ?? 'birim']: unit,
+        kalemdovizi: currency,
+        birimfiyatidovizi: currency,
+        toplamtutar: line.sontutaryerel,
+        bekleyenmiktarhesaplanan: written(openAmount(line, kind, carried)),
+        iadekalanmiktar: written(big(line.anamiktar).minus(returned.get(line._key) ?? 0)),
+        onaylananmiktar: line.miktar,
+        siparismiktari: written(big(gone.SIP?.toFixed())),
+        teklifmiktari: written(big(gone.TEK?.toFixed())),
+        durum: 'A',
+      };
+    });
+  });
+}
+
+/** One row per variant of a line. */
+const variantRows = (kind: Kind, args: Row, ctx: Ctx): Row[] =>
+  lineRows(kind, args, ctx).flatMap(line =>
+    line.m_varyantlar.map((row: Row) => {
+      const variant = ctx.db.find(row._key_varyant) ?? {};
+      const value = (n: number) => ctx.db.find(variant[`_key_scf_stokkart_ozellik${n}`])?.aciklama ?? '';
+      return {
+        ...line,
+        vdegeri1: value(1),
+        vdegeri2: value(2),
+        vmiktar: row.miktar,
+        vbirimfiyati: row.birimfiyati,
+      };
+    }),
+  );
+
+function remove(kind: Kind, { key, params }: Row, { db }: Ctx) {
+  const doc = db.table(kind.tag).find(row => row._key === keyOf(key));
+  if (!doc) throw refuse('Belge bulunamadı.');
+  if (doc.kilitli === 't') throw refuse(`${doc.fisno} numaralı belge kilitli, silinemez.`);
+  if (doc.muhasebelesme === 'M') throw refuse(`${doc.fisno} numaralı belge muhasebeleşmiş, silinemez.`);
+  if (doc.kasa === 'K') throw refuse('Kasa işlemine bağlı fatura kasa işlemlerinden silinir.');
+  const carried = carriedOn(db);
+  if (doc.iptal !== 'X' && doc.m_kalemler.some((line: Row) => carried.has(line._key)))
+    throw refuse(`${doc.fisno} numaralı belge başka bir belgeye aktarılmış, silinemez.`);
+  const notes = new Set<Row>();
+  if (params?.deleteIrsaliyeler === true)
+    for (const line of doc.m_kalemler) {
+      const note = db.find(db.find(line._key_scf_irsaliye_kalemi)?._key_scf_irsaliye);
+      if (note) notes.add(note);
+    }
+  db.remove(kind.tag, doc);
+  for (const note of notes) db.remove('scf_irsaliye', note);
+  return { msg: `${doc.fisno} numaralı ${kind.title.toLocaleLowerCase('tr')} silindi.` };
+}
+
+/** A cancelled document stays where it is and counts no more. */
+function cancel(kind: Kind, row: Row, { db }: Ctx, old?: Row) {
+  if (!old || row.iptal !== 'X' || old.iptal === 'X') return;
+  if (old.muhasebelesme === 'M') throw refuse('Muhasebeleşmiş belge iptal edilemez.');
+  if (kind.type !== 'FAT' && old.m_kalemler.some((line: Row) => carriedOn(db).has(line._key)))
+    throw refuse('Faturalanmış irsaliye iptal edilemez.');
+  if (row.irsaliyeiptal === true)
+    for (const line of old.m_kalemler) {
+      const note = db.find(db.find(line._key_scf_irsaliye_kalemi)?._key_scf_irsaliye);
+      if (note) note.iptal = 'X';
+    }
+  delete row.irsaliyeiptal;
+}
+
+function approve(kind: Kind, { key, params }: Row, { db }: Ctx) {
+  const wanted = (Array.isArray(key) ? key : [key]).map(keyOf);
+  const docs = db.table(kind.tag).filter(row => wanted.includes(row._key));
+  if (!docs.length) throw refuse('Belge bulunamadı.');
+  for (const doc of docs) doc.onay = params?.durum;
+  return { msg: 'Onay durumu değiştirildi.' };
+}
+
+const all = Object.values(kinds);
+export const documentLists: Pick<Area, 'views' | 'methods' | 'before'> = {
+  views: Object.fromEntries(
+    all.flatMap(kind => [
+      [`${kind.tag}_listele`, (args: Row, ctx: Ctx) => headRows(kind, args, ctx)],
+      [`${kind.tag}_listele_ayrintili`, (args: Row, ctx: Ctx) => lineRows(kind, args, ctx)],
+      [`${kind.tag}_listele_ayrintili_varyantli`, (args: Row, ctx: Ctx) => variantRows(kind, args, ctx)],
+    ]),
+  ),
+  methods: {
+    ...Object.fromEntries(
+      all.map(kind => [`${kind.tag}_sil`, (args: Row, ctx: Ctx) => remove(kind, args, ctx)]),
+    ),
+    scf_siparis_onayla: (args, ctx) => approve(kinds.SIP, args, ctx),
+    scf_teklif_onayla: (args, ctx) => approve(kinds.TEK, args, ctx),
+  },
+  before: {
+    scf_fatura: (row, ctx, old) => cancel(kinds.FAT, row, ctx, old),
+    scf_irsaliye: (row, ctx, old) => cancel(kinds.IRS, row, ctx, old),
+  },
+};

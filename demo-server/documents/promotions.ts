@@ -1,0 +1,103 @@
+/**
+ * Promotions: "so many of this stock" earns a gift to choose (`hediyeturu` 0) or a better price. One stands for as
+ * often as its condition is met (`hediyekat`).
+ */
+import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { unitOf } from './cards.ts';
+import { big, written } from './compute.ts';
+import { cardOf, lineAt, newLine } from './lines.ts';
+import { findSession, recompute, type Session, showFooters, showLines, total, zero } from './session.ts';
+
+const earning = ({ doc, kind }: Session, row: Row): Row[] =>
+  doc.m_kalemler.filter(
+    (line: Row) => line[kind.card] === row._key_scf_stokkart && !line._key_scf_promosyon && !line.hediye,
+  );
+
+const times = (session: Session, row: Row): number =>
+  earning(session, row)
+    .reduce((sum, line) => sum.plus(big(line.anamiktar)), big(0))
+    .div(big(row.sartmiktari || 1))
+    .round(0, 0)
+    .toNumber();
+
+export function listPromotions(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const { db } = ctx;
+  const rows = db.table('scf_promosyon').filter(row => row.durum === 'A' && times(session, row) > 0);
+  return {
+    result: rows.map(row => ({
+      ...row,
+      hediyekat: times(session, row),
+      hediyestokdetails: (row.m_hediyeler ?? []).map((gift: Row) => {
+        const card = db.find(gift._key_scf_stokkart)!;
+        return {
+          _key: card._key,
+          stokkartkodu: card.stokkartkodu,
+          aciklama: card.aciklama,
+          birimkey: unitOf(card)?._key,
+        };
+      }),
+    })),
+  };
+}
+
+const answer = (session: Session, ctx: Ctx): Reply => {
+  total(session);
+  return { result: { m_kalemler: showLines(session, ctx), m_altlar: showFooters(session, ctx) } };
+};
+
+export function applyPromotion(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const { promosyon_key, hediyeStoklar = [] } = args.promosyon ?? {};
+  const row = ctx.db.table('scf_promosyon').find(one => one._key === keyOf(promosyon_key));
+  const many = row ? times(session, row) : 0;
+  if (!row || !many) throw refuse('Promosyon koşulu sağlanmıyor.');
+  const lines = earning(session, row);
+  if (Number(row.hediyeturu) === 0) {
+    const given = hediyeStoklar.reduce((sum: any, gift: Row) => sum.plus(big(gift.miktar)), big(0));
+    if (given.eq(0) || given.gt(big(row.hediyemiktar).times(many)))
+      throw refuse('Hediye miktarı promosyona uymuyor.');
+    for (const gift of hediyeStoklar) {
+      const line = newLine(session, cardOf(ctx.db, gift._key), gift._key_scf_kalem_birimleri, ctx);
+      Object.assign(line, {
+        miktar: written(big(gift.miktar)),
+        birimfiyati: written(big(row.hediyebirimfiyat)),
+        indirim1: zero,
+        indirim2: zero,
+        hediye: 1,
+        _key_scf_promosyon: row._key,
+      });
+      session.doc.m_kalemler.push(recompute(session, line, 'miktar', ctx));
+    }
+  }
+  for (const line of lines) {
+    line._key_scf_promosyon = row._key;
+    line.promosyonindirimi = line.indirim3;
+    if (Number(row.hediyeturu) === 0) continue;
+    if (big(row.hediyeindirimorani).gt(0)) line.indirim3 = written(big(row.hediyeindirimorani));
+    if (big(row.hediyeindirimtutari).gt(0) && big(line.tutari).gt(0))
+      line.indirim3 = written(
+        big(row.hediyeindirimtutari).times(many).times(100).div(big(line.tutari)).div(lines.length),
+      );
+    recompute(session, line, 'indirim3', ctx);
+  }
+  return answer(session, ctx);
+}
+
+export function removePromotion(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const { doc } = session;
+  const promotion = lineAt(session, args.promosyon?.kalem_index ?? args.kalem_index)._key_scf_promosyon;
+  if (!promotion) throw refuse('Bu satırda promosyon yok.');
+  doc.m_kalemler = doc.m_kalemler.filter(
+    (line: Row) => !(line.hediye && line._key_scf_promosyon === promotion),
+  );
+  for (const line of doc.m_kalemler) {
+    if (line._key_scf_promosyon !== promotion) continue;
+    line._key_scf_promosyon = 0n;
+    line.indirim3 = line.promosyonindirimi ?? zero;
+    recompute(session, line, 'indirim3', ctx);
+  }
+  return answer(session, ctx);
+}

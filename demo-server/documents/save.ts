@@ -1,0 +1,172 @@
+/** Ends an open document: stores it, or forgets it. */
+import type Big from 'big.js';
+import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
+import { nextNumber } from '../forms.ts';
+import { keyOf } from '../json.ts';
+import { rateOf } from '../system/company.ts';
+import { parameter } from './cards.ts';
+import { big, written } from './compute.ts';
+import { isPurchase, type Kind, kinds, movement, sub } from './kinds.ts';
+import { carriedOn, openAmount } from './ledger.ts';
+import { endSession, findSession, type Session, total, warehouseOf } from './session.ts';
+
+const text = (value: ReturnType<typeof big>) => value.round(2).toString().replace('.', ',');
+
+function detailErrors({ doc, kind, turu }: Session, { db }: Ctx): string[] {
+  return doc.m_kalemler.flatMap((line: Row, i: number) => {
+    const sum = (rows: Row[]) => rows.reduce((all, row) => all.plus(big(row.miktar)), big(0));
+    const card = db.find(line[kind.card]);
+    if (line.varyantlistok && !sum(line.m_varyantlar).eq(big(line.anamiktar)))
+      return [`${i + 1}. satırda varyant miktarları satır miktarına eşit değil.`];
+    if (['S', 'L'].includes(card?.takip) && movement(kind, turu) && !line._key_scf_irsaliye_kalemi)
+      if (!sum(line.m_seriler).eq(big(line.anamiktar)))
+        return [`${card!.aciklama} için ${card!.takip === 'S' ? 'seri' : 'lot'} numaraları eksik.`];
+    return [];
+  });
+}
+
+/** Goods that the warehouse doesn't hold can't leave it. What this document took before it was opened counts as there. */
+function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx): string[] {
+  if (movement(kind, turu) >= 0 || parameter('scf.stok.eksiyedusme') === 'E') return [];
+  const leaving = new Map<string, Row[]>();
+  for (const line of doc.m_kalemler) {
+    if (line.kalemturu === 'HZMT' || line._key_scf_irsaliye_kalemi) continue;
+    const place = `${line[kind.card]} ${line[kind.warehouse]}`;
+    leaving.set(place, [...(leaving.get(place) ?? []), line]);
+  }
+  const there = new Map<string, ReturnType<typeof big>>();
+  for (const row of leaving.size ? ledger('stok') : []) {
+    const place = `${row._key_scf_stokkart} ${row._key_sis_depo}`;
+    if (!leaving.has(place) || (stored && row[`_key_${kind.tag}`] === stored._key)) continue;
+    there.set(place, (there.get(place) ?? big(0)).plus(big(row.giren)).minus(big(row.cikan)));
+  }
+  return [...leaving].flatMap(([place, lines]) => {
+    const held = there.get(place) ?? big(0);
+    const wanted = lines.reduce<Big>((sum, line) => sum.plus(big(line.anamiktar)), big(0));
+    const name = db.find(lines[0][kind.card])?.aciklama;
+    return wanted.gt(held)
+      ? [`${name}: depoda yeterli miktar yok. Mevcut: ${text(held)}, istenen: ${text(wanted)}`]
+      : [];
+  });
+}
+
+/** More than was ordered. Two texts: what is wrong, and with what. */
+function orderErrors({ doc, kind, turu, stored }: Session, { db }: Ctx): string[] {
+  const side = isPurchase(kind, turu) ? 'alim' : 'satis';
+  if (parameter(`scf.siparis.bekleyenmiktar${side}kontrol`) !== '3') return [];
+  const carried = carriedOn(db);
+  for (const line of doc.m_kalemler) {
+    const order = db.find(line._key_scf_siparis_kalemi);
+    if (!order) continue;
+    const before = stored?.m_kalemler.find((row: Row) => row._key === line._key);
+    const open = openAmount(order, kinds.SIP, carried).plus(big(before?.anamiktar));
+    if (big(line.anamiktar).lte(open)) continue;
+    const name = db.find(line[kind.card])?.aciklama;
+    const whose = side === 'alim' ? 'Alımlarda' : 'Satışlarda';
+    return ['Bekleyen miktar aşıldı.', `${whose} girilen miktar, bekleyen miktardan büyük olamaz! (${name})`];
+  }
+  return [];
+}
+
+function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx): string[] {
+  const account = db.find(doc._key_scf_carikart);
+  const limit = big(account?.risklimiti);
+  if (kind.type !== 'FAT' || sub(kind, turu)?.group !== 'borc' || limit.eq(0)) return [];
+  const before = ledger('cari')
+    .filter(
+      row =>
+        row._key_scf_carikart === account!._key && !row.bekleyen && (!stored || row._key !== stored._key),
+    )
+    .reduce((sum, row) => sum.plus(big(row.borc)).minus(big(row.alacak)), big(0));
+  const owed = before.plus(big(doc.net).times(big(doc.dovizkuru || 1)));
+  return owed.gt(limit)
+    ? [`${account!.unvan} risk limitini aşıyor. Limit: ${text(limit)}, bakiye: ${text(owed)}`]
+    : [];
+}
+
+/** Gives the document its own numbers. One that was taken in the meantime becomes the next free one. */
+export function takeNumbers({ doc, kind, turu, stored }: Session, ctx: Ctx): string[] {
+  const side = kind.kinds.filter(one => one.side === sub(kind, turu)?.side).map(one => one.turu);
+  const own = isPurchase(kind, turu) && kind.number === 'belgeno2' ? ['fisno'] : ['fisno', kind.number];
+  const warnings: string[] = [];
+  for (const name of new Set(own)) {
+    const typed = String(doc[name] ?? '');
+    const taken = ctx.db.table(kind.tag).some(row => row !== stored && row[name] === typed);
+    if (typed && !taken) continue;
+    const filters = name === 'fisno' ? [] : [{ field: 'turu', operator: 'IN', value: side }];
+    doc[name] = nextNumber(ctx, {
+      table_name: kind.tag,
+      column_name: name,
+      on_eki: typed.replace(/\d+$/, ''),
+      filters,
+    });
+    if (typed) warnings.push(`${typed} numarası kullanılmış, belge ${doc[name]} numarası ile kaydedildi.`);
+  }
+  return warnings;
+}
+
+function removeDispatchLines(keys: bigint[], { db }: Ctx) {
+  for (const doc of db.table('scf_irsaliye')) {
+    const left = doc.m_kalemler.filter((line: Row) => !keys.includes(line._key));
+    if (left.length < doc.m_kalemler.length) doc.m_kalemler = left;
+  }
+}
+
+/** Writes the row; its lines know the document they stand in. */
+export function store(kind: Kind, doc: Row, stored: Row | undefined, ctx: Ctx): Row {
+  const row = stored
+    ? Object.assign(stored, doc, { _key: stored._key })
+    : ctx.db.add(kind.tag, { ...doc, _user: ctx.user._key });
+  for (const [i, line] of row.m_kalemler.entries())
+    Object.assign(line, { [`_key_${kind.tag}`]: row._key, sirano: i + 1 });
+  return ctx.db.remember(row);
+}
+
+function save(session: Session, given: unknown, ctx: Ctx): Reply {
+  const { doc, kind, stored } = session;
+  const params: Row = given && typeof given === 'object' ? given : {};
+  total(session);
+  if (!doc.m_kalemler.length) throw refuse(`${kind.title} kalemsiz kaydedilemez.`);
+  const place = ctx.db.find(warehouseOf(session));
+  if (place?.islem === 'f') throw refuse(`${place.depoadi} için işlem yapma yetkiniz yok.`);
+  for (const errorsOf of [detailErrors, stockErrors, orderErrors, riskErrors]) {
+    const errors = errorsOf(session, ctx);
+    if (errors.length) throw refuse(...errors);
+  }
+  // The report of a past day has gone out without this invoice.
+  const late =
+    kind.type === 'FAT' && ['2', '3'].includes(String(doc.efaturasenaryosu)) && doc.tarih < ctx.today();
+  if (late && !stored && !params.earsivrapor) {
+    const question = 'Bu tarihin e-arşiv raporu gönderilmiş. Fatura yine de kaydedilsin mi?';
+    return { code: 202, msg: '', errors: [], s_warnings: [{ earsivrapor: question }] };
+  }
+
+  const warnings = takeNumbers(session, ctx);
+  if (Array.isArray(params._odemeler))
+    doc.m_odemeler = params._odemeler.map((row: Row) => ({
+      ...row,
+      _key_scf_odeme_plani: keyOf(row._key_scf_odeme_plani),
+      _key_sis_doviz: keyOf(row._key_sis_doviz),
+      // A plan's box counts in the document's currency, a cash box in its own.
+      kur: keyOf(row._key_scf_odeme_plani) ? doc.dovizkuru : rateOf(ctx.db, row._key_sis_doviz, doc.tarih),
+      tutar: written(big(row.tutar)),
+    }));
+  if ('_key_scf_kasa' in doc) doc.kasa = doc._key_scf_kasa ? 'K' : '-';
+  const row = store(kind, doc, stored, ctx);
+  removeDispatchLines(session.gone, ctx);
+  endSession(session, ctx);
+  return {
+    key: row._key,
+    result: { _key: row._key },
+    msg: `${kind.title} kaydedildi. Fiş No: ${row.fisno}`,
+    ...(warnings.length && { warnings }),
+  };
+}
+
+export function finish(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  if (args.islem_tipi === 'tsifm_save') return save(session, args.params, ctx);
+  if (args.islem_tipi !== 'tsifm_forget') throw refuse(`Bilinmeyen işlem: ${args.islem_tipi}`);
+  endSession(session, ctx);
+  return { msg: 'Belge kaydedilmeden kapatıldı.' };
+}

@@ -1,0 +1,471 @@
+import { documentKinds } from '../../src/core/documentKinds.ts';
+import type { Row } from '../core.ts';
+import { createWorld } from '../world.ts';
+
+let world: ReturnType<typeof createWorld>;
+let session_id: string;
+const call = (method: string, args: Row = {}): Row =>
+  world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+const login = (username = 'demo') => {
+  session_id = String(world.answer('login', { username, password: username }).msg);
+};
+
+beforeAll(() => {
+  world = createWorld();
+});
+beforeEach(() => login());
+afterEach(() => expect(world.unknown()).toEqual([]));
+
+const stock = (code: string): Row =>
+  call('scf_stokkart_listele', { filters: [{ field: 'stokkartkodu', operator: '=', value: code }] })
+    .result[0];
+const account = (code: string): Row =>
+  call('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
+    .result[0];
+
+function open(sifType = 'FAT', sifTur = '3', more: Row = {}) {
+  const doc: Row = call('tsifm_getir', { key: 0, sifType, sifTur, ...more }).result;
+  const on = (method: string, args: Row = {}) => call(`tsifm_${method}`, { tsifm_key: doc._key, ...args });
+  return {
+    doc,
+    on,
+    set: (veri_key: string, deger: unknown, params: Row = {}) => on('degistir', { veri_key, deger, params }),
+    line: (kalem_index: number, veri_key: string, deger: unknown) =>
+      on('kalem_degistir', { kalem_index, veri_key, deger }),
+    scan: (...rows: Row[]) =>
+      on('barkod_islem', {
+        islem_tipi: 'multi_barcode',
+        barkod_seri_bilgisi: rows.toReversed(),
+        kalem_index: null,
+      }),
+    save: (params: unknown = '') => on('islem', { islem_tipi: 'tsifm_save', params }),
+    now: (): Row => call('tsifm_getir', { key: doc._key, sifType, sifTur }).result,
+  };
+}
+const code = (reply: Row) => Number(reply.code);
+
+test('a sold item is in the invoice list, out of the warehouse and on the account', () => {
+  const item = stock('KRT-004');
+  const owing = () => {
+    const { bakiye, ba } = account('120.002');
+    return Number(bakiye) * (ba === '(A)' ? -1 : 1);
+  };
+  const [held, owed] = [Number(item.fiili_stok), owing()];
+  const { set, scan, line, save } = open();
+  expect(set('_key_scf_carikart', account('120.002')._key).result._key_scf_carikart.carikartkodu).toBe(
+    '120.002',
+  );
+  expect(scan({ no: item.barkodu, miktar: '2' }).result).toHaveLength(1);
+  expect(Number(line(0, 'birimfiyati', '10,5').result.tutari)).toBe(21);
+  const saved = save();
+  expect(code(saved)).toBe(200);
+  const [row] = call('scf_fatura_listele', {
+    filters: [{ field: '_key', operator: '=', value: saved.result._key }],
+  }).result;
+  expect(row).toMatchObject({
+    __carikartkodu: '120.002',
+    turuack: 'Toptan Satış',
+    dovizturu: 'TL',
+    iptal: '-',
+  });
+  expect(Number(row.net)).toBe(25.2);
+  expect(Number(stock('KRT-004').fiili_stok)).toBe(held - 2);
+  expect(owing() - owed).toBeCloseTo(25.2);
+  expect(call('scf_fatura_sil', { key: row._key, params: { deleteIrsaliyeler: false } }).msg).toContain(
+    'silindi',
+  );
+  expect(Number(stock('KRT-004').fiili_stok)).toBe(held);
+});
+
+test('codes arrive last first, raise their line, and unknown ones are told apart', () => {
+  const [a, b] = [stock('KRT-001'), stock('KRT-004')];
+  const { scan, now } = open();
+  const first = scan(
+    { no: a.barkodu, miktar: '1' },
+    { no: 'YOK', miktar: '1' },
+    { no: b.barkodu, miktar: '3' },
+    { no: a.barkodu, miktar: '2' },
+  );
+  expect(code(first)).toBe(200);
+  expect(first.errors).toEqual(['Barkod bulunamadı: YOK']);
+  expect(first.result.map((row: Row) => [row._key_kalemturu.stokkartkodu, Number(row.miktar)])).toEqual([
+    ['KRT-001', 3],
+    ['KRT-004', 3],
+  ]);
+  expect(code(scan({ no: 'YOK', miktar: '1' }))).toBe(202);
+  expect(scan({ no: a.barkodu, miktar: '-3' }).result).toHaveLength(1);
+  expect(now().m_kalemler).toHaveLength(1);
+});
+
+test('a box brings twelve, a scale its weight, a variant its size', () => {
+  const boxed = call('scf_stokkart_getir', { key: stock('KRT-004')._key }).result.m_birimler[1];
+  const shirt = call('scf_stokkart_getir', { key: stock('OZL-VARYANT')._key }).result.m_varyantlar[2];
+  const lines = open().scan(
+    { no: boxed.m_barkodlar[0].barkod, miktar: '2' },
+    { no: '2700042012507', miktar: '1' },
+    { no: shirt.barkod, miktar: '4' },
+  ).result;
+  expect(lines.map((row: Row) => Number(row.anamiktar))).toEqual([24, 1.25, 4]);
+  expect(lines[2]).toMatchObject({ varyantlistok: 1, m_varyantlar: [{ _key_varyant: shirt._key }] });
+});
+
+describe('a pushed line', () => {
+  test.each<[string, string[], number]>([
+    ['comes back', ['push_line', 'change', 'pop_line'], 1],
+    ['stays changed', ['push_line', 'change', 'pop_n_forget_line', 'pop_line'], 5],
+    ['keeps its first copy', ['push_line', 'change', 'push_line', 'pop_line'], 1],
+    ['without a push nothing comes back', ['change', 'pop_line'], 5],
+  ])('%s', (_, steps, expected) => {
+    const { scan, line, on, now } = open();
+    scan({ no: stock('KRT-001').barkodu, miktar: '1' });
+    for (const step of steps)
+      if (step === 'change') line(0, 'miktar', 5);
+      else on('kalem_islem', { kalem_index: 0, islem_tipi: step });
+    expect(Number(now().m_kalemler[0].miktar)).toBe(expected);
+  });
+
+  test('belongs to its line, not to its place', () => {
+    const { scan, line, on } = open();
+    scan({ no: stock('KRT-001').barkodu, miktar: '1' }, { no: stock('KRT-004').barkodu, miktar: '1' });
+    on('kalem_islem', { kalem_index: 1, islem_tipi: 'push_line' });
+    line(1, 'miktar', 9);
+    on('kalem_islem', { kalem_index: 0, islem_tipi: 'delete_line' });
+    const back = on('kalem_islem', { kalem_index: 0, islem_tipi: 'pop_line' }).result;
+    expect([back._key_kalemturu.stokkartkodu, Number(back.miktar)]).toEqual(['KRT-004', 1]);
+  });
+});
+
+test('a refused value leaves the line as it was', () => {
+  const { scan, line, now } = open();
+  scan({ no: stock('KRT-001').barkodu, miktar: '2' });
+  for (const [name, value] of [
+    ['miktar', ''],
+    ['miktar', null],
+    ['miktar', 'iki'],
+    ['miktar', -1],
+    ['indirim1', 101],
+  ])
+    expect(line(0, name as string, value)).toMatchObject({ errors: [expect.any(String)] });
+  expect(now().m_kalemler[0]).toMatchObject({ miktar: '2.0000000000', indirim1: '0.0000000000' });
+});
+
+describe('a save is refused', () => {
+  test.each<[string, (d: ReturnType<typeof open>) => void, RegExp]>([
+    ['without lines', () => {}, /kalemsiz/],
+    [
+      'below zero stock',
+      ({ scan }) => scan({ no: stock('KRT-001').barkodu, miktar: '99999' }),
+      /yeterli miktar yok/,
+    ],
+    [
+      'over the risk limit',
+      ({ scan, set }) => {
+        set('_key_scf_carikart', account('120.008')._key);
+        scan({ no: stock('KRT-001').barkodu, miktar: '140' });
+      },
+      /risk limitini/,
+    ],
+    [
+      'without its serials',
+      ({ scan }) => scan({ no: stock('OZL-SERI').barkodu, miktar: '1' }),
+      /seri numaraları eksik/,
+    ],
+    [
+      'from a warehouse to look at only',
+      ({ scan, set, doc }) => {
+        scan({ no: stock('KRT-001').barkodu, miktar: '1' });
+        const places = call('scf_stok_depo_miktarlari_listele', { params: { _key: doc._key } }).result;
+        set('_key_sis_depo_source', places.find((row: Row) => row.depoadi === 'İade Deposu')._key, {
+          kalemdepo: true,
+        });
+      },
+      /yetkiniz yok/,
+    ],
+  ])('%s', (_, fill, text) => {
+    const document = open();
+    fill(document);
+    const reply = document.save();
+    expect(code(reply)).toBe(202);
+    expect(reply.errors.join()).toMatch(text);
+    // The session is still there, so nothing typed is lost.
+    expect(document.now()._key).toBe(document.doc._key);
+  });
+});
+
+test('goods that go to another warehouse wait for the answer', () => {
+  const { scan, set, now, doc } = open();
+  scan({ no: stock('KRT-001').barkodu, miktar: '1' });
+  const places = call('scf_stok_depo_miktarlari_listele', { params: { _key: doc._key } }).result;
+  const shop = places.find((row: Row) => row.depoadi === 'Mağaza')._key;
+  const asked = set('_key_sis_depo_source', shop);
+  expect(asked.s_warnings).toEqual([{ kalemdepo: expect.any(String) }]);
+  set('_key_sis_depo_source', shop, { kalemdepo: false });
+  expect(now()._key_sis_depo_source.depoadi).toBe('Merkez Depo');
+  expect(
+    set('_key_sis_depo_source', shop, { kalemdepo: true }).result.m_kalemler[0]._key_sis_depo_source.depoadi,
+  ).toBe('Mağaza');
+});
+
+test('notes, extra materials and the report of a past day', () => {
+  const { scan, set, on, save } = open('FAT', '2');
+  expect(set('_key_scf_carikart', account('120.009')._key).s_warnings).toEqual([
+    { 'info.carinot': expect.any(String) },
+  ]);
+  const basket = stock('OZL-EK');
+  const [question] = scan({ no: basket.barkodu, miktar: '1' }).s_warnings;
+  expect([question._key, Object.keys(question)[0]]).toEqual([basket._key, '_key']);
+  expect(
+    on('ek_malzeme_ekle', { ek_malzemeler: [{ ek_malzemeler: false, _key: basket._key }] }).result,
+  ).toHaveLength(1);
+  expect(
+    on('ek_malzeme_ekle', { ek_malzemeler: [{ ek_malzemeler: true, _key: basket._key }] }).result,
+  ).toHaveLength(2);
+  const past = new Date(Date.now() - 3 * 86400000).toISOString().slice(0, 10);
+  set('tarih', past);
+  set('efaturasenaryosu', '2');
+  const asked = save();
+  expect(asked).toMatchObject({ s_warnings: [{ earsivrapor: expect.any(String) }] });
+  expect(code(asked)).toBe(202);
+  expect(code(save({ earsivrapor: [{ earsivrapor: 'earsivrapor' }] }))).toBe(200);
+});
+
+test('what an order leaves open goes on once, and no more than that', () => {
+  const orders = () =>
+    call('scf_siparis_listele', {
+      filters: [
+        { field: 'siparisdurum', operator: '!', value: '-' },
+        { field: 'onay', operator: '=', value: 'KABUL' },
+        { field: 'turu', operator: '=', value: '2' },
+      ],
+    }).result;
+  const [order] = orders();
+  const { on, line, save } = open('IRS', '3');
+  const taken = on('fis_aktar', { keyler: [String(order._key)], aktarim_tipi: 'siparisfisi' }).result;
+  expect(taken._key_scf_carikart._key).toBe(order._key_scf_carikart);
+  expect(taken.m_kalemler[0]._key_scf_siparis_kalemi).toMatchObject({ siptarih: order.tarih });
+  expect(code(on('fis_aktar', { keyler: [String(order._key)], aktarim_tipi: 'siparisfisi' }))).toBe(202);
+  const amount = Number(taken.m_kalemler[0].miktar);
+  line(0, 'miktar', amount + 1);
+  expect(save().errors).toEqual([
+    expect.any(String),
+    expect.stringMatching(/^Satışlarda girilen miktar, bekleyen/),
+  ]);
+  line(0, 'miktar', amount);
+  expect(code(save())).toBe(200);
+  expect(orders().some((row: Row) => row._key === order._key)).toBe(false);
+  expect(code(call('scf_siparis_sil', { key: order._key }))).toBe(202);
+});
+
+test('an invoice made from a dispatch note moves no stock again', () => {
+  const [note] = call('scf_irsaliye_listele', {
+    filters: [
+      { field: '__fatura', operator: '=', value: '-' },
+      { field: 'turu', operator: '=', value: '3' },
+      { field: 'iptal', operator: '=', value: '-' },
+    ],
+  }).result;
+  const { on, save, now } = open();
+  on('fis_aktar', { keyler: [String(note._key)], aktarim_tipi: 'irsaliye' });
+  const item = now().m_kalemler[0]._key_kalemturu.stokkartkodu;
+  const held = stock(item).fiili_stok;
+  expect(code(save())).toBe(200);
+  expect(stock(item).fiili_stok).toBe(held);
+  const [after] = call('scf_irsaliye_listele', {
+    filters: [{ field: '_key', operator: '=', value: note._key }],
+  }).result;
+  expect(after.__fatura).toBe('F');
+});
+
+test('many orders become one document per account', () => {
+  const open_ = {
+    filters: [
+      { field: 'siparisdurum', operator: '!', value: '-' },
+      { field: 'onay', operator: '=', value: 'KABUL' },
+      { field: 'turu', operator: '=', value: '2' },
+    ],
+  };
+  const orders: Row[] = call('scf_siparis_listele', open_).result.slice(0, 3);
+  const before = call('scf_irsaliye_listele').result.length;
+  const kart = { islem: 'TOPLU_ISLEM_IRSALIYELENDIRME2', aktarilanSiparis: orders.map(row => row._key) };
+  expect(code(call('scf_siparis_donustur', { kart }))).toBe(200);
+  const accounts = new Set(orders.map(row => row._key_scf_carikart)).size;
+  expect(call('scf_irsaliye_listele').result).toHaveLength(before + accounts);
+  const left = new Set(call('scf_siparis_listele', open_).result.map((row: Row) => row._key));
+  expect(orders.some(row => left.has(row._key))).toBe(false);
+});
+
+test('footer items: a new one is added, taken back by deleting, and counts in the total', () => {
+  const { scan, on, now } = open();
+  scan({ no: stock('KRT-001').barkodu, miktar: '10' });
+  const before = Number(now().toplam);
+  const { alt_index } = on('alt_islem', { alt_index: null, islem_tipi: 'push_line' }).result;
+  on('alt_degistir', { alt_index, veri_key: 'oran', deger: 10 });
+  const { toplam, toplamindirim } = now();
+  expect([Number(toplam) / before, Number(toplam) + Number(toplamindirim)]).toEqual([0.9, before]);
+  on('alt_degistir', { alt_index, veri_key: 'turu', deger: 'TD' });
+  expect(code(on('alt_degistir', { alt_index, veri_key: 'oran', deger: 1e6 }))).toBe(202);
+  expect(on('alt_islem', { alt_index, islem_tipi: 'delete_line' }).result.m_altlar).toEqual([]);
+  expect(Number(now().toplam)).toBe(before);
+});
+
+test('a document in dollars totals in dollars and books lira', () => {
+  const { scan, set, now } = open();
+  scan({ no: stock('KRT-001').barkodu, miktar: '10' });
+  const lira = Number(now().toplam);
+  const dollar = call('sis_doviz_kuru_listele').result.find((row: Row) => row.adi === 'USD');
+  const { result } = set('_key_sis_doviz', dollar._key);
+  expect(Number(result.toplam)).toBeCloseTo(lira / Number(dollar.kur1), 1);
+  expect(Number(set('dovizkuru', '50').result.toplam)).toBeCloseTo(lira / 50, 1);
+});
+
+test('serials and lots: known ones leave, a range comes in with a purchase', () => {
+  const sale = open();
+  const serial = (no: string, turu: string, miktar = '1') =>
+    sale.on('barkod_islem', {
+      islem_tipi: 'multi_serial',
+      barkod_seri_bilgisi: [{ no, miktar, turu }],
+      kalem_index: null,
+    });
+  expect(serial('BO20261001', 'S').result[0].m_seriler).toHaveLength(1);
+  expect(code(serial('BO20261001', 'S'))).toBe(202);
+  expect(code(serial('HAYAL', 'S'))).toBe(202);
+  const [, lots] = serial('PEY-3', 'L', '2.5').result;
+  expect(Number(lots.miktar)).toBe(2.5);
+  const less = sale.on('kalem_detay_islem', {
+    kalem_index: 1,
+    detay_index: lots.m_seriler[0]._key,
+    detay_value: { miktar: 1, detay_index: 0 },
+    islem_tipi: 'update_line',
+    detay_tipi: 'detay_seri',
+  });
+  expect(Number(less.result.miktar)).toBe(1);
+  expect(code(sale.save())).toBe(200);
+
+  const purchase = open('IRS', '1');
+  purchase.scan({ no: stock('OZL-SERI').barkodu, miktar: '1' });
+  const range = purchase.on('barkod_islem', {
+    islem_tipi: 'serial_interval',
+    barkod_seri_bilgisi: [{ start: 'YN098', end: 'YN101' }],
+    kalem_index: 0,
+  });
+  expect(range.result[0].m_seriler.map((row: Row) => row.numarasi)).toEqual([
+    'YN098',
+    'YN099',
+    'YN100',
+    'YN101',
+  ]);
+  expect(Number(range.result[0].miktar)).toBe(4);
+});
+
+test('a promotion gives its gift once and takes it back', () => {
+  const { scan, on } = open('FAT', '2');
+  scan({ no: stock('KRT-001').barkodu, miktar: '25' });
+  const [offer] = on('promosyon_listele').result;
+  expect([offer.hediyekat, offer.hediyestokdetails.length]).toEqual([2, 3]);
+  const [gift] = offer.hediyestokdetails;
+  const apply = (miktar: string) =>
+    on('promosyon_uygula', {
+      promosyon: {
+        promosyon_key: offer._key,
+        hediyeStoklar: [{ ...gift, _key_scf_kalem_birimleri: gift.birimkey, miktar }],
+      },
+    });
+  expect(code(apply('3'))).toBe(202);
+  expect(apply('2').result.m_kalemler).toHaveLength(2);
+  expect(on('promosyon_listele').result).toEqual([]);
+  expect(on('promosyon_kaldir', { promosyon: { kalem_index: 0 } }).result.m_kalemler).toHaveLength(1);
+});
+
+test('a number taken in the meantime becomes the next one', () => {
+  const [used] = call('scf_fatura_listele', {
+    filters: [{ field: 'turu', operator: '=', value: '3' }],
+    limit: 1,
+  }).result;
+  const { scan, set, save } = open();
+  set('belgeno2', used.belgeno2);
+  scan({ no: stock('KRT-001').barkodu, miktar: '1' });
+  const saved = save();
+  expect(saved.warnings).toEqual([expect.stringContaining(`${used.belgeno2} numarası kullanılmış`)]);
+  const numbers = call('scf_fatura_listele').result.map((row: Row) => row.belgeno2);
+  expect(new Set(numbers).size).toBe(numbers.length);
+});
+
+test('a rebuilt document is the one that was lost', () => {
+  const first = open();
+  first.set('_key_scf_carikart', account('120.003')._key);
+  first.scan({ no: stock('KRT-001').barkodu, miktar: '3' });
+  first.line(0, 'birimfiyati', '12.5');
+  first.line(0, 'indirim2', '5');
+  const lost = first.now();
+  login();
+  expect(first.on('kalem_islem', { kalem_index: 0, islem_tipi: 'push_line' })).toMatchObject({
+    msg: expect.stringContaining('oturumu'),
+  });
+  const second = open();
+  const [line] = lost.m_kalemler;
+  second.on('degistir', {
+    veri_key: 'aciklama',
+    deger: '',
+    params: {},
+    veriler: [
+      { veri_key: 'aciklama', deger: 'Geri geldi' },
+      { veri_key: '_key_scf_carikart', deger: String(lost._key_scf_carikart._key) },
+    ],
+  });
+  const again = second.on('kalem_ekle', {
+    mlzm_hizmet_list: [
+      {
+        kalem_turu: line.kalemturu,
+        key: line._key_kalemturu._key,
+        birim_key: line._key_scf_kalem_birimleri.at(-1),
+        miktar: line.miktar,
+        birimfiyati: line.birimfiyati,
+        kdvdurumu: line.kdvdurumu,
+        kdv: line.kdv,
+        indirim1: '0',
+        indirim2: line.indirim2,
+        _key_sis_doviz: String(line._key_sis_doviz._key),
+        _key_sis_depo: line._key_sis_depo_source._key,
+        _key_sis_sube: line._key_sis_depo_source._key_sis_sube,
+      },
+    ],
+  }).result;
+  expect([again.net, again.aciklama, again._key_scf_carikart.carikartkodu]).toEqual([
+    lost.net,
+    'Geri geldi',
+    '120.003',
+  ]);
+});
+
+test('a stored document opens, changes and can be copied', () => {
+  const [row] = call('scf_fatura_listele', {
+    filters: [
+      { field: 'turu', operator: '=', value: '3' },
+      { field: 'iptal', operator: '=', value: '-' },
+    ],
+    limit: 1,
+  }).result;
+  const change = open('FAT', '3', { key: row._key });
+  expect(change.doc._key).not.toBe(row._key);
+  expect([change.doc.fisno, change.doc.net]).toEqual([row.fisno, row.net]);
+  change.set('aciklama', 'Değişti');
+  expect(change.save().result._key).toBe(row._key);
+  const copy = open('FAT', '3', { key: row._key, copy_mode: true });
+  expect(copy.doc).toMatchObject({ fisno: '', belgeno2: '', aciklama: 'Değişti', net: row.net });
+  expect(copy.save().result._key).not.toBe(row._key);
+});
+
+test.each(Object.values(documentKinds))('every field of the screen "$title" is in the document', kind => {
+  const pages: Row[] = call('sis_dinamik_ekran_getir', { screen_name: `scf2201.${kind.template}` }).result;
+  const { doc, on } = open(kind.type, kind.kinds[0]?.turu ?? '');
+  const added = on('kalem_ekle', { mlzm_hizmet_list: [{ key: stock('KRT-001')._key, miktar: 1 }] });
+  const [line] = added.result.m_kalemler;
+  const [item] = on('alt_islem', { alt_index: null, islem_tipi: 'push_line' }).result.m_altlar;
+  const missing = pages.flatMap(page => {
+    const record = page.tagname === 'm_kalemler' ? line : page.tagname === 'm_altlar' ? item : doc;
+    return page.alanlar
+      .map((field: Row) => field.fieldname.split('.')[1])
+      .filter((field: string) => !(field in record));
+  });
+  expect(missing).toEqual([]);
+});

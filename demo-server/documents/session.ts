@@ -1,0 +1,268 @@
+/** Open documents: each belongs to the login that opened it and is forgotten with it. */
+import { type Ctx, fail, type Reply, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { branchesOf, rateOf } from '../system/company.ts';
+import {
+  cardReference,
+  lineReference,
+  parameter,
+  reference,
+  shortReference,
+  unitList,
+  unitOf,
+} from './cards.ts';
+import { big, computeLine, computeTotals, unitFactor, written } from './compute.ts';
+import { isPurchase, type Kind, kinds, sub } from './kinds.ts';
+import { headerColumns } from './template.ts';
+
+export interface Session {
+  /** Names the session, never the stored document. */
+  key: bigint;
+  kind: Kind;
+  turu: string;
+  stored?: Row;
+  doc: Row;
+  /** What pushed lines and footer items were before. */
+  kept: Map<Row, Row>;
+  /** Dispatch-note lines that go together with their deleted invoice lines. */
+  gone: bigint[];
+}
+
+const mostSessions = 50;
+
+function sessionsOf({ login }: Ctx): Map<bigint, Session> {
+  if (!login.notes.has('tsifm')) login.notes.set('tsifm', new Map());
+  return login.notes.get('tsifm');
+}
+
+export function findSession(args: Row, ctx: Ctx): Session {
+  const session = sessionsOf(ctx).get(keyOf(args.tsifm_key));
+  if (!session) throw fail('Belge oturumu bulunamadı. Belgeyi yeniden açınız.');
+  return session;
+}
+
+export const endSession = (session: Session, ctx: Ctx) => sessionsOf(ctx).delete(session.key);
+
+export const zero = written(big(0));
+const one = written(big(1));
+
+export const warehouseOf = ({ doc, kind }: Session): bigint => doc[kind.warehouse];
+
+function newDocument(kind: Kind, turu: string, ctx: Ctx): Row {
+  const { db } = ctx;
+  const doc: Row = {};
+  for (const { name, widget } of headerColumns(kind))
+    doc[name] = name.startsWith('_key') ? 0n : widget === 'num' ? zero : '';
+  const [branch] = branchesOf(db, ctx.user);
+  const reporting = db.table('sis_doviz')[1];
+  const sales = kind.type === 'FAT' && !isPurchase(kind, turu);
+  Object.assign(doc, {
+    turu,
+    tarih: ctx.today(),
+    saat: timeText(ctx.now()),
+    [kind.branch]: branch._key,
+    [kind.warehouse]: branch.depolar[0]._key,
+    _key_sis_doviz: TL_KEY,
+    dovizkuru: one,
+    _key_sis_ust_islem_turu: db.table('sis_ust_islem_turu')[0]?._key ?? 0n,
+    kilitli: 'f',
+    iptal: '-',
+    muhasebelesme: '-',
+    m_kalemler: [],
+    m_altlar: [],
+    ontanimli_uuid: '',
+    _key_pos_pos_tanimi: 0n,
+  });
+  if ('_key_sis_doviz_raporlama' in doc) {
+    doc._key_sis_doviz_raporlama = reporting._key;
+    doc.raporlamadovizkuru = rateOf(db, reporting._key);
+  }
+  if ('onay' in doc) doc.onay = parameter(`scf.${kind.template}.onay.ontanimli`) || 'KABUL';
+  if ('karsifirma' in doc) doc.karsifirma = 'C';
+  if ('efaturasenaryosu' in doc)
+    Object.assign(doc, { efaturasenaryosu: sales ? '2' : '-1', efaturatipkodu: 'SATIS', efatalias: [] });
+  if ('eirsalias' in doc) doc.eirsalias = [];
+  if ('eirsaliyesenaryosu' in doc) Object.assign(doc, { eirsaliyesenaryosu: '-1', eirsaliyetipkodu: 'SEVK' });
+  if (kind.type === 'MAL' && turu === '5') {
+    const period = db.table('sis_donem').find(row => row.ontanimli === 't');
+    Object.assign(doc, { tarih: period?.baslangictarihi ?? doc.tarih, saat: '00:00:00' });
+  }
+  return computeTotals(doc);
+}
+
+const ownNumbers = ['fisno', 'belgeno', 'belgeno2', 'kasafisno', 'irsaliyeno'];
+const linked = /^_key_scf_(teklif|siparis|irsaliye|talep|teslimat_fisi)_kalemi$/;
+
+/** A copy is a new document with the old one's contents: without its numbers, dates and ties. */
+function copied(kind: Kind, turu: string, row: Row, ctx: Ctx): Row {
+  const fresh = newDocument(kind, turu, ctx);
+  const doc = structuredClone(row);
+  for (const name of ownNumbers) if (name in fresh) doc[name] = '';
+  for (const name of ['tarih', 'saat', 'kilitli', 'iptal', 'muhasebelesme', 'ontanimli_uuid'])
+    doc[name] = fresh[name];
+  for (const name of ['_key', '_cdate', '_date', '_user', 'm_odemeler']) delete doc[name];
+  for (const line of doc.m_kalemler) {
+    line._key = 0n;
+    for (const name of Object.keys(line)) if (linked.test(name)) line[name] = 0n;
+    for (const details of [line.m_seriler, line.m_varyantlar]) for (const detail of details) detail._key = 0n;
+    line.m_seriler = [];
+  }
+  for (const item of doc.m_altlar) item._key = 0n;
+  return { ...fresh, ...doc };
+}
+
+/** With a stored document's key it opens that one, with an open session's it reads it again, else it starts a new one. */
+export function openSession(args: Row, ctx: Ctx): Reply {
+  const sessions = sessionsOf(ctx);
+  const wanted = keyOf(args.key ?? args.tsifm_key);
+  const open = sessions.get(wanted);
+  if (open) return { result: showDocument(open, ctx) };
+  const kind = kinds[args.sifType as keyof typeof kinds];
+  if (!kind) throw fail(`Bilinmeyen belge türü: ${args.sifType}`);
+  const row = wanted ? ctx.db.table(kind.tag).find(one => one._key === wanted) : undefined;
+  if (wanted && !row) throw fail('Belge bulunamadı.');
+  const turu = String(args.sifTur || row?.turu || '');
+  if (kind.kinds.length && !sub(kind, turu)) throw fail(`${kind.title} için bilinmeyen tür: ${turu}`);
+  const copy = row && (args.copy_mode === true || args.copy_mode === 'true' || args.copy_mode === 1);
+  const session: Session = {
+    key: ctx.db.nextKey(),
+    kind,
+    turu,
+    stored: copy ? undefined : row,
+    doc: !row ? newDocument(kind, turu, ctx) : copy ? copied(kind, turu, row, ctx) : structuredClone(row),
+    kept: new Map(),
+    gone: [],
+  };
+  sessions.set(session.key, session);
+  if (sessions.size > mostSessions) sessions.delete(sessions.keys().next().value!);
+  return { result: showDocument(session, ctx) };
+}
+
+export function showLine({ kind }: Session, line: Row, { db }: Ctx): Row {
+  const shown: Row = { ...line };
+  for (const [name, value] of Object.entries(line)) {
+    if (!name.startsWith('_key_')) continue;
+    const source = /^_key_(scf_.+)_kalemi(_iade)?$/.exec(name)?.[1];
+    const from = source && Object.values(kinds).find(one => one.tag === source);
+    shown[name] = from ? lineReference(db, value, from) : shortReference(db, value);
+  }
+  shown[kind.card] = cardReference(db, line[kind.card]);
+  shown[kind.unit] = unitList(db, db.find(line[kind.card]), line[kind.unit]);
+  shown.m_seriler = line.m_seriler.map((row: Row) => ({
+    ...row,
+    _key_scf_serilot: reference(db, row._key_scf_serilot),
+  }));
+  shown.m_varyantlar = line.m_varyantlar.map((row: Row) => ({ ...reference0(db, row._key_varyant), ...row }));
+  return shown;
+}
+
+function reference0(db: Ctx['db'], key: unknown): Row {
+  const variant = reference(db, key);
+  if (!variant) return {};
+  for (const name of Object.keys(variant))
+    if (name.startsWith('_key_scf_stokkart_ozellik')) variant[name] = shortReference(db, variant[name]);
+  return variant;
+}
+
+export const showLines = (session: Session, ctx: Ctx): Row[] =>
+  session.doc.m_kalemler.map((line: Row) => showLine(session, line, ctx));
+
+export const showFooters = ({ doc }: Session, { db }: Ctx): Row[] =>
+  doc.m_altlar.map((item: Row) => ({
+    ...item,
+    _key_kalemturu: reference(db, item._key_kalemturu),
+    _key_sis_doviz: shortReference(db, item._key_sis_doviz),
+  }));
+
+export function showDocument(session: Session, ctx: Ctx): Row {
+  const shown: Row = { ...session.doc };
+  for (const [name, value] of Object.entries(session.doc))
+    if (name.startsWith('_key_') && !Array.isArray(value)) shown[name] = reference(ctx.db, value);
+  shown._key = session.key;
+  shown.m_kalemler = showLines(session, ctx);
+  shown.m_altlar = showFooters(session, ctx);
+  return shown;
+}
+
+/** After any change of lines or footer items. */
+export const total = ({ doc }: Session) => computeTotals(doc, Number(parameter('sis.ondalik.para') || 2));
+
+export const recompute = (session: Session, line: Row, changed: string, ctx: Ctx) =>
+  computeLine(
+    line,
+    changed,
+    unitFactor(unitOf(ctx.db.find(line[session.kind.card]), line[session.kind.unit])),
+  );
+
+/** A line in the document's currency follows the document's rate, any other the day's. */
+export const rateFor = ({ doc }: Session, currency: bigint, { db }: Ctx): string =>
+  currency === doc._key_sis_doviz ? doc.dovizkuru : rateOf(db, currency, doc.tarih);
+
+/** What the account decides comes with it. */
+function takeAccount(session: Session, key: bigint, ctx: Ctx) {
+  const { doc, kind } = session;
+  const account = ctx.db.find(key);
+  doc._key_scf_carikart = key;
+  const address = account?.m_adresler?.find((row: Row) => row.anaadres === '1') ?? account?.m_adresler?.[0];
+  doc._key_scf_carikart_yetkili = 0n;
+  change(session, '_key_scf_carikart_adresleri', address?._key ?? 0n, ctx);
+  if (!account) return;
+  if (account._key_sis_doviz) change(session, '_key_sis_doviz', account._key_sis_doviz, ctx);
+  for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani'])
+    if (name in doc && account[name]) doc[name] = account[name];
+  if (kind.type !== 'FAT') return;
+  const registered = account.efatura === 't';
+  if (!isPurchase(kind, session.turu)) doc.efaturasenaryosu = registered ? '0' : '2';
+  const alias = `urn:mail:${account.carikartkodu}@yelduran.example`;
+  doc.efatalias = registered ? [[alias, alias], alias] : [];
+  doc.earsivgonderimeposta = account.eposta ?? '';
+}
+
+/** Stores one header value and what follows from it. */
+export function change(session: Session, name: string, value: any, ctx: Ctx) {
+  const { doc, kind } = session;
+  const { db } = ctx;
+  const key = keyOf(value);
+  if (name === '_key_scf_carikart') return takeAccount(session, key, ctx);
+  if (Array.isArray(value)) doc[name] = name.startsWith('_key') ? value.map(keyOf) : value;
+  else if (name.startsWith('_key')) doc[name] = key;
+  else if (numeric.has(name)) doc[name] = written(readNumber(value));
+  else doc[name] = value ?? '';
+
+  if (name === '_key_scf_carikart_adresleri') {
+    const { adres1 = '', adres2 = '', ilce = '' } = db.find(key) ?? {};
+    Object.assign(doc, { sevkadresi1: adres1, sevkadresi2: adres2, sevkadresi3: ilce });
+  }
+  if (name === '_key_scf_sevkaraci') {
+    const { surucuadi = '', surucutelefon = '', surucutckimlikno = '', plaka = '' } = db.find(key) ?? {};
+    Object.assign(doc, { surucuad: surucuadi, surucutelefon, surucutckimlikno, sevkaraciplaka: plaka });
+  }
+  if (name === kind.branch && db.find(warehouseOf(session))?._key_sis_sube !== key) {
+    const branch = branchesOf(db, ctx.user).find(row => row._key === key);
+    if (branch) change(session, kind.warehouse, branch.depolar[0]?._key, ctx);
+  }
+  if (name === kind.warehouse) {
+    doc[kind.branch] = db.find(key)?._key_sis_sube ?? doc[kind.branch];
+    for (const line of doc.m_kalemler) line[kind.warehouse] = key;
+  }
+  if (name === '_key_sis_doviz' || name === 'tarih')
+    doc.dovizkuru = rateOf(db, doc._key_sis_doviz, doc.tarih);
+  if (['_key_sis_doviz', 'dovizkuru', 'tarih'].includes(name))
+    for (const line of doc.m_kalemler)
+      if (line._key_sis_doviz === doc._key_sis_doviz) {
+        line.dovizkuru = doc.dovizkuru;
+        recompute(session, line, 'dovizkuru', ctx);
+      }
+}
+
+const numeric = new Set(['dovizkuru', 'raporlamadovizkuru', 'stopajyuzde']);
+
+/** A typed number, or a refusal that names nothing but the value. */
+export function readNumber(value: unknown) {
+  if (value === null || value === undefined || value === '') throw refuse('Sayı boş bırakılamaz.');
+  try {
+    return big(String(value).replace(',', '.'));
+  } catch {
+    throw refuse(`"${value}" bir sayı değil.`);
+  }
+}

@@ -1,0 +1,156 @@
+/** Takes what is still open of other documents into this one. */
+import type Big from 'big.js';
+import { type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { parameter, unitOf } from './cards.ts';
+import { unitFactor, written } from './compute.ts';
+import { type Kind, kinds, sub } from './kinds.ts';
+import { carriedOn, openAmount } from './ledger.ts';
+import { newLine } from './lines.ts';
+import {
+  change,
+  findSession,
+  rateFor,
+  recompute,
+  type Session,
+  showDocument,
+  total,
+  zero,
+} from './session.ts';
+
+interface Source {
+  kind: Kind;
+  doc: Row;
+  lines: Row[];
+}
+
+function findSource(db: Db, key: bigint): Source | undefined {
+  for (const kind of Object.values(kinds))
+    for (const doc of db.table(kind.tag)) {
+      if (doc._key === key) return { kind, doc, lines: doc.m_kalemler };
+      const line = doc.m_kalemler.find((row: Row) => row._key === key);
+      if (line) return { kind, doc, lines: [line] };
+    }
+  return undefined;
+}
+
+/** An order by what its user types: the company says whether that is the slip or the document number. */
+function findOrder(db: Db, number: string): Source | undefined {
+  const by = parameter('scf.sif.barkod');
+  const names = by === 'B' ? ['belgeno'] : by === 'S' ? ['fisno'] : ['fisno', 'belgeno'];
+  const doc = db.table('scf_siparis').find(row => names.some(name => row[name] && row[name] === number));
+  return doc && { kind: kinds.SIP, doc, lines: doc.m_kalemler };
+}
+
+const carriedColumns = [
+  '_key_scf_odeme_plani',
+  '_key_scf_satiselemani',
+  '_key_sis_ozelkod',
+  'note',
+  'note2',
+  'kdvtevkifatkodu',
+];
+const carriedNumbers = [
+  'birimfiyati',
+  'indirim1',
+  'indirim2',
+  'indirim3',
+  'indirim4',
+  'indirim5',
+  'kdv',
+  'kdvdurumu',
+  'kdvtevkifatorani',
+];
+
+/** The line as it goes on, with `open` of it in the main unit. */
+export function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx: Ctx): Row {
+  const card = ctx.db.find(from[source.kind.card])!;
+  const line = newLine(session, card, from[source.kind.unit], ctx);
+  for (const name of [...carriedColumns, ...carriedNumbers]) if (name in from) line[name] = from[name];
+  line._key_sis_doviz = from._key_sis_doviz;
+  // An agreed rate stays with its currency; the user decides later whether the day's takes its place.
+  line.dovizkuru =
+    from._key_sis_doviz === session.doc._key_sis_doviz
+      ? rateFor(session, from._key_sis_doviz, ctx)
+      : from.dovizkuru;
+  line.m_varyantlar = from.m_varyantlar.map((row: Row) => ({ ...row, _key: ctx.db.nextKey() }));
+  line.varyantlistok = from.varyantlistok;
+  line[`_key_${source.kind.tag}_kalemi`] = from._key;
+  line.miktar = written(open.div(unitFactor(unitOf(card, line[session.kind.unit]))));
+  return recompute(session, line, 'birimfiyati', ctx);
+}
+
+const headerColumns = [
+  '_key_scf_odeme_plani',
+  '_key_scf_satiselemani',
+  '_key_sis_ust_islem_turu',
+  '_key_scf_carikart_adresleri',
+  'aciklama',
+];
+
+function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): string | undefined {
+  const { doc, kind } = session;
+  const { db } = ctx;
+  const number = source.doc.fisno;
+  if (source.doc.iptal === 'X') return `${number} numaralı belge iptal edilmiş.`;
+  if ('onay' in source.doc && source.doc.onay !== 'KABUL')
+    return `${number} numaralı belge henüz kabul edilmemiş.`;
+  const account = source.doc._key_scf_carikart;
+  if (doc._key_scf_carikart && account && doc._key_scf_carikart !== account)
+    return `${number} numaralı belge başka bir cari hesaba ait.`;
+  const carried = carriedOn(db);
+  // What this very document has taken already is not stored yet.
+  const mine = (line: Row) =>
+    doc.m_kalemler.some((row: Row) => !row._key && row[`_key_${source.kind.tag}_kalemi`] === line._key);
+  const open = source.lines
+    .map(line => ({ line, left: openAmount(line, source.kind, carried, kind.type) }))
+    .filter(({ line, left }) => left.gt(0) && !mine(line));
+  if (!open.length) return `${number} numaralı belgede aktarılacak miktar kalmamış.`;
+
+  if (!doc.m_kalemler.length) {
+    if (account && !doc._key_scf_carikart) change(session, '_key_scf_carikart', account, ctx);
+    if (source.doc._key_sis_doviz !== doc._key_sis_doviz)
+      change(session, '_key_sis_doviz', source.doc._key_sis_doviz, ctx);
+    for (const name of headerColumns)
+      if (name in doc && source.doc[name]) change(session, name, source.doc[name], ctx);
+    if ('onay' in doc && source.doc.onay) doc.onay = source.doc.onay;
+  }
+  for (const { line, left } of open) {
+    const row = carriedLine(session, source, line, left, ctx);
+    Object.assign(row, { siparisbarkod: byNumber ? 1 : 0, siparismiktar: byNumber ? row.miktar : zero });
+    doc.m_kalemler.push(row);
+  }
+  return undefined;
+}
+
+export function transfer(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const { kind, turu } = session;
+  const type = String(args.aktarim_tipi ?? '');
+  if (sub(kind, turu)?.priceDifference) throw refuse('Fiyat farkı faturalarına belge aktarılamaz.');
+  const byNumber = type === 'siparisbarkod';
+  const errors: string[] = [];
+  for (const key of args.keyler ?? []) {
+    const source = byNumber ? findOrder(ctx.db, String(key).trim()) : findSource(ctx.db, keyOf(key));
+    const error = source
+      ? take(session, source, byNumber, ctx)
+      : `${byNumber ? key : 'Seçilen'} belge bulunamadı.`;
+    if (error) errors.push(error);
+  }
+  total(session);
+  if (errors.length === (args.keyler ?? []).length)
+    throw refuse(...(errors.length ? errors : ['Belge seçilmedi.']));
+  return { result: showDocument(session, ctx), ...(errors.length && { errors }) };
+}
+
+/** The lines of an order whose barcode was scanned into the document. */
+export function takeOrder(session: Session, key: bigint, ctx: Ctx): string | undefined {
+  const source = findSource(ctx.db, key);
+  return source ? take(session, source, true, ctx) : 'Sipariş bulunamadı.';
+}
+
+/** An order that a code names and that this document could take. */
+export function orderOfCode({ kind }: Session, code: string, { db }: Ctx): Row | undefined {
+  if (!['IRS', 'FAT', 'TSL'].includes(kind.type)) return undefined;
+  return findOrder(db, code)?.doc;
+}
