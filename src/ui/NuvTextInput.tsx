@@ -18,7 +18,7 @@ import { translate } from '@/core/translate';
 import { editing } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID } from './Field';
 import { useChain } from './FieldChain';
-import { editText, typedValue, typeNumber, viewText } from './numberTyping';
+import { editText, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
 
 /** digits: a number that is a name, such as a tax number. */
 export type TextKind = 'text' | 'note' | 'phone' | 'email' | 'digits' | 'password';
@@ -100,14 +100,14 @@ export interface NuvNumberInputProps
   maxLength?: number;
 }
 
-const sameText = (a: unknown, b: unknown) => String(a ?? '') === String(b ?? '');
+const sameNumber = (a: unknown, b: unknown) => viewText(a, { mark: ',' }) === viewText(b, { mark: ',' });
 
 /** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
 export function NuvNumberInput(p: NuvNumberInputProps) {
   const rules = { decimals: p.decimals, limit: p.limit, mark: data.lang === 'tr' ? ',' : '.' } as const;
   // What is being typed, and the value it stands for: a value that the form sets meanwhile wins over it.
-  const [draft, setDraft] = useState<{ text: string; value: unknown }>();
-  const own = draft && sameText(draft.value, p.value);
+  const [draft, setDraft] = useState<Typed & { value: unknown }>();
+  const own = draft && sameNumber(draft.value, p.value);
   const text = own ? draft.text : draft ? editText(p.value, rules) : viewText(p.value, rules);
 
   return (
@@ -116,15 +116,16 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
       text={text}
       placeholder={p.placeholder ?? (p.decimals ? viewText(0, rules) : undefined)}
       onText={next => {
-        const typed = typeNumber(text, next, rules);
-        const value = typedValue(typed);
-        setDraft({ text: typed, value });
-        if (sameText(value, p.value)) return false;
+        const typed = typeNumber(own ? draft : { text, raw: text }, next, rules);
+        const value = typedValue(typed.text);
+        setDraft({ ...typed, value });
+        if (sameNumber(value, p.value)) return false;
         p.onChange(value);
       }}
       onDone={() => p.onDone?.(typedValue(text))}
       onFocus={() => {
-        setDraft({ text: editText(p.value, rules), value: p.value });
+        const stored = editText(p.value, rules);
+        setDraft({ text: stored, raw: stored, value: p.value });
         p.onFocus?.();
       }}
       onLeave={() => setDraft(undefined)}
@@ -132,7 +133,6 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
         keyboardType: 'decimal-pad',
         inputMode: 'decimal',
         maxLength: p.maxLength ?? 20,
-        textAlign: 'right',
       }}
     />
   );
@@ -184,6 +184,7 @@ function TextBody(p: BodyProps) {
         placeholder={p.placeholder && translate._(p.placeholder)}
         placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
         autoCorrect={false}
+        autoComplete={p.input.secureTextEntry ? 'current-password' : 'off'}
         autoFocus={p.autoFocus}
         selectTextOnFocus={!multiline}
         showSoftInputOnFocus={p.showSoftInputOnFocus}

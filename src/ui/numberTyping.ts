@@ -8,31 +8,43 @@ export interface NumberRules {
   mark: ',' | '.';
 }
 
+/** What a numeric field shows while it is edited, and all that was typed for it, refused digits as well. */
+export interface Typed {
+  text: string;
+  raw: string;
+}
+
 /** Decimal text with a point for what a numeric field shows while it is edited; null when there is no number. */
 export const typedValue = (text: string): string | null => readNumber(text.replace(/[.,]$/, '')) ?? null;
 
-const cut = (text: string, { decimals, mark }: NumberRules): string => {
-  const [whole = '', part] = text.split(mark);
-  if (part === undefined) return whole;
-  return decimals === 0 ? whole : `${whole}${mark}${part.slice(0, decimals)}`;
-};
+/** Whole part and decimals (undefined without a mark); nothing for what can be no number. */
+function split(raw: string): [whole: string, part?: string] | undefined {
+  const marks = raw.match(/[.,]/g) ?? [];
+  const last = marks.at(-1);
+  if (!last) return [raw];
+  const at = raw.lastIndexOf(last);
+  const whole = raw.slice(0, at);
+  if (marks.length === 1) return [whole, raw.slice(at + 1)];
+  // Several marks: all but the last group the digits by three, and the last one too if it is of the same kind.
+  if (!/^-?\d{1,3}(\.\d{3})*$/.test(whole.replaceAll(',', '.')) || new Set(marks.slice(0, -1)).size > 1)
+    return;
+  const digits = whole.replace(/[.,]/g, '');
+  if (marks[0] !== last) return [digits, raw.slice(at + 1)];
+  return raw.length - at > 4 ? undefined : [digits + raw.slice(at + 1)];
+}
 
 /**
- * The next text of a numeric field. A typed comma or point is the decimal mark and a second one is refused;
- * a pasted number may be grouped ("1.234,56"), so its last mark is the decimal one.
+ * The next text of a numeric field. The first comma or point typed is the decimal mark, and digits beyond the
+ * field's precision are refused; but who goes on to "1.234,5", typed or pasted, meant the point as grouping.
  */
-export function typeNumber(before: string, next: string, rules: NumberRules): string {
-  const { mark, limit } = rules;
-  let text = next.replace(/[^\d.,-]/g, '').replace(/(?!^)-/g, '');
-  if ((text.match(/[.,]/g)?.length ?? 0) > 1) {
-    if (next.length - before.length === 1) return before;
-    const plain = readNumber(text);
-    if (plain === undefined) return before;
-    text = plain;
-  }
-  text = cut(text.replace(/[.,]/, mark), rules);
-  const value = toBig(typedValue(text));
-  return limit && value?.gt(limit) ? before : text;
+export function typeNumber(before: Typed, next: string, { decimals, limit, mark }: NumberRules): Typed {
+  const added = next.startsWith(before.text) ? before.raw + next.slice(before.text.length) : next;
+  const raw = added.replace(/[^\d.,-]/g, '').replace(/(?!^)-/g, '');
+  const parts = split(raw);
+  if (!parts) return before;
+  const [whole, part] = parts;
+  const text = part === undefined ? whole : `${whole}${mark}${part.slice(0, decimals)}`;
+  return limit && toBig(typedValue(text))?.gt(limit) ? before : { text, raw };
 }
 
 /** A stored number as it is edited: without grouping. */

@@ -43,6 +43,7 @@ function Wheel(p: { mode: 'date' | 'time'; title: string; value: Date; close: (d
       ]}
     >
       <DateTimePicker
+        testID="picker-wheel"
         mode={p.mode}
         value={value}
         display={p.mode === 'date' ? 'inline' : 'spinner'}

@@ -1,0 +1,51 @@
+import { editText, typedValue, typeNumber, viewText } from './numberTyping';
+
+const rules = { decimals: 2, mark: ',' } as const;
+
+/** One key after the other into an empty field. */
+const type = (keys: string, more: object = {}) =>
+  [...keys].reduce((typed, key) => typeNumber(typed, typed.text + key, { ...rules, ...more }), {
+    text: '',
+    raw: '',
+  }).text;
+const paste = (text: string) => typeNumber({ text: '5', raw: '5' }, text, rules).text;
+
+test.each([
+  ['3,756', '3,75'],
+  ['3.756', '3,75'],
+  ['1.234,567', '1234,56'],
+  ['1.234.567,8', '1234567,8'],
+  ['12,,5', '12,5'],
+  ['-4,5', '-4,5'],
+  ['4-a5', '45'],
+  [',5', ',5'],
+])('typing %s leaves %s', (keys, shown) => expect(type(keys)).toBe(shown));
+
+test('digits beyond the precision and what would pass the limit are refused', () => {
+  expect(type('7,6', { decimals: 0 })).toBe('7,');
+  expect(type('100,5', { limit: 100 })).toBe('100,');
+  expect(type('99,5', { limit: 100 })).toBe('99,5');
+});
+
+test.each([
+  ['1.234,56', '1234,56'],
+  ['1,234.56', '1234,56'],
+  ['1 234,56 TL', '1234,56'],
+  ['12.34.56', '5'],
+])('pasting %s leaves %s', (text, shown) => expect(paste(text)).toBe(shown));
+
+test.each([
+  ['12,', '12'],
+  [',5', '0.5'],
+  ['1234,50', '1234.50'],
+  ['-', null],
+  ['', null],
+])('%s stands for %s', (text, value) => expect(typedValue(text)).toBe(value));
+
+test('a stored number is read grouped and edited plain, and never rounded up', () => {
+  expect(viewText('1234567.899', rules)).toBe('1 234 567,89');
+  expect(viewText('1234567.89', { decimals: 2, mark: '.' })).toBe('1 234 567.89');
+  expect(viewText(7.6, { decimals: 0, mark: ',' })).toBe('7');
+  expect(viewText(null, rules)).toBe('');
+  expect(editText('1234.50', rules)).toBe('1234,5');
+});
