@@ -1,6 +1,9 @@
 import { accounts } from './accounts/index.ts';
 import type { Area } from './core.ts';
+import { documents } from './documents/index.ts';
+import { money } from './money/index.ts';
+import { stock } from './stock/index.ts';
 import { system } from './system/index.ts';
 
 /** In the order of their rows: what an area refers to stands above it. */
-export const areas: Area[] = [system, accounts];
+export const areas: Area[] = [system, accounts, stock, money, documents];

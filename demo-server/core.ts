@@ -12,6 +12,7 @@
  *   areas add to the same ledger, `ctx.ledger('stok')` reads it whole. So balances and quantities are never stored.
  * - `before[table](row, ctx, old)` runs before a row is stored: it completes the row or refuses it.
  * - `forms` are screen templates (see forms.ts): `scf2191: ['scf_marka', { 'Marka Bilgileri': '*kod# *marka' }]`.
+ * - `joins` are columns that list rows take from other records (see words.ts).
  * - `words` and `records` give titles, kinds and options of what only this area has (see words.ts).
  * `ctx` holds the caller (`user`, `login`), the company's tables (`db`), the clock and the evaluator (`list`).
  * What lives as long as a login (open editing sessions) is kept in `ctx.login.notes`.
@@ -19,7 +20,7 @@
 import { evaluate, type Row } from './evaluate.ts';
 import type { Form } from './forms.ts';
 import { keyOf } from './json.ts';
-import { addRecords, addWords, joins } from './words.ts';
+import { addJoins, addRecords, addWords, type Join, joins } from './words.ts';
 
 export type { Row } from './evaluate.ts';
 export type Reply = { code?: number | string; msg?: string; result?: unknown; [more: string]: unknown };
@@ -32,6 +33,7 @@ export type Area = {
   before?: Record<string, (row: Row, ctx: Ctx, old?: Row) => void>;
   ledgers?: Record<string, (db: Db) => Row[]>;
   forms?: Record<string, Form>;
+  joins?: Record<string, Join[]>;
   words?: string;
   records?: string;
 };
@@ -155,6 +157,11 @@ const isLines = (field: string, value: unknown): value is any[] | null =>
 function cellOf(db: Db, row: Row, field: string): unknown {
   if (field in row) return row[field];
   for (const path of joins[field] ?? []) {
+    if (typeof path === 'function') {
+      const value = path(row, db);
+      if (value !== undefined) return value;
+      continue;
+    }
     const names = path.split('.');
     if (!(names[0] in row)) continue;
     return (
@@ -255,7 +262,8 @@ export function createCore(areas: Area[]) {
   const methods: Record<string, Method> = Object.assign({}, ...areas.map(area => area.methods));
   const views: NonNullable<Area['views']> = Object.assign({}, ...areas.map(area => area.views));
   const forms: Record<string, Form> = Object.assign({}, ...areas.map(area => area.forms));
-  for (const { words, records } of areas) {
+  for (const { joins: more, words, records } of areas) {
+    if (more) addJoins(more);
     if (words) addWords(words);
     if (records) addRecords(records);
   }

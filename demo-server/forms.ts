@@ -8,11 +8,14 @@
  * "m_birimler/m_barkodlar:scf_stokkart_birim_barkod Barkodlar".
  */
 import { type Ctx, type Db, type Row, TL_KEY } from './core.ts';
+import { evaluate } from './evaluate.ts';
 import { writeJson } from './json.ts';
 import { lists } from './lists.ts';
 import { faceOf, tableOf, wordOf } from './words.ts';
 
-export type Form = [table: string, pages: Record<string, string>];
+type Pages = [table: string, pages: Record<string, string>];
+/** A screen that depends on more than its table gives its pages itself. */
+export type Form = Pages | ((ctx: Ctx) => Row[]);
 
 const listOf: Record<string, string> = {
   ...Object.fromEntries(
@@ -30,8 +33,8 @@ const combos: Record<string, (db: Db) => [unknown, string][]> = {
   sis_doviz: db => db.table('sis_doviz').map(row => [row._key, row.adi]),
 };
 
-function reference(db: Db, fieldname: string, name: string): Row {
-  const table = tableOf(name, one => db.tables.has(one));
+function reference(db: Db, fieldname: string, name: string, named?: string): Row {
+  const table = named ?? tableOf(name, one => db.tables.has(one));
   if (combos[table]) {
     const common = fieldname === 'scf_carikart._key_sis_sube';
     const choices = combos[table](db);
@@ -58,7 +61,7 @@ function reference(db: Db, fieldname: string, name: string): Row {
 function fieldOf(db: Db, table: string, token: string): Row {
   const [, marks, name, series] = /^([*!~]*)([^#]+)(#?)$/.exec(token)!;
   const fieldname = `${table}.${name}`;
-  const { title, kind } = wordOf(name);
+  const { title, kind } = wordOf(name, table);
   const field: Row = {
     fieldname,
     title,
@@ -71,9 +74,11 @@ function fieldOf(db: Db, table: string, token: string): Row {
   const [type, detail] = kind.split(':');
   if (series) Object.assign(field, { widgettype: 'keyedit', templateType: '', statu: 1, oneki: '' });
   else if (type === 'lookup') {
-    const { title: own, ...rest } = reference(db, fieldname, name);
-    const known = title.startsWith('Key_') ? own : title;
-    Object.assign(field, rest, { title: known ?? title });
+    const { title: own, ...rest } = reference(db, fieldname, name, detail);
+    const number = /\d*$/.exec(name)![0];
+    Object.assign(field, rest, {
+      title: title.startsWith('Key_') ? `${own ?? title} ${number}`.trim() : title,
+    });
   } else if (type.includes('=')) {
     const choices = kind
       .split('|')
@@ -99,7 +104,10 @@ function fieldOf(db: Db, table: string, token: string): Row {
   return field;
 }
 
-export function template(db: Db, [table, pages]: Form): Row[] {
+export function template(ctx: Ctx, form: Form): Row[] {
+  if (typeof form === 'function') return form(ctx);
+  const { db } = ctx;
+  const [table, pages] = form;
   const groups: Row[] = [];
   for (const [heading, fields] of Object.entries(pages)) {
     const [, parent, tagname, lineTable, pagename] = /^(?:(m_\w+)\/)?(?:(m_\w+):(\w+) )?(.+)$/.exec(heading)!;
@@ -165,10 +173,13 @@ export function fieldList(rows: Row[], designs: string[]): Row[] {
 }
 
 /** The next free value of a column: the highest number behind the prefix, plus one. */
-export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki }: Row): string {
+export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filters }: Row): string {
   const prefix = String(on_eki ?? '').replace(/\d+$/, '');
-  const used = db.table(String(table_name)).map(row => String(row[column_name] ?? ''));
-  const model = used.findLast(text => text.startsWith(prefix) && /\d$/.test(text)) ?? `${prefix}000000`;
+  const textOf = (row: Row) => String(row[column_name] ?? '');
+  const used = db.table(String(table_name)).map(textOf);
+  // Sales and purchase invoices share a table, and a supplier's numbers are no model for our own.
+  const alike = evaluate(db.table(String(table_name)), { filters }).map(textOf);
+  const model = alike.findLast(text => text.startsWith(prefix) && /\d$/.test(text)) ?? `${prefix}000000`;
   const [, head, digits] = /^(.*?)(\d+)$/.exec(model)!;
   const taken = used.filter(text => text.startsWith(head) && /^\d+$/.test(text.slice(head.length)));
   const highest = taken.reduce((max, text) => {

@@ -3,6 +3,8 @@
  * A line is "name  Title  kind"; the kind is left out where the name tells it (see `kindOf`).
  * Options are written "A=Aktif|P=Pasif"; "telefon", "eposta", "note", "numeric:0", "check" and the like stand for themselves.
  */
+import type { Db, Row } from './core.ts';
+
 const common = `
 aciklama           Açıklama
 adi                Adı
@@ -81,8 +83,12 @@ muh_masrafmerkezi        Masraf Merkezi        kodu aciklama
 prj_proje                Proje                 kodu aciklama
 `;
 
-/** Texts that a list row takes from the records it refers to: the first path whose reference the row has. */
-export const joins: Record<string, string[]> = {
+/**
+ * What a list row takes from the records it refers to: the first path whose beginning the row has, or a function.
+ * Only the rows that are shown, and the fields that are filtered or sorted by, are worked out.
+ */
+export type Join = string | ((row: Row, db: Db) => unknown);
+export const joins: Record<string, Join[]> = {
   carikartkodu: ['_key_scf_carikart.carikartkodu'],
   __carikartkodu: ['_key_scf_carikart.carikartkodu'],
   __carikodu: ['_key_scf_carikart.carikartkodu'],
@@ -103,6 +109,8 @@ export const joins: Record<string, string[]> = {
   dovizturu: ['_key_sis_doviz.adi'],
   ekleyenkullaniciadi: ['_user.kullaniciadi'],
 };
+
+export const addJoins = (more: Record<string, Join[]>) => Object.assign(joins, more);
 
 export type Word = { title: string; kind?: string };
 export type Face = { title: string; shown: string; more: string[] };
@@ -153,13 +161,18 @@ export function tableOf(reference: string, exists: (table: string) => boolean): 
 const numbers =
   /(tutar|tutari|fiyat\d*|fiyati|miktar|miktari|oran|orani|kuru?\d?|borc|alacak|bakiye|toplam|net|indirim\d?|stok|limiti?|gun|sure)$/;
 
-export function wordOf(column: string): Required<Word> {
+/** A word may stand for one table only: "scf_serilot.turu". "fiyat3" is the third "fiyat". */
+export function wordOf(column: string, table = ''): Required<Word> {
   // A contact person's columns stand on the line with "m_" before them.
   const name = column.replace(/^m_/, '');
-  const word = words.get(name);
-  const title = word?.title ?? name.replace(/^_+|\d+$/g, '').replace(/^./, c => c.toLocaleUpperCase('tr'));
-  return { title, kind: word?.kind ?? kindOf(name) };
+  const [, stem, number] = /^(.*?)(\d*)$/.exec(name)!;
+  const word = words.get(`${table}.${name}`) ?? words.get(name);
+  const general = word ?? words.get(stem);
+  const title = word?.title ?? (general ? `${general.title} ${number}` : readable(name));
+  return { title, kind: general?.kind ?? kindOf(name) };
 }
+
+const readable = (name: string) => name.replace(/^_+/, '').replace(/^./, c => c.toLocaleUpperCase('tr'));
 
 function kindOf(name: string): string {
   if (name.startsWith('_key_')) return 'lookup';

@@ -12,9 +12,12 @@ import {
   type Row,
 } from './core.ts';
 import { createSessions } from './session.ts';
+import { manyStocks } from './stock/index.ts';
 import { type Call, createFaults, matches, type Settings } from './switches.ts';
+import { parameters } from './system/parameters.ts';
 
 const core = createCore(areas);
+const usualParameters = { ...parameters };
 
 export function createWorld() {
   const sessions = createSessions();
@@ -100,13 +103,16 @@ export function createWorld() {
         calls = [];
         unknown = new Set();
         stopped = undefined;
+        Object.assign(parameters, usualParameters);
       }
+      if (settings.parameters) Object.assign(parameters, settings.parameters);
       if (settings.clock !== undefined)
         stopped = settings.clock ? new Date(settings.clock.replace(' ', 'T')) : undefined;
       if (settings.reset) {
         found();
         sessions.renew(companies[0]);
       }
+      if (settings.stock) manyStocks(companies[0], settings.stock);
       if (settings.fault) faults.add(settings.fault);
       if (settings.logins) sessions.dropAll(settings.logins === 'taken');
     },

@@ -303,6 +303,9 @@ export const accounts: Area = {
     bcs_bankahesabi          Banka Hesabı          hesapkodu aciklama
   `,
   words: `
+    scf_carihesap_fisi.turu  Fiş Türü            ${Object.entries(slipKinds)
+      .map(([kind, title]) => `${kind}=${title}`)
+      .join('|')}
     carikayitturu        Kayıt Türü              SHS=Şahıs|KRLS=Kuruluş
     tckimlikno           TC Kimlik No            tckimliknotnb
     verginumarasi        Vergi Numarası          verginumarasitnb

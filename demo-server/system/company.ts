@@ -27,17 +27,18 @@ const branches: [string, string[]][] = [
   ['Havalimanı', ['Havalimanı Reyonu']],
 ];
 
-const currencies: [string, string, number][] = [
-  ['TL', 'Türk Lirası', 1],
-  ['USD', 'Amerikan Doları', 41.2],
-  ['EUR', 'Euro', 48.1],
-  ['GBP', 'İngiliz Sterlini', 55.4],
+/** The hotel's check-out names three of them by key. */
+const currencies: [string, string, number, bigint][] = [
+  ['TL', 'Türk Lirası', 1, TL_KEY],
+  ['USD', 'Amerikan Doları', 41.2, 1835n],
+  ['EUR', 'Euro', 48.1, 1837n],
+  ['GBP', 'İngiliz Sterlini', 55.4, 1839n],
 ];
 
 export function seedCompany(db: Db) {
-  for (const [adi, uzunadi, kur] of currencies)
+  for (const [adi, uzunadi, kur, _key] of currencies)
     db.add('sis_doviz', {
-      _key: adi === 'TL' ? TL_KEY : 0n,
+      _key,
       adi,
       uzunadi,
       kur: decimal(kur),

@@ -1,4 +1,7 @@
-/** System parameters, for both companies and system-wide. */
+/**
+ * System parameters, for both companies and system-wide. An area adds its own with `Object.assign(parameters, …)`.
+ * "E" and "H" are yes and no.
+ */
 export const parameters: Record<string, string | number> = {
   'sis.sistem.herzamanbuyukharf': 'H',
   'sis.doviz.genel': 0,
@@ -7,4 +10,29 @@ export const parameters: Record<string, string | number> = {
   'sis.ondalik.para': 2,
   'sis.ondalik.doviz': 4,
   'sis.ondalik.listepara': 2,
+
+  'sms.sms.cari_yenialici': 'H',
+  'scf.cari.carikodsubekontrolu': 'H',
+  'scf.cari.not.bilgi': 'E',
+  'scf.cariliste.irsaliyeleridahilet': 'E',
+  'scf.cari.hareketler.siparisleridahilet': 'H',
+  'scf.satiselemani.kullanici.cari': 'E',
+  'scf.satiselemani.kullanici': 'E',
+  'scf.satiselemani.islem.sec': 'E',
+
+  'scf.stok.kdvdurum': 'H',
+  'scf.stok.stoktakilerigoster': 'H',
+  'scf.stok.barkod.eanonnumara': '20',
+  'scf.stok.barkod.ondalik': 3,
+  'scf.fiyatgor.fiyatgor_1': 'fiyat1',
+  'scf.fiyatgor.fiyatgor_2': 'fiyat2',
+  'scf.fiyatgor.fiyatgor_3': 'yok',
+  'scf.fiyatgor.gorsel': 'fiyat1',
+  'scf.fiyatgor.kdvharicfiyat': 'H',
+  'scf.hizmet.satiskdvorani': 20,
+  'scf.hizmet.satiskdvoranitoptan': 20,
+  'scf.hizmet.aliskdvorani': 20,
+
+  'dag.rota.ziyaret.ziyaretlersiraliolsun': 'H',
+  'dag.rota.ziyaret.carilerbitmedengunbitirilmesin': 'H',
 };

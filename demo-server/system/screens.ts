@@ -18,7 +18,7 @@ export const screens: Record<string, Method> = {
       ctx.unknown(`template ${screen_name}`);
       throw fail(`Ekran tanımı bulunamadı: ${screen_name}`);
     }
-    return { result: template(ctx.db, form) };
+    return { result: template(ctx, form) };
   },
   sis_dinamik_liste_ekran_alanlari_getir({ screen_code }, ctx) {
     const method = listMethod(String(screen_code));

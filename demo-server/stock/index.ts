@@ -1,0 +1,350 @@
+/** Stock cards with units, prices, barcodes and variants; quantities come from the ledger. */
+
+import { periodOf, photoOf } from '../accounts/index.ts';
+import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse } from '../core.ts';
+import { findCode, unitName } from '../documents/cards.ts';
+import { keyOf } from '../json.ts';
+import { barcode } from '../names.ts';
+import type { Join } from '../words.ts';
+import { addStock, seedStock } from './seed.ts';
+
+/** The warehouses a request speaks of; undefined is all of them. */
+function warehouses({ params }: Row, { db }: Ctx): Set<bigint> | undefined {
+  const group = db.find(params?._key_sis_depo_filtre ?? params?._key_sis_depofiltre);
+  const list = group
+    ? group.depolar.split(',')
+    : (params?.depolar ?? params?.__depolar ?? params?._key_sis_depo);
+  const keys = (Array.isArray(list) ? list.flat() : String(list ?? '').split(',')).map(keyOf).filter(Boolean);
+  return keys.length || group ? new Set(keys) : undefined;
+}
+
+const amount = (row: Row) => Number(row.giren) - Number(row.cikan);
+
+function quantities(args: Row, ctx: Ctx, by: (row: Row) => string | bigint): Map<unknown, number> {
+  const places = warehouses(args, ctx);
+  const sums = new Map<unknown, number>();
+  for (const row of ctx.ledger('stok'))
+    if (!places || places.has(row._key_sis_depo)) sums.set(by(row), (sums.get(by(row)) ?? 0) + amount(row));
+  return sums;
+}
+
+const unitPairs = (card: Row, db: Db) => card.m_birimler.map((unit: Row) => [unit._key, unitName(db, unit)]);
+
+function cardRows(table: string, args: Row, ctx: Ctx): Row[] {
+  const sums = quantities(args, ctx, row => row._key_scf_stokkart);
+  const scanned = args.params?.barkodWhere && findCode(ctx.db, String(args.params.barkodWhere));
+  const cards = ctx.db.table(table).filter(card => !args.params?.barkodWhere || card === scanned?.card);
+  if (table !== 'scf_stokkart') return cards;
+  return cards.map(card => {
+    const stock = decimal(sums.get(card._key) ?? 0);
+    return {
+      ...card,
+      fiili_stok: stock,
+      gercek_stok: stock,
+      ozelliksayisi: card.m_varyantlar.length ? 2 : 0,
+    };
+  });
+}
+
+/** The main unit's columns stand in the card's row. */
+const unitColumns: Record<string, Join[]> = {
+  birimadi: ['m_birimler.0._key_sis_stok_birim_listesi.birimadi'],
+  anabirimkey: ['m_birimler.0._key'],
+  birim_listesi: [(row, db) => (row.m_birimler ? unitPairs(row, db) : undefined)],
+  barkodu: ['m_birimler.0.m_barkodlar.0.barkod'],
+  anabarkod: ['m_birimler.0.m_barkodlar.0.barkod'],
+  ...Object.fromEntries(
+    Array.from({ length: 10 }, (_, i) => i + 1).flatMap(n => [
+      [`fiyat${n}`, [`m_birimler.0.fiyat${n}`]],
+      [`kdvdurumu${n}`, [`m_birimler.0.kdvdurumu${n}`]],
+      [`doviz${n}`, [`m_birimler.0._key_sis_doviz${n}.adi`]],
+    ]),
+  ),
+};
+
+const cardOf = ({ key, params }: Row, ctx: Ctx): Row => {
+  const card = ctx.db.find(key ?? params?._key);
+  if (!card) throw fail('Stok kartı bulunamadı.');
+  return card;
+};
+
+/** Serials and lots with the account and warehouse of their last movement. */
+const serials = (turu: string) => (args: Row, ctx: Ctx) =>
+  ctx.db
+    .table('scf_serilot')
+    .filter(row => row.turu === turu)
+    .map(row => {
+      const places = warehouses({ params: { depolar: keyOf(args.params?.miktarDepoKey) || undefined } }, ctx);
+      const moves = ctx.ledger('serilot').filter(move => move.numarasi === row.numarasi);
+      const counted = moves.filter(move => !places || places.has(move._key_sis_depo));
+      const last = moves.at(-1);
+      const inside = moves.reduce((sum, move) => sum + amount(move), 0);
+      const card = ctx.db.find(row._key_kalemturu);
+      const partner = (side: string) =>
+        ctx.db.find(moves.findLast(move => Number(move[side]))?._key_scf_carikart)?.unvan ?? '';
+      return {
+        ...row,
+        _key_sis_depo: last?._key_sis_depo ?? row._key_sis_depo,
+        miktar: decimal(counted.reduce((sum, move) => sum + amount(move), 0)),
+        sldurumu: moves.length ? (inside > 0 ? '+ İçeride' : '- Dışarıda') : '0 Yeni',
+        stokkodu: card?.stokkartkodu ?? '',
+        stokaciklama: card?.aciklama ?? '',
+        aliscariunvan: partner('giren'),
+        satiscariunvan: partner('cikan'),
+      };
+    });
+
+export const stock: Area = {
+  seed: seedStock,
+  views: {
+    scf_stokkart_listele: (args, ctx) => cardRows('scf_stokkart', args, ctx),
+    scf_hizmetkart_listele: (args, ctx) => cardRows('scf_hizmetkart', args, ctx),
+    scf_seri_listele: serials('S'),
+    scf_lot_listele: serials('L'),
+    scf_stok_depo_miktarlari_listele(args, ctx) {
+      const sums = quantities({}, ctx, row => `${row._key_scf_stokkart} ${row._key_sis_depo}`);
+      return ctx.db.table('sis_depo').map(({ _key, _key_sis_sube, depoadi }) => ({
+        _key,
+        _key_sis_sube,
+        depoadi,
+        fiili_stok: decimal(sums.get(`${keyOf(args.params?._key)} ${_key}`) ?? 0),
+      }));
+    },
+    /** The last movement first, each with what was there after it. */
+    scf_stokkart_hareket_listele(args, ctx) {
+      const wanted = keyOf(args.params?._key);
+      const places = warehouses(args, ctx);
+      const period = args.params?.__tumdonemler ? undefined : periodOf(ctx.db, args.donem_kodu);
+      let there = 0;
+      return ctx
+        .ledger('stok')
+        .filter(
+          row => (!wanted || row._key_scf_stokkart === wanted) && (!places || places.has(row._key_sis_depo)),
+        )
+        .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
+        .map((row): Row => {
+          there += amount(row);
+          return { ...row, kalan: decimal(there) };
+        })
+        .filter(row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi))
+        .reverse();
+    },
+    scf_stok_varyant_miktarlari_listele(args, ctx) {
+      const card = cardOf(args, ctx);
+      const places = warehouses(args, ctx);
+      const moves = ctx.ledger('varyant').filter(row => !places || places.has(row._key_sis_depo));
+      return card.m_varyantlar.map((variant: Row) => {
+        const own = moves.filter(row => row._key_varyant === variant._key);
+        const byPlace = Map.groupBy(own, row => row._key_sis_depo);
+        const sum = (rows: Row[]) => decimal(rows.reduce((total, row) => total + amount(row), 0));
+        const texts = Object.entries(variant)
+          .filter(([name, key]) => name.startsWith('_key_scf_stokkart_ozellik') && key)
+          .map(([, key]) => ctx.db.find(key)?.aciklama);
+        return {
+          ...variant,
+          ozellikler: texts.join(' - '),
+          toplammiktar: sum(own),
+          ...Object.fromEntries([...byPlace].map(([place, rows]) => [`miktar$${place}`, sum(rows)])),
+        };
+      });
+    },
+    scf_stokkart_birimleri_listele: (_, { db }) =>
+      db.table('scf_stokkart').flatMap(card =>
+        card.m_birimler.map((unit: Row) => ({
+          _key: unit._key,
+          _key_scf_stokkart: card._key,
+          birimkod: db.find(unit._key_sis_stok_birim_listesi)?.birimkod,
+          birimadi: unitName(db, unit),
+          carpan: unit.miktar,
+        })),
+      ),
+  },
+  methods: {
+    scf_barkod_okut({ barkodlist }, ctx) {
+      const found = (barkodlist ?? []).flatMap((code: string) => findCode(ctx.db, String(code).trim()) ?? []);
+      if (!found.length) return { result: [], msg: `${barkodlist} nolu barkod bulunamadı.` };
+      return {
+        result: found.map(({ card, unit, amount: weight }: Row, i: number) => ({
+          stokkart: ctx.call('scf_stokkart_getir', { key: card._key }).result,
+          barkod: String(barkodlist[i]),
+          miktar: weight ?? decimal(1),
+          _key_secilibirim: unit._key,
+          birimcomboinit: unitPairs(card, ctx.db),
+          durum: card.durum,
+        })),
+      };
+    },
+    scf_stokkart_barkod_uret: ({ params }, { db }) => {
+      const used = new Set(
+        db
+          .table('scf_stokkart')
+          .flatMap(card => card.m_birimler.flatMap((unit: Row) => unit.m_barkodlar ?? [])),
+      );
+      const codes = new Set([...used].map((row: Row) => row.barkod));
+      let i = codes.size;
+      while (codes.has(barcode(i, Number(String(params?.onnumara || 20).slice(0, 2))))) i++;
+      return { msg: barcode(i, Number(String(params?.onnumara || 20).slice(0, 2))) };
+    },
+    scf_malzeme_durumu_getir(args, ctx) {
+      const card = cardOf(args, ctx);
+      const places = warehouses(args, ctx);
+      const moves = ctx
+        .ledger('stok')
+        .filter(row => row._key_scf_stokkart === card._key && (!places || places.has(row._key_sis_depo)));
+      const sum = (name: string) => moves.reduce((total, row) => total + Number(row[name]), 0);
+      const bought = moves.filter(row => Number(row.giren) && Number(row.birimfiyati));
+      const last = (name: string) => moves.findLast(row => Number(row[name]))?.tarih ?? '';
+      const cost = bought.reduce((total, row) => total + Number(row.giren) * Number(row.birimfiyati), 0);
+      const count = bought.reduce((total, row) => total + Number(row.giren), 0);
+      return {
+        result: {
+          _key: card._key,
+          girismiktari: decimal(sum('giren')),
+          cikismiktari: decimal(sum('cikan')),
+          fiili_stok: decimal(sum('giren') - sum('cikan')),
+          ortalamamaliyet: decimal(count ? cost / count : 0),
+          songiristarihi: last('giren'),
+          soncikistarihi: last('cikan'),
+        },
+      };
+    },
+  },
+  before: {
+    scf_stokkart(row, { db }, old) {
+      if (!row.stokkartkodu) throw refuse('Stok kart kodu boş olamaz.');
+      if (!row.aciklama) throw refuse('Açıklama boş olamaz.');
+      if (!row.m_birimler?.length) throw refuse('Stok kartının ana birimi yok.');
+      if (db.table('scf_stokkart').some(other => other !== old && other.stokkartkodu === row.stokkartkodu))
+        throw refuse(`${row.stokkartkodu} kodlu stok kartı zaten var.`);
+      for (const unit of row.m_birimler)
+        for (const { barkod } of unit.m_barkodlar ?? []) {
+          const other = findCode(db, barkod)?.card;
+          if (other && other !== old)
+            throw refuse(`${barkod} barkodu ${other.stokkartkodu} kartında kullanılıyor.`);
+        }
+    },
+    scf_marka(row, { db }, old) {
+      if (!row.kod || !row.marka) throw refuse('Kod ve marka boş olamaz.');
+      if (db.table('scf_marka').some(other => other !== old && other.kod === row.kod))
+        throw refuse(`${row.kod} kodlu marka zaten var.`);
+    },
+  },
+  joins: {
+    ...unitColumns,
+    marka: ['_key_scf_marka.marka'],
+    aws_url: [(row, db) => (row.m_varyantlar && row.stokkartkodu ? photoOf(db, row._key) : undefined)],
+  },
+  forms: {
+    scf2101: [
+      'scf_stokkart',
+      {
+        Genel: `*stokkartkodu# *aciklama stokkartturu _key_scf_marka _key_scf_magaza_urun_grubu _key_sis_ozelkod1 takip
+          seriuretim seriprefix kdvsatis kdvsatistoptan kdvalis indirim1 kdvtevkifatkodu kdvtevkifatorani
+          _key_rst_menugrubu durum`,
+        'Özel Vergi': `ov_uygulama ov_oran ov_kdv_oran ov_tutar ov_kdv_tutar ov_tutar2 ov_uygulama_satis ov_oran_satis
+          ov_kdv_oran_satis ov_tutar_satis ov_kdv_tutar_satis ov_tutar_satis2`,
+        'm_birimler:scf_stokkart_birimleri Birimler': `*_key_sis_stok_birim_listesi oranlama miktar
+          ${Array.from({ length: 10 }, (_, i) => `fiyat${i + 1} kdvdurumu${i + 1} _key_sis_doviz${i + 1}`).join(' ')}
+          en boy yukseklik netagirlik brutagirlik desi`,
+        'm_birimler/m_barkodlar:scf_stokkart_birim_barkod Barkodlar': '*barkod turu ondalik teraziyegonder',
+        'm_tedarikciler:scf_stokkart_tedarikci Tedarikçiler': '_key_scf_carikart aciklama',
+        'm_alternatifler:scf_stokkart_alternatif Alternatifler': '_key_scf_stokkart miktar',
+        'm_ekmalzemeler:scf_stokkart_ekkalem Ek Malzemeler': '_key_scf_stokkart miktar',
+        'm_kategoriler:scf_stokkart_kategori Kategoriler': Array.from(
+          { length: 6 },
+          (_, i) => `_key_scf_malzeme_kategori_${i + 1}`,
+        ).join(' '),
+      },
+    ],
+    scf2130: [
+      'param',
+      {
+        'Malzeme Durumu':
+          'fiili_stok girismiktari cikismiktari ortalamamaliyet songiristarihi soncikistarihi',
+      },
+    ],
+    scf2191: ['scf_marka', { 'Marka Bilgileri': '*kod# *marka' }],
+    scf2181: [
+      'scf_sevkaraci',
+      { 'Araç Bilgileri': '*kodu# *plaka aciklama surucuadi surucutelefon surucutckimlikno durum' },
+    ],
+    scf2401: ['scf_serilot', { Genel: '!turu *numarasi aciklama tarih _key_kalemturu durum' }],
+    scf2801: [
+      'scf_hizmetkart',
+      { Genel: '*hizmetkartkodu# *aciklama hizmetkartturu kdvsatis kdvsatistoptan kdvalis indirim1 durum' },
+    ],
+  },
+  records: `
+    sis_tevkifatkodu         Tevkifat Kodu         kodu adi
+    scf_magaza_urun_grubu    Mağaza Ürün Grubu     kodu aciklama
+    rst_menugrubu            Menü Grubu            kodu aciklama
+    scf_malzeme_kategori     Kategori              aciklama
+  `,
+  words: `
+    stokkartkodu         Stok Kodu
+    stokkodu             Stok Kodu
+    stokaciklama         Stok Açıklaması
+    kartkodu             Stok Kodu
+    kartaciklama         Stok Açıklaması
+    stokkartturu         Kart Türü            TCR=Ticari Mal|HMD=Hammadde|MML=Mamül|YMML=Yarı Mamül|DPZ=Depozitolu Mal|KK=Karma Koli
+    takip                Takip                -=Yok|S=Seri|L=Lot
+    seriuretim           Seri Üretimi         H=Hayır|E=Evet
+    seriprefix           Seri Ön Eki
+    kdvsatis             KDV Satış            numeric:0
+    kdvsatistoptan       KDV Toptan Satış     numeric:0
+    kdvalis              KDV Alış             numeric:0
+    indirim1             İndirim 1 %
+    kdvtevkifatkodu      Tevkifat Kodu        lookup:sis_tevkifatkodu
+    kdvtevkifatorani     Tevkifat Oranı
+    ov_uygulama          Alış Özel Vergi      -=Yok|1=Oran|2=Tutar|3=Oran ve Tutar
+    ov_uygulama_satis    Satış Özel Vergi     -=Yok|1=Oran|2=Tutar|3=Oran ve Tutar
+    oranlama             Oranlama             CP=Çarpılacak|BL=Bölünecek
+    kdvdurumu            KDV Durumu           H=Hariç|D=Dahil
+    fiyat                Fiyat                numeric:4
+    ov_oran              Alış ÖV Oranı        numeric
+    ov_kdv_oran          Alış ÖV KDV Oranı    numeric
+    ov_tutar             Alış ÖV Tutarı       numeric
+    ov_kdv_tutar         Alış ÖV KDV Tutarı   numeric
+    ov_oran_satis        Satış ÖV Oranı       numeric
+    ov_kdv_oran_satis    Satış ÖV KDV Oranı   numeric
+    ov_tutar_satis       Satış ÖV Tutarı      numeric
+    ov_kdv_tutar_satis   Satış ÖV KDV Tutarı  numeric
+    _key_scf_malzeme_kategori_  Kategori      lookup:scf_malzeme_kategori
+    _key_scf_magaza_urun_grubu  Mağaza Grubu  lookup:scf_magaza_urun_grubu
+    barkod               Barkod
+    barkodu              Barkod
+    scf_stokkart_birim_barkod.turu  Barkod Türü  S=Standart|M=Miktarlı
+    scf_serilot.turu     Türü                 S=Seri|L=Lot
+    ondalik              Ondalık
+    teraziyegonder       Teraziye Gönder      H=Hayır|E=Evet
+    fiili_stok           Fiili Stok
+    gercek_stok          Gerçek Stok
+    girismiktari         Giriş Miktarı
+    cikismiktari         Çıkış Miktarı
+    ortalamamaliyet      Ortalama Maliyet     numeric
+    songiristarihi       Son Giriş
+    soncikistarihi       Son Çıkış
+    surucuadi            Sürücü Adı
+    surucutelefon        Sürücü Telefonu      telefon
+    surucutckimlikno     Sürücü TC Kimlik No
+    numarasi             Numarası
+    sldurumu             Durumu
+    hizmetkartkodu       Hizmet Kodu
+    hizmetkartturu       Hizmet Türü          V=Verilen Hizmet|A=Alınan Hizmet
+    hizmetkartturuack    Hizmet Türü
+    plaka                Plaka
+    en                   En                   numeric
+    boy                  Boy                  numeric
+    yukseklik            Yükseklik            numeric
+    netagirlik           Net Ağırlık          numeric
+    brutagirlik          Brüt Ağırlık         numeric
+    desi                 Desi                 numeric
+  `,
+};
+
+/** A shop's size for speed tests. */
+export function manyStocks(db: Ctx['db'], count: number) {
+  const rows = db.table('scf_stokkart');
+  for (let i = rows.length; i < count; i++)
+    addStock(db, i + 1, { stokkartkodu: `COK-${i}`, aciklama: `Deneme Ürünü ${i}` }, 10 + (i % 90), 20);
+}
