@@ -1,0 +1,239 @@
+import { WebServiceBody } from '@/core/bodies';
+import { data } from '@/core/data';
+import { sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { defineList } from '@/framework/list/define';
+import {
+  copy,
+  files,
+  five,
+  form,
+  photos,
+  remove,
+  report,
+  rowDesign,
+  to,
+  view,
+} from '@/framework/list/entries';
+import type { Action, Choice, Ctx, ListDef, Params, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { StoreGroups } from './StoreGroups';
+
+const KINDS: [key: string, text: string, right: string, stokkartturu: string][] = [
+  ['ticari_mal', 'Ticari Mal', 'scf.scf2100.02.00', 'TCR'],
+  ['hammadde', 'Hammadde', 'scf.scf2100.02.02', 'HMD'],
+  ['yari_mamul', 'Yarı Mamül', 'scf.scf2100.02.03', 'YMML'],
+  ['mamul', 'Mamül', 'scf.scf2100.02.04', 'MML'],
+  ['depozitolu_mal', 'Depozitolu Mal', 'scf.scf2100.02.05', 'DPZ'],
+  ['karma_koli', 'Karma Koli', 'scf.scf2100.02.06', 'KK'],
+];
+const card = {
+  title: 'Stok Kart Bilgileri',
+  screenName: 'Scf2101',
+  moduleName: 'scf',
+  templateType: 'scf2101',
+};
+const add: Action<void>[] = KINDS.map(([key, text, right, stokkartturu]) => ({
+  key,
+  text,
+  icon: 'cube',
+  right,
+  run: () => navigation.push('Scf2101', { ...card, mod: 'New', parameters: { stokkartturu } }),
+}));
+
+interface Loaded {
+  groups: Choice[];
+  operations: Choice[];
+}
+
+async function choicesOf(method: string, query: Params, text: string): Promise<Choice[]> {
+  const reply = await webservice._getir<Row[]>(WebServiceBody.getDataList(method, query), 'sis', true);
+  return (reply?.result ?? []).map(row => [String(row._key), String(row[text] ?? row.kodu ?? '')]);
+}
+
+const identity = (row: Row) => ({ _key: row._key, stokkartkodu: row.stokkartkodu, aciklama: row.aciklama });
+const depots = () => data.depoListMiktar.map(row => row._key);
+const firstDepot = () => depots().find(key => sameKey(key, data.ontanimli__key_sis_depo)) ?? depots()[0];
+
+const movements = to(
+  'Scf2110',
+  'Malzeme Hareketleri',
+  row => ({
+    templateType: 'scf2110',
+    moduleName: 'scf',
+    title: 'Malzeme Hareketleri',
+    parameters: { dataScreen: { ...identity(row), birimadi: row.birimadi, depolar: depots() } },
+  }),
+  { key: 'malzemehareket', right: 'scf.scf2100.06' },
+);
+
+const about = (
+  screen: string,
+  text: string,
+  title: string,
+  key: string,
+  right: string,
+  more?: (c: Ctx) => Params,
+) =>
+  to(
+    screen,
+    text,
+    (row, c) => ({
+      templateType: screen.toLowerCase(),
+      moduleName: 'scf',
+      title,
+      parameters: { dataScreen: { ...identity(row), birimadi: row.birimadi } },
+      ...more?.(c),
+    }),
+    { key, right },
+  );
+
+const labels = to(
+  'Etk1202',
+  'Barkod Bas',
+  row => ({
+    data: row,
+    mod: 'New',
+    title: 'Malzeme Etiket/Barkod Basımı',
+    moduleName: 'etk',
+    templateType: 'etk1202',
+    subeler: data.subeler.map(one => [one._key, one.subeadi, one.depolar.map(depot => depot._key)]),
+  }),
+  { key: 'barkodbas', right: 'etk.etk1200.02' },
+);
+
+const ofStock = (row: Row) => ({ stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu } });
+
+const stocks: Omit<ListDef<Row, Loaded>, 'code'> = {
+  title: 'Stok-Malzeme Listesi',
+  method: 'scf_stokkart_listele',
+  rights: five('scf.scf2100'),
+  load: async () => {
+    const [groups, operations] = await Promise.all([
+      choicesOf('sis_depo_grubu_listele', { limit: 50, offset: 0, params: { combo: true } }, 'filtreadi'),
+      choicesOf(methods.ustIslem, {}, 'aciklama'),
+    ]);
+    return { groups, operations };
+  },
+  base: c => ({ params: { ...c.opening.props.paramsDefault, birimisimleri: 'True' } }),
+  search: ['karebarkod', 'aciklama', 'stokkartkodu'],
+  scan: { find: code => ({ params: { barkodWhere: code } }) },
+  top: [StoreGroups],
+  options: [
+    {
+      key: 'depo',
+      title: 'Depo',
+      or: 'depogrubu',
+      choices: () => data.depoListMiktar.map(row => [String(row._key), `${row.subeadi} - ${row.depoadi}`]),
+      // Whoever brings parameters of its own brings the warehouse too.
+      start: (c: Ctx<Loaded>) =>
+        c.opening.props.paramsDefault
+          ? undefined
+          : String(c.opening.props.key_sis_depo || firstDepot() || ''),
+      part: value => (value ? { params: { _key_sis_depo: value } } : {}),
+    },
+    {
+      key: 'depogrubu',
+      title: 'Depo Grubu',
+      or: 'depo',
+      choices: c => (c.loaded.groups.length ? c.loaded.groups : [['0', 'Depo Grubu Yok']]),
+      part: value =>
+        value === '0' ? { none: true } : value ? { params: { _key_sis_depo_filtre: value } } : {},
+    },
+    {
+      key: 'aktifpasif',
+      title: 'Aktif-Pasif',
+      choices: [
+        ['A', 'Aktif'],
+        ['P', 'Pasif'],
+        ['H', 'Hepsi'],
+      ],
+      start: 'A',
+      part: value => (value === 'H' ? {} : { filters: [['durum', '=', value]] }),
+    },
+    {
+      key: 'stoktakiler',
+      title: 'Yalnız Stokta Olanlar',
+      as: 'switch',
+      start: () => zxcommon.getScreenParameterValue('scf', 'scf.stok.stoktakilerigoster') === 'E',
+      part: on => (on ? { filters: [['fiili_stok', '>', '0']] } : {}),
+    },
+    {
+      key: 'ustislem',
+      title: 'Üst İşlem Türü',
+      as: 'many',
+      choices: c => c.loaded.operations,
+      part: keys => (keys?.length ? { params: { ustIslemTuruKeys: keys } } : {}),
+    },
+  ],
+  row: {
+    name: 'stokkartkodu',
+    picture: 'scf_stokkart',
+    hidden: { 'gen.scf.scf1100.05': ['fiili_stok', 'gercek_stok'] },
+    mark: row =>
+      Number(row.ozelliksayisi) > 0 ? 'V' : ['S', 'L'].includes(row.takip) ? row.takip : undefined,
+    design: design(
+      [
+        'marka #FF6D00 14 left 1',
+        'ozelkod2 #FF6D00 14 center 2',
+        'fiili_stok+birimadi #00994C 14 bold right 1',
+      ],
+      ['stokkartkodu black 12 left 1', 'yok', 'aciklama black 12 right 5'],
+      [
+        'anabarkod #1E8CCC 14 left 2',
+        '"%"+kdvsatis+kdvdurumu1 black 14 center 1 sayi',
+        'fiyat1+doviz1 black 14 bold right 2 para',
+      ],
+    ),
+  },
+  record: form('Scf2101', 'Stok Kart Bilgileri'),
+  tap: { ...movements, run: (row, c) => (c.can('scf.scf2100.06') ? movements.run(row, c) : undefined) },
+  add,
+  menu: [
+    remove,
+    copy,
+    view,
+    about('Scf2130', 'Malzeme Durumu', 'Malzeme Durumu', 'malzemedurum', 'scf.scf2100.09', () => ({
+      params: { _key_sis_depo: firstDepot() },
+    })),
+    movements,
+    about(
+      'Scf2170',
+      'Varyant Miktarları',
+      'Varyant Miktarları',
+      'stokvaryantmiktarlari',
+      'scf.scf2100.00',
+      c => ({
+        selectedDepoKey: c.chosen.depo,
+      }),
+    ),
+    about('Scf2320', 'Depo Miktarları', 'Stok Depo Miktarları', 'stokdepomiktarlari', 'scf.scf2100.00'),
+    labels,
+    rowDesign,
+    files('scf_stokkart'),
+    photos('scf_stokkart', 'Stok Resimleri'),
+  ],
+  reports: [
+    report('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'),
+    report('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
+    report('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
+    report('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'),
+  ],
+  remove: { method: 'scf_stokkart_sil', entity: 'Stok Malzeme' },
+  pick: {
+    // The line that asks has no place for serial numbers; offers and orders need none.
+    refuse: (row, c) => {
+      const kind = c.opening.mode === 'pick' ? c.opening.parameters?.sifType : undefined;
+      return kind && !['TEK', 'SIP'].includes(kind) && ['S', 'L'].includes(row.takip)
+        ? 'Serili ürünleri seçmeyiniz!'
+        : undefined;
+    },
+  },
+};
+
+/** The company's stock, and the same list where stock is picked from. */
+export const Scf2100 = defineList<Row, Loaded>({ ...stocks, code: 'Scf2100' });
+export const Scf2300 = defineList<Row, Loaded>({ ...stocks, code: 'Scf2300' });

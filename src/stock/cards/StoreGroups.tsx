@@ -1,0 +1,74 @@
+import { useEffect, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { sameKey } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import type { Ctx } from '@/framework/list/types';
+import { closedPanel, press, type StoreGroup, tilesOf } from './groups';
+
+/** Tiles over the store's product groups: a press restricts the list to a group and all under it. */
+export function StoreGroups({ list }: { list: Ctx }) {
+  const [groups, setGroups] = useState<StoreGroup[]>([]);
+  const [panel, setPanel] = useState(closedPanel);
+
+  useEffect(() => {
+    if (!list.can('scf.scf5520.00')) return;
+    const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
+    const body = WebServiceBody.getDataList('scf_magaza_urun_grubu_listele', query);
+    void webservice._getir<StoreGroup[]>(body, 'scf', true).then(reply => setGroups(reply?.result ?? []));
+  }, [list]);
+
+  function choose(group: StoreGroup) {
+    const next = press(groups, panel, group);
+    setPanel(next);
+    const keys = next.keys?.map(String).join(',');
+    list.set('magaza', keys ? { filters: [['_key_scf_magaza_urun_grubu', 'IN', keys]] } : {});
+  }
+
+  if (!groups.length) return null;
+  return (
+    <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.panel}>
+      {tilesOf(groups, panel).map(group => {
+        const header = group === panel.header;
+        const chosen = sameKey(group._key, panel.chosen);
+        const arrow = header ? '▲ ' : group.anamenu === 'E' ? '▼ ' : '';
+        return (
+          <Pressable
+            key={String(group._key)}
+            role="button"
+            aria-pressed={chosen}
+            onPress={() => choose(group)}
+            style={[
+              styles.tile,
+              { backgroundColor: group.renk || '#2AC062' },
+              header && styles.header,
+              chosen && styles.chosen,
+            ]}
+          >
+            <Text style={styles.text}>{`${arrow}${translate._(group.aciklama)}`}</Text>
+          </Pressable>
+        );
+      })}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  panel: { flexGrow: 0 },
+  tile: {
+    minHeight: 56,
+    minWidth: 96,
+    maxWidth: 180,
+    margin: 5,
+    paddingHorizontal: 10,
+    borderRadius: 5,
+    borderWidth: 3,
+    borderColor: 'transparent',
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  header: { borderColor: '#1E8CCC' },
+  chosen: { borderColor: '#FF6D00' },
+  text: { fontSize: 16, fontWeight: 'bold', color: 'black', textAlign: 'center' },
+});

@@ -1,0 +1,45 @@
+import { closedPanel, type Panel, press, type StoreGroup, tilesOf } from './groups';
+
+const group = (_key: number, kodu: string, anamenu = 'H'): StoreGroup => ({
+  _key,
+  kodu,
+  aciklama: kodu,
+  anamenu,
+});
+const groups = [
+  group(1, '01', 'E'),
+  group(2, '01.01', 'E'),
+  group(3, '01.01.01'),
+  group(4, '01.02'),
+  group(5, '02'),
+  group(6, '03'),
+  group(7, '010'),
+];
+
+// The tiles pressed one after the other, then the restriction and the tiles that follow.
+test.each<[string[], number[] | undefined, string[]]>([
+  [['01'], [1, 2, 3, 4], ['01', '01.01', '01.02']],
+  [['01', '01.02'], [4], ['01', '01.01', '01.02']],
+  [
+    ['01', '01.01'],
+    [2, 3],
+    ['01.01', '01.01.01'],
+  ],
+  [
+    ['01', '01.01', '01.01'],
+    [2, 3, 4],
+    ['01', '01.01', '01.02'],
+  ],
+  [['01', '01'], undefined, ['01', '02', '03', '010']],
+  [['02'], [5], ['01', '02', '03', '010']],
+  [['02', '02'], undefined, ['01', '02', '03', '010']],
+  [['02', '02', '02'], [5], ['01', '02', '03', '010']],
+  [['02', '03', '03'], [6], ['01', '02', '03', '010']],
+])('pressing %j', (codes, keys, tiles) => {
+  const panel = codes.reduce<Panel>(
+    (open, code) => press(groups, open, tilesOf(groups, open).find(tile => tile.kodu === code)!),
+    closedPanel,
+  );
+  expect(panel.keys).toEqual(keys);
+  expect(tilesOf(groups, panel).map(tile => tile.kodu)).toEqual(tiles);
+});

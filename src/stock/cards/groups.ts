@@ -1,0 +1,50 @@
+import type { Key } from '@/core/keys';
+
+export interface StoreGroup {
+  _key: Key;
+  /** Levels joined by points: "01.02" stands under "01". */
+  kodu: string;
+  aciklama: string;
+  renk?: string;
+  /** "E": it opens a level of its own. */
+  anamenu?: string;
+}
+
+export interface Panel {
+  /** The group whose level is open; none at the main groups. */
+  header?: StoreGroup;
+  /** The marked tile. */
+  chosen?: Key;
+  /** Main groups pressed lately: a second press of the same one lifts its restriction. */
+  pressed: Key[];
+  /** Groups that the list is restricted to; none: not restricted. */
+  keys?: Key[];
+}
+
+export const closedPanel: Panel = { pressed: [] };
+
+const under = (groups: StoreGroup[], kodu: string) =>
+  groups.filter(group => group.kodu.startsWith(`${kodu}.`));
+const depth = (kodu: string) => kodu.split('.').length;
+const children = (groups: StoreGroup[], { kodu }: StoreGroup) =>
+  under(groups, kodu).filter(group => depth(group.kodu) === depth(kodu) + 1);
+
+/** The tiles to show: the main groups, or an open group followed by what stands directly under it. */
+export const tilesOf = (groups: StoreGroup[], { header }: Panel): StoreGroup[] =>
+  header ? [header, ...children(groups, header)] : groups.filter(group => depth(group.kodu) === 1);
+
+export function press(groups: StoreGroup[], panel: Panel, group: StoreGroup): Panel {
+  const { header, pressed } = panel;
+  if (group === header) {
+    const parent = groups.find(one => one.kodu === group.kodu.split('.').slice(0, -1).join('.'));
+    if (!parent) return { pressed };
+    return { header: parent, pressed, keys: under(groups, parent.kodu).map(one => one._key) };
+  }
+  const opens = group.anamenu === 'E';
+  const again = !header && !opens && pressed.includes(group._key);
+  const memory = header ? pressed : [...pressed, group._key];
+  const next: Panel = { header, pressed: memory.length === 2 ? [] : memory };
+  if (again) return next;
+  const keys = [group, ...under(groups, group.kodu)].map(one => one._key);
+  return opens ? { ...next, header: group, keys } : { ...next, chosen: group._key, keys };
+}
