@@ -1,0 +1,220 @@
+/** The client's own roads, walked against this server: what one sends is what the other understands. */
+import { data } from '@/core/data';
+import { parseJson, toJson } from '@/core/json';
+import type { Outcome } from '@/core/webservice';
+import { type EntryProps, readEntry } from '@/documents/entry';
+import { changePaymentPlan, headerChanged } from '@/documents/header';
+import { deleteLine, offerWithholding } from '@/documents/lines';
+import { applyPromotion, listPromotions, removePromotion } from '@/documents/promotions';
+import { openingFields, rebuild } from '@/documents/recovery';
+import type { Io, Road } from '@/documents/road';
+import { saveDocument } from '@/documents/save';
+import { addPicked, scanCodes } from '@/documents/scan';
+import { documentSession } from '@/documents/session/names';
+import { EditingSession, type Row } from '@/documents/session/session';
+import { type ActionKey, transferFrom } from '@/documents/transfers';
+import { readJson, writeJson } from '../json.ts';
+import { listMethod } from '../lists.ts';
+import { parameters } from '../system/parameters.ts';
+import { createWorld } from '../world.ts';
+
+let world: ReturnType<typeof createWorld>;
+let cut = false;
+
+/** As over the wire, so that a key that became a double on the way is found out. */
+async function call(body: Row): Promise<Outcome<any>> {
+  const [[method, args]] = Object.entries<Row>(readJson(toJson(body)));
+  const reply = parseJson(writeJson(world.answer(method, args))) as Row & { code: number };
+  if (cut) return { state: 'unknown' };
+  if (Number(reply.code) === 200) return { state: 'done', reply };
+  return { state: 'refused', reply, reasons: reply.errors ?? [reply.msg] };
+}
+const ask = async (method: string, args: Row = {}): Promise<any> => {
+  const { session_id, firma_kodu, donem_kodu } = data;
+  const outcome = await call({ [method]: { session_id, firma_kodu, donem_kodu, ...args } });
+  return outcome.state === 'done' ? outcome.reply.result : undefined;
+};
+const login = () => {
+  data.session_id = String(world.answer('login', { username: 'demo', password: 'demo' }).msg);
+};
+
+async function start(props: EntryProps & { parameters: Row }, answers: Row = {}, opens: Row = {}) {
+  const told: string[] = [];
+  const io: Io = {
+    ask: async (title, text, choices) => {
+      told.push(`${title}: ${text}`);
+      return answers[title] ?? choices?.[0];
+    },
+    say: text => told.push([text].flat().join(' / ')),
+    open: async (screen, given) => opens[screen]?.(given),
+    has: screen => screen in opens,
+    call: (method, args) =>
+      call({ [method]: { session_id: data.session_id, firma_kodu: 1, donem_kodu: 2, ...args } }),
+  } as Io;
+  const of = readEntry(props, { may: () => true, par: name => String(parameters[name] ?? '') });
+  const session = new EditingSession(documentSession, call);
+  expect((await session.open(openingFields(of))).state).toBe('done');
+  const road: Road = { of, session, io, title: of.kind.title };
+  return { road, session, told };
+}
+const invoice = (sifTur = '3', more: Row = {}) => ({
+  mod: 'New',
+  parameters: { sifType: 'FAT', sifTur },
+  ...more,
+});
+
+const stock = async (code: string) =>
+  (
+    await ask('scf_stokkart_listele', { filters: [{ field: 'stokkartkodu', operator: '=', value: code }] })
+  )[0];
+const account = async (code: string) =>
+  (
+    await ask('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
+  )[0];
+const scanner = {
+  approval: { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' },
+  missing: () => [],
+  terminalWantsScenario: async () => false,
+  stored: async () => {},
+};
+
+beforeAll(() => {
+  world = createWorld();
+});
+beforeEach(() => {
+  cut = false;
+  Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
+  login();
+});
+afterEach(() => expect(world.unknown()).toEqual([]));
+
+test('an item is sold, from the account to the list', async () => {
+  const { road, session, told } = await start(invoice(), { 'Rapor ekranına gidilsin mi?': 'Vazgeç' });
+  const customer = await account('120.009');
+  await headerChanged(road, '_key_scf_carikart', customer, customer);
+  expect(told).toEqual([expect.stringContaining('Cari Kart: Siparişleri yalnız')]);
+  const item = await stock('KRT-004');
+  expect(await scanCodes(road, 'multi_barcode', [{ no: item.barkodu, miktar: '2' }])).toMatchObject({
+    taken: true,
+  });
+  expect(await scanCodes(road, 'multi_barcode', [{ no: 'YOK', miktar: '1' }])).toEqual({ taken: false });
+  // Scans answer with lines alone; the totals are read when they are looked at.
+  await session.refresh();
+  const { net } = session.document!;
+  expect(await saveDocument(road, scanner)).toBe(true);
+  const [row] = await ask('scf_fatura_listele', { sorts: [{ field: '_key', sorttype: 'DESC' }], limit: 1 });
+  expect(row).toMatchObject({ net, __carikartkodu: '120.009' });
+});
+
+test('a stock in sizes takes its quantities from the grid, and the scan itself is gone', async () => {
+  const shirt = await stock('OZL-VARYANT');
+  const { m_varyantlar } = await ask('scf_stokkart_getir', { key: shirt._key });
+  const grid = () => [
+    { _key: m_varyantlar[1]._key, miktar: 2, birimfiyati: 190 },
+    { _key: m_varyantlar[4]._key, miktar: 3, birimfiyati: 190 },
+  ];
+  const { road, session } = await start(invoice(), {}, { Scf2300Varyant: grid });
+  await scanCodes(road, 'multi_barcode', [{ no: shirt.barkodu, miktar: '1' }]);
+  expect(session.lines.map(line => [Number(line.miktar), line.m_varyantlar.length])).toEqual([[5, 2]]);
+});
+
+test('extra materials come when they are wanted, picked stocks and services too', async () => {
+  const { road, session } = await start(invoice(), { 'Ek Malzemeler!': 'Evet' });
+  await scanCodes(road, 'multi_barcode', [{ no: (await stock('OZL-EK')).barkodu, miktar: '1' }]);
+  expect(session.lines).toHaveLength(2);
+  const [service] = await ask('scf_hizmetkart_listele', { limit: 1 });
+  await addPicked(road, [{ ...(await stock('KRT-007')), selectedMiktar: '4' }, service]);
+  expect(session.lines.map(line => line.kalemturu)).toEqual(['MLZM', 'MLZM', 'MLZM', 'HZMT']);
+  await deleteLine(road, session.getState().ids[0]!);
+  expect(session.lines.map(line => Number(line.miktar))).toEqual([1, 4, 1]);
+});
+
+test.each<[ActionKey, string, string]>([
+  ['siparisfisi', 'IRS', '3'],
+  ['siparishareketi', 'IRS', '3'],
+  ['siparisfisi', 'FAT', '3'],
+  ['irsaliye', 'FAT', '3'],
+  ['irsaliye', 'FAT', '1'],
+  ['tekliffisi', 'SIP', '2'],
+  ['tekliffisihareketi', 'FAT', '3'],
+  ['talepfisi', 'SIP', '1'],
+  ['talephareketi', 'TEK', '2'],
+  ['siparisfisi', 'TSL', '2'],
+])('"%s" into %s %s finds something and takes it', async (key, sifType, sifTur) => {
+  const pick = async ({ screenName, filterScreenParameter: filters, defaultParam: params }: Row) => {
+    const method = listMethod(screenName.replace('Functional', ''))!;
+    return (await ask(method, { filters, params })).slice(0, 1);
+  };
+  const screens = ['Scf2200', 'Scf2210', 'Scf2250', 'Scf2260', 'Scf2270', 'Scf2500', 'Scf2510Functional'];
+  const { road, session, told } = await start(
+    { mod: 'New', parameters: { sifType, sifTur } },
+    {},
+    Object.fromEntries(screens.map(screen => [screen, pick])),
+  );
+  await transferFrom(road, key);
+  expect(told).toEqual([]);
+  expect(session.lines.length).toBeGreaterThan(0);
+});
+
+test('promotion, withholding and a plan for the lines', async () => {
+  const { road, session } = await start(invoice('2'));
+  await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
+  const [offer] = await listPromotions(road);
+  expect(await applyPromotion(road, offer!, { [String(offer!.hediyestokdetails[0]._key)]: '1' })).toBe(true);
+  expect(session.lines).toHaveLength(2);
+  await removePromotion(road, session.getState().ids[0]!);
+  expect(session.lines).toHaveLength(1);
+  const [plan] = (await ask('scf_odeme_plani_listele', { limit: 1 })) ?? [];
+  expect(await changePaymentPlan(road, plan._key)).toBe(true);
+  expect(session.lines[0]!._key_scf_odeme_plani._key).toBe(plan._key);
+
+  const purchase = await start(invoice('1'));
+  await scanCodes(purchase.road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '1' }]);
+  await offerWithholding(purchase.road);
+  expect(Number(purchase.session.document!.stopajyuzde)).toBe(20);
+});
+
+test('a lost document is built up again as it was', async () => {
+  const first = await start(invoice());
+  const customer = await account('120.007');
+  await headerChanged(first.road, '_key_scf_carikart', customer, customer);
+  const codes = await Promise.all(['KRT-001', 'OZL-SERI', 'KRT-004'].map(stock));
+  await scanCodes(
+    first.road,
+    'multi_barcode',
+    codes.map(({ barkodu }) => ({ no: barkodu, miktar: '3' })),
+  );
+  await scanCodes(first.road, 'multi_serial', [{ no: 'BO20261002', miktar: '1', turu: 'S' }]);
+  const edit = first.session.editFooter();
+  await edit.change('oran', '7');
+  await edit.keep();
+  await first.session.refresh();
+  const lost = first.session.document!;
+  login();
+  const second = await start(invoice());
+  expect(await rebuild(second.road, lost, true)).toBe(true);
+  await second.session.refresh();
+  const shown = ({ net, toplam, toplamindirim, m_kalemler, m_altlar }: Row) => ({
+    amounts: [net, toplam, toplamindirim],
+    lines: m_kalemler.map((line: Row) => [line.miktar, line.tutari, line.m_seriler.length]),
+    items: m_altlar.map((item: Row) => [item.turu, item.oran, item.tutar]),
+  });
+  expect(shown(second.session.document!)).toEqual(shown(lost));
+});
+
+test('a save whose answer is lost books once, and is not called failed', async () => {
+  const { road, session, told } = await start(invoice('2'));
+  await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '1' }]);
+  const count = async () => (await ask('scf_fatura_listele')).length;
+  const before = await count();
+  const save = session.save.bind(session);
+  session.save = async params => {
+    cut = true;
+    const outcome = await save(params);
+    cut = false;
+    return outcome;
+  };
+  await saveDocument(road, scanner);
+  expect(await count()).toBe(before + 1);
+  expect(told.join()).toMatch(/büyük olasılıkla kaydedildi|kesin değil/);
+});
