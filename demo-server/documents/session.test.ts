@@ -77,6 +77,62 @@ test('a sold item is in the invoice list, out of the warehouse and on the accoun
   expect(Number(stock('KRT-004').fiili_stok)).toBe(held);
 });
 
+test('a cash invoice is paid at once: the account owes no more, in whatever currency the money came', () => {
+  const owing = () => account('120.003').bakiye;
+  const before = owing();
+  const { set, scan, save, now } = open('FAT', '2');
+  set('_key_scf_carikart', account('120.003')._key);
+  set('_key_scf_kasa', call('scf_kasakart_listele').result[0]._key);
+  scan({ no: stock('KRT-004').barkodu, miktar: '10' });
+  const net = Number(now().net);
+  const dollar = call('sis_doviz_kuru_listele').result.find((row: Row) => row.adi === 'USD');
+  const rest = net - Number(dollar.kur1);
+  const _odemeler = [
+    { _key_scf_odeme_plani: 3840, tutar: rest, _key_sis_doviz: 0 },
+    { _key_scf_odeme_plani: 0, tutar: 1, _key_sis_doviz: dollar._key },
+  ];
+  const { key } = save({ _odemeler, uuid: '' });
+  expect(Number(owing())).toBeCloseTo(Number(before));
+  expect(call('scf_fatura_sil', { key }).errors).toEqual([expect.stringContaining('kasa işlemlerinden')]);
+});
+
+describe('an invoice in the list', () => {
+  const one = (field: string, value: string): Row =>
+    call('scf_fatura_listele', { filters: [{ field, operator: '=', value }], limit: 1 }).result[0];
+  const cancel = (row: Row, more: Row = {}) =>
+    call('scf_fatura_guncelle', { kart: { _key: row._key, iptal: 'X', irsaliyeiptal: false, ...more } });
+
+  test.each([
+    ['locked', 'kilitli', 't'],
+    ['accounted', 'muhasebelesme', 'M'],
+  ])('that is %s stays', (_, field, value) => {
+    const row = one(field, value);
+    expect(code(call('scf_fatura_sil', { key: row._key }))).toBe(202);
+    expect(one('_key', String(row._key)).fisno).toBe(row.fisno);
+  });
+
+  test('that is accounted can not be cancelled', () => {
+    expect(code(cancel(one('muhasebelesme', 'M')))).toBe(202);
+  });
+
+  test('is cancelled together with its dispatch note, or sets it free', () => {
+    const [note] = call('scf_irsaliye_listele', {
+      filters: [{ field: '__fatura', operator: '=', value: 'F' }],
+    }).result;
+    const again = () =>
+      call('scf_irsaliye_listele', { filters: [{ field: '_key', operator: '=', value: note._key }] })
+        .result[0];
+    const row = one('_key', String(note._key_scf_fatura));
+    expect(code(cancel(row, { iptalnedeni: 'Yanlış cari' }))).toBe(200);
+    expect(again()).toMatchObject({ iptal: '-', __fatura: '-' });
+    const { on, save } = open();
+    on('fis_aktar', { keyler: [String(note._key)], aktarim_tipi: 'irsaliye' });
+    const second = one('_key', String(save().result._key));
+    expect(code(cancel(second, { irsaliyeiptal: true }))).toBe(200);
+    expect(again().iptal).toBe('X');
+  });
+});
+
 test('codes arrive last first, raise their line, and unknown ones are told apart', () => {
   const [a, b] = [stock('KRT-001'), stock('KRT-004')];
   const { scan, now } = open();
