@@ -17,6 +17,22 @@ const slipKinds: Record<string, string> = {
   KF: 'Kur Farkı Fişi',
 };
 
+export const visitKinds: Record<string, string> = {
+  0: 'Fatura',
+  1: 'İrsaliye',
+  2: 'Sipariş',
+  3: 'Kasa Fişi',
+  4: 'Görev',
+  5: 'Görüşme Notu',
+  6: 'Servis Formu',
+  7: 'Güne Başla',
+  8: 'Ziyarete Başla',
+  10: 'Ziyareti Bitir',
+  11: 'Günü Bitir',
+  12: 'Teklif',
+  13: 'Çek-Senet Bordrosu',
+};
+
 const no = (value: unknown) => value === false || value === 'False' || value === 'H';
 
 /** What moved an account. Notes not yet invoiced, undelivered orders and guarantees count only where asked for. */
@@ -42,8 +58,38 @@ export function balances(ctx: Ctx, args: Row = {}): Map<bigint, number> {
 const main = (account: Row): Row => account.m_adresler?.[0] ?? {};
 const cityOf = (db: Db, address: Row) => db.find(address._key_sis_sehirler)?.sehiradi ?? '';
 
+const origins = {
+  fatura: 'FATURA',
+  carifis: 'CARIFIS',
+  kasaislem: 'KASAISLEM',
+  cs: 'CEK-SENET',
+  bankafisi: 'BANKA',
+};
+
+/** Where a balance comes from, as texts that begin with the amount. */
+function originColumns(rows: Row[]): Row {
+  const sum = (name: string, fits: (row: Row) => boolean) =>
+    decimal(rows.reduce((total, row) => (fits(row) ? total + Number(row[name]) : total), 0));
+  const waiting = (kind: string) => (row: Row) => row.bekleyen === kind;
+  return {
+    ...Object.fromEntries(
+      Object.entries(origins).flatMap(([origin, tip]) =>
+        ['borc', 'alacak'].map(side => [
+          `${side}_${origin}_bilgi`,
+          sum(side, row => row.tip === tip && !row.bekleyen),
+        ]),
+      ),
+    ),
+    borcservisformu: decimal(0),
+    borc_irsaliye_bilgi: sum('borc', waiting('IRS')),
+    alacak_irsaliye_bilgi: sum('alacak', waiting('IRS')),
+    teslimolmamissiparis_bilgi: `${sum('borc', waiting('SIP'))},${sum('alacak', waiting('SIP'))}`,
+  };
+}
+
 function accountRows(args: Row, ctx: Ctx): Row[] {
   const sums = balances(ctx, args);
+  const byAccount = Map.groupBy(ctx.ledger('cari'), row => row._key_scf_carikart);
   return ctx.db.table('scf_carikart').map(account => {
     const balance = sums.get(account._key) ?? 0;
     const address = main(account);
@@ -57,6 +103,7 @@ function accountRows(args: Row, ctx: Ctx): Row[] {
       ceptel,
       telefon1,
       sehir: cityOf(ctx.db, address),
+      ...originColumns(byAccount.get(account._key) ?? []),
       ...(photoOf(ctx.db, account._key) && { aws_url: photoOf(ctx.db, account._key) }),
     };
   });
@@ -224,6 +271,10 @@ export const accounts: Area = {
     sis_sistem_zamani_getir: (_, { now, today }) => ({ result: `${today()} ${timeText(now())}` }),
   },
   before: {
+    dag_rota_ziyaret(row) {
+      row.islemturu = String(row.islemturu);
+      row.islemturuack = visitKinds[row.islemturu] ?? '';
+    },
     scf_carikart(row, { db }, old) {
       if (!row.carikartkodu) throw refuse('Cari kart kodu boş olamaz.');
       if (!row.unvan) throw refuse('Ünvan boş olamaz.');

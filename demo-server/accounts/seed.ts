@@ -193,4 +193,32 @@ export function seedAccounts(db: Db) {
     })),
   });
   for (const stop of route.m_cariler) stop._key_dag_rota = route._key;
+
+  // Yesterday's round; today's has not begun.
+  const visit = (islemturu: string, islemturuack: string, saat: string, stop: Row = {}) =>
+    db.add('dag_rota_ziyaret', {
+      _key_dag_rota: route._key,
+      _key_scf_sevkaraci: vehicle._key,
+      _key_sis_kullanici: by._user,
+      _key_scf_carikart: stop._key_scf_carikart ?? 0,
+      _key_scf_carikart_adresleri: stop._key_scf_carikart_adresleri ?? 0,
+      islemturu,
+      islemturuack,
+      _key_islem: 0,
+      islemfisno: '',
+      tarih: db.day(-1),
+      saat,
+      arackm: islemturu === '11' ? vehicle.sonkm : vehicle.sonkm - 84,
+      note: '',
+      latitude: 0,
+      longitude: 0,
+      durum: 'A',
+      ...by,
+    });
+  visit('7', 'Güne Başla', '08:30:00');
+  for (const [i, stop] of route.m_cariler.slice(0, 3).entries()) {
+    visit('8', 'Ziyarete Başla', `${10 + i}:05:00`, stop);
+    visit('10', 'Ziyareti Bitir', `${10 + i}:40:00`, stop);
+  }
+  visit('11', 'Günü Bitir', '17:45:00');
 }

@@ -130,23 +130,25 @@ export const stock: Area = {
         .reverse();
     },
     scf_stok_varyant_miktarlari_listele(args, ctx) {
-      const card = cardOf(args, ctx);
+      const cards = keyOf(args.params?._key) ? [cardOf(args, ctx)] : ctx.db.table('scf_stokkart');
       const places = warehouses(args, ctx);
       const moves = ctx.ledger('varyant').filter(row => !places || places.has(row._key_sis_depo));
-      return card.m_varyantlar.map((variant: Row) => {
-        const own = moves.filter(row => row._key_varyant === variant._key);
-        const byPlace = Map.groupBy(own, row => row._key_sis_depo);
-        const sum = (rows: Row[]) => decimal(rows.reduce((total, row) => total + amount(row), 0));
-        const texts = Object.entries(variant)
-          .filter(([name, key]) => name.startsWith('_key_scf_stokkart_ozellik') && key)
-          .map(([, key]) => ctx.db.find(key)?.aciklama);
-        return {
-          ...variant,
-          ozellikler: texts.join(' - '),
-          toplammiktar: sum(own),
-          ...Object.fromEntries([...byPlace].map(([place, rows]) => [`miktar$${place}`, sum(rows)])),
-        };
-      });
+      return cards
+        .flatMap(card => card.m_varyantlar)
+        .map((variant: Row) => {
+          const own = moves.filter(row => row._key_varyant === variant._key);
+          const byPlace = Map.groupBy(own, row => row._key_sis_depo);
+          const sum = (rows: Row[]) => decimal(rows.reduce((total, row) => total + amount(row), 0));
+          const texts = Object.entries(variant)
+            .filter(([name, key]) => name.startsWith('_key_scf_stokkart_ozellik') && key)
+            .map(([, key]) => ctx.db.find(key)?.aciklama);
+          return {
+            ...variant,
+            ozellikler: texts.join(' - '),
+            toplammiktar: sum(own),
+            ...Object.fromEntries([...byPlace].map(([place, rows]) => [`miktar$${place}`, sum(rows)])),
+          };
+        });
     },
     scf_stokkart_birimleri_listele: (_, { db }) =>
       db.table('scf_stokkart').flatMap(card =>

@@ -54,11 +54,8 @@ export const system: Area = {
       const rows = db.table('sis_doviz').filter(row => !wanted || row._key === wanted);
       return { result: rows.map(row => rateRow(db, row, tarih || today())) };
     },
-    sis_okunmayan_mesaj_sayisi_getir: (_, { db, user }) => ({
-      result: db.table('sis_mesaj').filter(row => row._key_alici === user._key && row.okundu === 'f').length,
-    }),
   },
-  tables: ['sis_takvim_girdi', 'sis_mesaj', 'sis_kullanici_tercihi'],
+  tables: ['sis_kullanici_tercihi'],
   before: {
     // A preference of one value is read back as `tercihData`, a row design as `tercih`.
     sis_kullanici_tercihi(row) {

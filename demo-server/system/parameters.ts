@@ -33,6 +33,8 @@ export const parameters: Record<string, string | number> = {
   'scf.hizmet.satiskdvoranitoptan': 20,
   'scf.hizmet.aliskdvorani': 20,
 
+  // Metres between the user and the customer at which a visit may begin; 0: anywhere.
+  'mob.mob.rotamesafesi': 0,
   'dag.rota.ziyaret.ziyaretlersiraliolsun': 'H',
   'dag.rota.ziyaret.carilerbitmedengunbitirilmesin': 'H',
 };

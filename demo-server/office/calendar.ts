@@ -1,0 +1,96 @@
+/** Calendar entries: personal ones are shared by user keys, the others belong to a named calendar. */
+import { type Area, type Ctx, type Db, dayText, type Row, refuse } from '../core.ts';
+import { keyOf } from '../json.ts';
+
+const keysOf = (value: unknown): bigint[] =>
+  (Array.isArray(value) ? value : String(value ?? '').split(',')).map(keyOf).filter(Boolean);
+
+function moved(day: string, unit: string, count: number): string {
+  const [year, month, date] = day.split('-').map(Number);
+  const months = { ay: count, yıl: 12 * count }[unit] ?? 0;
+  const days = { gün: count, hafta: 7 * count }[unit] ?? 0;
+  return dayText(new Date(year, month - 1 + months, date + days, 12));
+}
+
+const reminderUnits = ['', '', 'gün', 'hafta', 'ay'];
+
+function entryRow(entry: Row, db: Db): Row {
+  const calendar = db.find(entry._key_sis_takvim);
+  return {
+    ...entry,
+    mod_txt: Number(entry.mod) === 2 ? 'Tüm Gün' : 'Normal',
+    kullanicikeys: entry.kullanicikeys.join(','),
+    takvimaciklama: calendar ? `${calendar.kodu}-${calendar.aciklama}` : '',
+  };
+}
+
+const visible = ({ db, user }: Ctx): Row[] =>
+  db
+    .table('sis_takvim_girdi')
+    .filter(entry => keyOf(entry._key_sis_takvim) || entry.kullanicikeys.includes(user._key));
+
+export const calendar: Area = {
+  seed(db) {
+    const [demo, sales, store] = db.table('sis_kullanici').map(user => user._key);
+    db.add('sis_kullanici_grup', { grupadi: 'SATIS', aciklama: 'Satış ekibi', durum: 'A' });
+    const meetings = db.add('sis_takvim', {
+      kodu: 'TOP',
+      aciklama: 'Toplantılar',
+      turu: 'B',
+      _key_sis_grup: 0,
+    });
+    const texts = ['Haftalık toplantı', 'Bayi ziyareti', 'Sayım hazırlığı', 'Diş hekimi', 'Fuar', 'Eğitim'];
+    for (let i = 0; i < 15; i++) {
+      const allDay = i % 7 === 4;
+      const shared = i % 3 === 0;
+      db.add('sis_takvim_girdi', {
+        tarih: db.day(i - 5),
+        baslangic: allDay ? 0 : 540 + (i % 6) * 75,
+        sure: allDay ? 0 : 60,
+        mod: allDay ? 2 : 1,
+        metin: texts[i % texts.length],
+        renk: ['#00aa00', '#1E8CCC', '#FF6D00'][i % 3],
+        kullanicikeys: shared ? [] : [demo, ...(i % 2 ? [sales, store] : [])],
+        _key_sis_takvim: shared ? meetings._key : 0,
+        hatirlatmatipi1: i % 5 === 0 ? 1 : 0,
+        hatirlatmazamani1: i % 5 === 0 ? '15' : '',
+        hatirlatmazamanicinsi1: 0,
+        hatirlatmaprm1: '',
+        _user: demo,
+      });
+    }
+  },
+  views: {
+    sis_tumtakvim_girdi_listele: (_, ctx) => visible(ctx).map(entry => entryRow(entry, ctx.db)),
+    sis_takvim_girdi_hatirla: (_, ctx) =>
+      visible(ctx)
+        .filter(entry => Number(entry.hatirlatmatipi1))
+        .map(entry => ({
+          ...entryRow(entry, ctx.db),
+          _key_sis_kullanicilar: entry.kullanicikeys.length ? entry.kullanicikeys : [entry._user],
+          hatirlatmatarihsaat1: moved(
+            entry.tarih,
+            reminderUnits[Number(entry.hatirlatmazamanicinsi1)] ?? '',
+            -Number(entry.hatirlatmazamani1 || 0),
+          ),
+        })),
+  },
+  before: {
+    sis_takvim_girdi(entry, { db, user }, old) {
+      if (!entry.metin) throw refuse('Açıklama boş olamaz.');
+      const { cogalt, tekrarperyoduturu, tekrarperyodu, tekrarsayisi } = entry;
+      for (const name of ['cogalt', 'tekrarperyoduturu', 'tekrarperyodu', 'tekrarsayisi', 'mod_txt'])
+        delete entry[name];
+      entry._key_sis_takvim = keyOf(entry._key_sis_takvim) || 0;
+      const shared = keysOf(entry.kullanicikeys);
+      const author = old?._user ?? user._key;
+      entry.kullanicikeys = entry._key_sis_takvim ? [] : [...new Set([author, ...shared])];
+      // A new entry is the first of its repetitions.
+      const more = cogalt ? Number(tekrarsayisi) - (old ? 0 : 1) : 0;
+      for (let i = 1; i <= Math.min(more, 366); i++) {
+        const tarih = moved(entry.tarih, String(tekrarperyoduturu), i * Number(tekrarperyodu || 1));
+        db.add('sis_takvim_girdi', { ...entry, _key: 0n, tarih, _user: author });
+      }
+    },
+  },
+};

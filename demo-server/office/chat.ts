@@ -1,0 +1,177 @@
+/** Messages between users and in groups, with their files. */
+import { type Area, type Ctx, dayText, fail, type Row, timeText } from '../core.ts';
+import { keyOf } from '../json.ts';
+
+const groupKey = ({ grupkey, _key_sis_chat_grup }: Row) => keyOf(grupkey ?? _key_sis_chat_grup);
+
+/** The messages of one conversation, the newest first. */
+function messagesWith(partner: bigint, { db, user }: Ctx): Row[] {
+  const own = user._key;
+  return db
+    .table('sis_chat_mesaj')
+    .filter(({ _key_sis_kullanici_gonderici: from, _key_sis_kullanici_alici: to }) =>
+      partner === to ? from === own || !!db.find(to)?.grupadi : from === partner && to === own,
+    )
+    .toReversed();
+}
+
+const unread = (rows: Row[], { user }: Ctx) =>
+  rows.filter(row => row._key_sis_kullanici_gonderici !== user._key && !row.okuyanlar.includes(user._key))
+    .length;
+
+const groupsOf = ({ db, user }: Ctx) =>
+  db.table('sis_chat_grup').filter(group => group.kullanicikeys.includes(user._key));
+
+function conversation(row: Row, ctx: Ctx): Row {
+  const messages = messagesWith(row._key, ctx);
+  const [last] = messages;
+  return {
+    ...row,
+    lastmessage: last?.mesaj ?? '',
+    lastmessagesender: last?.gonderici ?? '',
+    lastmessagetime: last?.tarih ?? '',
+    okunmayanmesaj: unread(messages, ctx),
+  };
+}
+
+function conversations({ params = {} }: Row, ctx: Ctx): Row[] {
+  const allowed = (right: unknown) => right !== false && right !== 'False';
+  const people = ctx.db
+    .table('sis_kullanici')
+    .filter(user => user !== ctx.user && messagesWith(user._key, ctx).length)
+    .map(user => ({
+      _key: user._key,
+      kullaniciadi: user.kullaniciadi,
+      gercekadi: user.gercekadi,
+      aws_url: user.aws_url ?? '',
+      durum: user.durum,
+      chat_durum: user.chat_durum ?? 0,
+      customdurum: user.chat_durum_mesaj ?? '',
+    }));
+  return [
+    ...(allowed(params.bireyselYetki) ? people : []),
+    ...(allowed(params.grupYetki) ? groupsOf(ctx) : []),
+  ].map(row => conversation(row, ctx));
+}
+
+const preference = (ctx: Ctx, code: string) =>
+  ctx.db
+    .table('sis_kullanici_tercihi')
+    .find(row => row.tercihkodu === code && keyOf(row._key_sis_kullanici) === ctx.user._key);
+
+export const chat: Area = {
+  tables: ['sis_chat_mesaj', 'sis_chat_grup'],
+  seed(db) {
+    const [demo, sales, store] = db.table('sis_kullanici');
+    const group = db.add('sis_chat_grup', {
+      grupadi: 'Mağaza',
+      turu: 'O',
+      aciklama: 'Mağaza ve depo',
+      kullanicikeys: [demo._key, sales._key, store._key],
+      yoneticiler: [demo._key],
+      readonly: 'H',
+      aws_url: '',
+    });
+    const lines: [Row, Row, string][] = [
+      [sales, demo, 'Gökserpin siparişini onayladınız mı?'],
+      [demo, sales, 'Evet, sabah onayladım.'],
+      [sales, demo, 'Teşekkürler, sevkiyata bilgi veriyorum.'],
+      [store, demo, 'Çay kolileri geldi.'],
+      [store, group, 'Sayım cuma günü.'],
+      [demo, group, 'Tamam.'],
+    ];
+    for (const [i, [from, to, mesaj]] of lines.entries())
+      db.add('sis_chat_mesaj', {
+        mesaj,
+        tarih: `${db.day(i < 3 ? -1 : 0)} 08:${10 + i}:00`,
+        _key_sis_kullanici_gonderici: from._key,
+        _key_sis_kullanici_alici: to._key,
+        gonderici: from.kullaniciadi,
+        dosya: false,
+        dosyaboyutu: '',
+        data: '',
+        _key_sis_chat_mesaj_yanit: 0,
+        cevaplananmesaj: '',
+        okuyanlar: i < 2 ? [demo._key, sales._key] : [from._key],
+      });
+  },
+  views: { sis_sohbet_listele: conversations },
+  methods: {
+    sis_okunmayan_mesaj_sayisi_getir: (_, ctx) => ({
+      result: conversations({}, ctx).reduce((sum, row) => sum + row.okunmayanmesaj, 0),
+    }),
+    sis_chatekran_guncelle({ params, limit }, ctx) {
+      const last = keyOf(params?.lastKey);
+      const rows = messagesWith(groupKey(params) || keyOf(params?.alicikey), ctx).filter(
+        row => row._key > last,
+      );
+      // What is shown has been read.
+      for (const row of rows) if (!row.okuyanlar.includes(ctx.user._key)) row.okuyanlar.push(ctx.user._key);
+      const shown = rows.slice(
+        Number(params?.start) || 0,
+        (Number(params?.start) || 0) + (Number(limit) || 25),
+      );
+      return { result: shown.map(({ okuyanlar, data, datatipi, ...row }) => row) };
+    },
+    sis_mesaj_gonder({ params }, { db, user, now, unknown }) {
+      const to = groupKey(params) || keyOf(params._key_sis_kullanici_alici);
+      if (!db.find(to)) throw fail('Alıcı bulunamadı.');
+      if (keyOf(params._key_sis_kullanici_gonderici) !== user._key) unknown('message in another user’s name');
+      const row = db.add('sis_chat_mesaj', {
+        mesaj: params.fileName || params.mesaj,
+        tarih: `${dayText(now())} ${timeText(now())}`,
+        _key_sis_kullanici_gonderici: user._key,
+        _key_sis_kullanici_alici: to,
+        gonderici: user.kullaniciadi,
+        dosya: !!params.dosya,
+        dosyaboyutu: params.dosyaboyutu ?? '',
+        datatipi: params.datatipi ?? '',
+        data: params.data ?? '',
+        _key_sis_chat_mesaj_yanit: keyOf(params._key_sis_chat_mesaj_yanit) || 0,
+        cevaplananmesaj: params.cevaplananmesaj ?? '',
+        okuyanlar: [user._key],
+      });
+      return { result: row._key };
+    },
+    sis_mesaj_sil({ params }, { db, user }) {
+      const row = db.table('sis_chat_mesaj').find(one => one._key === keyOf(params._key));
+      if (!row || row._key_sis_kullanici_gonderici !== user._key) throw fail('Mesaj silinemedi.');
+      db.remove('sis_chat_mesaj', row);
+      return { msg: 'Mesaj silindi.' };
+    },
+    sis_chatdosya_getir({ params }, { db }) {
+      const row = db.find(params.fileKey);
+      if (!row?.dosya) throw fail('Dosya bulunamadı.');
+      return { result: { dataType: row.datatipi, data: row.data } };
+    },
+    sis_okundu_isaretle({ params }, ctx) {
+      for (const row of messagesWith(groupKey(params) || keyOf(params.alicikey), ctx))
+        if (!row.okuyanlar.includes(ctx.user._key)) row.okuyanlar.push(ctx.user._key);
+      return {};
+    },
+    sis_grup_sil({ params }, { db, user }) {
+      const group = db.find(groupKey(params));
+      if (!group) throw fail('Grup bulunamadı.');
+      group.kullanicikeys = group.kullanicikeys.filter((key: bigint) => key !== user._key);
+      return { msg: 'Gruptan ayrıldınız.' };
+    },
+    sis_chatdurum_guncelle({ params }, { user }) {
+      Object.assign(user, params);
+      return {};
+    },
+    sis_bildirim_tercihi_getir: ({ params }, ctx) => ({
+      result: preference(ctx, `sis5500.muteuser.${params?.tercihKodu}`)?.tercih ?? 'H',
+    }),
+    sis_bildirim_tercihi_degistir({ kart }, ctx) {
+      const row = preference(ctx, kart.tercihkodu);
+      if (row) row.tercih = kart.tercih;
+      else
+        ctx.db.add('sis_kullanici_tercihi', {
+          _key_sis_kullanici: ctx.user._key,
+          tercihkodu: kart.tercihkodu,
+          tercih: kart.tercih,
+        });
+      return {};
+    },
+  },
+};
