@@ -5,8 +5,10 @@ import { translate } from '@/core/translate';
 import type { FieldDefinition, Page } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
 import {
+  branchField,
   cardField,
   cardOf,
+  depotField,
   type Entry,
   hasRef,
   invoicesOfGroup,
@@ -86,25 +88,45 @@ function isAccountBound(of: Entry, first: Row | undefined): boolean {
   return of.type === 'IRS' && bound('_key_scf_siparis_kalemi', 'scf.irsaliye.siparis.carikilitleme');
 }
 
-const invoiceSeries = (group: 'borc' | 'alacak', branch: unknown): Looks => {
-  const letter = group === 'borc' ? 'S' : 'A';
-  const keyeditFilter = [
-    { field: '_key_sis_sube_source', operator: '=', value: refKey(branch) },
-    { field: 'turu', operator: 'IN', value: invoicesOfGroup(group).join(',') },
+/** How the document's numbers are drawn. Purchases carry the number that the supplier gave them. */
+function numberSeries(of: Entry, doc: Row): Looks {
+  const { type, sub, kind } = of;
+  const subekey = refKey(doc[branchField(of)]);
+  const depokey = refKey(doc[depotField(of)]);
+  const invoice = type === 'FAT' && sub?.group;
+  const filters = invoice && [
+    { field: '_key_sis_sube_source', operator: '=', value: subekey },
+    { field: 'turu', operator: 'IN', value: invoicesOfGroup(invoice).join(',') },
   ];
+  const letter = invoice === 'borc' ? 'S' : 'A';
+  const series = (more: Row): Look => ({
+    series: { subekey, depokey, ...(filters && { filters }), ...more },
+  });
+  const supplied = (type === 'FAT' || type === 'IRS') && sub?.side === 'A';
   return {
-    belgeno: { series: { templateType: `FAT_${letter}_BELGENO`, keyeditFilter } },
-    belgeno2: { series: { templateType: `FAT_${letter}_FATURANO`, keyeditFilter } },
+    fisno: { series: { subekey, depokey } },
+    kasafisno: { series: { subekey, depokey } },
+    belgeno: series({
+      ...(invoice && { templateType: `FAT_${letter}_BELGENO` }),
+      getDataOnStart: !!kind.numberParameter && of.par(kind.numberParameter) === 'E',
+    }),
+    belgeno2: series({
+      ...(invoice && { templateType: `FAT_${letter}_FATURANO` }),
+      ...(supplied && { getDataOnStart: false }),
+    }),
   };
-};
+}
 
 /** What the header's fields look like for a document as it stands now. */
 export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Looks {
   const { type, turu, sub, kind } = of;
   const invoiced = type === 'IRS' && of.row.__fatura === 'F';
+  const numbers = numberSeries(of, doc);
   const looks: Looks = {
-    ...each('fisno tarih saat', { must: true }),
-    ...each('tarih saat sontarih', { clear: false }),
+    ...numbers,
+    fisno: { ...numbers.fisno, must: true },
+    ...each('tarih saat', { must: true, clear: false }),
+    sontarih: { clear: false },
     turu: { lock: true },
     karsifirma: { show: type === 'IRS' && ['2', '3', '13'].includes(turu) },
     ...each(WITHHOLDING.join(' '), { show: (type === 'FAT' || type === 'SIP') && withholds(of) }),
@@ -118,7 +140,6 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
         : each('_key_scf_kasa _key_sis_ozelkod_kasafisi _key_sis_seviyekodu_kasafisi kasafisno', {
             show: false,
           }),
-      sub?.group && invoiceSeries(sub.group, doc._key_sis_sube_source),
     );
     if (of.mode === 'New') Object.assign(looks, each(NEW_HIDDEN, { show: false }));
     looks.efaturavergimuafiyetkodu = { ...looks.efaturavergimuafiyetkodu, list: 'sis9150i' };
@@ -183,7 +204,7 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
   };
 
   put('kalemturu kdvtevkifatkodu kdvtevkifatorani', { lock: true });
-  put('_key_kalemturu _key_scf_stokkart', { must: true, clear: true });
+  put('_key_kalemturu _key_scf_stokkart', { must: true, clear: false });
   put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam kdvtutari', {
     lock: !discounts,
   });

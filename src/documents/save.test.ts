@@ -96,7 +96,7 @@ test.each<[string, Case, string[], unknown[]]>([
   [
     'no account, declined',
     { says: { 'Cari Kart': 'Vazgeç' } },
-    [approve, approve, 'Cari Kart: Fatura scf02135'],
+    [approve, approve, 'Cari Kart: Faturascf02135'],
     [],
   ],
   ['a material slip has none', { kind: ['MAL', '3'] }, [approve, 'Kaydedildi.'], ['']],

@@ -147,7 +147,7 @@ async function saveParameters(road: Road, screen: SaveScreen): Promise<Row | und
   } else {
     if (of.type === 'FAT' && !(await isApproved(io, screen.approval))) return undefined;
     const anonymous = !isPlain(of) && !hasRef(doc._key_scf_carikart) && doc.karsifirma !== 'K';
-    if (anonymous && !(await confirm(io, 'Cari Kart', `${title} ${translate._('scf02135')}`)))
+    if (anonymous && !(await confirm(io, 'Cari Kart', `${title}${translate._('scf02135')}`)))
       return undefined;
   }
   if (integrator === 'O') params.__earsiventegratoreilet = 'True';

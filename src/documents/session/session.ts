@@ -53,6 +53,13 @@ export interface SessionState {
   busy: number;
 }
 
+export interface Detail {
+  detay_tipi: string;
+  detay_index: unknown;
+  detay_value: unknown;
+  islem_tipi: string;
+}
+
 export type PushVerb = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
 
 /** Code of a business refusal; any other failure says nothing about what the session holds now. */
@@ -302,12 +309,6 @@ export class EditingSession {
   changeLine = (id: LineId, field: string, value: unknown) =>
     this.onLine(id, this.names.lineChange, { veri_key: field, deger: value }, 'line');
 
-  /** A serial, lot or variant of a line. */
-  changeDetail = (
-    id: LineId,
-    detail: { detay_tipi: string; detay_index: unknown; detay_value: unknown; islem_tipi: string },
-  ) => this.onLine(id, this.names.lineDetail, detail, 'line');
-
   deleteLine = (id: LineId) => this.onLine(id, this.names.line, { islem_tipi: 'delete_line' }, 'deleted');
 
   deleteFooter = (index: number) =>
@@ -323,6 +324,7 @@ export class EditingSession {
       (field, value) => this.lineCall(id, this.names.lineChange, { veri_key: field, deger: value }, 'line'),
       () => this.lineOf(id),
       'pop_line',
+      detail => this.lineCall(id, this.names.lineDetail, { ...detail }, 'line'),
     );
   }
 
@@ -388,6 +390,7 @@ export class ItemEdit {
     private readonly send: (field: string, value: unknown, pairs?: Row[]) => Promise<Outcome<any>>,
     private readonly read: () => Row | undefined,
     private readonly takeBack: 'pop_line' | 'delete_line',
+    private readonly sendDetail?: (detail: Detail) => Promise<Outcome<any>>,
   ) {}
 
   get item(): Row | undefined {
@@ -402,14 +405,21 @@ export class ItemEdit {
 
   begin = () => this.inTurn(() => this.push());
 
-  change = (field: string, value: unknown, pairs?: Row[]) =>
-    this.inTurn(async () => {
+  private changing(send: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
+    return this.inTurn(async () => {
       if (!this.pushed) {
         const pushed = await this.push();
         if (pushed.state !== 'done') return pushed;
       }
-      return this.send(field, value, pairs);
+      return send();
     });
+  }
+
+  change = (field: string, value: unknown, pairs?: Row[]) =>
+    this.changing(() => this.send(field, value, pairs));
+
+  /** One of the line's serials, lots or variants. */
+  detail = (detail: Detail) => this.changing(() => this.sendDetail!(detail));
 
   private end(verb: PushVerb): Promise<Outcome<any>> {
     return this.inTurn(async () => {

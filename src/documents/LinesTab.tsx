@@ -1,0 +1,139 @@
+import { useEffect, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { DesignedRow } from '@/framework/rows/DesignedRow';
+import { design as designOf, type RowDesign } from '@/framework/rows/design';
+import type { FieldTypeMap } from '@/framework/rows/fields';
+import { getListDesign } from '@/framework/rows/stored';
+import { Icon } from '@/ui/Icon';
+import { VirtualList } from '@/ui/VirtualList';
+import { EntryBar } from './EntryBar';
+import { cardOf, maySeeAmounts, unitsOf } from './entry';
+import { pressLine, showLineMenu } from './lineMenu';
+import type { OpenDocument } from './openDocument';
+import type { LineId, Row } from './session/session';
+import { useSession } from './useSession';
+
+const TYPES: FieldTypeMap = {
+  miktar: 'numeric',
+  birimfiyati: 'numeric',
+  tutari: 'numeric',
+  indirimtoplam: 'numeric',
+  kdv: 'numeric',
+};
+
+const withAmounts = designOf(
+  ['kod #1E8CCC 14 left 2', 'miktar+birim black 16 bold right 2 miktar'],
+  ['aciklama black 14 left 1'],
+  [
+    'birimfiyati+doviz black 13 left 2 para',
+    '"%"+indirimtoplam black 13 center 1 sayi',
+    'tutari black 15 bold right 2 para',
+  ],
+);
+const withoutAmounts = designOf(
+  ['kod #1E8CCC 14 left 2', 'miktar+birim black 16 bold right 2 miktar'],
+  ['aciklama black 14 left 1'],
+);
+
+/** What a card shows beside the line's own fields: service and stock lines read alike. */
+function shown(line: Row): Row {
+  const card = cardOf(line);
+  const { units, chosen } = unitsOf(line);
+  const kod = card.stokkartkodu ?? card.hizmetkartkodu ?? '';
+  return {
+    ...line,
+    kod,
+    aciklama: card.aciklama ?? '',
+    birim: units.find(([key]) => String(key) === String(chosen))?.[1] ?? '',
+    doviz: line._key_sis_doviz?.adi ?? '',
+    _key_kalemturu: { ...card, stokkartkodu: kod },
+  };
+}
+
+const END: Record<string, string> = { MAL: 'MAL', TLP: 'TLP' };
+
+/** The barcode bar and the lines that came through it. */
+export function LinesTab({ document }: { document: OpenDocument }) {
+  const { of, linesLocked } = document;
+  const { ids } = useSession(document.session);
+  const marked = useCell(document.marked);
+  const [own, setOwn] = useState<RowDesign | null>(null);
+  useEffect(() => {
+    void getListDesign(`Scf2201m_kalemler${END[of.type] ?? ''}`).then(stored => setOwn(stored.design));
+  }, [of.type]);
+  const design = own ?? (maySeeAmounts(of) ? withAmounts : withoutAmounts);
+
+  return (
+    <View style={styles.tab}>
+      {linesLocked ? null : <EntryBar document={document} />}
+      <VirtualList
+        data={ids}
+        keyOf={String}
+        extraData={[marked, design, document.session.lines]}
+        rowHeight={84}
+        testID="Kalemler"
+        style={styles.list}
+        renderItem={(id, index) => (
+          <LineRow document={document} id={id} index={index} design={design} marked={id === marked} />
+        )}
+      />
+      {ids.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
+    </View>
+  );
+}
+
+interface RowProps {
+  document: OpenDocument;
+  id: LineId;
+  index: number;
+  design: RowDesign;
+  marked: boolean;
+}
+
+function LineRow({ document, id, index, design, marked }: RowProps) {
+  const line = document.session.lineOf(id);
+  if (!line) return null;
+  const row = shown(line);
+  const name = `${index + 1}. ${row.aciklama || row.kod}`;
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={name}
+      onPress={() => void pressLine(document, id)}
+      onLongPress={() => void showLineMenu(document, id)}
+      style={({ pressed }) => [styles.row, marked && styles.marked, pressed && styles.pressed]}
+    >
+      <DesignedRow design={design} row={row} types={TYPES} />
+      <Pressable
+        role="button"
+        accessibilityLabel={`${name}: ${translate._('İşlemler')}`}
+        onPress={() => void showLineMenu(document, id)}
+        style={styles.more}
+      >
+        <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
+      </Pressable>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  list: { flex: 1 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: 56,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    borderLeftWidth: 4,
+    borderLeftColor: 'transparent',
+  },
+  marked: { borderLeftColor: colors.ACTIONPOSITIVE, backgroundColor: '#EAF7EE' },
+  pressed: { opacity: 0.7 },
+  more: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+});
