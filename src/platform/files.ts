@@ -61,6 +61,10 @@ export const files = {
     if (await file.canPreview({ mimeType })) await file.preview({ mimeType });
     else await Sharing.shareAsync(file.uri, { mimeType });
   },
+  /** Hands the file to another app. */
+  async share(path: string, mimeType?: string): Promise<void> {
+    await Sharing.shareAsync(uriOf(path), { mimeType });
+  },
   complain(text: string): void {
     Alert.alert(text);
   },

@@ -65,6 +65,14 @@ export const files = {
     follow(address);
     release(address);
   },
+  async share(path: string, mimeType?: string): Promise<void> {
+    const name = path.slice(path.lastIndexOf('/') + 1);
+    const file = new File([await blobOf(path, mimeType)], name, { type: mimeType });
+    if (navigator.canShare?.({ files: [file] })) return navigator.share({ files: [file] });
+    const address = URL.createObjectURL(file);
+    follow(address, name);
+    release(address);
+  },
   complain(text: string): void {
     window.alert(text);
   },

@@ -50,7 +50,7 @@ export function NuvMultiLookup(p: NuvMultiLookupProps) {
   };
   return (
     <FieldShell {...p} actions={rows.length && !isSet(p.optional_delete) ? [clear] : []}>
-      <FieldButton {...p} text={text} onPress={() => void pick()} />
+      <FieldButton {...p} text={text} icon="list" onPress={() => void pick()} />
     </FieldShell>
   );
 }

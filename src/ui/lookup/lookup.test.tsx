@@ -17,7 +17,7 @@ const rows = [
 const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu', infofields: ['unvan'] };
 
 registerScreens({
-  Scf1100: async () => ({ draw: () => null, method: 'scf_carikart_listele' }),
+  Scf1100: async () => ({ draw: () => null, def: { method: 'scf_carikart_listele' } }),
 });
 
 const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: '200', result } });

@@ -47,7 +47,8 @@ export function onLeaving(before: string, typed: string): 'nothing' | 'clear' | 
 async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
   const screen = screenOf(target.targetscreenid);
   // The list itself knows its method.
-  const list = (await definitionOf(screen)) as { method?: string; module?: string } | undefined;
+  const list = ((await definitionOf(screen)) as { def?: { method?: string; module?: string } } | undefined)
+    ?.def;
   if (!list?.method) return undefined;
   const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
   const outcome = await webservice.call<Row[]>(

@@ -1,0 +1,115 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import type { FieldProps } from '../Field';
+import { Icon } from '../Icon';
+import { NuvCheckBox } from '../NuvSwitch';
+import { AccordionCore } from './AccordionCore';
+import { type AccordionNode, type AccordionSection, isChecked, rowsOf, sectionsOf, toggled } from './groups';
+
+export interface NuvAccordionProps
+  extends Omit<FieldProps<readonly unknown[] | null | undefined>, 'onChange' | 'onDone'> {
+  /** Rows [place in the tree, key, text], or their JSON text. */
+  widgetinit: unknown;
+  /** Keys of all checked rows, groups included. */
+  onChange: (keys: unknown[]) => void;
+  onDone?: (keys: unknown[]) => void;
+}
+
+/** Many of many, in groups that open. */
+export function NuvAccordion(p: NuvAccordionProps) {
+  const rows = rowsOf(p.widgetinit);
+  const sections = sectionsOf(rows, p.label);
+  const keys = Array.isArray(p.value) ? p.value : [];
+
+  function toggle(key: unknown) {
+    const next = toggled(rows, sections, keys, key);
+    p.onChange(next);
+    p.onDone?.(next);
+  }
+
+  const isNamed = sections.length === 1 && sections[0]!.name === p.label;
+  return (
+    <View
+      role="group"
+      accessibilityLabel={translate._(p.label)}
+      testID={p.testID}
+      style={[styles.field, p.style]}
+    >
+      {isNamed || p.hideLabel ? null : (
+        <Text style={styles.label}>
+          {p.mandatory ? <Text style={styles.star}>* </Text> : null}
+          {translate._(p.label)}
+        </Text>
+      )}
+      <Groups sections={sections} keys={keys} readonly={p.readonly} onToggle={toggle} />
+      {p.error ? (
+        <Text role="alert" style={styles.error}>
+          {translate._(p.error)}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
+
+interface GroupsProps {
+  sections: readonly AccordionSection[];
+  keys: readonly unknown[];
+  readonly?: boolean;
+  onToggle: (key: unknown) => void;
+}
+
+function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
+  const [open, setOpen] = useState<number | false>(false);
+  const box = ({ key, name }: { key?: unknown; name: string }, hideLabel?: boolean) => (
+    <NuvCheckBox
+      label={name}
+      hideLabel={hideLabel}
+      readonly={readonly}
+      value={isChecked(keys, key)}
+      onChange={() => onToggle(key)}
+    />
+  );
+  const item = (node: AccordionNode) =>
+    node.items.length ? (
+      <Groups key={String(node.key)} sections={[node]} keys={keys} readonly={readonly} onToggle={onToggle} />
+    ) : (
+      <View key={String(node.key)}>{box(node)}</View>
+    );
+  return (
+    <AccordionCore
+      sections={sections}
+      activeSection={open}
+      onChange={setOpen}
+      isTouchEnabled
+      nameOf={section => translate._(section.name)}
+      renderHeader={(section, _, isActive) => (
+        <View style={styles.header}>
+          <Icon name={isActive ? 'minus' : 'plus'} size={20} color={colors.BUTTONDARK} />
+          <Text style={styles.name}>{translate._(section.name)}</Text>
+        </View>
+      )}
+      renderAside={section => (section.key === undefined ? null : box(section, true))}
+      renderContent={section => <View style={styles.items}>{section.items.map(item)}</View>}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  field: { marginBottom: 12 },
+  label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, fontWeight: '600', paddingBottom: 10 },
+  star: { color: colors.TEXTERROR },
+  error: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTERROR },
+  header: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  name: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  items: { paddingLeft: 28 },
+});

@@ -1,0 +1,24 @@
+import { translate } from '@/core/translate';
+import type { FieldProps } from '../Field';
+import { NuvButton } from '../NuvButton';
+
+/** A picture to press in a form. It holds no value; the form knows by the message what is wanted. */
+export function NuvImageField(
+  p: Pick<FieldProps<unknown>, 'label' | 'readonly' | 'style' | 'testID'> & {
+    /** Name of one of the app's own pictures. */
+    icon: string;
+    callbackMessage: string;
+    onPress: (callbackMessage: string) => void;
+  },
+) {
+  return (
+    <NuvButton
+      icon={p.icon}
+      label={translate._(p.label)}
+      disabled={p.readonly}
+      testID={p.testID}
+      onPress={() => p.onPress(p.callbackMessage)}
+      style={p.style}
+    />
+  );
+}

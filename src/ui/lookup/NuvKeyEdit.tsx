@@ -1,0 +1,119 @@
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { WebServiceBody } from '@/core/bodies';
+import type { ListFilterEntry } from '@/core/data';
+import { today } from '@/core/days';
+import { toJson } from '@/core/json';
+import type { Key } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import type { FieldProps } from '../Field';
+import { NuvTextInput } from '../NuvTextInput';
+import { track } from './lookup';
+
+/** What the server draws a document number by. */
+export interface NumberSeries {
+  table_name: string;
+  column_name: string;
+  /** Number template, "FAT_A_BELGENO". */
+  templateType?: string;
+  statu?: unknown;
+  /** Prefix. */
+  oneki?: string;
+  filters?: readonly ListFilterEntry[];
+  subekey?: Key;
+  depokey?: Key;
+  kategori?: string;
+}
+
+export interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
+  series: NumberSeries;
+  /** false: an empty field stays empty until the user asks for a number. */
+  getDataOnStart?: boolean;
+  /** false: a number stays when filter, branch or warehouse change. */
+  widgetUpdate?: boolean;
+  maxLength?: number;
+  order?: number;
+  onFocus?: () => void;
+}
+
+/** The next free number. Undefined when the server gave none; the user has been told why. */
+async function nextNumber(series: NumberSeries, on_eki: string): Promise<string | undefined> {
+  const {
+    table_name,
+    column_name,
+    templateType = '',
+    statu,
+    filters = [],
+    subekey = 0,
+    depokey = 0,
+  } = series;
+  const outcome = await webservice.call<{ kod?: unknown }>(
+    WebServiceBody.getKeyeditKey({
+      table_name,
+      column_name,
+      template_type: templateType,
+      tarih: today(),
+      statu,
+      on_eki,
+      filters: [...filters],
+      subekey,
+      depokey,
+      kategori: series.kategori ?? '',
+    }),
+    'sis',
+  );
+  const kod = outcome.state === 'done' ? outcome.reply.result?.kod : undefined;
+  return kod === undefined || kod === null ? undefined : String(kod);
+}
+
+/** A number out of a series that the server keeps; it can also be typed, or drawn anew behind a typed prefix. */
+export function NuvKeyEdit(p: NuvKeyEditProps) {
+  const { series, getDataOnStart = true, widgetUpdate = true } = p;
+  // The server writes "no number" so.
+  const text = p.value === '-' ? '' : (p.value ?? '');
+  const latest = useRef(p);
+  useLayoutEffect(() => {
+    latest.current = p;
+  });
+  /** A number that arrives after the user has typed one is too late. */
+  const turn = useRef(0);
+
+  async function draw(prefix: string) {
+    const mine = ++turn.current;
+    const number = await nextNumber(latest.current.series, prefix);
+    if (number === undefined || mine !== turn.current) return;
+    latest.current.onChange(number);
+    latest.current.onDone?.(number);
+  }
+
+  useEffect(() => {
+    if (!p.value && getDataOnStart && !p.readonly) void track(draw(series.oneki ?? ''));
+  }, []);
+
+  const drawnBy = toJson([series.filters, series.subekey, series.depokey, series.kategori]);
+  const before = useRef(drawnBy);
+  useEffect(() => {
+    if (before.current === drawnBy) return;
+    before.current = drawnBy;
+    if (widgetUpdate && series.filters?.length && !p.readonly) void track(draw(series.oneki ?? ''));
+  }, [drawnBy]);
+
+  return (
+    <NuvTextInput
+      {...p}
+      upper={false}
+      value={text}
+      onChange={typed => {
+        turn.current++;
+        p.onChange(typed);
+      }}
+      actions={[
+        {
+          icon: 'swap',
+          label: `${translate._(p.label)}: ${translate._('Numara Al')}`,
+          onPress: () => void track(draw(text)),
+        },
+      ]}
+    />
+  );
+}

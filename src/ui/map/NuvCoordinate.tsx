@@ -1,0 +1,89 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import type { Point } from '@/platform/location';
+import type { FieldProps } from '../Field';
+import { NuvButton } from '../NuvButton';
+import { NuvNumberInput } from '../NuvTextInput';
+
+type Coordinate = string | number | null | undefined;
+/** x is the latitude, y the longitude. */
+export interface Coordinates {
+  x: Coordinate;
+  y: Coordinate;
+}
+
+/** Some ten centimetres; the server keeps no more. */
+const rounded = (degrees: number) => Number(degrees.toFixed(6));
+
+export function NuvCoordinate(p: FieldProps<Coordinates>) {
+  function change(part: Partial<Coordinates>, done?: boolean) {
+    const next = { ...p.value, ...part };
+    if (done) p.onDone?.(next);
+    else p.onChange(next);
+  }
+
+  async function openMap() {
+    const coords = { latitude: p.value.x || 0, longitude: p.value.y || 0 };
+    const point = await navigation.open<Point>('NuvMap', { title: p.label, coords });
+    if (!point) return;
+    const picked = { x: rounded(point.latitude), y: rounded(point.longitude) };
+    change(picked);
+    change(picked, true);
+  }
+
+  const input = (name: 'x' | 'y') => (
+    <NuvNumberInput
+      label={`${name.toUpperCase()}:`}
+      beside
+      placeholder="0.0"
+      readonly={p.readonly}
+      testID={p.testID && `${p.testID}-${name}`}
+      value={p.value[name]}
+      onChange={value => change({ [name]: value })}
+      onDone={value => change({ [name]: value }, true)}
+      style={styles.input}
+    />
+  );
+  return (
+    <View role="group" accessibilityLabel={translate._(p.label)} style={[styles.field, p.style]}>
+      {p.hideLabel ? null : (
+        <Text style={styles.label}>
+          {p.mandatory ? <Text style={styles.star}>* </Text> : null}
+          {translate._(p.label)}
+        </Text>
+      )}
+      <View style={styles.row}>
+        <View style={styles.inputs}>
+          {input('x')}
+          {input('y')}
+        </View>
+        <NuvButton
+          icon="map"
+          label={`${translate._(p.label)}: ${translate._('Harita')}`}
+          disabled={p.readonly}
+          onPress={() => void openMap()}
+          style={styles.map}
+        />
+      </View>
+      {p.error ? (
+        <Text role="alert" style={styles.error}>
+          {translate._(p.error)}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  field: { marginBottom: 12, gap: 4 },
+  label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, fontWeight: '600' },
+  star: { color: colors.TEXTERROR },
+  error: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTERROR },
+  row: { flexDirection: 'row', gap: 8 },
+  inputs: { flex: 1, gap: 8 },
+  input: { marginBottom: 0 },
+  map: { width: 64 },
+});

@@ -1,0 +1,157 @@
+import { useEffect, useRef, useState } from 'react';
+import { Keyboard, Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { currentPosition } from '@/platform/location';
+import type { Place } from '@/platform/places';
+import { ask } from '../dialogs';
+import { NuvButton } from '../NuvButton';
+import { NuvNavbar } from '../NuvNavbar';
+import { NuvTextInput } from '../NuvTextInput';
+import { MapArea } from './MapArea';
+import { deviceFound, located, opened, pointed, positionText, searched } from './place';
+import { suggest } from './search';
+
+const TYPING_MS = 200;
+
+interface Props {
+  componentId: string;
+  title?: string;
+  coords?: Parameters<typeof opened>[0];
+  doNotShowOkIcon?: boolean;
+}
+
+/** Chooses one point; answers it with the zoom that it was chosen at. */
+export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Props) {
+  const [state, setState] = useState(() => opened(coords));
+
+  useEffect(() => {
+    if (state.chosen) return;
+    void currentPosition().then(point => point && setState(now => deviceFound(now, point)));
+  }, []);
+
+  async function findMyLocation() {
+    const point = await currentPosition();
+    if (point) setState(now => located(now, point));
+    else await ask({ type: 'Warning', title: 'Konum Alınamadı', text: 'GPS kapalı olabilir.' });
+  }
+
+  async function goTo(place: Place) {
+    const point = await place.locate();
+    if (point) setState(now => searched(now, point, place.description));
+  }
+
+  return (
+    <View style={styles.fill}>
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      <View style={styles.fill}>
+        <MapArea
+          region={state.region}
+          marker={state.marker}
+          onRegion={region => setState(now => ({ ...now, region }))}
+          onPoint={point => setState(now => pointed(now, point))}
+          onTouch={Keyboard.dismiss}
+        />
+        <PlaceSearch onChoose={place => void goTo(place)} />
+        <View style={styles.foot} pointerEvents="box-none">
+          <View style={styles.row} pointerEvents="box-none">
+            <Text style={styles.position} role="status">
+              {positionText(state) ?? translate._('Lokasyon Belirlenmemiş')}
+            </Text>
+            <NuvButton
+              icon="ico_findlocation_dark"
+              label={translate._('Konumum')}
+              color={colors.BUTTONLIGHT}
+              textColor={colors.BUTTONDARK}
+              onPress={() => void findMyLocation()}
+              style={styles.locate}
+            />
+          </View>
+          {doNotShowOkIcon ? null : (
+            <NuvButton
+              text={translate._('Kaydet')}
+              color={colors.ACTIONPOSITIVE}
+              disabled={!state.position}
+              onPress={() => navigation.answer(componentId, state.position)}
+            />
+          )}
+        </View>
+      </View>
+    </View>
+  );
+}
+
+function PlaceSearch({ onChoose }: { onChoose: (place: Place) => void }) {
+  const [text, setText] = useState('');
+  const [places, setPlaces] = useState<Place[]>([]);
+  const turn = useRef(0);
+
+  useEffect(() => {
+    const mine = ++turn.current;
+    if (text.trim().length < 2) return setPlaces([]);
+    const timer = setTimeout(async () => {
+      const found = await suggest(text);
+      if (mine === turn.current) setPlaces(found);
+    }, TYPING_MS);
+    return () => clearTimeout(timer);
+  }, [text]);
+
+  return (
+    <View style={styles.search}>
+      <NuvTextInput
+        label="Enter Location"
+        placeholder="Enter Location"
+        hideLabel
+        upper={false}
+        value={text}
+        onChange={typed => setText(typed ?? '')}
+        style={styles.searchBox}
+      />
+      {places.map(place => (
+        <Pressable
+          key={place.description}
+          role="button"
+          style={({ pressed }) => [styles.place, pressed && styles.pressed]}
+          onPress={() => {
+            setText('');
+            Keyboard.dismiss();
+            onChoose(place);
+          }}
+        >
+          <Text style={styles.placeText}>{place.description}</Text>
+        </Pressable>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  search: { margin: 12 },
+  searchBox: { marginBottom: 0 },
+  place: {
+    minHeight: 48,
+    justifyContent: 'center',
+    paddingHorizontal: 12,
+    backgroundColor: colors.PICKERBACKGROUND,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  placeText: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  foot: { position: 'absolute', left: 12, right: 12, bottom: 12, gap: 8 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  position: {
+    flex: 1,
+    padding: 14,
+    borderRadius: 24,
+    overflow: 'hidden',
+    textAlign: 'center',
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTDARK,
+    backgroundColor: 'rgba(255, 255, 255, 0.85)',
+  },
+  locate: { borderWidth: 1, borderColor: colors.BORDERCOLOR },
+});

@@ -1,0 +1,56 @@
+import { deviceFound, hasPoint, located, opened, pointed, positionText, searched } from './place';
+import { readCoordinates, suggest } from './search';
+
+const point = { latitude: 41.0123456, longitude: 28.9876543 };
+
+test.each([
+  [undefined, false],
+  [{ latitude: 0, longitude: 0 }, false],
+  [{ latitude: '0', longitude: '0' }, false],
+  [{ latitude: 0.5, longitude: 30.2 }, false],
+  [{ latitude: 'x', longitude: 30 }, false],
+  [{ latitude: '41.0123', longitude: '28.9876' }, true],
+  [{ latitude: -33.4, longitude: -70.6 }, true],
+])('%j is a point: %s', (coords, expected) => {
+  expect(hasPoint(coords)).toBe(expected);
+});
+
+test('nothing chosen and no device position: there is nothing to save', () => {
+  const state = opened({ latitude: 0, longitude: 0 });
+  expect(state.position).toBeUndefined();
+  expect(positionText(state)).toBeUndefined();
+});
+
+test('the device’s position is offered, but never over a point that was chosen meanwhile', () => {
+  expect(deviceFound(opened(), point).position).toMatchObject(point);
+  const chosen = pointed(opened(), { latitude: 39, longitude: 32 });
+  expect(deviceFound(chosen, point)).toBe(chosen);
+});
+
+test('pressing the map marks the point at the present zoom and leaves the map where it is', () => {
+  const region = { latitude: 39, longitude: 30, latitudeDelta: 2, longitudeDelta: 1 };
+  const state = pointed({ ...opened(), region }, point);
+  expect(state.region).toBe(region);
+  expect(state.position).toEqual({ ...point, latitudeDelta: 2, longitudeDelta: 1 });
+  expect(positionText(state)).toBe('41.0123,28.9877');
+  expect(located(state, { latitude: 1, longitude: 2 }).region).toBe(region);
+  expect(searched(state, { latitude: 1, longitude: 2 }, 'Depo').region).toMatchObject({
+    latitude: 1,
+    longitude: 2,
+  });
+});
+
+test.each([
+  ['41.0082, 28.9784', 41.0082, 28.9784],
+  ['41,0082 28,9784', 41.0082, 28.9784],
+  ['41.0082,28.9784', 41.0082, 28.9784],
+  ['-33.4;-70.6', -33.4, -70.6],
+])('typed coordinates %j', async (text, latitude, longitude) => {
+  expect(await readCoordinates(text)?.locate()).toEqual({ latitude, longitude });
+});
+
+test('cities are found without the search service, whatever the dots', async () => {
+  expect((await suggest('ist')).map(place => place.description)).toEqual(['İstanbul']);
+  expect((await suggest('ŞANLI')).map(place => place.description)).toEqual(['Şanlıurfa']);
+  expect(readCoordinates('Atatürk Cad. 12 5')).toBeUndefined();
+});

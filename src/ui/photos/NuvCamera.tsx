@@ -1,0 +1,56 @@
+import { useRef, useState } from 'react';
+import { Image, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { Camera, type CameraHandle } from '@/platform/camera';
+import { NuvButton } from '../NuvButton';
+import { NuvNavbar } from '../NuvNavbar';
+import { ConfirmBar } from './ConfirmBar';
+
+/** Takes one picture and answers its address. */
+export function NuvCamera({ componentId }: { componentId: string }) {
+  const camera = useRef<CameraHandle>(null);
+  const [taken, setTaken] = useState<string>();
+  const [missing, setMissing] = useState(false);
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title="Fotoğraf Listeleme" onBack={() => navigation.pop(componentId)} />
+      <View style={styles.view}>
+        {missing ? (
+          <Text style={styles.missing}>
+            {translate._('Kameranızı kullanmak için izninize ihtiyacımız var')}
+          </Text>
+        ) : (
+          <Camera ref={camera} style={StyleSheet.absoluteFill} onUnavailable={() => setMissing(true)} />
+        )}
+        {taken ? <Image source={{ uri: taken }} resizeMode="contain" style={styles.taken} /> : null}
+      </View>
+      {taken ? (
+        <ConfirmBar
+          text="Fotoğrafı Ekle"
+          onNo={() => setTaken(undefined)}
+          onYes={() => navigation.answer(componentId, taken)}
+        />
+      ) : missing ? null : (
+        <NuvButton
+          icon="camera-plus-outline"
+          label={translate._('Fotoğraf Çek')}
+          color="rgba(255, 255, 255, 0.5)"
+          onPress={async () => setTaken(await camera.current?.takePicture())}
+          style={styles.shutter}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: '#000000' },
+  view: { flex: 1, justifyContent: 'center' },
+  taken: { ...StyleSheet.absoluteFill, backgroundColor: '#000000' },
+  missing: { padding: 24, textAlign: 'center', color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT },
+  shutter: { position: 'absolute', bottom: 32, alignSelf: 'center', width: 78, height: 78, borderRadius: 39 },
+});

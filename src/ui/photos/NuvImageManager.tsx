@@ -1,0 +1,148 @@
+import { useState } from 'react';
+import {
+  ActivityIndicator,
+  Image,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText, sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { hasCameraApp, pickImage, takeImage } from '@/platform/images';
+import { choose } from '../dialogs';
+import { NuvActionButton } from '../NuvActionButton';
+import { NuvButton } from '../NuvButton';
+import { NuvNavbar } from '../NuvNavbar';
+import { PhotoViewer } from './PhotoViewer';
+import type { Owner, Photo } from './photos';
+import { usePhotos } from './usePhotos';
+
+interface Props extends Owner {
+  componentId: string;
+  /** Opens at the large photo, and closes with it. */
+  isVisibleImageModal?: boolean;
+}
+
+type Source = 'gallery' | 'camera';
+const sources = [
+  ['gallery', 'Kütüphaneden Seç', 'image-outline'],
+  ['camera', 'Kameradan Çek', 'camera-plus-outline'],
+] as const;
+
+/** The photos kept for one record: look, add, delete, and put in order. */
+export function NuvImageManager({ componentId, isVisibleImageModal = false, ...owner }: Props) {
+  const { photos, failed, adding, busy, ...change } = usePhotos(owner);
+  const [open, setOpen] = useState<number | undefined>(isVisibleImageModal ? 0 : undefined);
+  /** Held down to change places with the photo tapped next. */
+  const [picked, setPicked] = useState<Photo>();
+  const { width, height } = useWindowDimensions();
+  const side = Math.floor(width / (width > height ? 4 : 3));
+
+  async function add(source: Source) {
+    const take = source === 'gallery' ? pickImage : hasCameraApp ? takeImage : openCamera;
+    const address = await take();
+    if (address) await change.add(address);
+  }
+  const openCamera = () => navigation.open<string>('NuvCamera');
+
+  function press(photo: Photo, at: number) {
+    setPicked(undefined);
+    if (picked && !sameKey(picked._key, photo._key)) void change.swap(picked, photo);
+    else setOpen(at);
+  }
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title="Fotoğraf Listeleme" onBack={() => navigation.pop(componentId)} />
+      {failed && !photos ? (
+        <NuvButton
+          text={translate._('Tekrar Dene')}
+          onPress={() => void change.refresh()}
+          style={styles.again}
+        />
+      ) : null}
+      <ScrollView contentContainerStyle={styles.grid}>
+        {photos?.map((photo, at) => {
+          const isPicked = !!picked && sameKey(picked._key, photo._key);
+          return (
+            <Pressable
+              key={keyText(photo._key)}
+              role="button"
+              accessibilityLabel={`${translate._('Fotoğraf')} ${at + 1}`}
+              aria-selected={isPicked}
+              onPress={() => press(photo, at)}
+              onLongPress={() => setPicked(isPicked ? undefined : photo)}
+              style={[styles.cell, { width: side, height: side }, isPicked && styles.picked]}
+            >
+              {busy.includes(keyText(photo._key)) ? (
+                <ActivityIndicator color={colors.BUTTONDARK} />
+              ) : (
+                <Image source={{ uri: photo.aws_url_full }} resizeMode="contain" style={styles.image} />
+              )}
+            </Pressable>
+          );
+        })}
+        {Array.from({ length: photos ? adding : failed ? 0 : 1 }, (_, at) => (
+          <View key={at} style={[styles.cell, { width: side, height: side }]}>
+            <ActivityIndicator color={colors.BUTTONDARK} accessibilityLabel={translate._('Yükleniyor')} />
+          </View>
+        ))}
+        {photos?.length === 0 && !adding ? (
+          <Text style={styles.none}>{translate._('Kayıt bulunamadı.')}</Text>
+        ) : null}
+      </ScrollView>
+      <NuvActionButton
+        label="Fotoğraf Ekle"
+        items={sources.map(([key, value, icon]) => ({
+          key,
+          value,
+          icon,
+          onPress: () => void add(key),
+        }))}
+      />
+      {open !== undefined && photos ? (
+        <PhotoViewer
+          photos={photos}
+          start={open}
+          strip={isVisibleImageModal}
+          onClose={() => (isVisibleImageModal ? navigation.pop(componentId) : setOpen(undefined))}
+          onDelete={photo => {
+            if (!isVisibleImageModal) setOpen(undefined);
+            void change.remove(photo);
+          }}
+          onAdd={
+            isVisibleImageModal
+              ? async () => {
+                  const options = sources.map(([key, text]) => [key, text] as const);
+                  const source = await choose<Source>({ title: 'Seçim Yapınız', options });
+                  if (source) await add(source);
+                }
+              : undefined
+          }
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', paddingBottom: 88 },
+  cell: { borderWidth: 0.5, borderColor: colors.BORDERCOLOR, alignItems: 'center', justifyContent: 'center' },
+  picked: { borderWidth: 3, borderColor: colors.TEXTERROR },
+  image: { width: '100%', height: '100%' },
+  again: { margin: 24 },
+  none: {
+    flex: 1,
+    padding: 32,
+    textAlign: 'center',
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.LISTGRAYDARK,
+  },
+});

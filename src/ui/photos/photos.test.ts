@@ -1,0 +1,34 @@
+import { inOrder, nextPosition, type Photo, swapped } from './photos';
+
+const album = (...positions: (number | string)[]): Photo[] =>
+  positions.map((order_id, at) => ({
+    _key: at + 1,
+    order_id,
+    kayitturu: 'scf_stokkart',
+    _key_kayit: 9,
+    aws_url_full: '',
+  }));
+
+test.each([
+  [[], 1],
+  [[1, 2, 3], 4],
+  [[1, 3], 4],
+  [['2.0000000000', '10'], 11],
+])('behind %j comes %i', (positions, next) => {
+  expect(nextPosition(album(...positions))).toBe(next);
+});
+
+test.each([
+  ['two photos take each other’s place', [1, 2, 5], 0, 2, [3, 2, 1], 2],
+  ['neighbours', [1, 2, 5], 0, 1, [2, 1, 3], 2],
+  ['photos with the same position', [4, 4, 4], 0, 1, [2, 1, 3], 2],
+])('%s', (_, positions, a, b, order, calls) => {
+  const photos = album(...positions);
+  const changes = swapped(photos, a, b);
+  expect(changes).toHaveLength(calls);
+  const after = photos.map(photo => ({
+    ...photo,
+    order_id: changes.find(change => change.photo === photo)?.order_id ?? photo.order_id,
+  }));
+  expect(inOrder(after).map(photo => photo._key)).toEqual(order);
+});

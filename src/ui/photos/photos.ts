@@ -1,0 +1,72 @@
+import { SisWebServiceBody } from '@/core/bodies';
+import type { Key } from '@/core/keys';
+import { type Outcome, webservice } from '@/core/webservice';
+
+export interface Photo {
+  _key: Key;
+  kayitturu: string;
+  _key_kayit: Key;
+  /** Photos are shown in ascending order of it. */
+  order_id: number | string;
+  /** Address of the stored picture. */
+  aws_url_full: string;
+}
+
+/** The record whose photos these are. */
+export interface Owner {
+  _key_kayit: Key;
+  /** Its table: "scf_carikart". */
+  kayitturu: string;
+  /** Its code, kept with each addition and deletion. */
+  extraInfo?: string;
+}
+
+export const inOrder = (photos: readonly Photo[]): Photo[] =>
+  [...photos].sort((a, b) => Number(a.order_id) - Number(b.order_id));
+
+/** Behind all others. Their number would not do: after a deletion it can be taken. */
+export const nextPosition = (photos: readonly Photo[]): number =>
+  Math.max(0, ...photos.map(photo => Number(photo.order_id))) + 1;
+
+/**
+ * The new positions that put two photos in each other's place. Photos with the same position have no order of
+ * their own, so these get one too.
+ */
+export function swapped(
+  photos: readonly Photo[],
+  a: number,
+  b: number,
+): { photo: Photo; order_id: number }[] {
+  const next = [...photos];
+  [next[a], next[b]] = [next[b]!, next[a]!];
+  let last = Number.NEGATIVE_INFINITY;
+  return next.flatMap((photo, at) => {
+    last = Math.max(Number(photos[at]!.order_id), last + 1);
+    return Number(photo.order_id) === last ? [] : [{ photo, order_id: last }];
+  });
+}
+
+const done = (outcome: Outcome): boolean => outcome.state === 'done';
+
+export const photoCalls = {
+  async list({ _key_kayit }: Owner): Promise<Photo[] | undefined> {
+    const outcome = await webservice.call<Photo[]>(SisWebServiceBody.awsDosyaListele(_key_kayit), 'sis');
+    return outcome.state === 'done' ? inOrder(outcome.reply.result ?? []) : undefined;
+  },
+  add: async ({ kayitturu, _key_kayit, extraInfo = '' }: Owner, order_id: number, icerik: string) =>
+    done(
+      await webservice.call(
+        SisWebServiceBody.awsDosyaEkle({ kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo }),
+        'sis',
+      ),
+    ),
+  move: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number) =>
+    done(
+      await webservice.call(
+        SisWebServiceBody.awsDosyaGuncelle({ key: _key, kayitturu, _key_kayit, order_id, ek_bilgi: '' }),
+        'sis',
+      ),
+    ),
+  remove: async (photo: Photo, { kayitturu, extraInfo = '' }: Owner) =>
+    done(await webservice.call(SisWebServiceBody.awsDosyaSil(photo._key, { extraInfo, kayitturu }), 'sis')),
+};

@@ -1,0 +1,106 @@
+import { useEffect, useRef, useState } from 'react';
+import { infoPanel } from '@/core/info';
+import { type Key, keyText } from '@/core/keys';
+import { shrinkImage } from '@/platform/images';
+import { ask } from '../dialogs';
+import { nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
+
+const SIDE = 550;
+
+/** The photos of one record. After every change the list comes fresh from the server. */
+export function usePhotos(owner: Owner) {
+  const [photos, setPhotos] = useState<Photo[]>();
+  /** The list could not be had, and none was there before. */
+  const [failed, setFailed] = useState(false);
+  /** On their way: photos being added, and those being moved or deleted. */
+  const [adding, setAdding] = useState(0);
+  const [busy, setBusy] = useState<readonly string[]>([]);
+  const latest = useRef<Photo[]>([]);
+  const queue = useRef<Promise<unknown>>(Promise.resolve());
+
+  async function refresh() {
+    const list = await photoCalls.list(owner);
+    setFailed(!list);
+    if (!list) return;
+    latest.current = list;
+    setPhotos(list);
+  }
+
+  /** One change at a time: positions follow from the list as it stands then. */
+  function change<T>(work: () => Promise<T>): Promise<T> {
+    const result = queue.current.then(work);
+    queue.current = result.catch(() => {});
+    return result;
+  }
+
+  async function mark<T>(keys: Key[], work: () => Promise<T>): Promise<T> {
+    const texts = keys.map(keyText);
+    setBusy(before => [...before, ...texts]);
+    try {
+      return await change(work);
+    } finally {
+      setBusy(before => before.filter(key => !texts.includes(key)));
+    }
+  }
+
+  useEffect(() => {
+    void change(refresh);
+  }, []);
+
+  async function send(content: string) {
+    const position = nextPosition(latest.current);
+    let added = await photoCalls.add(owner, position, content);
+    await refresh();
+    // The answer can be lost on its way back while the photo has arrived.
+    added ||= latest.current.some(photo => Number(photo.order_id) === position);
+    infoPanel.updatePanel(added ? 'Fotoğraf Eklendi' : 'Fotoğraf Eklenemedi', added ? 'Info' : 'Error');
+    return added;
+  }
+
+  return {
+    photos,
+    failed,
+    adding,
+    busy,
+    refresh: () => change(refresh),
+
+    async add(address: string) {
+      setAdding(count => count + 1);
+      try {
+        const content = await shrinkImage(address, SIDE);
+        if (!content) return infoPanel.updatePanel('Fotoğraf Boyutu Çok Fazla', 'Error');
+        // A picture taken with the camera exists nowhere else, so it isn't given up unasked.
+        while (!(await change(() => send(content)))) {
+          const again = await ask({
+            type: 'Error',
+            text: 'Fotoğraf Eklenemedi',
+            choices: ['Tekrar Dene', 'Vazgeç'],
+          });
+          if (again !== 'Tekrar Dene') return;
+        }
+      } catch {
+        infoPanel.updatePanel('Fotoğraf Eklenemedi', 'Error');
+      } finally {
+        setAdding(count => count - 1);
+      }
+    },
+
+    remove: (photo: Photo) =>
+      mark([photo._key], async () => {
+        const removed = await photoCalls.remove(photo, owner);
+        infoPanel.updatePanel(
+          removed ? 'Fotoğraf Silindi' : 'Fotoğraf Silinemedi',
+          removed ? 'Info' : 'Error',
+        );
+        await refresh();
+      }),
+
+    swap: (a: Photo, b: Photo) =>
+      mark([a._key, b._key], async () => {
+        const list = latest.current;
+        for (const { photo, order_id } of swapped(list, list.indexOf(a), list.indexOf(b)))
+          if (!(await photoCalls.move(photo, order_id))) break;
+        await refresh();
+      }),
+  };
+}

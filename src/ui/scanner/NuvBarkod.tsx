@@ -1,0 +1,83 @@
+import { useEffect, useState } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { colors } from '@/core/colors';
+import { Camera } from '@/platform/camera';
+import { keepAwake } from '@/platform/wake';
+import { NuvTextInput } from '../NuvTextInput';
+import { type Received, takeSeen, takeTyped } from './read';
+
+export interface NuvBarkodProps {
+  /** Called once per code taken; while its promise is open, no other code is read. */
+  barcodeReceived: Received;
+  /** How long all codes are ignored after one was taken. */
+  timeoutPeriod?: number;
+  /** Size of the frame that shows where to hold the code; none without it. */
+  finderWidth?: number;
+  finderHeight?: number;
+  /** Keeps the screen on. */
+  cameraOpen?: boolean;
+  /** For owners with a text field of their own; without it one takes the camera's place. */
+  onUnavailable?: () => void;
+  style?: StyleProp<ViewStyle>;
+}
+
+const failed = (error: unknown) => console.warn('barcodeReceived', error);
+
+/** Reads codes with the camera. Where there is none that can, the code is typed, or comes from a hand scanner. */
+export function NuvBarkod(p: NuvBarkodProps) {
+  const [byHand, setByHand] = useState(false);
+  useEffect(() => (p.cameraOpen ? keepAwake() : undefined), []);
+
+  if (byHand) return <TypedCode {...p} />;
+  return (
+    <View style={[styles.box, p.style]}>
+      <Camera
+        style={StyleSheet.absoluteFill}
+        onUnavailable={p.onUnavailable ?? (() => setByHand(true))}
+        onCode={code => takeSeen(code, p.barcodeReceived, p.timeoutPeriod ?? 3000).catch(failed)}
+      />
+      {p.finderWidth ? (
+        <View pointerEvents="none" style={{ width: p.finderWidth, height: p.finderHeight }}>
+          {CORNERS.map((corner, at) => (
+            <View key={at} style={[styles.corner, corner]} />
+          ))}
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function TypedCode({ barcodeReceived, style }: NuvBarkodProps) {
+  const [code, setCode] = useState('');
+  return (
+    <View style={[styles.typed, { width: StyleSheet.flatten(style)?.width }]}>
+      <NuvTextInput
+        label="Barkod"
+        upper={false}
+        autoFocus
+        keepFocus
+        value={code}
+        onChange={text => setCode(text ?? '')}
+        onSubmit={() => {
+          if (!code.trim()) return;
+          setCode('');
+          takeTyped(code.trim(), barcodeReceived).catch(failed);
+        }}
+      />
+    </View>
+  );
+}
+
+const LINE = 2;
+const CORNERS: ViewStyle[] = [
+  { top: 0, left: 0, borderTopWidth: LINE, borderLeftWidth: LINE },
+  { top: 0, right: 0, borderTopWidth: LINE, borderRightWidth: LINE },
+  { bottom: 0, left: 0, borderBottomWidth: LINE, borderLeftWidth: LINE },
+  { bottom: 0, right: 0, borderBottomWidth: LINE, borderRightWidth: LINE },
+];
+
+const styles = StyleSheet.create({
+  box: { overflow: 'hidden', alignItems: 'center', justifyContent: 'center', backgroundColor: '#000000' },
+  corner: { position: 'absolute', width: 15, height: 15, borderColor: colors.ALERTERRORBACKGROUND },
+  typed: { maxWidth: '100%', justifyContent: 'center' },
+});

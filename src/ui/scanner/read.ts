@@ -1,0 +1,47 @@
+import { data } from '@/core/data';
+import { beep } from '@/platform/sound';
+
+export interface ReadEvent {
+  /** The code's text. */
+  data: string;
+}
+export type Received = (event: ReadEvent) => unknown;
+
+/** EAN readers put a 0 before a UPC code; companies that keep UPC codes switch it off in the settings. */
+export const codeText = (code: string, upc: boolean): string =>
+  upc && code.length > 1 && code.startsWith('0') ? code.slice(1) : code;
+
+const hand = async (code: string, received: Received): Promise<void> => {
+  void beep();
+  await received({ data: codeText(code, data.isUpcBarcodeMode) });
+};
+
+/** One for all scanners: a code still before the camera must not be read again by the next screen. */
+let listening = true;
+
+/**
+ * A camera sees the same code many times a second. After each one that is taken, all are ignored until its owner
+ * is done with it and the quiet period is over.
+ */
+export async function takeSeen(code: string, received: Received, quietMs: number): Promise<void> {
+  if (!listening) return;
+  listening = false;
+  try {
+    await hand(code, received);
+  } catch (error) {
+    listening = true;
+    throw error;
+  }
+  setTimeout(() => {
+    listening = true;
+  }, quietMs);
+}
+
+let last: Promise<unknown> = Promise.resolve();
+
+/** Typed codes are all meant, however fast they come: each waits until the one before it is done. */
+export function takeTyped(code: string, received: Received): Promise<void> {
+  const taken = last.then(() => hand(code, received));
+  last = taken.catch(() => {});
+  return taken;
+}
