@@ -7,6 +7,7 @@ import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { ask, askNumber, askText, choose, chooseMany } from './dialogs';
 import { FieldChain } from './FieldChain';
+import { KitRecords } from './KitRecords';
 import { NuvActionButton } from './NuvActionButton';
 import { NuvButton } from './NuvButton';
 import { NuvCombo, NuvMultiCombo } from './NuvCombo';
@@ -147,6 +148,9 @@ function Everything() {
         <Held first={null} draw={bind => <NuvDatePicker {...bind} label="Bitiş Tarihi" />} />
         <Held first="14:30:15" draw={bind => <NuvTimePicker {...bind} label="Saat" />} />
         <Held first="09:05" draw={bind => <NuvTimePicker {...bind} label="Kilitli saat" readonly />} />
+      </Section>
+      <Section title="Kayıt, kamera ve harita">
+        <KitRecords />
       </Section>
       <Section title="Düğme">
         <NuvButton text="Kaydet" icon="checkmark" color={colors.ACTIONPOSITIVE} />

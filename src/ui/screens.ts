@@ -1,6 +1,9 @@
 import type { ScreenTable } from '@/core/registry';
 
 export const screens: ScreenTable = {
+  NuvCamera: () => import('./photos/NuvCamera').then(m => m.NuvCamera),
+  NuvImageManager: () => import('./photos/NuvImageManager').then(m => m.NuvImageManager),
   NuvKit: () => import('./KitPage').then(m => m.KitPage),
+  NuvMap: () => import('./map/NuvMap').then(m => m.NuvMap),
   NuvSpinnerWithoutModal: () => import('./NuvSpinner').then(m => m.NuvSpinnerWithoutModal),
 };
