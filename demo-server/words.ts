@@ -108,6 +108,9 @@ export const joins: Record<string, Join[]> = {
   dovizadi: ['_key_sis_doviz.adi'],
   dovizturu: ['_key_sis_doviz.adi'],
   ekleyenkullaniciadi: ['_user.kullaniciadi'],
+  ...Object.fromEntries(
+    Array.from({ length: 10 }, (_, i) => [`ozelkod${i + 1}`, [`_key_sis_ozelkod${i + 1}.kod`]]),
+  ),
 };
 
 export const addJoins = (more: Record<string, Join[]>) => Object.assign(joins, more);

@@ -240,7 +240,7 @@ export const stock: Area = {
     scf2101: [
       'scf_stokkart',
       {
-        Genel: `*stokkartkodu# *aciklama stokkartturu _key_scf_marka _key_scf_magaza_urun_grubu _key_sis_ozelkod1 takip
+        Genel: `*stokkartkodu# *aciklama stokkartturu _key_scf_marka _key_scf_magaza_urun_grubu _key_sis_ozelkod1 _key_sis_ozelkod2 takip
           seriuretim seriprefix kdvsatis kdvsatistoptan kdvalis indirim1 kdvtevkifatkodu kdvtevkifatorani
           _key_rst_menugrubu durum`,
         'Özel Vergi': `ov_uygulama ov_oran ov_kdv_oran ov_tutar ov_kdv_tutar ov_tutar2 ov_uygulama_satis ov_oran_satis

@@ -83,6 +83,7 @@ export function addStock(db: Db, i: number, values: Row, price: number, vat: num
     ov_uygulama_satis: '-',
     _key_scf_marka: at(db.table('scf_marka'), i)._key,
     _key_sis_ozelkod1: 0,
+    _key_sis_ozelkod2: at(db.table('sis_ozelkod'), i % 3)._key,
     _key_scf_magaza_urun_grubu: 0,
     _key_rst_menugrubu: 0,
     karebarkod: '',

@@ -1,0 +1,109 @@
+/**
+ * Client and server describe the same company from two sides, and neither is made from the other. Here every declared
+ * list and form of the client is held against the running server: methods, columns, templates, line pages.
+ */
+import { globSync, readFileSync } from 'node:fs';
+import { dirname, resolve } from 'node:path';
+import type { FormDef, LineDef, Sheet } from '@/framework/form/types';
+import type { ListBody, ListDef } from '@/framework/list/types';
+import type { Row } from './core.ts';
+import { createWorld } from './world.ts';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+
+/** jest can't follow `import()`, so what the areas' tables of contents say is done here by hand. */
+const entry = /(\w+): \(\) =>\s*import\('(.+?)'\)\.then\(\w+ => \w+\.([\w.]+)\)/g;
+const screens = new Map(
+  globSync('src/**/screens.ts').flatMap(file =>
+    [...readFileSync(file, 'utf8').matchAll(entry)].map(([, name, path, exported]): [string, () => any] => [
+      name,
+      () => exported.split('.').reduce((value, part) => value?.[part], require(resolve(dirname(file), path))),
+    ]),
+  ),
+);
+
+const world = createWorld();
+const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
+const call = (method: string, args: Row = {}) =>
+  world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+const done = (reply: Row) => Number(reply.code) === 200;
+
+function designFields({ design }: ListBody['row']): string[] {
+  return design.items.flatMap(({ field }) =>
+    (['One', 'Two', 'Three'] as const)
+      // A slot with a text of its own shows that text where the row has no such column.
+      .filter(slot => !field[`field${slot}`])
+      .map(slot => field[`label${slot}`].split('.')[0]),
+  );
+}
+
+function checkList(list: ListBody, template: string): string[] {
+  const reply = call(list.method, { limit: 10, params: { __tumdonemler: true } });
+  if (!done(reply)) return [`${list.method}: ${reply.msg}`];
+  const rows = reply.result as Row[];
+  if (!rows.length) return [`${list.method}: no rows`];
+  const columns = new Set(rows.flatMap(Object.keys));
+  const wanted = [
+    ...designFields(list.row),
+    ...(Array.isArray(list.search) ? list.search : []),
+    ...Object.keys(list.row.words ?? {}),
+  ].filter(name => name && !['yok', 'yaziekle'].includes(name));
+  const missing = [...new Set(wanted)]
+    .filter(name => !columns.has(name))
+    .map(name => `${list.method}: no ${name}`);
+  const fields = call('sis_dinamik_liste_ekran_alanlari_getir', { screen_code: template, params: {} });
+  return done(fields) ? missing : [...missing, `field list ${template}: ${fields.msg}`];
+}
+
+const valueName = (name: string) => name.slice(name.indexOf('.') + 1);
+const fieldNames = (page: Row | undefined): Set<string> =>
+  new Set((page?.alanlar ?? []).map((field: Row) => valueName(field.fieldname)));
+
+/** Value names that rules listen to must be fields of the page. */
+function unheard(sheet: Sheet, fields: Set<string>, title: string): string[] {
+  const heard = (sheet.rules ?? []).flatMap(rule => rule.on).filter(name => /^[a-z_]\w*$/i.test(name));
+  const others = new Set(['open', 'scan']);
+  return heard
+    .filter(name => !fields.has(name) && !others.has(name))
+    .map(name => `${title}: no field ${name}`);
+}
+
+function checkForm(form: FormDef): string[] {
+  const [screen_name, screen_type] = form.template;
+  const reply = call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} });
+  if (!done(reply)) return [`template ${screen_name}: ${reply.msg}`];
+  const pages = reply.result as Row[];
+  const head = new Set(pages.filter(page => !page.tagname).flatMap(page => [...fieldNames(page)]));
+  const problems = unheard(form, head, screen_name);
+  for (const name of form.clears ?? [])
+    if (!head.has(name)) problems.push(`${screen_name}: no field ${name}`);
+  for (const tab of form.tabs ?? []) {
+    const page = pages.find(one => one.tagname === tab.tag);
+    if (!page) problems.push(`${screen_name}: no page ${tab.tag}`);
+    const screen = tab.form && screens.get(tab.form)?.();
+    if (tab.form && !screen) problems.push(`${screen_name}: ${tab.form} is not registered`);
+    if (page && screen?.line) problems.push(...unheard(screen.line as LineDef, fieldNames(page), tab.form!));
+  }
+  if (typeof form.api !== 'string') return problems;
+  const rows = call(`${form.api}_listele`, { limit: 1 }).result as Row[] | undefined;
+  const record = rows?.length ? call(`${form.api}_getir`, { key: rows[0]._key }) : undefined;
+  return record && done(record) ? problems : [...problems, `${form.api}: no record to read`];
+}
+
+test.each([...screens.keys()])('%s fits the server', name => {
+  const screen = screens.get(name)!();
+  expect(screen).toBeDefined();
+  if (!screen.def) return;
+  if (Array.isArray(screen.def.template)) {
+    expect(checkForm(screen.def)).toEqual([]);
+    return;
+  }
+  const def = screen.def as ListDef;
+  const bodies = [
+    def,
+    ...(def.tabs ?? []).filter(tab => tab.method).map(tab => ({ ...def, ...tab }) as ListDef),
+  ];
+  expect(bodies.flatMap(body => checkList(body, body.template ?? def.code))).toEqual([]);
+});
