@@ -29,6 +29,8 @@ export function rightNames(): Set<string> {
     const text = readFileSync(file, 'utf8');
     for (const right of text.match(/\b(gen\.)?[a-z]{3}\.[A-Za-z]{3}\d{4,6}[a-z]?(\.\w+)*/g) ?? [])
       rights.add(right);
+    for (const [, code] of text.matchAll(/\bfive\('([\w.]+)'\)/g))
+      for (let i = 0; i < 5; i++) rights.add(`${code}.0${i}`);
   }
   // Definitions may give a screen's rights by code alone ("scf2190"): its usual operations are numbered.
   for (const name of screenNames()) {
