@@ -161,6 +161,7 @@ const styles = StyleSheet.create({
     fontSize: fonts.FONTSIZETEXT,
     color: colors.TEXTINPUTTEXT,
     outlineWidth: 0,
+    outlineStyle: 'solid',
   },
   tool: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 8 },
   pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },

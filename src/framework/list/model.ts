@@ -301,7 +301,9 @@ export class ListModel {
     if (answer.state !== 'done') {
       const reasons = answer.state === 'refused' ? answer.reasons : [];
       const shown = this.state.rows.length > 0;
-      const phase = shown ? 'ready' : this.rights.list ? 'failed' : 'noRight';
+      // A missing right explains a refusal, but not a lost connection.
+      const forbidden = answer.state === 'refused' && !this.rights.list;
+      const phase = shown ? 'ready' : forbidden ? 'noRight' : 'failed';
       return this.set({ phase, reasons, foot: 'failed', refreshing: false });
     }
     const page = Array.isArray(answer.reply.result) ? answer.reply.result : [];
