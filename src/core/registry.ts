@@ -7,15 +7,18 @@ import type { ComponentType } from 'react';
 export type Drawable = ComponentType<any> | { draw: ComponentType<any> };
 export type ScreenTable = Record<string, () => Promise<Drawable>>;
 
-const table = new Map<string, () => Promise<Drawable>>();
+let table = new Map<string, () => Promise<Drawable>>();
 
 /** Joins the areas' tables of contents. A name given twice is a mistake that would hide a screen. */
 export function registerScreens(...tables: ScreenTable[]): void {
+  const joined: typeof table = new Map();
   for (const screens of tables)
     for (const [name, load] of Object.entries(screens)) {
-      if (table.has(name)) throw new Error(`Screen ${name} is registered twice`);
-      table.set(name, load);
+      if (joined.has(name)) throw new Error(`Screen ${name} is registered twice`);
+      joined.set(name, load);
     }
+  // Replaced as a whole: while one develops, each reload of a screen registers them anew.
+  table = joined;
 }
 
 export const isRegistered = (name: string): boolean => table.has(name);

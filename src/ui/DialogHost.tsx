@@ -109,6 +109,7 @@ const styles = StyleSheet.create({
     zIndex: 10,
     backgroundColor: 'rgba(0, 0, 0, 0.5)',
     outlineWidth: 0,
+    outlineStyle: 'solid',
   },
   place: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 16 },
   low: { justifyContent: 'flex-end' },

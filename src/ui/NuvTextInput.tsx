@@ -8,7 +8,14 @@ import {
   useRef,
   useState,
 } from 'react';
-import { type KeyboardTypeOptions, StyleSheet, TextInput, type TextInputProps } from 'react-native';
+import {
+  type KeyboardTypeOptions,
+  Platform,
+  StyleSheet,
+  TextInput,
+  type TextInputProps,
+  View,
+} from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
@@ -173,50 +180,57 @@ function TextBody(p: BodyProps) {
   const { multiline } = p.input;
   return (
     <FieldShell {...p} focused={focused}>
-      <TextInput
-        {...p.input}
-        ref={box}
-        accessibilityLabel={translate._(p.label)}
-        testID={fieldTestID(p.testID, p.readonly)}
-        value={p.text}
-        editable={!p.readonly}
-        readOnly={p.readonly}
-        placeholder={p.placeholder && translate._(p.placeholder)}
-        placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
-        autoCorrect={false}
-        autoComplete={p.input.secureTextEntry ? 'current-password' : 'off'}
-        autoFocus={p.autoFocus}
-        selectTextOnFocus={!multiline}
-        showSoftInputOnFocus={p.showSoftInputOnFocus}
-        submitBehavior={multiline ? 'newline' : p.keepFocus ? 'submit' : 'blurAndSubmit'}
-        returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
-        onChangeText={text => {
-          if (p.onText(text) !== false) changed.current = true;
-        }}
-        onFocus={() => {
-          setFocused(true);
-          editing.begin(finish);
-          p.onFocus?.();
-        }}
-        onBlur={() => {
-          finish();
-          editing.end(finish);
-          setFocused(false);
-          p.onLeave?.();
-        }}
-        onSubmitEditing={() => {
-          if (multiline) return;
-          finish();
-          p.onSubmit?.();
-          if (!p.keepFocus) next?.();
-        }}
-        style={[styles.input, multiline && styles.note]}
-      />
+      <View style={styles.holder}>
+        <TextInput
+          {...p.input}
+          ref={box}
+          accessibilityLabel={translate._(p.label)}
+          testID={fieldTestID(p.testID, p.readonly)}
+          value={p.text}
+          editable={!p.readonly}
+          readOnly={p.readonly}
+          placeholder={p.placeholder && translate._(p.placeholder)}
+          placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
+          autoCorrect={false}
+          autoComplete={p.input.secureTextEntry ? 'current-password' : 'off'}
+          autoFocus={p.autoFocus}
+          selectTextOnFocus={!multiline}
+          showSoftInputOnFocus={p.showSoftInputOnFocus}
+          submitBehavior={multiline ? 'newline' : p.keepFocus ? 'submit' : 'blurAndSubmit'}
+          returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
+          onChangeText={text => {
+            if (p.onText(text) !== false) changed.current = true;
+          }}
+          onFocus={() => {
+            setFocused(true);
+            editing.begin(finish);
+            p.onFocus?.();
+          }}
+          onBlur={() => {
+            finish();
+            editing.end(finish);
+            setFocused(false);
+            p.onLeave?.();
+          }}
+          onSubmitEditing={() => {
+            if (multiline) return;
+            finish();
+            p.onSubmit?.();
+            if (!p.keepFocus) next?.();
+          }}
+          style={[styles.input, multiline ? styles.note : apart]}
+        />
+      </View>
     </FieldShell>
   );
 }
 
+/** In a browser a line that takes no part in the layout around it spares the whole form a new one at each key. */
+const apart =
+  Platform.OS === 'web' && ({ position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 } as const);
+
 const styles = StyleSheet.create({
+  holder: { flex: 1, minWidth: 0, minHeight: 46 },
   input: {
     flex: 1,
     minWidth: 0,
@@ -226,6 +240,7 @@ const styles = StyleSheet.create({
     fontSize: fonts.FONTSIZETEXT,
     color: colors.TEXTINPUTTEXT,
     outlineWidth: 0,
+    outlineStyle: 'solid',
   },
   note: { minHeight: 96, paddingTop: 12, textAlignVertical: 'top' },
 });

@@ -52,7 +52,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
         <Text
           role="status"
           aria-live="polite"
-          numberOfLines={1}
+          numberOfLines={2}
           style={[styles.text, atLogin && styles.centered]}
         >
           {msg.trim()}

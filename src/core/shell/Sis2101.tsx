@@ -18,10 +18,10 @@ import {
 } from '@/core/session';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { Icon } from '@/ui/Icon';
 import { NuvButton } from '@/ui/NuvButton';
 import { NuvSpinnerWithoutModal } from '@/ui/NuvSpinner';
 import { ChoiceField } from './ChoiceField';
+import { Logo } from './Logo';
 import { askToLeave } from './leave';
 import { Mark } from './Mark';
 import { Failed } from './ScreenState';
@@ -100,12 +100,10 @@ export function Sis2101({ componentId }: { componentId: string }) {
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
       <View style={styles.form}>
-        <View style={styles.logo}>
-          <Icon name="ico_nuv_logo" size={96} />
-          <Text role="heading" style={styles.title}>
-            {translate._('Firma - Dönem')}
-          </Text>
-        </View>
+        <Logo />
+        <Text role="heading" style={styles.title}>
+          {translate._('Firma - Dönem')}
+        </Text>
         <ChoiceField
           label={translate._('Firma')}
           icon="cloud-sync"
@@ -139,9 +137,14 @@ export function Sis2101({ componentId }: { componentId: string }) {
 }
 
 const styles = StyleSheet.create({
-  page: { flexGrow: 1, justifyContent: 'center', padding: 20 },
+  page: { flexGrow: 1, justifyContent: 'center', padding: 20, paddingBottom: 40 },
   form: { width: '100%', maxWidth: 420, alignSelf: 'center' },
-  logo: { alignItems: 'center', gap: 12, paddingBottom: 20 },
-  title: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.BUTTONDARK },
+  title: {
+    fontSize: fonts.FONTSIZEHEADERTEXT,
+    fontWeight: 'bold',
+    color: colors.BUTTONDARK,
+    textAlign: 'center',
+    paddingBottom: 12,
+  },
   button: { minHeight: 52, marginTop: 16 },
 });

@@ -66,5 +66,6 @@ const styles = StyleSheet.create({
     fontSize: fonts.FONTSIZETEXT,
     color: colors.TEXTINPUTTEXT,
     outlineWidth: 0,
+    outlineStyle: 'solid',
   },
 });

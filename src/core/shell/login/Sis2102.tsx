@@ -17,9 +17,9 @@ import {
 import { store } from '@/core/store';
 import { storage } from '@/platform/storage';
 import { ask } from '@/ui/dialogs';
-import { Icon } from '@/ui/Icon';
 import { NuvButton } from '@/ui/NuvButton';
 import { ChoiceField } from '../ChoiceField';
+import { Logo } from '../Logo';
 import { Mark } from '../Mark';
 import { askForDemo } from './demo';
 import { LoginTextField, type TextBox } from './LoginTextField';
@@ -87,8 +87,9 @@ export function Sis2102() {
       return void ask({ type: 'Warning', title: 'Uyarı!', text: 'Gerekli alanları doldurun.' });
     await run(async late => {
       let step = await login(form, late);
+      let twoFactorCode: string | undefined;
       while (step === 'twoFactor') {
-        const twoFactorCode = await askTwoFactorCode();
+        twoFactorCode = await askTwoFactorCode(twoFactorCode && store.getState().panelReducer.msg);
         if (!twoFactorCode) return 'failed';
         step = await login({ ...form, twoFactorCode }, late);
       }
@@ -103,9 +104,7 @@ export function Sis2102() {
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
       <View role="form" style={styles.form}>
-        <View style={styles.logo}>
-          <Icon name="ico_nuv_logo" size={96} />
-        </View>
+        <Logo />
         <LoginTextField
           label={word.member}
           icon="cloud"
@@ -166,11 +165,9 @@ export function Sis2102() {
             onPress={() => change({ disconnect: !form.disconnect })}
           />
         </View>
-        {problem ? (
-          <Text role="alert" style={styles.problem}>
-            {problem}
-          </Text>
-        ) : null}
+        <Text role="alert" style={styles.problem}>
+          {problem}
+        </Text>
         <View style={styles.buttons}>
           {busy ? (
             <>
@@ -214,11 +211,17 @@ export function Sis2102() {
 }
 
 const styles = StyleSheet.create({
-  page: { flexGrow: 1, justifyContent: 'center', padding: 20 },
+  page: { flexGrow: 1, justifyContent: 'center', padding: 20, paddingBottom: 40 },
   form: { width: '100%', maxWidth: 420, alignSelf: 'center' },
-  logo: { alignItems: 'center', paddingBottom: 16 },
   options: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 12 },
-  problem: { color: colors.TEXTERROR, fontSize: fonts.FONTSIZETEXT, textAlign: 'center', paddingTop: 8 },
+  // Kept free, so that nothing moves under the thumb.
+  problem: {
+    minHeight: 28,
+    color: colors.TEXTERROR,
+    fontSize: fonts.FONTSIZETEXT,
+    textAlign: 'center',
+    paddingTop: 8,
+  },
   buttons: { flexDirection: 'row', gap: 12, paddingTop: 12 },
   button: { flex: 1, minHeight: 52 },
   version: {

@@ -10,11 +10,11 @@ import { NuvTextInput } from '@/ui/NuvTextInput';
 const TITLE = 'Sunucu Mesajı:';
 const KEYS = ['7', '8', '9', '4', '5', '6', '1', '2', '3', '0', '', 'Sil'];
 
-/** The code of the user's second device; undefined when it is not given. */
-export const askTwoFactorCode = (): Promise<string | undefined> =>
-  show<string>(TITLE, close => <TwoFactor close={close} />, { question: true });
+/** The code of the user's second device; undefined when it is not given. `problem`: why it is asked again. */
+export const askTwoFactorCode = (problem?: string): Promise<string | undefined> =>
+  show<string>(TITLE, close => <TwoFactor problem={problem} close={close} />, { question: true });
 
-function TwoFactor({ close }: { close: (code?: string) => void }) {
+function TwoFactor({ problem, close }: { problem?: string; close: (code?: string) => void }) {
   const [code, setCode] = useState('');
   return (
     <DialogBox
@@ -30,7 +30,9 @@ function TwoFactor({ close }: { close: (code?: string) => void }) {
         label="Lütfen 2FA cihazınızdaki kodu giriniz"
         hideLabel
         kind="digits"
+        autoFocus
         showSoftInputOnFocus={false}
+        error={code ? undefined : problem}
         value={code}
         onChange={text => setCode(text ?? '')}
         onSubmit={() => code && close(code)}

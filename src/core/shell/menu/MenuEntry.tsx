@@ -44,7 +44,7 @@ export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Pr
         style={({ pressed }) => [styles.cardButton, pressed && styles.pressed]}
       >
         <Icon
-          name={entry.icon || (isGroup ? 'folder' : 'document-text')}
+          name={isGroup ? 'folder' : entry.icon || 'ico_menu_default_dark'}
           size={32}
           color={colors.BUTTONDARK}
         />
@@ -78,6 +78,7 @@ export function MenuRow({ entry, onPress, favourite, onStar, detail }: Props & {
         onLongPress={onStar}
         style={({ pressed }) => [styles.rowButton, pressed && styles.pressed]}
       >
+        <Icon name={entry.icon || 'ico_menu_default_dark'} color={colors.ACTIONBUTTONCOLOR} />
         <View style={styles.rowTexts}>
           <Text numberOfLines={2} style={styles.rowText}>
             {caption}

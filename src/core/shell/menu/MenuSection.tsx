@@ -14,7 +14,7 @@ export function MenuSection({
   section,
   open,
   onToggle,
-  items = entriesOf(section.submenu, section.path),
+  items = entriesOf(section.submenu, section),
   draw,
 }: {
   section: Entry;

@@ -21,15 +21,20 @@ const isGroup = (item: MenuItem) => Boolean(item.submenu?.length);
 export const withoutEmptySections = (top: MenuItem[]): MenuItem[] =>
   top.filter(section => section.submenu?.some(child => !child.submenu || child.submenu.length > 0));
 
-export const entriesOf = (items: MenuItem[] | undefined, path: string[] = []): Entry[] =>
-  (items ?? []).map(item => ({ ...item, path: [...path, item.caption] }));
+/** What stands in a group, or at the top. Screens without a picture of their own take their section's. */
+export const entriesOf = (items: MenuItem[] | undefined, group?: Entry): Entry[] =>
+  (items ?? []).map(item => ({
+    ...item,
+    icon: item.icon || group?.icon,
+    path: [...(group?.path ?? []), item.caption],
+  }));
 
 /** All entries that open a screen, in menu order: a node's own ones first, then those of its groups. */
-function leavesBelow(items: MenuItem[] | undefined, path: string[]): Entry[] {
-  const entries = entriesOf(items, path);
+function leavesBelow(group: Entry): Entry[] {
+  const entries = entriesOf(group.submenu, group);
   return [
     ...entries.filter(entry => !isGroup(entry)),
-    ...entries.flatMap(entry => (isGroup(entry) ? leavesBelow(entry.submenu, entry.path) : [])),
+    ...entries.flatMap(entry => (isGroup(entry) ? leavesBelow(entry) : [])),
   ];
 }
 
@@ -42,7 +47,7 @@ export function searchMenu(sections: Entry[], text: string, wholeTree: boolean):
   if (!words.length) return [];
   const meanings = words.map(word => [word, foldTurkish(translate._(word))]);
   const candidates = sections.flatMap(section =>
-    wholeTree ? leavesBelow(section.submenu, section.path) : entriesOf(section.submenu, section.path),
+    wholeTree ? leavesBelow(section) : entriesOf(section.submenu, section),
   );
   return candidates.filter(entry => {
     const caption = foldTurkish(translate._(entry.caption));

@@ -78,7 +78,7 @@ export function useMenu() {
     submenu: favourites,
   };
   const group = groups.at(-1);
-  const sections = group ? entriesOf(group.submenu, group.path) : [favouriteSection, ...entriesOf(tree)];
+  const sections = group ? entriesOf(group.submenu, group) : [favouriteSection, ...entriesOf(tree)];
 
   return {
     state,
