@@ -38,7 +38,14 @@ export type Area = {
   records?: string;
 };
 
-export type Login = { id: string; user: Row; lang: string; notes: Map<string, any> };
+export type Login = {
+  id: string;
+  user: Row;
+  lang: string;
+  /** Calls on an open document name no company: it is the one of the call before. */
+  company?: number;
+  notes: Map<string, any>;
+};
 export type Ctx = {
   db: Db;
   companies: Db[];
@@ -78,9 +85,12 @@ export const decimal = (value: number | string) => Number(value || 0).toFixed(10
 export const TL_KEY = 9223365439785136625n;
 
 export type Db = ReturnType<typeof createDb>;
-export function createDb(company: number, now: () => Date, keys = { last: TL_KEY + 375n }) {
+/** Both companies take their keys from one series and find each other's records: they share definitions. */
+export const createKeys = () => ({ last: TL_KEY + 375n, index: new Map<bigint, Row>() });
+
+export function createDb(company: number, now: () => Date, keys = createKeys()) {
   const tables = new Map<string, Row[]>();
-  const index = new Map<bigint, Row>();
+  const { index } = keys;
   const nextKey = () => ++keys.last;
 
   /** Makes a row and its lines findable by key; those without one get it here. */
@@ -120,13 +130,10 @@ export function createDb(company: number, now: () => Date, keys = { last: TL_KEY
     remember,
     remove(table: string, row: Row) {
       const rows = this.table(table);
-      rows.splice(rows.indexOf(row), 1);
+      const place = rows.indexOf(row);
+      if (place < 0) throw fail('Kayıt bulunamadı.');
+      rows.splice(place, 1);
       index.delete(row._key);
-    },
-    /** Rows that a second company shares with the first. */
-    share(name: string, rows: Row[]) {
-      tables.set(name, rows);
-      for (const row of rows) index.set(row._key, row);
     },
   };
 }
@@ -272,15 +279,17 @@ export function createCore(areas: Area[]) {
     for (const [name, step] of before) if (name === table) step(row, ctx, old);
   };
 
-  const wanted = (args: Row, ctx: Ctx): Row => {
-    const row = ctx.db.find(args.key ?? args._key ?? args.params?._key);
-    if (!row) throw fail('Kayıt bulunamadı.');
+  const wanted = (table: string, args: Row, { db }: Ctx): Row => {
+    const row = db.find(args.key ?? args._key ?? args.params?._key);
+    const rows = db.table(table);
+    // A table without rows of its own speaks of another one's lines, as `scf_carikart_adresleri` does.
+    if (!row || (rows.length && !rows.includes(row))) throw fail('Kayıt bulunamadı.');
     return row;
   };
 
   const verbs: Record<string, (table: string, args: Row, ctx: Ctx) => Reply> = {
     listele: (table, args, ctx) => ({ result: ctx.list(ctx.db.table(table), args) }),
-    getir: (_, args, ctx) => ({ result: readRow(ctx.db, wanted(args, ctx)) }),
+    getir: (table, args, ctx) => ({ result: readRow(ctx.db, wanted(table, args, ctx)) }),
     ekle(table, { kart }, ctx) {
       const row: Row = {};
       patch(ctx.db, row, kart ?? {}, true);
@@ -289,7 +298,7 @@ export function createCore(areas: Area[]) {
       return { key: _key, result: { _key }, msg: 'Kayıt eklendi.' };
     },
     guncelle(table, { kart, key }, ctx) {
-      const old = wanted({ key: key ?? kart }, ctx);
+      const old = wanted(table, { key: key ?? kart }, ctx);
       const row = structuredClone(old);
       patch(ctx.db, row, kart ?? {}, false);
       check(table, row, ctx, old);
@@ -297,7 +306,7 @@ export function createCore(areas: Area[]) {
       return { key: old._key, result: { _key: old._key }, msg: 'Kayıt güncellendi.' };
     },
     sil(table, args, ctx) {
-      const row = wanted(args, ctx);
+      const row = wanted(table, args, ctx);
       if (isUsed(ctx.db, row)) throw refuse('Bu kayıt başka kayıtlarda kullanıldığı için silinemez.');
       ctx.db.remove(table, row);
       return { msg: 'Kayıt silindi.' };

@@ -129,3 +129,18 @@ test('a browser may call from another address', async () => {
   for (const method of ['OPTIONS', 'GET'])
     expect((await fetch(server.url, { method })).headers.get('access-control-allow-origin')).toBe('*');
 });
+
+test('a key of another table names nothing', async () => {
+  const [account] = (await call('scf_carikart_listele', { limit: 1 })).result;
+  const before = (await call('scf_marka_listele')).result;
+  expect(await call('scf_marka_sil', { key: account._key })).toMatchObject({ msg: 'Kayıt bulunamadı.' });
+  expect((await call('scf_marka_listele')).result).toEqual(before);
+});
+
+test('roles are refused calls and miss rights', async () => {
+  session = (await login('satis')).msg;
+  expect(await call('scf_marka_sil', { key: 1 })).toMatchObject({ msg: 'INSUFFICIENT_PRIVILEGES' });
+  const rights: string[] = (await call('sis_firma_yetki_listesi_getir')).result;
+  expect(rights).toContain('1.scf.scf2190.02');
+  expect(rights).not.toContain('1.scf.scf2190.04');
+});

@@ -32,7 +32,7 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
     const fault = world.faults.take(method);
     const done = (reply: Reply) => {
       world.note(method, args, reply.code);
-      send(response, writeJson(reply));
+      send(response, world.written(reply));
     };
     switch (fault?.kind) {
       case 'silent':

@@ -9,9 +9,10 @@
  *          'lost'     401 INVALID_SESSION, and the login is gone
  *   { logins: 'lost' }      every login is gone: the next call of each answers INVALID_SESSION
  *   { logins: 'taken' }     somebody else took the login over: a new login answers ALREADY_CONNECTED, once
- *   { clear: true }         no faults any more, the log is empty, clock and parameters are as usual
+ *   { clear: true }         no faults any more, the log is empty, clock, parameters and numbers are as usual
  *   { reset: true }         the company as on the first day (logins stay)
  *   { stock: 20000 }        so many stock cards
+ *   { numbers: true }       amounts come as JSON numbers instead of texts
  *   { parameters: { 'sms.sms.cari_yenialici': 'E' } }   company parameters, for the next choice of company
  *   { clock: '2026-03-01 09:05' }   the server's time stands still there
  *
@@ -34,6 +35,7 @@ export type Settings = {
   reset?: boolean;
   stock?: number;
   clock?: string;
+  numbers?: boolean;
   parameters?: Record<string, string | number>;
 };
 export type Call = { method: string; args: Record<string, unknown>; code: unknown; user: string };

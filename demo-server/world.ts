@@ -4,6 +4,7 @@ import {
   type Ctx,
   createCore,
   createDb,
+  createKeys,
   type Db,
   dayText,
   type Login,
@@ -11,9 +12,11 @@ import {
   type Reply,
   type Row,
 } from './core.ts';
+import { writeJson } from './json.ts';
 import { createSessions } from './session.ts';
 import { manyStocks } from './stock/index.ts';
 import { type Call, createFaults, matches, type Settings } from './switches.ts';
+import { roles } from './system/company.ts';
 import { parameters } from './system/parameters.ts';
 
 const core = createCore(areas);
@@ -23,24 +26,30 @@ export function createWorld() {
   const sessions = createSessions();
   const faults = createFaults();
   let stopped: Date | undefined;
+  let numbers = false;
   let calls: Call[] = [];
   let unknown = new Set<string>();
   const now = () => new Date(stopped ?? Date.now());
 
   let companies: Db[] = [];
   function found() {
-    const first = createDb(1, now);
+    const keys = createKeys();
+    const first = createDb(1, now, keys);
     core.seed(first);
     // The second company shares users and definitions and has nothing else but two accounts.
-    const second = createDb(2, now);
+    const second = createDb(2, now, keys);
     for (const [name, rows] of first.tables)
-      second.share(name, name.startsWith('sis_') ? rows : name === 'scf_carikart' ? rows.slice(0, 2) : []);
+      second.tables.set(
+        name,
+        name.startsWith('sis_') ? rows : name === 'scf_carikart' ? rows.slice(0, 2) : [],
+      );
     companies = [first, second];
   }
   found();
 
   function contextOf(login: Login, args: Row): Ctx {
-    const db = companies.find(one => one.company === Number(args.firma_kodu || 1)) ?? companies[0];
+    login.company = Number(args.firma_kodu) || login.company;
+    const db = companies.find(one => one.company === login.company) ?? companies[0];
     const ctx: Ctx = {
       db,
       companies,
@@ -66,6 +75,7 @@ export function createWorld() {
       return {};
     }
     if (method === 'sis_parola_degistir') return sessions.changePassword(login.user, args.kart ?? args);
+    if (roles[login.user.rol].calls?.test(method)) return { code: 401, msg: 'INSUFFICIENT_PRIVILEGES' };
     return core.run(method, args, contextOf(login, args));
   }
 
@@ -94,6 +104,9 @@ export function createWorld() {
       calls.push({ method, args: shown, code, user });
       if (calls.length > 5000) calls = calls.slice(-4000);
     },
+    /** An answer as it goes over the wire. */
+    written: (reply: Reply): string =>
+      numbers ? writeJson(reply).replace(/"(-?\d+\.\d{10})"/g, '$1') : writeJson(reply),
     dropLogin: (id: unknown) => sessions.drop(String(id)),
     calls: (method?: string) => calls.filter(call => matches(method, call.method)),
     unknown: () => [...unknown],
@@ -103,6 +116,7 @@ export function createWorld() {
         calls = [];
         unknown = new Set();
         stopped = undefined;
+        numbers = false;
         Object.assign(parameters, usualParameters);
       }
       if (settings.parameters) Object.assign(parameters, settings.parameters);
@@ -113,6 +127,7 @@ export function createWorld() {
         sessions.renew(companies[0]);
       }
       if (settings.stock) manyStocks(companies[0], settings.stock);
+      if (settings.numbers !== undefined) numbers = settings.numbers;
       if (settings.fault) faults.add(settings.fault);
       if (settings.logins) sessions.dropAll(settings.logins === 'taken');
     },

@@ -83,7 +83,7 @@ export function addStock(db: Db, i: number, values: Row, price: number, vat: num
     ov_uygulama_satis: '-',
     _key_scf_marka: at(db.table('scf_marka'), i)._key,
     _key_sis_ozelkod1: 0,
-    _key_sis_ozelkod2: at(db.table('sis_ozelkod'), i % 3)._key,
+    _key_sis_ozelkod2: 0,
     _key_scf_magaza_urun_grubu: 0,
     _key_rst_menugrubu: 0,
     karebarkod: '',
@@ -130,6 +130,7 @@ export function seedStock(db: Db) {
   );
   rows(db, 'scf_karebarkod', 'kodu aciklama', 'GS1 Ürün ve lot|ITS İlaç takip', by);
 
+  const codes = db.table('sis_ozelkod').filter(row => row.turkodu === 'M2');
   let i = 0;
   for (const [group, vat, text] of goods)
     for (const line of text.split('\n')) {
@@ -140,6 +141,7 @@ export function seedStock(db: Db) {
           stokkartkodu: `${group}-${String(i).padStart(3, '0')}`,
           aciklama: `${name} ${variety}`,
           _key_scf_magaza_urun_grubu: groups.find(row => row.kodu === group)!._key,
+          _key_sis_ozelkod2: codes[goods.findIndex(([one]) => one === group)]?._key ?? 0,
         };
         addStock(db, i, values, Number(price) * (1 + n / 4), vat);
       }

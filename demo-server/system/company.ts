@@ -1,13 +1,30 @@
 /** The invented company: users, branches, warehouses, periods, currencies. */
 import { type Ctx, type Db, decimal, type Row, TL_KEY } from '../core.ts';
 
-/** What a role may not do: rights that match are taken away. */
-export const roles: Record<string, { title: string; without?: RegExp; branches?: number }> = {
+/** What a role may not do: rights and calls that match are refused, and their screens stand in no menu. */
+export const roles: Record<string, { title: string; without?: RegExp; calls?: RegExp; branches?: number }> = {
   yonetici: { title: 'Her yetki' },
-  satis: { title: 'Satış elemanı', without: /^gen\.scf\.scf(1100|2100)|^(per|muh|ote|rst|ure|nuv)\.|\.04$/ },
-  depo: { title: 'Depo görevlisi', without: /^(per|muh|ote|rst|nuv|bcs)\.|^gen\.scf/, branches: 1 },
-  garson: { title: 'Garson', without: /^(?!rst|gen\.rst|scf\.scf(1100|2100|2200)|gen\.sis)/ },
-  onburo: { title: 'Ön büro', without: /^(per|muh|ure|nuv|rst)\./ },
+  satis: {
+    title: 'Satış elemanı',
+    without: /^gen\.scf\.scf(1100|2100)|^(gen\.)?(per|muh|ote|rst|ure|nuv)\.|\.04$/,
+    calls: /^(per|muh|ote|rst|ure|nuv)_|^scf_.*_sil$/,
+  },
+  depo: {
+    title: 'Depo görevlisi',
+    without: /^gen\.scf|^(gen\.)?(per|muh|ote|rst|nuv|bcs)\./,
+    calls: /^(per|muh|ote|rst|nuv|bcs)_/,
+    branches: 1,
+  },
+  garson: {
+    title: 'Garson',
+    without: /^(?!(gen\.)?rst|gen\.sis|scf\.scf(1100|2100|2800)\.0[01])/,
+    calls: /^(per|muh|ote|ure|nuv|bcs)_/,
+  },
+  onburo: {
+    title: 'Ön büro',
+    without: /^(gen\.)?(per|muh|ure|nuv|rst)\./,
+    calls: /^(per|muh|ure|nuv|rst)_/,
+  },
 };
 
 const users = [

@@ -42,7 +42,7 @@ export const system: Area = {
         [db.company, 32767].map(company => ({ kodu: `${company}.${name}`, degeri })),
       ),
     }),
-    sis_mobile_menu_getir: () => ({ result: menuOf() }),
+    sis_mobile_menu_getir: (_, { user }) => ({ result: menuOf(roles[user.rol].without) }),
     sis_ceviri_getir({ adet }, { login }) {
       const known = Number(adet) === Object.keys(dictionary).length;
       const msg = login.lang === 'tr' ? '' : 'Seçilen dilin sözlüğü bu sunucuda yok, Türkçe kullanılıyor.';

@@ -219,7 +219,8 @@ const launch = (screen: string, title: string) => [
   {},
 ];
 
-export function menuOf(): Row[] {
+/** A screen whose list right a role lacks is left out. */
+export function menuOf(without?: RegExp): Row[] {
   const names = screenNames();
   const top: Row[] = [];
   const levels: Row[][] = [top];
@@ -229,6 +230,7 @@ export function menuOf(): Row[] {
     // Some lists exist on the newer list machine only.
     const name = [screen, `${screen}Functional`].find(one => names.has(one));
     if (screen && !name && names.size) continue;
+    if (screen && without?.test(`${screen.slice(0, 3)}.${screen}.00`.toLowerCase())) continue;
     const [, caption, icon = ''] = /^(.+?)(?: (ico_\w+))?$/.exec(title)!;
     const node: Row = { caption, icon };
     if (screen) node.prms = launch(name ?? screen, title);
