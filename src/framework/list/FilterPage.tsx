@@ -1,9 +1,9 @@
 import { useState, useSyncExternalStore } from 'react';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
-import { askText, choose } from '@/ui/dialogs';
-import { FieldButton, FieldShell } from '@/ui/Field';
+import { askText } from '@/ui/dialogs';
 import { NuvButton } from '@/ui/NuvButton';
+import { NuvCombo } from '@/ui/NuvCombo';
 import { NuvTextInput } from '@/ui/NuvTextInput';
 import { nameOf, savedFilters } from '../rows/fields';
 import { filtersOf } from './model';
@@ -25,13 +25,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
     setValues({});
   };
 
-  async function take() {
-    const chosen = await choose({
-      title: 'Kayıtlı Filtreler',
-      options: [['', '...'], ...choices],
-      value: name,
-    });
-    if (chosen === undefined) return;
+  async function take(chosen: unknown) {
     if (!chosen) return clear();
     const saved = await model.readSaved(String(chosen));
     if (!saved) return;
@@ -79,14 +73,12 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
       }
     >
       {choices.length ? (
-        <FieldShell label="Kayıtlı Filtreler">
-          <FieldButton
-            label="Kayıtlı Filtreler"
-            text={String(choices.find(([key]) => key === name)?.[1] ?? name)}
-            placeholder="..."
-            onPress={() => void take()}
-          />
-        </FieldShell>
+        <NuvCombo
+          label="Kayıtlı Filtreler"
+          options={[['', '...'], ...choices]}
+          value={name}
+          onChange={chosen => void take(chosen)}
+        />
       ) : null}
       {fields.map(field => (
         <NuvTextInput

@@ -5,9 +5,9 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { Icon } from '@/ui/Icon';
-import { TopBar } from '../TopBar';
-import { addEntries, pressAdd } from './actions';
+import { NuvActionButton } from '@/ui/NuvActionButton';
+import { NuvNavbar } from '@/ui/NuvNavbar';
+import { addEntries } from './actions';
 import { NuvListPageView } from './ListView';
 import type { ListModel, ListState } from './model';
 import { NuvListSearchBar } from './SearchBar';
@@ -33,10 +33,11 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
     navigation.pop(componentId);
   }, [reason, componentId]);
 
-  const title = model ? resolve(def.title, model.context) : '';
+  const count = state?.selected.length ? ` (${state.selected.length})` : '';
+  const title = model ? translate._(resolve(def.title, model.context)) + count : '';
   return (
     <View style={styles.page}>
-      <TopBar title={title} onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
       {def.tabs ? <Tabs labels={def.tabs.map(one => one.label)} chosen={tab} onChoose={setTab} /> : null}
       {model && state ? <Content key={tab} model={model} state={state} /> : null}
     </View>
@@ -57,24 +58,29 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
   );
 }
 
+/** Adds a record or, where several are picked, hands them over. */
 function ActionButton({ model, state }: { model: ListModel; state: ListState }) {
-  const many = model.shared.opening.mode === 'pickMany';
-  if (!many && !addEntries(model).length) return null;
-  const count = state.selected.length;
-  return (
-    <Pressable
-      role="button"
-      testID="action-button"
-      accessibilityLabel={many ? `${translate._('Tamam')} (${count})` : translate._('Ekle')}
-      onPress={() =>
-        many ? navigation.answer(model.shared.componentId, state.selected) : void pressAdd(model)
-      }
-      style={({ pressed }) => [styles.action, many && styles.confirm, pressed && styles.pressed]}
-    >
-      <Icon name={many ? 'ico_ok_light' : 'ico_add_light'} size={28} color={colors.TEXTLIGHT} />
-      {many ? <Text style={styles.count}>{count}</Text> : null}
-    </Pressable>
-  );
+  if (model.shared.opening.mode === 'pickMany')
+    return (
+      <NuvActionButton
+        label={`${translate._('Tamam')} (${state.selected.length})`}
+        customIcon="ico_ok_light"
+        color={colors.ACTIONPOSITIVE}
+        onPress={() => navigation.answer(model.shared.componentId, state.selected)}
+      />
+    );
+  const entries = addEntries(model);
+  if (!entries.length) return null;
+  const run = (entry: (typeof entries)[number]) => void entry.run(undefined, model.context);
+  if (entries.length === 1)
+    return <NuvActionButton label={entries[0]!.text} onPress={() => run(entries[0]!)} />;
+  const items = entries.map(entry => ({
+    key: entry.key,
+    value: entry.text,
+    icon: entry.icon,
+    onPress: () => run(entry),
+  }));
+  return <NuvActionButton label="Ekle" items={items} />;
 }
 
 function Tabs({
@@ -115,22 +121,4 @@ const styles = StyleSheet.create({
   chosenTab: { borderBottomWidth: 3, borderColor: colors.TABBARTEXTSELECTION },
   tabText: { fontSize: fonts.FONTSIZETABBAR, color: colors.TABBARTEXTDEFAULT },
   chosenText: { color: colors.TABBARTEXTSELECTION, fontWeight: 'bold' },
-  action: {
-    position: 'absolute',
-    right: 16,
-    bottom: 16,
-    minWidth: 60,
-    height: 60,
-    paddingHorizontal: 16,
-    borderRadius: 30,
-    flexDirection: 'row',
-    gap: 8,
-    alignItems: 'center',
-    justifyContent: 'center',
-    backgroundColor: colors.ACTIONBUTTONBACKGROUND,
-    boxShadow: '0 2px 6px rgba(0, 0, 0, 0.35)',
-  },
-  confirm: { backgroundColor: colors.ACTIONPOSITIVE },
-  pressed: { opacity: 0.75 },
-  count: { color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZEBUTTON, fontWeight: 'bold' },
 });

@@ -6,11 +6,13 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/Icon';
 import { NuvButton } from '@/ui/NuvButton';
+import { NuvSpinnerWithoutModal } from '@/ui/NuvSpinner';
 import { VirtualList } from '@/ui/VirtualList';
 import { DesignedRow } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
 import { pressRow, showMenu, showReports } from './actions';
-import type { ListModel, ListState } from './model';
+import { CountRow } from './CountRow';
+import { type ListModel, type ListState, takesCount } from './model';
 import { type Row, resolve } from './types';
 
 interface Props {
@@ -21,7 +23,7 @@ interface Props {
 /** The rows, or what there is to say instead of them. */
 export function NuvListPageView({ model, state }: Props) {
   const { rows, phase } = state;
-  if (phase === 'first') return <Waiting text={resolve(model.body.title, model.context)} />;
+  if (phase === 'first') return <NuvSpinnerWithoutModal _text={resolve(model.body.title, model.context)} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
   return (
@@ -86,7 +88,15 @@ function ListRow({ model, state, row }: Props & { row: Row }) {
       ) : null}
     </Pressable>
   );
-  if (picking) return content;
+  if (picking)
+    return ticked && takesCount(row, context.opening.props) ? (
+      <View style={{ backgroundColor: TICKED }}>
+        {content}
+        <CountRow model={model} row={row} />
+      </View>
+    ) : (
+      content
+    );
   return (
     <SwipeRow
       left={
@@ -122,15 +132,6 @@ function inWords(row: Row, words: Record<string, Record<string, string> | undefi
     texts?.[String(row[field])] ?? row[field],
   ]);
   return { ...row, ...Object.fromEntries(said) };
-}
-
-function Waiting({ text }: { text: string }) {
-  return (
-    <View style={styles.center} testID="spinner-without-modal" aria-busy>
-      <ActivityIndicator size="large" color={colors.BUTTONDARK} />
-      <Text style={styles.text}>{`${translate._(text)} ${translate._('Yükleniyor')} ...`}</Text>
-    </View>
-  );
 }
 
 function Instead({ model, state }: Props) {

@@ -5,9 +5,9 @@ import { navigation } from '@/core/navigation';
 import { foldTurkish } from '@/core/text';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/NuvButton';
+import { NuvNavbar } from '@/ui/NuvNavbar';
 import { NuvTextInput } from '@/ui/NuvTextInput';
 import { type ListField, plainFields } from '../rows/fields';
-import { TopBar } from '../TopBar';
 import type { ListModel } from './model';
 
 export interface PageProps {
@@ -28,9 +28,9 @@ export function Page(p: {
 }) {
   return (
     <View style={styles.page}>
-      <TopBar title={p.title} onBack={() => navigation.pop(p.componentId)}>
+      <NuvNavbar title={p.title} onBack={() => navigation.pop(p.componentId)}>
         {p.buttons}
-      </TopBar>
+      </NuvNavbar>
       {p.top}
       <ScrollView contentContainerStyle={styles.body} keyboardShouldPersistTaps="handled">
         {p.children}

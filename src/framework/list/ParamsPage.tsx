@@ -1,15 +1,14 @@
-import { useState } from 'react';
-import { StyleSheet, Switch, Text, View } from 'react-native';
-import { colors } from '@/core/colors';
-import { fonts } from '@/core/fonts';
+import { useEffect, useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
-import { choose, chooseMany } from '@/ui/dialogs';
+import { chooseMany } from '@/ui/dialogs';
 import { FieldButton, FieldShell } from '@/ui/Field';
+import { NuvCombo, NuvMultiCombo } from '@/ui/NuvCombo';
+import { NuvSwitch } from '@/ui/NuvSwitch';
 import { nameOf, plainFields } from '../rows/fields';
 import type { ListModel } from './model';
 import { Page, type PageProps } from './Page';
-import { type Choice, type Option, resolve } from './types';
+import { type Option, resolve } from './types';
 
 const isChosen = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false;
 
@@ -36,7 +35,7 @@ export function NuvParamsPage({ componentId, model }: PageProps) {
         <OptionField
           key={option.key}
           option={option}
-          choices={model.choicesOf(option)}
+          model={model}
           fixed={Boolean(resolve(option.fixed, model.context))}
           value={values[option.key]}
           onChange={value => change(option, value)}
@@ -47,52 +46,23 @@ export function NuvParamsPage({ componentId, model }: PageProps) {
   );
 }
 
-function OptionField(p: {
+function OptionField({ option, model, ...p }: OptionFieldProps) {
+  const [choices, setChoices] = useState(model.choicesOf(option));
+  useEffect(() => {
+    void option.read?.(model.context).then(setChoices);
+  }, [option, model]);
+  const field = { label: option.title, readonly: p.fixed, testID: option.key, onChange: p.onChange };
+  if (option.as === 'switch') return <NuvSwitch {...field} value={Boolean(p.value)} />;
+  if (option.as === 'many') return <NuvMultiCombo {...field} options={choices} value={p.value} />;
+  return <NuvCombo {...field} options={choices} value={p.value} />;
+}
+
+interface OptionFieldProps {
   option: Option;
-  choices: Choice[];
+  model: ListModel;
   fixed: boolean;
   value: any;
   onChange: (value: unknown) => void;
-}) {
-  const { title, as = 'one', key } = p.option;
-  if (as === 'switch')
-    return (
-      <View style={styles.switch}>
-        <Text style={styles.label}>{translate._(title)}</Text>
-        <Switch
-          accessibilityLabel={translate._(title)}
-          disabled={p.fixed}
-          value={Boolean(p.value)}
-          onValueChange={p.onChange}
-        />
-      </View>
-    );
-  const many = as === 'many';
-  const chosen: unknown[] = many ? (p.value ?? []) : [p.value];
-  const labels = p.choices.filter(([choice]) => chosen.some(one => String(one) === String(choice)));
-  const text =
-    many && labels.length === p.choices.length
-      ? 'Hepsi'
-      : labels.map(([, label]) => translate._(label)).join(', ');
-  async function open() {
-    const sheet = { title, options: p.choices };
-    const answer = many
-      ? await chooseMany({ ...sheet, values: chosen })
-      : await choose({ ...sheet, value: p.value });
-    if (answer !== undefined) p.onChange(answer);
-  }
-  return (
-    <FieldShell label={title} readonly={p.fixed}>
-      <FieldButton
-        label={title}
-        text={text}
-        placeholder="..."
-        readonly={p.fixed}
-        testID={key}
-        onPress={() => void open()}
-      />
-    </FieldShell>
-  );
 }
 
 function SearchedFields({ model }: { model: ListModel }) {
@@ -130,8 +100,3 @@ function SearchedFields({ model }: { model: ListModel }) {
     </FieldShell>
   );
 }
-
-const styles = StyleSheet.create({
-  switch: { flexDirection: 'row', alignItems: 'center', minHeight: 52, marginBottom: 12 },
-  label: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
-});

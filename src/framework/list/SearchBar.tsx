@@ -5,6 +5,8 @@ import { fonts } from '@/core/fonts';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/Icon';
+import { NuvCombo } from '@/ui/NuvCombo';
+import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { nameOf, plainFields } from '../rows/fields';
 import type { ListModel, ListState } from './model';
 import { openFilters, openOptions, openSorts } from './pages';
@@ -40,7 +42,10 @@ function Tool({
 export function NuvListSearchBar({ model, state }: { model: ListModel; state: ListState }) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
   const [draft, setDraft] = useState<string>();
+  const [scanning, setScanning] = useState(false);
+  const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;
+  const modes = model.body.scan?.modes ?? [];
 
   // Leaving the field, the return key and the search icon all end one edit: it is searched for once.
   function finish(text = draft) {
@@ -80,6 +85,14 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             />
           ) : null}
         </View>
+        {model.body.scan ? (
+          <Tool
+            icon="barcode-scan"
+            label="Barkod Oku"
+            active={scanning}
+            onPress={() => setScanning(!scanning)}
+          />
+        ) : null}
         {editing ? (
           <Tool icon="search" label="Ara" onPress={() => box.current?.blur()} />
         ) : (
@@ -101,6 +114,25 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
           </>
         )}
       </View>
+      {scanning ? (
+        <View style={styles.scanner}>
+          {modes.length > 1 ? (
+            <NuvCombo
+              label="Tip Seçiniz"
+              options={modes.map(one => [one, one] as const)}
+              value={mode}
+              onChange={setMode}
+            />
+          ) : null}
+          <NuvBarkod
+            cameraOpen
+            style={styles.camera}
+            finderWidth={220}
+            finderHeight={110}
+            barcodeReceived={({ data }) => model.scan(data, mode)}
+          />
+        </View>
+      ) : null}
       {state.filters.length ? <Chips model={model} state={state} /> : null}
     </View>
   );
@@ -165,6 +197,8 @@ const styles = StyleSheet.create({
   },
   tool: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 8 },
   pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  scanner: { padding: 8, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  camera: { height: 160, width: '100%' },
   chips: { flexGrow: 0, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   chipRow: { paddingHorizontal: 8, paddingBottom: 8, gap: 8 },
   chip: {

@@ -6,7 +6,7 @@ import type { RowDesign } from '../rows/design';
 import { nameOf, plainFields } from '../rows/fields';
 import { allowed, copy, remove, rowDesign, view } from './entries';
 import { chooseEntry } from './menu';
-import type { ListModel } from './model';
+import { hasVariants, type ListModel } from './model';
 import { openRecord } from './open';
 import type { Action, Ctx, Menu, Row } from './types';
 
@@ -81,6 +81,18 @@ export function pressRow(model: ListModel, row: Row): void {
   const reason = model.isSelected(row) ? undefined : body.pick?.refuse?.(row, c);
   if (reason) infoPanel.updatePanel(reason, 'Warning');
   else if (c.opening.mode === 'pick') navigation.answer(c.componentId, row);
+  else void pickRow(model, row);
+}
+
+/** Goods in variants are ticked with the quantities of each; leaving those takes the tick away again. */
+async function pickRow(model: ListModel, row: Row): Promise<void> {
+  model.toggle(row);
+  if (!model.isSelected(row) || !hasVariants(row) || !model.shared.opening.props.isRowChange) return;
+  const variants = await navigation.open<unknown[]>('Scf2300Varyant', {
+    rowKey: row._key,
+    fiyat1: row.fiyat1,
+  });
+  if (variants?.length) model.adjust(row, { m_varyantlar: variants });
   else model.toggle(row);
 }
 
@@ -89,10 +101,4 @@ export function addEntries(model: ListModel): Action<void, any>[] {
   const { body, rights, context: c } = model;
   if (body.add) return allowed(body.add, undefined, c);
   return body.record && rights.add ? [{ key: 'ekle', text: 'Ekle', run: () => c.open('New') }] : [];
-}
-
-export async function pressAdd(model: ListModel): Promise<void> {
-  const entries = addEntries(model);
-  if (entries.length > 1) await choose('Ekle', entries, undefined, model.context);
-  else await entries[0]?.run(undefined, model.context);
 }

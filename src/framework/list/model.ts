@@ -81,6 +81,7 @@ export class ListModel {
   private opened = false;
   /** The query of the rows shown. */
   private asked = '';
+  private scanned: Part | undefined;
   /** What had been stored when they were read. */
   private seen = 0;
 
@@ -236,9 +237,10 @@ export class ListModel {
       sorts: state.sorts,
     };
     const search =
-      typeof body.search === 'function' && state.search.trim()
+      this.scanned ??
+      (typeof body.search === 'function' && state.search.trim()
         ? body.search(state.search.trim(), this.context)
-        : searchPart(state.search, this.searchedFields(), state.types);
+        : searchPart(state.search, this.searchedFields(), state.types));
     const base = resolve(body.base, this.context);
     const plain = options.filter(option => !option.scope).map(option => this.partOf(option));
     const scope = options.filter(option => option.scope).map(option => this.partOf(option));
@@ -335,8 +337,19 @@ export class ListModel {
     return [...rows, ...fresh.map(row => ({ ...row, ...blank }))];
   }
 
+  /** A read code restricts the list until the search field is emptied or holds another text. */
+  async scan(code: string, mode = ''): Promise<void> {
+    const found = await this.body.scan?.find(code, mode, this.context);
+    if (found === undefined) return;
+    if (typeof found === 'string') return infoPanel.updatePanel(found, 'Warning');
+    this.scanned = found;
+    this.set({ search: code });
+    await this.reload();
+  }
+
   search(text: string): void {
     if (text.trim() === this.state.search.trim()) return;
+    this.scanned = undefined;
     this.set({ search: text });
     void this.reload();
   }
@@ -423,7 +436,7 @@ export class ListModel {
   toggle(row: Row): void {
     const others = this.state.selected.filter(item => keyText(item._key) !== keyText(row._key));
     const ticked = others.length < this.state.selected.length;
-    this.set({ selected: ticked ? others : [...others, { ...row, selected: true }] });
+    this.set({ selected: ticked ? others : [...others, picked(row, this.shared.opening.props)] });
   }
 
   /** What the user enters beside a ticked row: quantity, unit, discount. */
@@ -446,6 +459,25 @@ export class ListModel {
     if (answer.state === 'refused' && isCode(answer.reply, 202))
       infoPanel.updatePanel(answer.reasons, 'Error');
   }
+}
+
+export const hasVariants = (row: Row): boolean => Number(row.ozelliksayisi) > 0;
+/** Goods and services are picked with a quantity; what comes in variants gets its quantities there. */
+const isCounted = (row: Row): boolean =>
+  ('ozelliksayisi' in row && !hasVariants(row)) || 'hizmetkartkodu' in row;
+
+/** Whether quantity, unit and discount are entered beside the ticked row. */
+export const takesCount = (row: Row, props: Record<string, any>): boolean =>
+  Boolean(props.isRowChange) && (isCounted(row) || Boolean(props.isLotList));
+
+function picked(row: Row, props: Record<string, any>): Row {
+  const item: Row = { ...row, selected: true };
+  if (isCounted(row)) {
+    item.birimList = [...(row.birim_listesi ?? [])];
+    item.selectedBirim = row.anabirimkey;
+    item.selectedMiktar = 1;
+  } else if (props.isLotList) item.selectedMiktar = 1;
+  return item;
 }
 
 /** A saved filter's values, without the empty ones. */

@@ -83,6 +83,8 @@ export interface Option<L = any> {
   title: string;
   as?: 'one' | 'many' | 'switch';
   choices?: From<Choice[], L>;
+  /** Choices that the server knows: read when the options are shown. */
+  read?(c: Ctx<L>): Promise<Choice[]>;
   start?: From<unknown, L>;
   /** Shown, but not to be changed. */
   fixed?: From<boolean, L>;

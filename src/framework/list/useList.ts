@@ -28,6 +28,7 @@ export function openingOf(props: Record<string, any>): Opening {
       sorts: props.listSort,
       params: {
         ...(defaultParam && !Array.isArray(defaultParam) && !defaultParam.field && defaultParam),
+        ...props.paramsDefault,
         ...props.params,
       },
     },

@@ -5,12 +5,12 @@ import { fonts } from '@/core/fonts';
 import { deepCopy } from '@/core/json';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { ask, choose } from '@/ui/dialogs';
-import { FieldButton, FieldShell } from '@/ui/Field';
+import { ask } from '@/ui/dialogs';
 import { Icon } from '@/ui/Icon';
 import { NuvButton } from '@/ui/NuvButton';
+import { NuvCombo } from '@/ui/NuvCombo';
+import { NuvNavbar } from '@/ui/NuvNavbar';
 import { NuvTextInput } from '@/ui/NuvTextInput';
-import { TopBar } from '../TopBar';
 import { DesignedRow, textStyle } from './DesignedRow';
 import {
   emptyDesignCell,
@@ -195,7 +195,7 @@ export function NuvListDesigner(p: Props) {
 
   return (
     <View style={styles.page}>
-      <TopBar
+      <NuvNavbar
         title={`${p.screenName} ${translate._('Liste Tasarımı')}`}
         onBack={() => navigation.pop(componentId)}
       />
@@ -259,28 +259,16 @@ export function NuvListDesigner(p: Props) {
   );
 }
 
-function Picker({
-  title,
-  choices,
-  value,
-  onChange,
-}: {
+interface PickerProps {
   title: string;
   choices: Choice[];
   value: unknown;
   onChange: (value: any) => void;
-}) {
-  const text = choices.find(([key]) => String(key) === String(value))?.[1] ?? String(value ?? '');
-  async function open() {
-    const answer = await choose({ title, options: choices, value });
-    if (answer !== undefined) onChange(answer);
-  }
-  return (
-    <FieldShell label={title} style={styles.picker}>
-      <FieldButton label={title} text={translate._(text)} onPress={() => void open()} />
-    </FieldShell>
-  );
 }
+
+const Picker = ({ title, choices, ...p }: PickerProps) => (
+  <NuvCombo {...p} label={title} options={choices} style={styles.picker} />
+);
 
 function CellEditor({
   item,

@@ -1,0 +1,78 @@
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { keyText } from '@/core/keys';
+import { toBig } from '@/core/numbers';
+import { zxcommon } from '@/core/zxcommon';
+import { NuvButton } from '@/ui/NuvButton';
+import { NuvCombo } from '@/ui/NuvCombo';
+import { NuvNumberInput } from '@/ui/NuvTextInput';
+import type { ListModel } from './model';
+import type { Row } from './types';
+
+/** Who may give a discount on a document's lines. */
+const DISCOUNT: Record<string, string> = {
+  FAT: 'gen.scf.scf3000.03',
+  IRS: 'gen.scf.scf3000.02',
+  TEK: 'gen.scf.scf3000.04',
+  SIP: 'gen.scf.scf3000.01',
+};
+
+/** Quantity, unit and discount of a ticked row. */
+export function CountRow({ model, row }: { model: ListModel; row: Row }) {
+  const { isLotList, isDepoSayim, TSIFSifType } = model.shared.opening.props;
+  const item = model.state.selected.find(one => keyText(one._key) === keyText(row._key)) ?? row;
+  const least = isDepoSayim ? 0 : 1;
+  const change = (values: Partial<Row>) => model.adjust(row, values);
+  const step = (by: number) => {
+    const now = toBig(item.selectedMiktar);
+    const next = now?.plus(by);
+    change({ selectedMiktar: next?.gte(least) ? next.toFixed() : (now?.toFixed() ?? String(least)) });
+  };
+  // Serials are counted one by one, where they are entered.
+  const counted = isLotList || !['S', 'L'].includes(row.takip);
+  const discount = DISCOUNT[TSIFSifType];
+  return (
+    <View style={styles.controls}>
+      {isLotList ? null : (
+        <NuvCombo
+          label="Birim"
+          options={item.birimList ?? []}
+          value={item.selectedBirim}
+          onChange={selectedBirim => change({ selectedBirim: selectedBirim ?? row.anabirimkey })}
+          style={styles.unit}
+        />
+      )}
+      {counted ? (
+        <View style={styles.count}>
+          <NuvButton icon="remove" label="Azalt" color={colors.ACTIONNEGATIVE} onPress={() => step(-1)} />
+          <NuvNumberInput
+            label="Miktar"
+            decimals={4}
+            value={item.selectedMiktar}
+            onChange={selectedMiktar => change({ selectedMiktar })}
+            style={styles.number}
+          />
+          <NuvButton icon="add" label="Arttır" color={colors.ACTIONPOSITIVE} onPress={() => step(1)} />
+        </View>
+      ) : null}
+      {discount && zxcommon.getAuth(discount) ? (
+        <NuvNumberInput
+          label="İnd1%"
+          decimals={2}
+          limit={100}
+          value={item.indirim1}
+          onChange={indirim1 => change({ indirim1 })}
+          style={styles.discount}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  controls: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: 8, padding: 8 },
+  unit: { flexGrow: 1, flexBasis: 90, marginBottom: 0 },
+  count: { flexDirection: 'row', alignItems: 'flex-end', gap: 4 },
+  number: { width: 90, marginBottom: 0 },
+  discount: { width: 90, marginBottom: 0 },
+});

@@ -1,0 +1,83 @@
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
+import { listService } from './service';
+import { ALL, type Choice, type Option } from './types';
+
+/** Active, passive or all records; active ones at first. */
+export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
+  key,
+  title,
+  choices: [
+    ['A', 'Aktif'],
+    ['P', 'Pasif'],
+    [ALL, 'Hepsi'],
+  ],
+  start: 'A',
+});
+
+/** The user's branches, or one of them. `none` lets records without a branch in. */
+export const branches = (key = '_key_sis_sube', { none = false, title = 'Şube' } = {}): Option => ({
+  key,
+  title,
+  scope: true,
+  choices: () => {
+    const own = `${data.yetkiliSubelerJson.value}${none ? ',0' : ''}`;
+    return [
+      [own, 'Yetkili Olduğum Şubeler'],
+      ...data.subeler.map((s): Choice => [keyText(s._key), s.subeadi]),
+    ];
+  },
+  start: () => `${data.yetkiliSubelerJson.value}${none ? ',0' : ''}`,
+});
+
+/** Another period than the session's: it holds for this list only. */
+export const period: Option = {
+  key: 'donem',
+  title: 'Dönem',
+  choices: () => [[0, 'Tüm Dönemler'], ...data.donemler.map((p): Choice => [p.donemkodu, `${p.donemkodu}`])],
+  start: () => Number(data.donem_kodu),
+  part: value => ({ period: Number(value) || 'all' }),
+};
+
+/** Every type ticked restricts nothing. */
+export const upperOperations: Option = {
+  key: 'ustIslemTuruKeys',
+  title: 'Üst İşlem Türü',
+  as: 'many',
+  read: async () => {
+    const rows = await listService.getUstIslemListesi([{ field: 'durum', operator: '=', value: 'A' }]);
+    const types = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
+    return types.length ? [...types, ['0', 'Tanımlanmamış']] : [];
+  },
+  part: (keys: unknown[]) => (keys?.length ? { params: { ustIslemTuruKeys: keys } } : {}),
+};
+
+const RELATED = [
+  'Teklif',
+  'Sipariş',
+  'İrsaliye',
+  'Fatura',
+  'Malzeme Fişi',
+  'Talep',
+  'Cari Hesap Fişi',
+  'Kasa Fişi',
+  'Banka Fişi',
+  'Çek-Senet Bordrosu',
+  'Servis Formu',
+  'Personel Puantaj',
+  'Demirbaş Amortisman',
+  'Fırsat',
+  'Görev',
+  'Görüşme Notu',
+  'Rezarvasyon Fişi',
+];
+
+/** The kinds of documents that can belong to a project, keyed from 1. */
+export const slipKinds: Option = {
+  key: 'belgeturu',
+  title: 'Fiş Türleri',
+  as: 'many',
+  choices: RELATED.map((name, at): Choice => [at + 1, name]),
+  part: (kinds: unknown[]) =>
+    kinds?.length ? { where: [{ OR: kinds.map(kind => ({ AND: [['belgeturu', kind]] })) }] } : {},
+};
