@@ -1,0 +1,113 @@
+import type { Locator } from '@playwright/test';
+import { type App, expect, test } from './app.ts';
+
+const infoBar = ({ page }: App): Locator => page.getByTestId('info-panel');
+const atMenu = ({ page }: App) =>
+  expect(page.getByRole('button', { name: 'Favoriler', exact: true })).toBeVisible();
+const atLogin = ({ page }: App) => expect(page.getByLabel('Üye Kodu')).toBeVisible();
+
+async function choose(app: App, setting: string) {
+  await infoBar(app).click();
+  await app.page.getByRole('dialog').getByText(setting, { exact: true }).click();
+}
+
+test('each way in which a login fails says why and keeps what was typed', async ({ app }) => {
+  const { page, server } = app;
+  await page.goto('/');
+  await app.fillLogin('demo', 'wrong');
+  const reason = page.getByRole('form').getByRole('alert');
+  await expect(reason).toHaveText('Geçersiz kullanıcı ismi ya da şifre!');
+
+  const login = page.getByRole('button', { name: 'Giriş Yap' });
+  server.set({ fault: { kind: 'html', method: 'login' } });
+  await login.click();
+  await expect(reason).toHaveText('Sunucuya erişilemiyor!');
+
+  await page.getByLabel('Üye Kodu').fill('127.0.0.1:1');
+  await login.click();
+  await expect(reason).toHaveText('Yanlış Sunucu Adı veya Zaman Aşımı');
+  await expect(page.getByLabel('Kullanıcı Adı')).toHaveValue('demo');
+  await expect(page.getByLabel('Parola', { exact: true })).toHaveValue('wrong');
+});
+
+test('a two-factor user is asked for the code until it is right', async ({ app }) => {
+  const { page } = app;
+  await page.goto('/');
+  await app.fillLogin('muhasebe');
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('textbox').fill('999');
+  await dialog.getByRole('button', { name: 'Giriş Yap' }).click();
+  await expect(dialog.getByText('Geçersiz kullanıcı ismi ya da şifre!')).toBeVisible();
+  for (const digit of '123456') await dialog.getByRole('button', { name: digit, exact: true }).click();
+  await dialog.getByRole('button', { name: 'Giriş Yap' }).click();
+  await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
+});
+
+test('a company whose rights cannot be loaded leaves the open one as it was', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await choose(app, 'Firma-Dönem Değiştir');
+  await page.getByRole('combobox', { name: 'Firma' }).click();
+  await page.getByText('Yelduran Deneme Ltd. Şti.').click();
+  server.set({ fault: { kind: 'html', method: 'sis_firma_yetki_listesi_getir' } });
+  await page.getByRole('button', { name: 'Bağlan' }).click();
+  await expect(infoBar(app)).toHaveText('Sunucuya erişilemiyor!');
+  await page.keyboard.press('Escape');
+  await expect(page.getByText('Yelduran Grup Ticaret ve Turizm A.Ş.')).toBeVisible();
+
+  await choose(app, 'Firma-Dönem Değiştir');
+  await page.getByRole('combobox', { name: 'Firma' }).click();
+  await page.getByText('Yelduran Deneme Ltd. Şti.').click();
+  await page.getByRole('button', { name: 'Bağlan' }).click();
+  await atMenu(app);
+  await expect(page.getByText('Yelduran Deneme Ltd. Şti.')).toBeVisible();
+});
+
+test('somebody else takes the login over: back to the login form, which says so', async ({ app }) => {
+  await app.login();
+  app.server.set({ logins: 'taken' });
+  await choose(app, 'Firma-Dönem Değiştir');
+  await atLogin(app);
+  await expect(infoBar(app)).toHaveText('Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı.');
+  await expect(app.page.getByLabel('Parola', { exact: true })).toHaveValue('');
+});
+
+test('favourites belong to the user', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await page.getByTestId('homepage-search').click();
+  await page.getByRole('searchbox').fill('MARKA');
+  await page.getByRole('button', { name: 'Markalar: Favori' }).click();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Favoriler', exact: true }).click();
+  await expect(page.getByRole('button', { name: 'Markalar', exact: true })).toBeVisible();
+
+  await choose(app, 'Çıkış');
+  await atLogin(app);
+  for (const [user, count] of [
+    ['satis', 0],
+    ['demo', 1],
+  ] as const) {
+    await app.fillLogin(user);
+    await page.getByRole('button', { name: 'Bağlan' }).click();
+    await page.getByRole('button', { name: 'Favoriler', exact: true }).click();
+    await expect(page.getByRole('button', { name: 'Markalar', exact: true })).toHaveCount(count);
+    await choose(app, 'Çıkış');
+    await atLogin(app);
+  }
+});
+
+test('with company and period remembered the login leads straight to the menu', async ({ app }) => {
+  const { page } = app;
+  await page.goto('/');
+  await page.getByText('Beni Hatırla').click();
+  await app.fillLogin();
+  await page.getByText('Firma - Dönem Hatırla').click();
+  await page.getByRole('button', { name: 'Bağlan' }).click();
+  await atMenu(app);
+  await page.reload();
+  await expect(page.getByLabel('Kullanıcı Adı')).toHaveValue('demo');
+  await page.getByLabel('Parola', { exact: true }).fill('demo');
+  await page.getByRole('button', { name: 'Giriş Yap' }).click();
+  await atMenu(app);
+});
