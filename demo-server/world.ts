@@ -1,4 +1,5 @@
 /** The running ERP: two companies, the logins, the clock and the log. Knows nothing of HTTP. */
+import { methods as names } from '../src/core/methods.ts';
 import { areas } from './areas.ts';
 import {
   type Ctx,
@@ -70,11 +71,11 @@ export function createWorld() {
   function run(method: string, args: Row, login?: Login): Reply {
     if (method === 'login') return sessions.login(companies[0], args);
     if (!login) return { code: 401, msg: 'INVALID_SESSION' };
-    if (method === 'logout') {
+    if (method === names.logout) {
       sessions.drop(login.id);
       return {};
     }
-    if (method === 'sis_parola_degistir') return sessions.changePassword(login.user, args.kart ?? args);
+    if (method === names.parolaDegistir) return sessions.changePassword(login.user, args.kart ?? args);
     if (roles[login.user.rol].calls?.test(method)) return { code: 401, msg: 'INSUFFICIENT_PRIVILEGES' };
     return core.run(method, args, contextOf(login, args));
   }

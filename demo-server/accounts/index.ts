@@ -1,4 +1,5 @@
 /** Current accounts: cards, slips, regions, the day's route; balances come from the ledger. */
+import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { seedAccounts } from './seed.ts';
@@ -218,7 +219,7 @@ export const accounts: Area = {
         },
       };
     },
-    scf_cari_vade_bakiye_listele({ key, params }, ctx) {
+    [names.cariVadeBakiye]({ key, params }, ctx) {
       const branch = keyOf(params?._key_sis_sube);
       const rows = bookings(ctx, { params }).filter(
         row => row._key_scf_carikart === keyOf(key) && (!branch || row._key_sis_sube === branch),
@@ -229,7 +230,7 @@ export const accounts: Area = {
       const all = rows.reduce((sum, row) => sum + owed(row), 0);
       return { result: [{ vadesigecentutar: decimal(Math.max(0, due)), bakiye: decimal(all) }] };
     },
-    sis_mukellef_bilgisi_getir({ numara, tur }, { db }) {
+    [names.mukellef]({ numara, tur }, { db }) {
       // The registry knows everybody whose number has the right length; numbers ending in 9 have given up business.
       const known = String(numara ?? '').length === (tur === 'vkn' ? 10 : 11);
       const city = db.table('sis_sehirler')[8];
@@ -256,7 +257,7 @@ export const accounts: Area = {
         },
       };
     },
-    msj_ileti_onayi_kontrol(args, { login }) {
+    [names.iletiOnayi](args, { login }) {
       const { ceptel, verificationCode, requestId, verify } = args.kart ?? args.params ?? args;
       if (!verify) {
         if (!/^\+90\d{10}$/.test(String(ceptel))) throw fail('Cep telefonu numarası geçersiz.');

@@ -1,4 +1,5 @@
 /** Messages between users and in groups, with their files. */
+import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type Ctx, dayText, fail, type Row, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 
@@ -97,7 +98,7 @@ export const chat: Area = {
   },
   views: { sis_sohbet_listele: conversations },
   methods: {
-    sis_okunmayan_mesaj_sayisi_getir: (_, ctx) => ({
+    [names.okunmayanMesaj]: (_, ctx) => ({
       result: conversations({}, ctx).reduce((sum, row) => sum + row.okunmayanmesaj, 0),
     }),
     sis_chatekran_guncelle({ params, limit }, ctx) {

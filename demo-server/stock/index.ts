@@ -1,5 +1,6 @@
 /** Stock cards with units, prices, barcodes and variants; quantities come from the ledger. */
 
+import { methods as names } from '../../src/core/methods.ts';
 import { periodOf, photoOf } from '../accounts/index.ts';
 import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse } from '../core.ts';
 import { findCode, unitName } from '../documents/cards.ts';
@@ -129,7 +130,7 @@ export const stock: Area = {
         .filter(row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi))
         .reverse();
     },
-    scf_stok_varyant_miktarlari_listele(args, ctx) {
+    [names.stokVaryantMiktar](args, ctx) {
       const cards = keyOf(args.params?._key) ? [cardOf(args, ctx)] : ctx.db.table('scf_stokkart');
       const places = warehouses(args, ctx);
       const moves = ctx.ledger('varyant').filter(row => !places || places.has(row._key_sis_depo));
@@ -162,7 +163,14 @@ export const stock: Area = {
       ),
   },
   methods: {
-    scf_barkod_okut({ barkodlist }, ctx) {
+    /** Warehouses that keep shelf places, as choices. */
+    [names.rafYeriTakipliDepolar]: (_, { db }) => ({
+      result: db
+        .table('sis_depo')
+        .filter(row => row.rafyeritakibi === 't')
+        .map(row => [row._key, row.depoadi]),
+    }),
+    [names.barkodOku]({ barkodlist }, ctx) {
       const found = (barkodlist ?? []).flatMap((code: string) => findCode(ctx.db, String(code).trim()) ?? []);
       if (!found.length) return { result: [], msg: `${barkodlist} nolu barkod bulunamadı.` };
       return {

@@ -1,4 +1,5 @@
 /** Company, menu, rights, parameters, language: what a login needs before the first screen. */
+import { methods as names } from '../../src/core/methods.ts';
 import { rightNames } from '../client.ts';
 import type { Area } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -22,13 +23,13 @@ export const system: Area = {
     ...photos,
     sis_ping: () => ({}),
     sis_sunucu_id_getir: () => ({ msg: serverId }),
-    sis_uye_bilgisi_getir: () => ({ result: [{ sunucuturu: 'slave' }] }),
-    sis_cihaz_token_kaydet: () => ({}),
+    [names.uyeBilgi]: () => ({ result: [{ sunucuturu: 'slave' }] }),
+    [names.token]: () => ({}),
     sis_firma_listele({ filters }, ctx) {
       if (!/^[0-9a-f]{64}$/.test(String(filters))) ctx.unknown('client proof that is no SHA-256');
       return { result: [] };
     },
-    sis_firma_donem_listele: (_, ctx) => ({
+    [names.firmaDonem]: (_, ctx) => ({
       msg: serverId,
       result: ctx.companies.map(db => companyRow(db, ctx)),
     }),
@@ -43,13 +44,13 @@ export const system: Area = {
       ),
     }),
     sis_mobile_menu_getir: (_, { user }) => ({ result: menuOf(roles[user.rol].without) }),
-    sis_ceviri_getir({ adet }, { login }) {
+    [names.ceviri]({ adet }, { login }) {
       const known = Number(adet) === Object.keys(dictionary).length;
       const msg = login.lang === 'tr' ? '' : 'Seçilen dilin sözlüğü bu sunucuda yok, Türkçe kullanılıyor.';
       return { msg, result: known ? '' : dictionary };
     },
-    sis_doviz_kuru_listele: (_, { db }) => ({ result: db.table('sis_doviz').map(row => rateRow(db, row)) }),
-    sis_doviz_kuru_getir({ _key_sis_doviz, tarih }, { db, today }) {
+    [names.dovizKurlari]: (_, { db }) => ({ result: db.table('sis_doviz').map(row => rateRow(db, row)) }),
+    [names.dovizKuru]({ _key_sis_doviz, tarih }, { db, today }) {
       const wanted = keyOf(_key_sis_doviz);
       const rows = db.table('sis_doviz').filter(row => !wanted || row._key === wanted);
       return { result: rows.map(row => rateRow(db, row, tarih || today())) };

@@ -1,17 +1,18 @@
 /** Photos of a record: kept as data addresses, so a browser shows them without another request. */
+import { methods as names } from '../../src/core/methods.ts';
 import { fail, type Method, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 const valuesOf = (args: Row): Row => args.kart ?? args.params ?? args;
 
 export const photos: Record<string, Method> = {
-  sis_kayit_fotografi_listele: (args, { db }) => ({
+  [names.fotografListele]: (args, { db }) => ({
     result: db
       .table('sis_kayit_fotografi')
       .filter(photo => photo._key_kayit === keyOf(valuesOf(args)._key_kayit ?? args.key))
       .sort((a, b) => a.order_id - b.order_id),
   }),
-  sis_kayit_fotografi_ekle(args, { db, today }) {
+  [names.fotografEkle](args, { db, today }) {
     const { kayitturu, _key_kayit, order_id, icerik, ek_bilgi } = valuesOf(args);
     if (!icerik) throw fail('Fotoğraf boş.');
     const url = `data:image/jpeg;base64,${icerik}`;
@@ -26,7 +27,7 @@ export const photos: Record<string, Method> = {
     });
     return { key: _key, result: { _key }, msg: 'Fotoğraf eklendi.' };
   },
-  sis_kayit_fotografi_guncelle(args, { db }) {
+  [names.fotografGuncelle](args, { db }) {
     const photo = db.find(args.key ?? valuesOf(args)._key);
     if (!photo) throw fail('Fotoğraf bulunamadı.');
     photo.order_id = Number(valuesOf(args).order_id) || photo.order_id;

@@ -1,4 +1,5 @@
 /** What the server tells about screens: templates, field lists, the user's saved filters, document numbers. */
+import { methods as names } from '../../src/core/methods.ts';
 import { type Ctx, fail, type Method, type Row } from '../core.ts';
 import { fieldList, nextNumber, template } from '../forms.ts';
 import { listMethod } from '../lists.ts';
@@ -35,7 +36,7 @@ export const screens: Record<string, Method> = {
     if (!design) throw fail('Tasarım bulunamadı.');
     return { result: design.kart };
   },
-  sis_listeekran_dizayni_kaydet({ screen_code, design_name, kart }, ctx) {
+  [names.dizaynKaydet]({ screen_code, design_name, kart }, ctx) {
     if (!design_name) throw fail('Tasarım adı boş olamaz.');
     const design = designOf(ctx, { screen_code, design_name });
     if (design) design.kart = kart;
