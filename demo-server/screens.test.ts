@@ -2,28 +2,17 @@
  * Client and server describe the same company from two sides, and neither is made from the other. Here every declared
  * list and form of the client is held against the running server: methods, columns, templates, line pages.
  */
-import { globSync, readFileSync } from 'node:fs';
-import { dirname, resolve } from 'node:path';
 import type { FormDef, LineDef, Sheet } from '@/framework/form/types';
 import type { ListBody, ListDef } from '@/framework/list/types';
 import type { Row } from './core.ts';
+import { declaredScreens } from './declared.ts';
 import { createWorld } from './world.ts';
 
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 
-/** jest can't follow `import()`, so what the areas' tables of contents say is done here by hand. */
-const entry = /(\w+): \(\) =>\s*import\('(.+?)'\)\.then\(\w+ => \w+\.([\w.]+)\)/g;
-const screens = new Map(
-  globSync('src/**/screens.ts').flatMap(file =>
-    [...readFileSync(file, 'utf8').matchAll(entry)].map(([, name, path, exported]): [string, () => any] => [
-      name,
-      () => exported.split('.').reduce((value, part) => value?.[part], require(resolve(dirname(file), path))),
-    ]),
-  ),
-);
-
+const screens = declaredScreens(require);
 const world = createWorld();
 const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
 const call = (method: string, args: Row = {}) =>

@@ -1,4 +1,5 @@
-import { View } from 'react-native';
+import { startTransition, useEffect, useState } from 'react';
+import { Platform, View, type ViewStyle } from 'react-native';
 import { data } from '@/core/data';
 import { FieldChain } from '@/ui/FieldChain';
 import { useCell } from './cell';
@@ -8,37 +9,45 @@ import type { FormModel } from './model';
 import { isSet, valueName } from './template';
 import { world } from './world';
 
+/** What happens in a row stays there: a browser lays out and paints this row alone. */
+const row = Platform.select({ web: { contain: 'layout style' } }) as ViewStyle | undefined;
+
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
   const { field, value } = useCell(form.field(name));
   const Control = controlOf(field);
   return (
-    <Control
-      field={field}
-      form={form}
-      order={order}
-      label={field.title ?? ''}
-      value={value}
-      mandatory={isSet(field.mandatory)}
-      readonly={field.readonly}
-      beside={!data.isDynamicViewDesignVertical}
-      testID={valueName(name)}
-      onLabelPress={hasQuickActions(field) ? () => void openQuickActions(world, form, field) : undefined}
-      onChange={next => form.type(name, next)}
-      onDone={(_, row) => form.leave(name, row)}
-    />
+    <View style={row}>
+      <Control
+        field={field}
+        form={form}
+        order={order}
+        label={field.title ?? ''}
+        value={value}
+        mandatory={isSet(field.mandatory)}
+        readonly={field.readonly}
+        beside={!data.isDynamicViewDesignVertical}
+        testID={valueName(name)}
+        onLabelPress={hasQuickActions(field) ? () => void openQuickActions(world, form, field) : undefined}
+        onChange={next => form.type(name, next)}
+        onDone={(_, row) => form.leave(name, row)}
+      />
+    </View>
   );
 }
 
+/** More than fits on any screen. */
+const FIRST = 20;
+
 /** The column of fields of one page, also for screens that embed it in something else. */
 export function Fields({ form, names }: { form: FormModel; names: readonly string[] }) {
+  const [all, setAll] = useState(false);
+  useEffect(() => startTransition(() => setAll(true)), []);
   return (
     <FieldChain>
-      <View>
-        {names.map((name, order) => (
-          <FieldRow key={name} form={form} name={name} order={order} />
-        ))}
-      </View>
+      {(all ? names : names.slice(0, FIRST)).map((name, order) => (
+        <FieldRow key={name} form={form} name={name} order={order} />
+      ))}
     </FieldChain>
   );
 }

@@ -8,6 +8,8 @@ import type { World } from './world';
 export interface Surroundings {
   /** The reply's result, or a whole outcome. What isn't here is refused. */
   replies?: Record<string, unknown | ((args: any) => unknown)>;
+  /** A whole server in place of single replies. */
+  server?: (method: string, args: any) => Outcome;
   /** By the question's title; 'Tamam' if not given, null for the back key. */
   answers?: Record<string, string | null>;
   /** What an opened screen hands back. */
@@ -46,6 +48,7 @@ export function testWorld(around: Surroundings = {}): World & Told {
     }),
     async call(method, args, module) {
       told.calls.push({ method, args, module });
+      if (around.server) return around.server(method, args);
       if (!(method in (around.replies ?? {})))
         return { state: 'refused', reply: { code: 400 }, reasons: [method] };
       const answer = await answerOf(around.replies![method], args);
@@ -61,6 +64,21 @@ export function testWorld(around: Surroundings = {}): World & Told {
     open: async (screen, props) => answerOf(around.screens?.[screen], props),
     fieldsDone: async () => {},
   };
+}
+
+/** One row of the table of all forms: see forms.test.ts. */
+export interface FormCase {
+  form: string;
+  does: string;
+  mode: 'New' | 'Modify' | 'Copy';
+  /** Finds the record among the listed rows; the first one if not given. */
+  record?: (row: Values) => boolean;
+  parameters?: Values;
+  edits?: Values;
+  /** What must be in the body; undefined for what must not. */
+  body?: Values;
+  /** What stops the save instead. */
+  said?: string;
 }
 
 /** Opens a declared form as a list would, makes the edits as a user would, and saves. */

@@ -1,0 +1,64 @@
+/**
+ * What every declared form sends, against the demo company. Each form is opened and saved unchanged; further rows of
+ * {form, mode, record, edits, body} stand beside the forms in files named *.cases.ts.
+ */
+import { globSync } from 'node:fs';
+import { resolve } from 'node:path';
+import type { Outcome } from '@/core/webservice';
+import { type FormCase, saveInTest } from '@/framework/form/testing';
+import type { FormDef, Values } from '@/framework/form/types';
+import { declaredScreens } from '../demo-server/declared.ts';
+import { createWorld } from '../demo-server/world.ts';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+
+const world = createWorld();
+const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
+function server(method: string, args: Values): Outcome {
+  const reply: any = world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+  return Number(reply.code) === 200
+    ? { state: 'done', reply }
+    : { state: 'refused', reply, reasons: [String(reply.msg)] };
+}
+const resultOf = (method: string, args: Values): any => {
+  const outcome = server(method, args);
+  return outcome.state === 'done' ? outcome.reply.result : undefined;
+};
+
+const forms = new Map<string, FormDef>(
+  [...declaredScreens(require)].flatMap(([name, load]) => {
+    const def = load()?.def;
+    return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def as FormDef]] : [];
+  }),
+);
+const listed = (def: FormDef): Values[] =>
+  resultOf(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
+const keyOf = (def: FormDef, row: Values) => (def.key ? def.key(row) : row._key);
+const stored = (def: FormDef, row: Values) => {
+  const { _date, ...record } = resultOf(`${def.api}_getir`, { key: keyOf(def, row) }) ?? {};
+  return record;
+};
+
+test.each([...forms.keys()])('%s: opened and saved unchanged, the record stays as it was', async name => {
+  const def = forms.get(name)!;
+  const data = listed(def)[0];
+  const before = structuredClone(stored(def, data));
+  const { closed, open, world: told } = await saveInTest(def, { mod: 'Modify', data }, { server });
+  expect(open.problem.get()).toBe('');
+  if (open.form?.viewOnly.get()) return expect(told.asked).toHaveLength(1);
+  expect(closed).toBeTruthy();
+  expect(stored(def, data)).toEqual(before);
+});
+
+const cases: FormCase[] = globSync('src/**/*.cases.ts').flatMap(file => require(resolve(file)).cases);
+test.each(cases.map(one => [one.form, one.does, one] as const))('%s: %s', async (name, _, one) => {
+  const def = forms.get(name)!;
+  const data = one.mode === 'New' ? {} : listed(def).find(one.record ?? (() => true));
+  const props = { mod: one.mode, data, parameters: one.parameters };
+  const { body, open } = await saveInTest(def, props, { server }, one.edits);
+  if (one.said) return expect(open.problem.get()).toContain(one.said);
+  expect(open.problem.get()).toBe('');
+  expect({ ...body, ...one.body }).toEqual(body);
+});
