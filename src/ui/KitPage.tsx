@@ -175,7 +175,7 @@ function Everything() {
                   title: 'Değişiklik Kaydedilmedi',
                   text: 'Değişiklikleri kaydetmek istiyor musunuz?',
                   choices: type.endsWith('Multi') ? ['Tamam', 'Hızlı Yazdır', 'Vazgeç'] : ['Tamam', 'Vazgeç'],
-                }).then(answer => setHeard(String(answer)))
+                }).then(answer => setHeard(answer ?? 'Cevapsız'))
               }
             />
           ))}

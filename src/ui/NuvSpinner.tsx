@@ -3,11 +3,19 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 
+const Wheel = () => (
+  <ActivityIndicator
+    size="large"
+    color={colors.ACTIONBUTTONCOLOR}
+    accessibilityLabel={translate._('Yükleniyor')}
+  />
+);
+
 export function NuvSpinner({ visible }: { visible: boolean }) {
   if (!visible) return null;
   return (
-    <View role="status" accessibilityLabel={translate._('Yükleniyor')} style={styles.spinner}>
-      <ActivityIndicator size="large" color={colors.ACTIONBUTTONCOLOR} />
+    <View style={styles.spinner}>
+      <Wheel />
     </View>
   );
 }
@@ -22,7 +30,7 @@ export function NuvSpinnerWithoutModal({
 }) {
   return (
     <View testID="spinner-without-modal" role="status" style={styles.page}>
-      <ActivityIndicator size="large" color={colors.ACTIONBUTTONCOLOR} />
+      <Wheel />
       <Text style={styles.text}>
         {specialText ?? `${translate._(_text)} ${translate._('Yükleniyor')} ...`.trimStart()}
       </Text>

@@ -82,7 +82,8 @@ export function OptionSheet<K extends OptionKey>({
         getItemLayout={(_, index) => ({ length: ROW, offset: ROW * index, index })}
         initialScrollIndex={first > 4 ? first - 2 : undefined}
         keyboardShouldPersistTaps="handled"
-        style={styles.list}
+        // As high as all options, so that the sheet stands still while the search narrows them.
+        style={[styles.list, { height: Math.max(1, options.length) * ROW }]}
         role={many ? 'group' : 'radiogroup'}
         accessibilityLabel={translate._(title)}
         ListEmptyComponent={<Text style={styles.none}>{translate._('Kayıt bulunamadı.')}</Text>}

@@ -7,10 +7,8 @@ export type Option<K extends OptionKey = OptionKey> = readonly [key: K, label: s
 /** Entries are told apart by their key, never by label. The server sends one key now as number, now as text. */
 export const sameOption = (a: unknown, b: unknown): boolean => String(a ?? '') === String(b ?? '');
 
-export const optionOf = <K extends OptionKey>(
-  options: readonly Option<K>[],
-  key: unknown,
-): Option<K> | undefined => options.find(option => sameOption(option[0], key));
+export const optionOf = <O extends Option>(options: readonly O[], key: unknown): O | undefined =>
+  options.find(option => sameOption(option[0], key));
 
 /** From a list of pairs, the JSON text of one, or an object from key to label. A later pair with the same key wins. */
 export function readOptions(given: unknown): Option[] {
@@ -27,10 +25,7 @@ export function readOptions(given: unknown): Option[] {
 }
 
 /** Every word of the search must occur; case and Turkish dots make no difference. */
-export function searchOptions<K extends OptionKey>(
-  options: readonly Option<K>[],
-  text: string,
-): readonly Option<K>[] {
+export function searchOptions<O extends Option>(options: readonly O[], text: string): readonly O[] {
   const words = foldTurkish(text).split(/\s+/).filter(Boolean);
   if (!words.length) return options;
   return options.filter(option => {

@@ -1,0 +1,50 @@
+import { expect, type Page, test } from './app.ts';
+
+const open = async (page: Page, props?: object) => {
+  await page.goto('/');
+  await page.waitForFunction('window.openKit');
+  await expect(page.getByLabel('Üye Kodu')).toBeVisible();
+  await page.evaluate(given => (globalThis as any).openKit(given), props);
+};
+
+test('a question is not answered by a scanned code, and Escape leaves only the question', async ({
+  app: { page },
+}) => {
+  await open(page);
+  const button = page.getByRole('button', { name: 'Warning', exact: true });
+  await button.click();
+  await page.keyboard.type('8690504012345\n');
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page.getByText('Cevapsız')).toBeVisible();
+  await expect(button).toBeFocused();
+});
+
+test('a day and an amount are written as in Turkish, whatever the browser speaks', async ({
+  app: { page },
+}, info) => {
+  await open(page);
+  const day = page.getByRole('combobox', { name: 'Bitiş Tarihi' });
+  await day.click();
+  await page.getByRole('textbox', { name: 'Tarih' }).fill('1.2.1985');
+  await page.getByRole('button', { name: '14.02.1985' }).click();
+  await expect(day).toHaveText('14.02.1985');
+
+  const amount = page.getByRole('textbox', { name: 'Tutar', exact: true });
+  await amount.click();
+  await page.keyboard.type('1.234,5');
+  await page.keyboard.press('Tab');
+  await expect(amount).toHaveValue('1 234,50');
+  await info.attach('kit', { body: await page.screenshot(), contentType: 'image/png' });
+});
+
+test('typing in one of 200 fields draws that one only', async ({ app: { page } }) => {
+  await open(page, { fields: 200 });
+  const draws = () => page.evaluate(() => ({ ...(globalThis as any).kitDraws }) as Record<string, number>);
+  await page.getByRole('textbox', { name: 'Alan 101', exact: true }).click();
+  const before = await draws();
+  await page.keyboard.type('ışık');
+  const after = await draws();
+  expect(Object.keys(after).filter(name => after[name] !== before[name])).toEqual(['Alan 101']);
+});

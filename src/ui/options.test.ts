@@ -1,0 +1,51 @@
+import { optionOf, readOptions, searchOptions } from './options';
+
+test.each([
+  [
+    '[[9223365439785136625,"TL"],["A","Alış"]]',
+    [
+      [9223365439785136625n, 'TL'],
+      ['A', 'Alış'],
+    ],
+  ],
+  [
+    { 2: 'İki', 1: 'Bir' },
+    [
+      ['1', 'Bir'],
+      ['2', 'İki'],
+    ],
+  ],
+  [
+    [
+      [1, 'eski'],
+      [2, 'iki'],
+      ['1', 'yeni'],
+    ],
+    [
+      ['1', 'yeni'],
+      [2, 'iki'],
+    ],
+  ],
+  ['[[1,', []],
+  [undefined, []],
+])('entries from %p', (given, options) => expect(readOptions(given)).toEqual(options));
+
+test('a key is found whether it comes as number or text, and 0 is a key of its own', () => {
+  const options = [
+    ['', 'Boş'],
+    [0, 'Sıfır'],
+    [7, 'Yedi'],
+  ] as const;
+  expect(optionOf(options, '7')?.[1]).toBe('Yedi');
+  expect(optionOf(options, 0)?.[1]).toBe('Sıfır');
+  expect(optionOf(options, null)?.[1]).toBe('Boş');
+});
+
+test('searching minds neither case nor dots nor the order of words', () => {
+  const options = [
+    [1, 'İSTANBUL Anadolu'],
+    [2, 'Isparta'],
+  ] as const;
+  expect(searchOptions(options, 'anadolu istan')).toEqual([options[0]]);
+  expect(searchOptions(options, 'ısparta')).toEqual([options[1]]);
+});
