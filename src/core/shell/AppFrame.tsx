@@ -22,7 +22,9 @@ export function AppFrame({ children }: { children: ReactNode }) {
     <KeyboardAvoidingView behavior="padding" style={styles.frame}>
       <StatusBar barStyle="light-content" />
       <View style={{ height: insets.top }} />
-      <View style={[styles.screens, { marginLeft: insets.left, marginRight: insets.right }]}>{children}</View>
+      <View role="main" style={[styles.screens, { marginLeft: insets.left, marginRight: insets.right }]}>
+        {children}
+      </View>
       <NuvInfoBar bottom={insets.bottom} />
       <NuvNotificationStack top={insets.top} />
       <SessionNotices />

@@ -64,6 +64,7 @@ function NuvNotificationItem({ id, title, text, file, onPress }: Notification & 
   return (
     <Animated.View
       {...pan.panHandlers}
+      accessible
       role="alert"
       accessibilityActions={[{ name: 'activate' }]}
       onAccessibilityAction={() => {

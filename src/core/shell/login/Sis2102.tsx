@@ -1,5 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, Keyboard, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import {
+  ActivityIndicator,
+  Keyboard,
+  Platform,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  Text,
+  View,
+} from 'react-native';
 import { appinfo } from '@/core/appinfo';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
@@ -43,6 +52,8 @@ export function Sis2102() {
   const change = (part: Partial<LoginForm>) => setForm(before => ({ ...before, ...part }));
   function speak(code: string) {
     data.lang = code;
+    // Screen readers and hyphenation of a browser follow it.
+    if (Platform.OS === 'web') document.documentElement.lang = code;
     setLang(languageOf(code));
   }
 
