@@ -49,6 +49,9 @@ export const layers = {
     const others = (layer: Layer) => layer.id !== id;
     if (!open.every(others) || !waiting.every(others)) set(open.filter(others), waiting.filter(others));
   },
+  leaveAll(): void {
+    for (const layer of [...waiting, ...open]) layer.leave();
+  },
   leaveTop(): boolean {
     const top = open.at(-1);
     top?.leave();

@@ -8,6 +8,7 @@ import { connectionSlice } from '@/core/store/connection';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { ask, askText, DialogBox, Overlay } from '@/ui/dialogs';
+import { layers } from '@/ui/layers';
 
 /** A quick re-login goes unnoticed: a dialog would take the keyboard from under the user's fingers. */
 const NOTICE_MS = 800;
@@ -16,6 +17,7 @@ const NOTICE_MS = 800;
 export function SessionNotices() {
   const autoLogin = useStore(state => state.connectionReducer.autoLogin);
   const needsCode = useStore(state => state.connectionReducer.twoFactorCodeVisible);
+  const atLogin = useStore(state => state.panelReducer.currentRoute === 'Sis2102');
   const alert = useStore(state => state.alertReducer.queue[0]);
 
   useEffect(() => {
@@ -28,7 +30,17 @@ export function SessionNotices() {
     );
   }, [alert]);
 
+  useEffect(() => {
+    if (!atLogin) return dropQuestions;
+  }, [atLogin]);
+
   return autoLogin ? <ReloginNotice /> : null;
+}
+
+/** The session has ended: what it still wanted to say or ask is nobody's any more. */
+function dropQuestions(): void {
+  for (const _ of store.getState().alertReducer.queue) store.dispatch(alertActions.hideAlert());
+  layers.leaveAll();
 }
 
 async function renewWithCode(): Promise<void> {

@@ -1,7 +1,7 @@
 import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
 import { clockText, type Day, dayOf, minuteOfDay, showDay, today } from '@/core/days';
-import { type Key, sameKey } from '@/core/keys';
+import { type Key, keyText, sameKey } from '@/core/keys';
 import { alertActions, store } from '@/core/store';
 import { isCode, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
@@ -97,12 +97,23 @@ export const countOpen = (
     return tarih?.slice(0, 10) === dayOf(now) && (end === 0 || end > minuteOfDay(now));
   }).length;
 
-/** How many of today's entries are still to come, in the calendars that the user has chosen to see. */
+const FILTER = 'takvimgrupfilter';
+
+/** The calendars that the user has chosen to see; what the device keeps of another user goes. */
+async function chosenCalendars(): Promise<string> {
+  const user = keyText(data.kullaniciKey);
+  if (user && (await storage.get('kullaniciKey')) !== user) {
+    await Promise.all([storage.remove(FILTER), storage.set('kullaniciKey', user)]).catch(() => {});
+    return '0';
+  }
+  return (await storage.get(FILTER)) || '0';
+}
+
+/** How many of today's entries are still to come. */
 export async function todaysEntries(): Promise<number> {
-  const calendars = (await storage.get('takvimgrupfilter')) || '0';
   const body = WebServiceBody.getDataList('sis_tumtakvim_girdi_listele', {
     filters: [
-      { field: '_key_sis_takvim', operator: 'IN', value: calendars },
+      { field: '_key_sis_takvim', operator: 'IN', value: await chosenCalendars() },
       { field: 'tarih', operator: 'IN', value: today() },
     ],
     limit: 500,
