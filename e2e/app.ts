@@ -1,0 +1,46 @@
+import { test as base, expect, type Page } from '@playwright/test';
+import { startServer } from '../demo-server/server.ts';
+
+export { expect, type Page };
+export type DemoServer = Awaited<ReturnType<typeof startServer>>;
+
+/** The app as a person meets it, with a demo server of its own for each worker. */
+export const test = base.extend<{ app: App }, { server: DemoServer }>({
+  server: [
+    async ({}, use) => {
+      const server = await startServer();
+      await use(server);
+      await server.close();
+    },
+    { scope: 'worker' },
+  ],
+  app: async ({ page, server }, use) => {
+    server.set({ clear: true, reset: true });
+    const failures: string[] = [];
+    page.on('pageerror', error => failures.push(String(error)));
+    await use(new App(page, server));
+    expect(failures, 'errors of the page').toEqual([]);
+  },
+});
+
+export class App {
+  constructor(
+    readonly page: Page,
+    readonly server: DemoServer,
+  ) {}
+
+  async fillLogin(user = 'demo', password = user): Promise<void> {
+    await this.page.getByLabel('Üye Kodu').fill(this.server.memberCode);
+    await this.page.getByLabel('Kullanıcı Adı').fill(user);
+    await this.page.getByLabel('Parola', { exact: true }).fill(password);
+    await this.page.getByRole('button', { name: 'Giriş Yap' }).click();
+  }
+
+  /** To the main menu, through the choice of company and period. */
+  async login(user = 'demo'): Promise<void> {
+    await this.page.goto('/');
+    await this.fillLogin(user);
+    await this.page.getByRole('button', { name: 'Bağlan' }).click();
+    await expect(this.page.getByText('Favoriler')).toBeVisible();
+  }
+}
