@@ -37,6 +37,12 @@ const branches = [
   [3, 'Depo'],
 ] as const;
 
+const EMPTY_PDF = `%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]>> endobj
+trailer <</Root 1 0 R>>`;
+
 /** Every control in every state, to look at and to measure. `fields`: only so many text and number fields. */
 export function KitPage({ componentId, fields }: { componentId: string; fields?: number }) {
   return (
@@ -179,6 +185,17 @@ function Everything() {
               }
             />
           ))}
+          <NuvButton
+            text="PDF"
+            onPress={() =>
+              navigation.push('Sis5501Dosya', {
+                title: 'boş.pdf',
+                filename: 'boş.pdf',
+                data: `data:application/pdf;base64,${btoa(EMPTY_PDF)}`,
+                downloadFunc: (_: string, name: string) => setHeard(name),
+              })
+            }
+          />
           <NuvButton
             text="Metin sor"
             onPress={() => void askText({ title: 'İptal Nedeni', required: true })}

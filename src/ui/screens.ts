@@ -6,4 +6,5 @@ export const screens: ScreenTable = {
   NuvKit: () => import('./KitPage').then(m => m.KitPage),
   NuvMap: () => import('./map/NuvMap').then(m => m.NuvMap),
   NuvSpinnerWithoutModal: () => import('./NuvSpinner').then(m => m.NuvSpinnerWithoutModal),
+  Sis5501Dosya: () => import('./Sis5501Dosya').then(m => m.Sis5501Dosya),
 };
