@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { keyText } from '@/core/keys';
+import { sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvButton } from '@/ui/NuvButton';
@@ -18,9 +18,9 @@ const DISCOUNT: Record<string, string> = {
 };
 
 /** Quantity, unit and discount of a ticked row. */
-export function CountRow({ model, row }: { model: ListModel; row: Row }) {
+export function CountRow({ model, selected, row }: { model: ListModel; selected: Row[]; row: Row }) {
   const { isLotList, isDepoSayim, TSIFSifType } = model.shared.opening.props;
-  const item = model.state.selected.find(one => keyText(one._key) === keyText(row._key)) ?? row;
+  const item = selected.find(one => sameKey(one._key, row._key)) ?? row;
   const least = isDepoSayim ? 0 : 1;
   const change = (values: Partial<Row>) => model.adjust(row, values);
   const step = (by: number) => {

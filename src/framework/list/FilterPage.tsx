@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from 'react';
+import { useState } from 'react';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { askText } from '@/ui/dialogs';
@@ -7,13 +7,13 @@ import { NuvCombo } from '@/ui/NuvCombo';
 import { NuvTextInput } from '@/ui/NuvTextInput';
 import { nameOf, savedFilters } from '../rows/fields';
 import { filtersOf } from './model';
-import { Page, type PageProps, useFieldSearch } from './Page';
+import { Page, type PageProps, useFieldSearch, useListState } from './Page';
 
 type Values = Record<string, string>;
 
 /** A value per field, and the user's saved filters. */
 export function NuvFilterPage({ componentId, model }: PageProps) {
-  const state = useSyncExternalStore(model.subscribe, model.snapshot, model.snapshot);
+  const state = useListState(model);
   const { fields, box } = useFieldSearch(model);
   const [name, setName] = useState(state.filterName);
   const [values, setValues] = useState<Values>(() =>

@@ -34,7 +34,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   }, [reason, componentId]);
 
   const count = state?.selected.length ? ` (${state.selected.length})` : '';
-  const title = model ? translate._(resolve(def.title, model.context)) + count : '';
+  const title = state ? translate._(resolve(def.title, state.c)) + count : '';
   return (
     <View style={styles.page}>
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
@@ -49,7 +49,7 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
   return (
     <>
       {model.body.top?.map((Header, at) => (
-        <Header key={at} list={model.context} />
+        <Header key={at} list={state.c} />
       ))}
       {state.phase === 'noRight' ? null : <NuvListSearchBar model={model} state={state} />}
       <NuvListPageView model={model} state={state} />
@@ -69,9 +69,9 @@ function ActionButton({ model, state }: { model: ListModel; state: ListState }) 
         onPress={() => navigation.answer(model.shared.componentId, state.selected)}
       />
     );
-  const entries = addEntries(model);
+  const entries = addEntries(model, state.c);
   if (!entries.length) return null;
-  const run = (entry: (typeof entries)[number]) => void entry.run(undefined, model.context);
+  const run = (entry: (typeof entries)[number]) => void entry.run(undefined, state.c);
   if (entries.length === 1)
     return <NuvActionButton label={entries[0]!.text} onPress={() => run(entries[0]!)} />;
   const items = entries.map(entry => ({

@@ -12,7 +12,7 @@ import { DesignedRow } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
 import { pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
-import { type ListModel, type ListState, takesCount } from './model';
+import { isIn, type ListModel, type ListState, takesCount } from './model';
 import { type Row, resolve } from './types';
 
 interface Props {
@@ -23,7 +23,7 @@ interface Props {
 /** The rows, or what there is to say instead of them. */
 export function NuvListPageView({ model, state }: Props) {
   const { rows, phase } = state;
-  if (phase === 'first') return <NuvSpinnerWithoutModal _text={resolve(model.body.title, model.context)} />;
+  if (phase === 'first') return <NuvSpinnerWithoutModal _text={resolve(model.body.title, state.c)} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
   return (
@@ -44,19 +44,21 @@ export function NuvListPageView({ model, state }: Props) {
 }
 
 function ListRow({ model, state, row }: Props & { row: Row }) {
-  const { body, context, rights } = model;
+  const { body, rights } = model;
+  // Only what comes from the state is drawn again when it changes.
+  const context = state.c;
   const look = body.row;
   const picking = context.opening.mode !== 'list';
-  const ticked = context.opening.mode === 'pickMany' && model.isSelected(row);
+  const ticked = context.opening.mode === 'pickMany' && isIn(state.selected, row);
   const mark = look.mark?.(row);
   const shown = look.words ? inWords(row, look.words) : row;
   const Below = look.below;
   const menu = () => void showMenu(model, row);
-  const content = (
+  const content = (press: (run: () => void) => void) => (
     <Pressable
       role={context.opening.mode === 'pickMany' ? 'checkbox' : 'button'}
       aria-checked={context.opening.mode === 'pickMany' ? ticked : undefined}
-      onPress={() => pressRow(model, row)}
+      onPress={() => press(() => pressRow(model, row))}
       onLongPress={menu}
       {...(Platform.OS === 'web' && {
         onContextMenu: (event: { preventDefault(): void }) => {
@@ -91,11 +93,11 @@ function ListRow({ model, state, row }: Props & { row: Row }) {
   if (picking)
     return ticked && takesCount(row, context.opening.props) ? (
       <View style={{ backgroundColor: TICKED }}>
-        {content}
-        <CountRow model={model} row={row} />
+        {content(run => run())}
+        <CountRow model={model} selected={state.selected} row={row} />
       </View>
     ) : (
-      content
+      content(run => run())
     );
   return (
     <SwipeRow
@@ -136,7 +138,7 @@ function inWords(row: Row, words: Record<string, Record<string, string> | undefi
 
 function Instead({ model, state }: Props) {
   const { phase, reasons, search, filters } = state;
-  const title = translate._(resolve(model.body.title, model.context));
+  const title = translate._(resolve(model.body.title, state.c));
   if (phase === 'noRight')
     return (
       <Notice icon="lock" text={`${translate._('Yetki ya da yetkileriniz yok')}, ${title}`}>

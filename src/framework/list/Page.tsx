@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useState, useSyncExternalStore } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
@@ -8,7 +8,7 @@ import { NuvButton } from '@/ui/NuvButton';
 import { NuvNavbar } from '@/ui/NuvNavbar';
 import { NuvTextInput } from '@/ui/NuvTextInput';
 import { type ListField, plainFields } from '../rows/fields';
-import type { ListModel } from './model';
+import type { ListModel, ListState } from './model';
 
 export interface PageProps {
   componentId: string;
@@ -50,11 +50,17 @@ export function Page(p: {
   );
 }
 
+/** The list's state, drawn again with every change of it. */
+export const useListState = (model: ListModel): ListState =>
+  useSyncExternalStore(model.subscribe, model.snapshot, model.snapshot);
+
 /** The list's fields whose titles contain what is typed, and the box to type in. */
 export function useFieldSearch(model: ListModel): { fields: ListField[]; box: ReactNode } {
   const [text, setText] = useState('');
   const wanted = foldTurkish(text.trim());
-  const fields = plainFields(model.state.fields).filter(field => foldTurkish(field.title).includes(wanted));
+  const fields = plainFields(useListState(model).fields).filter(field =>
+    foldTurkish(field.title).includes(wanted),
+  );
   const box = (
     <NuvTextInput
       label="Ara"

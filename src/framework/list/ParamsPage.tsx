@@ -7,7 +7,7 @@ import { NuvCombo, NuvMultiCombo } from '@/ui/NuvCombo';
 import { NuvSwitch } from '@/ui/NuvSwitch';
 import { nameOf, plainFields } from '../rows/fields';
 import type { ListModel } from './model';
-import { Page, type PageProps } from './Page';
+import { Page, type PageProps, useListState } from './Page';
 import { type Option, resolve } from './types';
 
 const isChosen = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false;
@@ -67,7 +67,7 @@ interface OptionFieldProps {
 
 function SearchedFields({ model }: { model: ListModel }) {
   const [fields, setFields] = useState(model.searchedFields());
-  const offered = plainFields(model.state.fields).filter(field => field.tablefieldtype !== 'numeric');
+  const offered = plainFields(useListState(model).fields).filter(field => field.tablefieldtype !== 'numeric');
   const options = offered.map(field => [nameOf(field), field.title] as const);
   if (!options.length) return null;
   const title = 'Öntanımlı Hızlı Filtreler';

@@ -97,8 +97,7 @@ async function pickRow(model: ListModel, row: Row): Promise<void> {
 }
 
 /** What the round button offers; nothing hides it. */
-export function addEntries(model: ListModel): Action<void, any>[] {
-  const { body, rights, context: c } = model;
+export function addEntries({ body, rights }: ListModel, c: Ctx): Action<void, any>[] {
   if (body.add) return allowed(body.add, undefined, c);
   return body.record && rights.add ? [{ key: 'ekle', text: 'Ekle', run: () => c.open('New') }] : [];
 }

@@ -1,6 +1,6 @@
 import { changes } from '@/core/changes';
 import { infoPanel } from '@/core/info';
-import { keyText } from '@/core/keys';
+import { keyText, sameKey } from '@/core/keys';
 import { isCode, type Outcome } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { storage } from '@/platform/storage';
@@ -55,6 +55,8 @@ export interface ListState {
   fields: ListFieldGroups | undefined;
   types: FieldTypeMap;
   searched: string[];
+  /** What a definition's functions work with. */
+  c: Ctx;
 }
 
 export const can = (right: Right): boolean =>
@@ -109,6 +111,23 @@ export class ListModel {
       fields: this.memory.fields,
       types: getFieldTypes(this.memory.fields),
       searched: this.memory.searched ?? [],
+      c: {
+        componentId: shared.componentId,
+        opening: shared.opening,
+        rights: this.rights,
+        loaded: undefined,
+        chosen: shared.chosen,
+        can,
+        set: (owner, part) => {
+          shared.parts = { ...shared.parts, [owner]: part };
+          this.show();
+        },
+        reload: () => void this.reload(),
+        // The screen puts its own in place of these.
+        remove: async () => {},
+        designRows: () => {},
+        open: () => {},
+      },
     };
   }
 
@@ -138,44 +157,33 @@ export class ListModel {
     for (const listener of this.listeners) listener();
   }
 
-  /** What a definition's functions work with; the screen adds what needs a screen. */
-  context: Ctx = {
-    componentId: '',
-    opening: undefined as never,
-    rights: undefined as never,
-    loaded: undefined,
-    chosen: {},
-    can,
-    set: (owner, part) => {
-      this.shared.parts[owner] = part;
-      this.show();
-    },
-    reload: () => void this.reload(),
-    remove: async () => {},
-    designRows: () => {},
-    open: () => {},
-  };
+  get context(): Ctx {
+    return this.state.c;
+  }
 
   private async open(): Promise<void> {
     const { shared } = this;
-    Object.assign(this.context, {
-      componentId: shared.componentId,
-      opening: shared.opening,
-      rights: this.rights,
-      chosen: shared.chosen,
-    });
     if (!this.rights.list && shared.dialect === 'functional') return this.set({ phase: 'noRight' });
     try {
       shared.loading ??= shared.load?.(this.context) ?? Promise.resolve(undefined);
-      this.context.loaded = await shared.loading;
+      this.renew({ loaded: await shared.loading });
     } catch (error) {
       if (!(error instanceof Leave)) throw error;
       return this.set({ phase: 'left', reasons: [error.message] });
     }
     for (const option of this.body.options ?? [])
-      if (!(option.key in shared.chosen)) shared.chosen[option.key] = await this.startOf(option);
+      if (!(option.key in shared.chosen)) {
+        const start = await this.startOf(option);
+        shared.chosen = { ...shared.chosen, [option.key]: start };
+        this.renew();
+      }
     this.ready = this.describe();
     await this.reload();
+  }
+
+  /** A new object for each change, so that whoever draws from it draws again. */
+  private renew(change: Partial<Ctx> = {}): void {
+    this.set({ c: { ...this.state.c, chosen: this.shared.chosen, ...change } });
   }
 
   private async startOf(option: Option): Promise<unknown> {
@@ -285,6 +293,7 @@ export class ListModel {
       return;
     }
     if (!this.asked) return;
+    if (this.context.chosen !== this.shared.chosen) this.renew();
     if (this.seen !== changes.count() || this.asked !== this.signature()) void this.reload();
   }
 
@@ -318,6 +327,8 @@ export class ListModel {
       rows: this.joined(first ? [] : this.state.rows, page),
       foot: ended ? 'end' : 'more',
     });
+    // Nobody can scroll to the end of rows that fill no page.
+    if (!ended && page.length < PAGE) await this.more();
   }
 
   /** Rows move between pages while others add records: each is shown once. */
@@ -368,7 +379,7 @@ export class ListModel {
 
   /** The values of the options' page, all at once: one load. */
   choose(values: Record<string, unknown>): void {
-    Object.assign(this.shared.chosen, values);
+    this.shared.chosen = { ...this.shared.chosen, ...values };
     for (const option of this.body.options ?? [])
       if (option.kept && option.key in values)
         void storage.set(this.keptKey(option), String(values[option.key] ?? ''));
@@ -429,8 +440,7 @@ export class ListModel {
     this.set({ design });
   }
 
-  isSelected = (row: Row): boolean =>
-    this.state.selected.some(item => keyText(item._key) === keyText(row._key));
+  isSelected = (row: Row): boolean => isIn(this.state.selected, row);
 
   /** Ticks a row or takes the tick away; the order of ticking stays. */
   toggle(row: Row): void {
@@ -460,6 +470,8 @@ export class ListModel {
       infoPanel.updatePanel(answer.reasons, 'Error');
   }
 }
+
+export const isIn = (rows: Row[], row: Row): boolean => rows.some(one => sameKey(one._key, row._key));
 
 export const hasVariants = (row: Row): boolean => Number(row.ozelliksayisi) > 0;
 /** Goods and services are picked with a quantity; what comes in variants gets its quantities there. */

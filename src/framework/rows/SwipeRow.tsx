@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { Animated, PanResponder, Pressable, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
@@ -18,30 +18,45 @@ interface Props {
   left?: SwipeButton;
   /** From the inside to the edge. */
   right?: (SwipeButton | undefined)[];
-  children: ReactNode;
+  /** The row. What a tap on it does goes through `press`: on an open row a tap only closes it. */
+  children: (press: (run: () => void) => void) => ReactNode;
 }
 
-/** A row that slides sideways and uncovers its buttons. They are built with the first touch, so a long list stays light. */
+/** A row that slides sideways and uncovers its buttons. They exist only then, so that a long list stays light. */
 export function SwipeRow({ left, right = [], children }: Props) {
   const buttons = right.filter(button => button !== undefined);
   const [open, setOpen] = useState(false);
   const [x] = useState(() => new Animated.Value(0));
+  /** Where the row rests, and when it was dragged last: a browser reports the end of a drag as a click too. */
+  const rest = useRef(0);
+  const dragged = useRef(0);
   const min = -WIDTH * buttons.length;
   const max = left ? WIDTH : 0;
 
   function settle(to: number) {
+    rest.current = to;
     Animated.timing(x, { toValue: to, duration: 120, useNativeDriver: false }).start(() => setOpen(to !== 0));
   }
+  const at = (dx: number) => Math.max(min, Math.min(max, rest.current + dx));
   const pan = PanResponder.create({
     onMoveShouldSetPanResponderCapture: (_, { dx, dy }) =>
-      Math.abs(dx) > 12 && Math.abs(dx) > 2 * Math.abs(dy) && (open || (dx < 0 ? min < 0 : max > 0)),
+      Math.abs(dx) > 12 && Math.abs(dx) > 2 * Math.abs(dy) && at(dx) !== rest.current,
     onPanResponderGrant: () => setOpen(true),
-    onPanResponderMove: (_, { dx }) => x.setValue(Math.max(min, Math.min(max, dx))),
-    onPanResponderRelease: (_, { dx }) =>
-      settle(open && Math.abs(dx) < WIDTH / 2 ? 0 : dx < -WIDTH / 2 ? min : dx > WIDTH / 2 ? max : 0),
+    onPanResponderMove: (_, { dx }) => x.setValue(at(dx)),
+    onPanResponderRelease: (_, { dx }) => {
+      dragged.current = Date.now();
+      const place = at(dx);
+      settle(place < min / 2 ? min : place > max / 2 ? max : 0);
+    },
     onPanResponderTerminate: () => settle(0),
     onPanResponderTerminationRequest: () => false,
   });
+
+  function press(run: () => void) {
+    if (Date.now() - dragged.current < 100) return;
+    if (rest.current) settle(0);
+    else run();
+  }
   const draw = (button: SwipeButton) => (
     <Pressable
       key={button.icon}
@@ -70,7 +85,7 @@ export function SwipeRow({ left, right = [], children }: Props) {
           {buttons.map(draw)}
         </View>
       ) : null}
-      <Animated.View style={{ transform: [{ translateX: x }] }}>{children}</Animated.View>
+      <Animated.View style={{ transform: [{ translateX: x }] }}>{children(press)}</Animated.View>
     </View>
   );
 }
