@@ -193,6 +193,10 @@ export const pictures: Record<string, Picture> = {
   clock: `${circle}M12 7v5l3.5 2`,
 
   // device
+  keyboard:
+    'M2.5 6h19v12h-19zM6 9.5h.01M9 9.5h.01M12 9.5h.01M15 9.5h.01M18 9.5h.01M6 12h.01M18 12h.01M9 12h6M8 15h8',
+  'keyboard-off':
+    'M2.5 6h19v12h-19zM6 9.5h.01M9 9.5h.01M12 9.5h.01M15 9.5h.01M18 9.5h.01M6 12h.01M18 12h.01M8 15h8M4 21L20 3',
   cloud,
   'cloud-sync':
     'M7 18a4.3 4.3 0 0 1-.6-8.5A6 6 0 0 1 18 9a4.5 4.5 0 0 1 2.8 6M17.5 16.5a4 4 0 0 0-7-.5M10 13.5v2.8h2.8M10.5 18.8a4 4 0 0 0 7 .5M18 21.8V19h-2.8',

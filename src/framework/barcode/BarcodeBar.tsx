@@ -1,0 +1,389 @@
+import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { keyText } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { NuvButton } from '@/ui/NuvButton';
+import { NuvSwitch } from '@/ui/NuvSwitch';
+import { NuvNumberInput, NuvTextInput, type TextHandle } from '@/ui/NuvTextInput';
+import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
+import { useCell } from '../form/cell';
+import { chooseEntry } from '../list/menu';
+import { BARCODE, entryOf, MODES, type Mode } from './modes';
+import type { Scan, ScanQueue } from './queue';
+
+/** Another way to bring lines in: bulk entry, the stock list. */
+export interface BarButton {
+  /** A short caption or an icon. */
+  text?: string;
+  icon?: string;
+  label: string;
+  onPress: () => void;
+  /** Codes of the modes beside which it stands; all if not given. */
+  modes?: string[];
+  /** Works although the document holds its greatest number of lines. */
+  always?: boolean;
+}
+
+export interface BarcodeBarProps {
+  queue: ScanQueue;
+  /** Keys of the modes on offer; all if not given. */
+  modes?: readonly string[];
+  /** The mode to begin with, "123S". */
+  start?: string;
+  /** false: every barcode counts once. */
+  quantity?: boolean;
+  buttons?: readonly BarButton[];
+  /** The document holds its greatest number of lines. */
+  isFull?: () => boolean;
+  /** After a lot number the quantity comes first again. */
+  lotQuantityFirst?: boolean;
+}
+
+/** A barcode definition of the company's own, chosen in place of a plain barcode. */
+interface Definition {
+  key: string;
+  name: string;
+}
+
+async function definitions(): Promise<Definition[]> {
+  const filters = [{ field: 'durum', operator: '=' as const, value: 'A' }];
+  const answer = await webservice.call<{ _key: unknown; kodu: string }[]>(
+    WebServiceBody.body(methods.kareBarkodListele, { filters, sorts: '', params: '', limit: '', offset: '' }),
+    'scf',
+    { silent: true },
+  );
+  const rows = answer.state === 'done' && Array.isArray(answer.reply.result) ? answer.reply.result : [];
+  return rows.map(row => ({ key: keyText(row._key), name: row.kodu }));
+}
+
+/** Codes from a hand scanner, the camera and the keyboard. All of them go into the document's one queue. */
+export function BarcodeBar({
+  queue,
+  modes,
+  start,
+  buttons = [],
+  isFull = () => false,
+  ...p
+}: BarcodeBarProps) {
+  const offered = MODES.filter(mode => !modes || modes.includes(mode.key));
+  const [mode, setMode] = useState(() => offered.find(one => one.key === start) ?? BARCODE);
+  const [definition, setDefinition] = useState<Definition>();
+  const [cameraOpen, setCameraOpen] = useState(false);
+  const entry = useRef<EntryHandle>(null);
+
+  async function chooseMode() {
+    const own = modes ? [] : await definitions();
+    const choice = await chooseEntry('Tip Seçiniz', [
+      ...offered.map(one => ({ key: one.key, text: one.label })),
+      ...own.map(one => ({ key: one.key, text: one.name })),
+    ]);
+    if (!choice) return;
+    const chosen = own.find(one => one.key === choice.key);
+    setMode(offered.find(one => one.key === choice.key) ?? BARCODE);
+    setDefinition(chosen);
+    if (chosen) infoPanel.updatePanel(`" ${chosen.name} "  isimli karebarkod seçimi yaptınız.`, 'Warning');
+    else if (choice.key === BARCODE.key) {
+      infoPanel.updatePanel(`" ${BARCODE.label} "  isimli barkod seçimi yaptınız.`, 'Warning');
+    }
+  }
+
+  function full(): boolean {
+    if (!isFull()) return false;
+    infoPanel.updatePanel('Maximum kalem sayısına ulaşılmıştır.', 'Warning');
+    return true;
+  }
+
+  function press(button: BarButton) {
+    setCameraOpen(false);
+    if (button.always || !full()) button.onPress();
+  }
+
+  const name = definition?.name ?? translate._(mode.label);
+  return (
+    <View style={styles.bar}>
+      {cameraOpen ? (
+        <NuvBarkod
+          cameraOpen
+          style={styles.camera}
+          finderWidth={180}
+          finderHeight={100}
+          barcodeReceived={({ data }) => entry.current?.take(data)}
+        />
+      ) : null}
+      <View style={styles.buttons}>
+        <NuvButton
+          icon="barcode"
+          label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
+          style={styles.button}
+          onPress={() => (cameraOpen || !full()) && setCameraOpen(!cameraOpen)}
+        />
+        <NuvButton
+          text={mode.code}
+          label={`${translate._('Barkod türü')}: ${name}`}
+          testID="barkod-turu-degistir"
+          style={styles.button}
+          onPress={() => void chooseMode()}
+        />
+        {buttons
+          .filter(button => !button.modes || button.modes.includes(mode.code))
+          .map(button => (
+            <NuvButton
+              key={button.label}
+              text={button.text}
+              icon={button.icon}
+              label={translate._(button.label)}
+              style={styles.button}
+              onPress={() => press(button)}
+            />
+          ))}
+      </View>
+      {mode.kind === 'serial_interval' ? (
+        <RangeEntry ref={entry} queue={queue} />
+      ) : (
+        <CodeEntry
+          key={mode.key}
+          ref={entry}
+          queue={queue}
+          mode={mode}
+          name={name}
+          definition={definition?.key}
+          quantity={mode === BARCODE ? (p.quantity ?? true) : !!mode.quantity}
+          quantityFirst={mode.turu === 'L' && !!p.lotQuantityFirst}
+        />
+      )}
+      <Pending queue={queue} />
+    </View>
+  );
+}
+
+interface EntryHandle {
+  /** A code that the camera has read. */
+  take: (code: string) => void;
+}
+type Entry = { ref: Ref<EntryHandle>; queue: ScanQueue };
+
+interface CodeEntryProps extends Entry {
+  mode: Mode;
+  name: string;
+  definition?: string;
+  quantity: boolean;
+  quantityFirst: boolean;
+}
+
+function CodeEntry({ ref, queue, mode, name, definition, quantity, quantityFirst }: CodeEntryProps) {
+  const [code, setCode] = useState('');
+  const [count, setCount] = useState('1');
+  const [keyboard, setKeyboard] = useState(false);
+  const codeField = useRef<TextHandle>(null);
+  const countField = useRef<TextHandle>(null);
+  // A scanner types faster than a screen is drawn: what is sent is read from here.
+  const typed = useRef({ code: '', count: '1' });
+
+  function type(next: Partial<{ code: string; count: string }>) {
+    Object.assign(typed.current, next);
+    setCode(typed.current.code);
+    setCount(typed.current.count);
+  }
+
+  function take(text: string) {
+    const entry = entryOf(mode, text, quantity ? typed.current.count : '1', definition);
+    type({ code: '', count: entry ? '1' : typed.current.count });
+    if (entry) queue.add(mode.kind, entry);
+    (quantityFirst ? countField : codeField).current?.focus();
+  }
+  useImperativeHandle(ref, () => ({ take }));
+
+  return (
+    <View style={styles.entry}>
+      {quantity ? (
+        <NuvNumberInput
+          ref={countField}
+          label="Miktar"
+          hideLabel
+          value={count}
+          onChange={text => type({ count: text ?? '' })}
+          onSubmit={() => codeField.current?.focus()}
+          autoFocus={mode.turu === 'L'}
+          style={styles.quantity}
+        />
+      ) : null}
+      <NuvTextInput
+        ref={codeField}
+        label={mode.placeholder}
+        hideLabel
+        placeholder={definition ? name : mode.placeholder}
+        upper={false}
+        keepFocus
+        showSoftInputOnFocus={keyboard}
+        maxLength={mode.maxLength}
+        value={code}
+        onChange={text => type({ code: text ?? '' })}
+        onSubmit={() => take(typed.current.code)}
+        testID={`${mode.testID}-input`}
+        style={styles.code}
+      />
+      <NuvButton
+        icon={keyboard ? 'keyboard' : 'keyboard-off'}
+        label={translate._(keyboard ? 'Ekran klavyesini kapat' : 'Ekran klavyesini aç')}
+        testID="barkod-input-keyboard"
+        color={colors.BUTTONLIGHT}
+        textColor={colors.BUTTONDARK}
+        style={styles.button}
+        onPress={() => {
+          // The keyboard follows the field's next focus.
+          codeField.current?.blur();
+          setKeyboard(!keyboard);
+          setTimeout(() => codeField.current?.focus(), 100);
+        }}
+      />
+      <NuvButton
+        icon="arrow-forward"
+        label={translate._('Ekle')}
+        testID={`${mode.testID}-submit`}
+        style={styles.button}
+        onPress={() => take(typed.current.code)}
+      />
+    </View>
+  );
+}
+
+function RangeEntry({ ref, queue }: Entry) {
+  const [first, setFirst] = useState('');
+  const [last, setLast] = useState('');
+  const [checkDigit, setCheckDigit] = useState(false);
+  const [makeDigit, setMakeDigit] = useState(false);
+  const lastField = useRef<TextHandle>(null);
+
+  useImperativeHandle(ref, () => ({
+    take(code) {
+      if (first.trim()) return setLast(code);
+      setFirst(code);
+      lastField.current?.focus();
+    },
+  }));
+
+  function add() {
+    if (!first.trim() || !last.trim()) return;
+    const digits = { check_digit: checkDigit, sonhaneolustur: makeDigit };
+    queue.add('serial_interval', { start: first.trim(), end: last.trim(), ...digits });
+    setFirst('');
+    setLast('');
+  }
+
+  return (
+    <View>
+      <View style={styles.entry}>
+        <NuvTextInput
+          label="Seri Aralık İlk"
+          upper={false}
+          maxLength={256}
+          value={first}
+          onChange={text => setFirst(text ?? '')}
+          onSubmit={() => lastField.current?.focus()}
+          style={styles.code}
+        />
+        <NuvTextInput
+          ref={lastField}
+          label="Seri Aralık Son"
+          upper={false}
+          maxLength={64}
+          value={last}
+          onChange={text => setLast(text ?? '')}
+          style={styles.code}
+        />
+      </View>
+      <NuvSwitch label="Kontrol Numarası Var" value={checkDigit} onChange={setCheckDigit} />
+      <NuvSwitch label="Son Kontrol Hanesini Oluştur" value={makeDigit} onChange={setMakeDigit} />
+      <NuvButton text={translate._('Ekle')} disabled={!first.trim() || !last.trim()} onPress={add} />
+    </View>
+  );
+}
+
+const textOf = ({ entry }: Scan) => String(entry.no ?? `${entry.start} – ${entry.end}`);
+/** More than these would push the lines out of view. */
+const SHOWN = 3;
+
+/** What is on its way, and what didn't get there. */
+function Pending({ queue }: { queue: ScanQueue }) {
+  const scans = useCell(queue.scans);
+  const failed = scans.filter(scan => scan.state === 'failed');
+  const waiting = scans.length - failed.length;
+  return (
+    <>
+      {waiting ? (
+        <Line
+          text={`${translate._('Gönderiliyor')}: ${textOf(scans.find(scan => scan.state !== 'failed')!)}`}
+        >
+          {waiting > 1 ? <Text style={styles.text}>{`+${waiting - 1}`}</Text> : null}
+        </Line>
+      ) : null}
+      {failed.slice(0, SHOWN).map(scan => (
+        <Line key={scan.id} failed text={`${textOf(scan)} × ${scan.entry.miktar ?? 1}`} detail={scan.reason}>
+          <NuvButton
+            icon="refresh"
+            label={`${textOf(scan)}: ${translate._('Tekrar gönder')}`}
+            style={styles.small}
+            onPress={() => queue.retry(scan.id)}
+          />
+          <NuvButton
+            icon="close"
+            label={`${textOf(scan)}: ${translate._('Kaldır')}`}
+            color={colors.ACTIONNEGATIVE}
+            style={styles.small}
+            onPress={() => queue.drop(scan.id)}
+          />
+        </Line>
+      ))}
+      {failed.length > SHOWN ? (
+        <Line failed text={`${translate._('Eklenemeyen kod')}: +${failed.length - SHOWN}`} />
+      ) : null}
+    </>
+  );
+}
+
+const Line = (p: { text: string; detail?: string; failed?: boolean; children?: ReactNode }) => (
+  <View style={[styles.line, p.failed && styles.failed]} role={p.failed ? 'alert' : undefined}>
+    <View style={styles.texts}>
+      <Text style={styles.text} numberOfLines={1}>
+        {p.text}
+      </Text>
+      {p.detail ? <Text style={styles.detail}>{p.detail}</Text> : null}
+    </View>
+    {p.children}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  bar: {
+    padding: 8,
+    gap: 8,
+    backgroundColor: colors.TEXTLIGHT,
+    borderBottomWidth: 2,
+    borderColor: colors.NUVLOGOORANGE,
+  },
+  camera: { width: '100%', height: 200 },
+  buttons: { flexDirection: 'row', gap: 6 },
+  button: { minWidth: 46, paddingHorizontal: 4 },
+  entry: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  quantity: { width: 72, marginBottom: 0 },
+  code: { flex: 1, marginBottom: 0 },
+  line: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    minHeight: 32,
+    paddingHorizontal: 8,
+    borderRadius: 8,
+  },
+  failed: { backgroundColor: '#FCEBEA', minHeight: 52 },
+  texts: { flex: 1 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTERROR },
+  small: { minHeight: 44, minWidth: 44 },
+});

@@ -1,0 +1,60 @@
+import { entryOf, MODES } from './modes';
+import { ScanQueue } from './queue';
+
+jest.useFakeTimers();
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
+test('200 codes at five a second reach a server that takes 300 ms: all, once, in order', async () => {
+  const taken: string[] = [];
+  let open = 0;
+  const queue = new ScanQueue(async (_kind, [entry]) => {
+    open++;
+    expect(open).toBe(1);
+    await wait(300);
+    taken.push(entry!.no!);
+    open--;
+    return true;
+  });
+  const codes = Array.from({ length: 200 }, (_, i) => `869${i % 150}`);
+  for (const no of codes) {
+    queue.add('multi_barcode', { no });
+    await jest.advanceTimersByTimeAsync(200);
+  }
+  await jest.advanceTimersByTimeAsync(60_000);
+  await queue.settled();
+  expect(taken).toEqual(codes);
+  expect(queue.scans.get()).toEqual([]);
+});
+
+test('a failed code stays with its quantity while the others go on, and can be sent again', async () => {
+  const sent: string[] = [];
+  let known = false;
+  const queue = new ScanQueue(async (_kind, [entry]) => {
+    sent.push(entry!.no!);
+    if (entry!.no === 'c') throw new Error('broken');
+    return entry!.no !== 'b' || known || 'Kod bulunamadı.';
+  });
+  for (const no of ['a', 'b', 'c', 'd']) queue.add('multi_barcode', { no, miktar: '3' });
+  await queue.settled();
+  expect(queue.failed).toMatchObject([
+    { entry: { no: 'b', miktar: '3' }, reason: 'Kod bulunamadı.' },
+    { entry: { no: 'c', miktar: '3' } },
+  ]);
+  known = true;
+  queue.retry(queue.failed[0]!.id);
+  queue.drop(queue.failed.at(-1)!.id);
+  await queue.settled();
+  expect(queue.scans.get()).toEqual([]);
+  expect(sent).toEqual(['a', 'b', 'c', 'd', 'b']);
+});
+
+test.each([
+  ['123B', ' 869 ', '2.5', 'K7', { no: '869', miktar: '2.5', kareBarkod: 'K7' }],
+  ['123B', '869', ' ', '', { no: '869', miktar: '1', kareBarkod: '' }],
+  ['123S', 'S1', '5', '', { no: 'S1', miktar: '1', turu: 'S' }],
+  ['123L', 'L1', '5', '', { no: 'L1', miktar: '5', turu: 'L' }],
+  ['123KOB', 'X', '5', '', { no: 'X', miktar: '1' }],
+  ['123B', '   ', '5', '', undefined],
+])('mode %s sends %j × %j', (key, code, quantity, definition, entry) => {
+  expect(entryOf(MODES.find(mode => mode.key === key)!, code, quantity, definition)).toEqual(entry);
+});

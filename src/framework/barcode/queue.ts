@@ -1,0 +1,80 @@
+import { Cell } from '../form/cell';
+
+/** How the server is told what kind of code it gets. */
+export type ScanKind =
+  'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';
+
+export interface ScanEntry {
+  no?: string;
+  miktar?: string;
+  [more: string]: unknown;
+}
+
+export interface Scan {
+  readonly id: number;
+  readonly kind: ScanKind;
+  readonly entry: ScanEntry;
+  readonly state: 'waiting' | 'sending' | 'failed';
+  /** Why it failed, where that is known. */
+  readonly reason?: string;
+}
+
+/** True when the code is in; false or the reason when it isn't. */
+export type SendScan = (kind: ScanKind, entries: ScanEntry[]) => Promise<boolean | string>;
+
+/**
+ * All codes of a document, from scanner, camera and keyboard. They are sent one after the other in the order in
+ * which they came. A code that failed stays, with its quantity, until the user sends it again or takes it away; the
+ * others go on. The owner of the document keeps the queue, so that it outlives the bar that shows it.
+ */
+export class ScanQueue {
+  readonly scans = new Cell<readonly Scan[]>([]);
+  private lastId = 0;
+  private running?: Promise<void>;
+
+  constructor(private readonly send: SendScan) {}
+
+  add(kind: ScanKind, entry: ScanEntry): void {
+    this.scans.set([...this.scans.get(), { id: ++this.lastId, kind, entry, state: 'waiting' }]);
+    this.run();
+  }
+
+  retry(id: number): void {
+    this.change(id, { state: 'waiting', reason: undefined });
+    this.run();
+  }
+
+  drop(id: number): void {
+    this.scans.set(this.scans.get().filter(scan => scan.id !== id || scan.state === 'sending'));
+  }
+
+  get failed(): readonly Scan[] {
+    return this.scans.get().filter(scan => scan.state === 'failed');
+  }
+
+  /** Until every code has been sent or has failed: what a save must wait for. */
+  async settled(): Promise<void> {
+    while (this.running) await this.running;
+  }
+
+  private change(id: number, part: Partial<Scan>): void {
+    this.scans.set(this.scans.get().map(scan => (scan.id === id ? { ...scan, ...part } : scan)));
+  }
+
+  private run(): void {
+    this.running ??= this.sendAll().finally(() => {
+      this.running = undefined;
+    });
+  }
+
+  private async sendAll(): Promise<void> {
+    for (;;) {
+      const next = this.scans.get().find(scan => scan.state === 'waiting');
+      if (!next) return;
+      this.change(next.id, { state: 'sending' });
+      const taken = await this.send(next.kind, [next.entry]).catch(() => false);
+      if (taken === true) this.scans.set(this.scans.get().filter(scan => scan.id !== next.id));
+      else this.change(next.id, { state: 'failed', reason: taken || undefined });
+    }
+  }
+}
