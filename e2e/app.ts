@@ -7,6 +7,7 @@ export type DemoServer = Awaited<ReturnType<typeof startServer>>;
 /** The app as a person meets it, with a demo server of its own for each worker. */
 export const test = base.extend<{ app: App }, { server: DemoServer }>({
   server: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the wanted names from the pattern
     async ({}, use) => {
       const server = await startServer();
       await use(server);
