@@ -1,11 +1,10 @@
-import { useRef, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
-import { infoPanel } from '@/core/info';
+import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { navigation } from '@/core/navigation';
-import { NuvButton } from '@/ui/NuvButton';
-import { NuvNumberInput, NuvTextInput, type TextHandle } from '@/ui/NuvTextInput';
-import { depotField, isFull, refKey } from './entry';
+import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import { MODES } from '@/framework/barcode/modes';
+import { depotField, isFull, isOff, refKey, startMode } from './entry';
 import type { OpenDocument } from './openDocument';
+import type { BatchKind } from './scan';
 import type { Row } from './session/session';
 
 const many = (fieldname: string, targetresultkey: string) => ({
@@ -27,54 +26,67 @@ export async function pickStocks(document: OpenDocument): Promise<void> {
   if (rows?.length) await document.addRows(rows);
 }
 
-/** Codes that are typed or scanned, one after the other; what wasn't taken stays to be mended. */
-export function EntryBar({ document }: { document: OpenDocument }) {
-  const [code, setCode] = useState('');
-  const [quantity, setQuantity] = useState('1');
-  const field = useRef<TextHandle>(null);
-
-  async function send() {
-    const no = code.trim();
-    if (!no) return;
-    if (isFull(document.of, document.session.lines))
-      return infoPanel.updatePanel('Maximum kalem sayısına ulaşılmıştır.', 'Warning');
-    setCode('');
-    setQuantity('1');
-    const taken = await document.enter('multi_barcode', [{ no, miktar: quantity, kareBarkod: '' }]);
-    if (!taken) setCode(now => now || no);
-    field.current?.focus();
-  }
-
-  return (
-    <View style={styles.bar}>
-      <NuvNumberInput
-        label="Miktar"
-        hideLabel
-        value={quantity}
-        onChange={text => setQuantity(text ?? '')}
-        style={styles.quantity}
-      />
-      <NuvTextInput
-        ref={field}
-        label="Barkod"
-        hideLabel
-        placeholder="Barkod"
-        upper={false}
-        keepFocus
-        value={code}
-        onChange={text => setCode(text ?? '')}
-        onSubmit={() => void send()}
-        testID="barkod-input"
-        style={styles.code}
-      />
-      <NuvButton icon="arrow-forward" label="Ekle" testID="barkod-submit" onPress={() => void send()} />
-      <NuvButton icon="cube" label="Stok Listesi" onPress={() => void pickStocks(document)} />
-    </View>
-  );
+async function pickServices(document: OpenDocument): Promise<void> {
+  const { type, turu } = document.of;
+  const value = serviceCardKind(type, turu);
+  const rows = await navigation.open<Row[]>('Scf2800', {
+    ...many('_key_hizmetler', 'hizmetkartkodu'),
+    screenName: 'Scf2800',
+    listFilter: type === 'TLP' ? [] : [{ field: 'hizmetkartturu', operator: '=', value }],
+  });
+  if (rows?.length) await document.addRows(rows);
 }
 
-const styles = StyleSheet.create({
-  bar: { flexDirection: 'row', alignItems: 'center', gap: 6, padding: 8 },
-  quantity: { width: 70, marginBottom: 0 },
-  code: { flex: 1, marginBottom: 0 },
-});
+async function collect(document: OpenDocument, type: 'Barkod' | 'Seri' | 'Lot'): Promise<void> {
+  const answer = await navigation.open<{ kind: BatchKind; rows: Row[] }>('Scf2201TopluKalemEkle', {
+    title: `Toplu ${type}`,
+    parameters: { type, isSpecial: false, kalemKey: 0 },
+  });
+  if (answer?.rows.length) await document.enter(answer.kind, answer.rows);
+}
+
+const CODES = ['B', 'KA.B', 'KO.B', 'PA.B'];
+
+function buttonsOf(document: OpenDocument): BarButton[] {
+  const { of } = document;
+  const bulk = (text: string, type: 'Barkod' | 'Seri' | 'Lot', modes: string[]): BarButton => ({
+    text,
+    label: `Toplu ${type}`,
+    modes,
+    onPress: () => void collect(document, type),
+  });
+  return [
+    bulk('TB', 'Barkod', CODES),
+    ...(of.sub?.serialsOnLine ? [] : [bulk('TS', 'Seri', ['S', 'B']), bulk('TL', 'Lot', ['L', 'B'])]),
+    ...(of.may('scf.scf2100.00')
+      ? [
+          {
+            icon: 'cube',
+            label: 'Stok Listesi',
+            modes: CODES,
+            always: true,
+            onPress: () => void pickStocks(document),
+          },
+        ]
+      : []),
+    ...(of.may('scf.scf2800.00') && of.type !== 'MAL'
+      ? [{ icon: 'tools', label: 'Hizmet Listesi', modes: CODES, onPress: () => void pickServices(document) }]
+      : []),
+  ];
+}
+
+/** How lines come into the document: by code, in bulk, or out of the lists. */
+export function EntryBar({ document }: { document: OpenDocument }) {
+  const { of, session, scans } = document;
+  return (
+    <BarcodeBar
+      queue={scans}
+      start={startMode(of)}
+      modes={of.sub?.serialsOnLine ? MODES.map(mode => mode.key).filter(key => key !== '123SA') : undefined}
+      codes={!isServiceOnly(of.type, of.turu)}
+      buttons={buttonsOf(document)}
+      isFull={() => isFull(of, session.lines)}
+      lotQuantityFirst={isOff(of, 'scf.sif.lot.lotdepomiktari')}
+    />
+  );
+}

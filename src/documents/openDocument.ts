@@ -4,6 +4,7 @@ import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
+import { ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
 import { FormModel } from '@/framework/form/model';
 import { ioOf } from '@/framework/form/road';
@@ -58,6 +59,8 @@ export class OpenDocument {
   readonly of;
   readonly road: Road;
   readonly settings = settingsNow();
+  /** Codes on their way into the document. */
+  readonly scans = new ScanQueue((kind, rows) => this.enter(kind, rows));
   /** Orders that were transferred by their number. */
   readonly taken = new Set<string>();
   pages: Page[] = [];
@@ -281,10 +284,19 @@ export class OpenDocument {
     this.problem.set('');
     try {
       await form.settle();
+      if (!(await this.allScanned())) return;
       if (await saveDocument(this.road, this.saveScreen(form))) this.close();
     } finally {
       this.saving.set(false);
     }
+  }
+
+  /** Codes still on their way belong to the document; those that failed may stay out only if the user says so. */
+  private async allScanned(): Promise<boolean> {
+    await this.scans.settled();
+    const codes = this.scans.failed.map(({ entry }) => entry.no ?? entry.start).join(', ');
+    const question = `${translate._('Belgeye eklenemeyen kodlar var:')} ${codes}. ${translate._('Bunlar olmadan kaydedilsin mi?')}`;
+    return !codes || confirm(documentIo, 'Uyarı!', question, 'Warning');
   }
 
   private saveScreen(form: FormModel): SaveScreen {

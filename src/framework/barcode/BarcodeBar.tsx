@@ -32,7 +32,9 @@ export interface BarButton {
 
 export interface BarcodeBarProps {
   queue: ScanQueue;
-  /** Keys of the modes on offer; all if not given. */
+  /** false: only the buttons, for documents without codes. */
+  codes?: boolean;
+  /** Keys of the modes on offer; all if not given. With more than one come the company's own definitions. */
   modes?: readonly string[];
   /** The mode to begin with, "123S". */
   start?: string;
@@ -65,6 +67,7 @@ async function definitions(): Promise<Definition[]> {
 /** Codes from a hand scanner, the camera and the keyboard. All of them go into the document's one queue. */
 export function BarcodeBar({
   queue,
+  codes = true,
   modes,
   start,
   buttons = [],
@@ -78,7 +81,7 @@ export function BarcodeBar({
   const entry = useRef<EntryHandle>(null);
 
   async function chooseMode() {
-    const own = modes ? [] : await definitions();
+    const own = offered.length > 1 ? await definitions() : [];
     const choice = await chooseEntry('Tip Seçiniz', [
       ...offered.map(one => ({ key: one.key, text: one.label })),
       ...own.map(one => ({ key: one.key, text: one.name })),
@@ -117,19 +120,23 @@ export function BarcodeBar({
         />
       ) : null}
       <View style={styles.buttons}>
-        <NuvButton
-          icon="barcode"
-          label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
-          style={styles.button}
-          onPress={() => (cameraOpen || !full()) && setCameraOpen(!cameraOpen)}
-        />
-        <NuvButton
-          text={mode.code}
-          label={`${translate._('Barkod türü')}: ${name}`}
-          testID="barkod-turu-degistir"
-          style={styles.button}
-          onPress={() => void chooseMode()}
-        />
+        {codes ? (
+          <>
+            <NuvButton
+              icon="barcode"
+              label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
+              style={styles.button}
+              onPress={() => (cameraOpen || !full()) && setCameraOpen(!cameraOpen)}
+            />
+            <NuvButton
+              text={mode.code}
+              label={`${translate._('Barkod türü')}: ${name}`}
+              testID="barkod-turu-degistir"
+              style={styles.button}
+              onPress={() => void chooseMode()}
+            />
+          </>
+        ) : null}
         {buttons
           .filter(button => !button.modes || button.modes.includes(mode.code))
           .map(button => (
@@ -143,7 +150,7 @@ export function BarcodeBar({
             />
           ))}
       </View>
-      {mode.kind === 'serial_interval' ? (
+      {!codes ? null : mode.kind === 'serial_interval' ? (
         <RangeEntry ref={entry} queue={queue} />
       ) : (
         <CodeEntry
