@@ -58,7 +58,8 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
     const reply = world.answer(method, args);
     if (fault?.kind !== 'cut') return done(reply);
     world.note(method, args, 'cut');
-    response.destroy();
+    // A browser repeats a call by itself when its connection ends before the first byte of an answer.
+    response.writeHead(200).write(' ', () => response.destroy());
   }
 
   const http = createServer((request, response) => {

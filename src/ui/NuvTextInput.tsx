@@ -197,6 +197,8 @@ function TextBody(p: BodyProps) {
           selectTextOnFocus={!multiline}
           showSoftInputOnFocus={p.showSoftInputOnFocus}
           submitBehavior={multiline ? 'newline' : p.keepFocus ? 'submit' : 'blurAndSubmit'}
+          // The browser knows the older name only.
+          blurOnSubmit={!multiline && !p.keepFocus}
           returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
           onChangeText={text => {
             if (p.onText(text) !== false) changed.current = true;
