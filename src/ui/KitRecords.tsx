@@ -11,7 +11,7 @@ import { NuvButton } from './NuvButton';
 import { askInput } from './scanner/askInput';
 import { NuvBarkod } from './scanner/NuvBarkod';
 
-const account = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu', infofields: ['unvan'] };
+const brand = { targetscreenid: 'scf2190', targetresultkey: 'kod', infofields: ['marka'] };
 const series = { table_name: 'scf_sayimfisi', column_name: 'fisno', statu: 2 };
 const kinds = [
   ['1', 10, 'Satış Fişleri'],
@@ -36,15 +36,15 @@ export function KitRecords() {
   });
   return (
     <View style={{ gap: 8 }}>
-      <NuvLookup {...bind('account')} {...account} label="Cari Kart" mandatory />
+      <NuvLookup {...bind('brand')} {...brand} label="Marka" mandatory />
       <NuvLookup
-        {...account}
-        label="Kilitli Cari"
+        {...brand}
+        label="Kilitli Marka"
         readonly
-        value={{ _key: 1, carikartkodu: 'C-0042', unvan: 'Taşılgaz' }}
+        value={{ _key: 1, kod: 'M-042', marka: 'Taşılgaz' }}
         onChange={() => {}}
       />
-      <NuvMultiLookup {...bind('accounts')} {...account} label="Cariler" />
+      <NuvMultiLookup {...bind('brands')} {...brand} label="Markalar" />
       <NuvKeyEdit {...bind('number')} series={series} label="Fiş No" />
       <NuvCoordinate {...bind('place')} label="Konum" />
       <NuvAccordion {...bind('checked')} widgetinit={kinds} label="Fiş Türleri" />

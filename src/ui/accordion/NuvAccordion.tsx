@@ -86,12 +86,14 @@ function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
       isTouchEnabled
       nameOf={section => translate._(section.name)}
       renderHeader={(section, _, isActive) => (
-        <View style={styles.header}>
+        <View style={[styles.header, styles.line]}>
           <Icon name={isActive ? 'minus' : 'plus'} size={20} color={colors.BUTTONDARK} />
           <Text style={styles.name}>{translate._(section.name)}</Text>
         </View>
       )}
-      renderAside={section => (section.key === undefined ? null : box(section, true))}
+      renderAside={section =>
+        section.key === undefined ? null : <View style={styles.line}>{box(section, true)}</View>
+      }
       renderContent={section => <View style={styles.items}>{section.items.map(item)}</View>}
     />
   );
@@ -107,9 +109,8 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: 8,
-    borderBottomWidth: 1,
-    borderColor: colors.BORDERCOLOR,
   },
+  line: { borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
   name: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   items: { paddingLeft: 28 },
 });

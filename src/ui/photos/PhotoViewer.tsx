@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { FlatList, Image, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { FlatList, Image, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { FileHelper } from '@/core/files';
 import { fonts } from '@/core/fonts';
@@ -39,8 +39,7 @@ async function share(photo: Photo) {
 
 /** Photos at full size, one beside the other. */
 export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: Props) {
-  const window = useWindowDimensions();
-  const [width, setWidth] = useState(window.width);
+  const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
   const [index, setIndex] = useState(start);
   const [turned, setTurned] = useState(0);
   const [asking, setAsking] = useState(false);
@@ -76,7 +75,7 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
   );
 
   return (
-    <View style={styles.screen} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
+    <View style={styles.screen}>
       <View style={styles.bar}>
         {tool('ico_back_light', 'Geri', onClose, false)}
         <Text style={styles.count}>{photo ? `${at + 1} / ${photos.length}` : ''}</Text>
@@ -85,31 +84,34 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
         {tool('rotate-left', 'Döndür', () => setTurned((turned + 90) % 360))}
         {tool('trash', 'Fotoğrafı Sil', () => setAsking(true))}
       </View>
-      <FlatList
-        ref={pages}
-        key={width}
-        data={photos}
-        horizontal
-        pagingEnabled
-        showsHorizontalScrollIndicator={false}
-        initialScrollIndex={photos.length ? at : undefined}
-        getItemLayout={(_, item) => ({ length: width, offset: width * item, index: item })}
-        keyExtractor={item => keyText(item._key)}
-        scrollEventThrottle={32}
-        onScroll={({ nativeEvent }) => {
-          const next = Math.round(nativeEvent.contentOffset.x / width);
-          if (next !== at && photos[next]) show(next);
-        }}
-        renderItem={({ item, index: place }) => (
-          <Image
-            source={{ uri: item.aws_url_full }}
-            resizeMode="contain"
-            accessibilityLabel={`${translate._('Fotoğraf')} ${place + 1}`}
-            style={[{ width, height: '100%' }, place === at && { transform: [{ rotate: `${turned}deg` }] }]}
+      <View style={styles.pages} onLayout={event => setSize(event.nativeEvent.layout)}>
+        {width ? (
+          <FlatList
+            ref={pages}
+            key={width}
+            data={photos}
+            horizontal
+            pagingEnabled
+            showsHorizontalScrollIndicator={false}
+            initialScrollIndex={photos.length ? at : undefined}
+            getItemLayout={(_, item) => ({ length: width, offset: width * item, index: item })}
+            keyExtractor={item => keyText(item._key)}
+            scrollEventThrottle={32}
+            onScroll={({ nativeEvent }) => {
+              const next = Math.round(nativeEvent.contentOffset.x / width);
+              if (next !== at && photos[next]) show(next);
+            }}
+            renderItem={({ item, index: place }) => (
+              <Image
+                source={{ uri: item.aws_url_full }}
+                resizeMode="contain"
+                accessibilityLabel={`${translate._('Fotoğraf')} ${place + 1}`}
+                style={[{ width, height }, place === at && { transform: [{ rotate: `${turned}deg` }] }]}
+              />
+            )}
           />
-        )}
-        style={styles.pages}
-      />
+        ) : null}
+      </View>
       {photos.length > 1 && !asking ? (
         <View style={styles.bar}>
           {tool('chevron-back', 'Önceki', () => go(at - 1), at === 0)}
