@@ -111,3 +111,19 @@ test('with company and period remembered the login leads straight to the menu', 
   await page.getByRole('button', { name: 'Giriş Yap' }).click();
   await atMenu(app);
 });
+
+test('leaving a form by the settings asks before anything typed is lost', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await page.getByTestId('homepage-search').click();
+  await page.getByRole('searchbox').fill('marka');
+  await page.getByRole('button', { name: 'Markalar', exact: true }).click();
+  await page.getByRole('button', { name: 'Ekle' }).click();
+  await page.getByLabel('Marka', { exact: true }).fill('Yeni');
+  await choose(app, 'Ana Menüye Dön');
+  await page.getByRole('dialog').getByRole('button', { name: 'Vazgeç' }).click();
+  await expect(page.getByLabel('Marka', { exact: true })).toHaveValue('Yeni');
+  await choose(app, 'Ana Menüye Dön');
+  await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
+  await atMenu(app);
+});

@@ -14,6 +14,8 @@ const LOGIN_ROUTES = ['', 'erp', 'Sis2102', 'Sis2101'];
 
 /** The latest message, the way to the settings and the log, and the way to the chat. */
 export function NuvInfoBar({ bottom }: { bottom: number }) {
+  // It outlives logins and languages, which compiled components read only once.
+  'use no memo';
   const { msg, bgColor, currentRoute } = useStore(state => state.panelReducer);
   const lost = useStore(state => state.connectionReducer.connectionLostFlag);
   const unread = useStore(state => state.ChatMessageReducer.unreadCounter);

@@ -2,9 +2,10 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useBack } from '@/core/navigation';
+import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { finishEditing } from '@/ui/editing';
+import { NuvActionButton } from '@/ui/NuvActionButton';
 import { NuvButton } from '@/ui/NuvButton';
 import { chooseEntry } from '../list/menu';
 import { TopBar } from '../TopBar';
@@ -75,6 +76,8 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
   const chosen = useCell(page);
   const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
   const Bar = form.def.parts?.bar;
+  // The settings can close this form together with all others: they ask first.
+  useUnsaved(() => !form.viewOnly.get());
 
   function enter(view: PageView) {
     finishEditing();
@@ -86,7 +89,10 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
     <>
       {Bar ? <Bar form={form} /> : null}
       {pages.length > 1 ? <Tabs pages={pages} shown={shown} onEnter={enter} /> : null}
-      {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
+      <View style={styles.body}>
+        {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
+        <FloatingButton form={form} />
+      </View>
       {problem ? (
         <Text role="alert" style={styles.problem}>
           {problem}
@@ -149,6 +155,21 @@ function Tabs(p: { pages: readonly PageView[]; shown?: PageView; onEnter: (view:
         );
       })}
     </ScrollView>
+  );
+}
+
+function FloatingButton({ form }: { form: FormModel }) {
+  useCell(form.revision);
+  const { button } = form.def;
+  if (!button?.when(form) || form.viewOnly.get()) return null;
+  const { key, text, label, color } = button;
+  return (
+    <NuvActionButton
+      customText={text}
+      label={label}
+      color={color}
+      onPress={() => form.fire(`press:${key}`)}
+    />
   );
 }
 
