@@ -24,8 +24,7 @@ type Kind = 'detay_seri' | 'detay_varyant';
 /** Changes and deletions of a line's details; the server's answer is what is shown. */
 function useDetails({ document, id, open }: Props, kind: Kind) {
   const { session, road } = document;
-  useSession(session);
-  const line = session.lineOf(id) ?? {};
+  const line = useSession(session).lineOf(id) ?? {};
   const rows: Row[] = (kind === 'detay_varyant' ? line.m_varyantlar : line.m_seriler) ?? [];
   const locked = open.form.viewOnly.get();
 

@@ -14,7 +14,7 @@ const many = (fieldname: string, targetresultkey: string) => ({
   multiLookupParameter: { fieldname: `scf_teklif_kalemi.${fieldname}`, targetresultkey, increase: true },
 });
 
-export async function pickStocks(document: OpenDocument): Promise<void> {
+async function pickStocks(document: OpenDocument): Promise<void> {
   const { of, session } = document;
   const rows = await navigation.open<Row[]>('Scf2300', {
     ...many('_key_stoklar', 'stokkartkodu'),
@@ -55,25 +55,26 @@ function buttonsOf(document: OpenDocument): BarButton[] {
     modes,
     onPress: () => void collect(document, type),
   });
+  const list = (icon: string, label: string, open: typeof pickStocks, always?: boolean): BarButton => ({
+    icon,
+    label,
+    modes: CODES,
+    always,
+    onPress: () => void open(document),
+  });
+  const services =
+    of.may('scf.scf2800.00') && of.type !== 'MAL' ? [list('tools', 'Hizmet Listesi', pickServices)] : [];
+  if (isServiceOnly(of.type, of.turu)) return services;
   return [
     bulk('TB', 'Barkod', CODES),
     ...(of.sub?.serialsOnLine ? [] : [bulk('TS', 'Seri', ['S', 'B']), bulk('TL', 'Lot', ['L', 'B'])]),
-    ...(of.may('scf.scf2100.00')
-      ? [
-          {
-            icon: 'cube',
-            label: 'Stok Listesi',
-            modes: CODES,
-            always: true,
-            onPress: () => void pickStocks(document),
-          },
-        ]
-      : []),
-    ...(of.may('scf.scf2800.00') && of.type !== 'MAL'
-      ? [{ icon: 'tools', label: 'Hizmet Listesi', modes: CODES, onPress: () => void pickServices(document) }]
-      : []),
+    ...(of.may('scf.scf2100.00') ? [list('cube', 'Stok Listesi', pickStocks, true)] : []),
+    ...services,
   ];
 }
+
+/** Goods that come in bring serials that nobody knows yet: they are entered on their line. */
+const ON_LINE = ['123S', '123L'];
 
 /** How lines come into the document: by code, in bulk, or out of the lists. */
 export function EntryBar({ document }: { document: OpenDocument }) {
@@ -86,6 +87,11 @@ export function EntryBar({ document }: { document: OpenDocument }) {
       codes={!isServiceOnly(of.type, of.turu)}
       buttons={buttonsOf(document)}
       isFull={() => isFull(of, session.lines)}
+      refuseMode={key =>
+        of.sub?.serialsOnLine && ON_LINE.includes(key)
+          ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'
+          : undefined
+      }
       lotQuantityFirst={isOff(of, 'scf.sif.lot.lotdepomiktari')}
     />
   );

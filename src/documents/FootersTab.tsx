@@ -19,7 +19,7 @@ import { useSession } from './useSession';
 /** Discounts and expenses of the whole document. */
 export function FootersTab({ document }: { document: OpenDocument }) {
   const { of, session, road, linesLocked } = document;
-  useSession(session);
+  const { footers } = useSession(session);
   const open = (index?: number) => navigation.push('Scf2201Altlar', { document, index });
 
   async function menu(index: number) {
@@ -40,20 +40,22 @@ export function FootersTab({ document }: { document: OpenDocument }) {
   return (
     <View style={styles.tab}>
       <VirtualList
-        data={session.footers}
+        data={footers}
         keyOf={(_, index) => String(index)}
         testID="m_altlar"
         style={styles.list}
         renderItem={(item, index) => (
-          <Pressable
-            role="button"
-            accessibilityLabel={`${index + 1}. ${textOf(item)}`}
-            onPress={() => open(index)}
-            onLongPress={linesLocked ? undefined : () => void menu(index)}
-            style={({ pressed }) => [styles.row, pressed && styles.pressed]}
-          >
-            <Text style={styles.text}>{textOf(item)}</Text>
-            <Text style={styles.amount}>{zxcommon.zxNumericEdit(item.tutar)}</Text>
+          <View style={styles.row}>
+            <Pressable
+              role="button"
+              accessibilityLabel={`${index + 1}. ${textOf(item)}`}
+              onPress={() => open(index)}
+              onLongPress={linesLocked ? undefined : () => void menu(index)}
+              style={({ pressed }) => [styles.item, pressed && styles.pressed]}
+            >
+              <Text style={styles.text}>{textOf(item)}</Text>
+              <Text style={styles.amount}>{zxcommon.zxNumericEdit(item.tutar)}</Text>
+            </Pressable>
             {linesLocked ? null : (
               <Pressable
                 role="button"
@@ -64,10 +66,10 @@ export function FootersTab({ document }: { document: OpenDocument }) {
                 <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
               </Pressable>
             )}
-          </Pressable>
+          </View>
         )}
       />
-      {session.footers.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
+      {footers.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
       {linesLocked || !mayChangeFooters(of) ? null : (
         <NuvButton
           text={translate._('YENİ EKLE')}
@@ -93,6 +95,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
     borderColor: colors.BORDERCOLOR,
   },
+  item: { flex: 1, flexDirection: 'row', alignItems: 'center', minHeight: 56 },
   pressed: { opacity: 0.7 },
   text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   amount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK, paddingHorizontal: 8 },

@@ -14,7 +14,7 @@ import { EntryBar } from './EntryBar';
 import { cardOf, maySeeAmounts, unitsOf } from './entry';
 import { pressLine, showLineMenu } from './lineMenu';
 import type { OpenDocument } from './openDocument';
-import type { LineId, Row } from './session/session';
+import type { Row } from './session/session';
 import { useSession } from './useSession';
 
 const TYPES: FieldTypeMap = {
@@ -59,7 +59,7 @@ const END: Record<string, string> = { MAL: 'MAL', TLP: 'TLP' };
 /** The barcode bar and the lines that came through it. */
 export function LinesTab({ document }: { document: OpenDocument }) {
   const { of, linesLocked } = document;
-  const { ids } = useSession(document.session);
+  const { ids, lines } = useSession(document.session);
   const marked = useCell(document.marked);
   const [own, setOwn] = useState<RowDesign | null>(null);
   useEffect(() => {
@@ -71,52 +71,61 @@ export function LinesTab({ document }: { document: OpenDocument }) {
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
       <VirtualList
-        data={ids}
-        keyOf={String}
-        extraData={[marked, design, document.session.lines]}
+        data={lines}
+        keyOf={(_, index) => String(ids[index])}
+        extraData={marked}
         rowHeight={84}
         testID="Kalemler"
         style={styles.list}
-        renderItem={(id, index) => (
-          <LineRow document={document} id={id} index={index} design={design} marked={id === marked} />
-        )}
+        renderItem={(line, index) => {
+          const id = ids[index]!;
+          return (
+            <LineRow
+              name={`${index + 1}. ${cardOf(line).aciklama ?? ''}`}
+              row={shown(line)}
+              design={design}
+              marked={id === marked}
+              onPress={() => void pressLine(document, id)}
+              onMenu={() => void showLineMenu(document, id)}
+            />
+          );
+        }}
       />
-      {ids.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
+      {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
     </View>
   );
 }
 
 interface RowProps {
-  document: OpenDocument;
-  id: LineId;
-  index: number;
+  name: string;
+  row: Row;
   design: RowDesign;
   marked: boolean;
+  onPress: () => void;
+  onMenu: () => void;
 }
 
-function LineRow({ document, id, index, design, marked }: RowProps) {
-  const line = document.session.lineOf(id);
-  if (!line) return null;
-  const row = shown(line);
-  const name = `${index + 1}. ${row.aciklama || row.kod}`;
+function LineRow({ name, row, design, marked, onPress, onMenu }: RowProps) {
   return (
-    <Pressable
-      role="button"
-      accessibilityLabel={name}
-      onPress={() => void pressLine(document, id)}
-      onLongPress={() => void showLineMenu(document, id)}
-      style={({ pressed }) => [styles.row, marked && styles.marked, pressed && styles.pressed]}
-    >
-      <DesignedRow design={design} row={row} types={TYPES} />
+    <View style={[styles.row, marked && styles.marked]}>
+      <Pressable
+        role="button"
+        accessibilityLabel={name}
+        onPress={onPress}
+        onLongPress={onMenu}
+        style={({ pressed }) => [styles.line, pressed && styles.pressed]}
+      >
+        <DesignedRow design={design} row={row} types={TYPES} />
+      </Pressable>
       <Pressable
         role="button"
         accessibilityLabel={`${name}: ${translate._('İşlemler')}`}
-        onPress={() => void showLineMenu(document, id)}
+        onPress={onMenu}
         style={styles.more}
       >
         <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
       </Pressable>
-    </Pressable>
+    </View>
   );
 }
 
@@ -132,6 +141,7 @@ const styles = StyleSheet.create({
     borderLeftWidth: 4,
     borderLeftColor: 'transparent',
   },
+  line: { flex: 1 },
   marked: { borderLeftColor: colors.ACTIONPOSITIVE, backgroundColor: '#EAF7EE' },
   pressed: { opacity: 0.7 },
   more: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },

@@ -230,11 +230,11 @@ export class OpenDocument {
   /** Shows a stock just added, where the user has switched that on. */
   showStock?: ScanOptions['showStock'];
 
-  /** Codes of any kind; false when they should stay where they were entered. */
-  async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<boolean> {
+  /** Codes of any kind; false or the reason when they should stay where they were entered. */
+  async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<boolean | string> {
     const scanned = await scanCodes(this.road, kind, rows, { line, showStock: this.showStock });
     if (scanned.line !== undefined) this.marked.set(scanned.line);
-    return scanned.taken;
+    return scanned.taken || (scanned.reason ?? false);
   }
 
   async addRows(rows: Row[]): Promise<void> {

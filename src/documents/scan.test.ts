@@ -21,7 +21,7 @@ test('an unknown code is told, stays in the bar and can become a stock card that
       known ? { result: [line(pen, '1')] } : { code: 202, errors: ['Barkod bulunamadı: 2800000000001'] },
   };
   const left = await start([], answers);
-  expect(await scanCodes(left.road, 'multi_barcode', code())).toEqual({ taken: false });
+  expect(await scanCodes(left.road, 'multi_barcode', code())).toMatchObject({ taken: false });
   expect(left.told).toEqual(['Barkod bulunamadı: 2800000000001']);
 
   const { road, told } = await start([], answers, {

@@ -12,6 +12,7 @@ export type BatchKind =
 export interface Scanned {
   /** False: nothing came of the code, so it stays where the user can see and mend it. */
   taken: boolean;
+  reason?: string;
   /** The line to point out. */
   line?: LineId;
 }
@@ -175,7 +176,7 @@ export async function scanCodes(
   if (!touched.length && !questions.length) {
     const isUnknownCode = errors.length > 0;
     if (isUnknownCode && (await offerNewCard(road, kind, rows))) return scanCodes(road, kind, rows, options);
-    return { taken: outcome.state === 'done' && !isUnknownCode };
+    return { taken: outcome.state === 'done' && !isUnknownCode, ...(errors[0] && { reason: errors[0] }) };
   }
   sayWarnings(io, reply);
 

@@ -8,6 +8,7 @@ import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
+import { ask } from '@/ui/dialogs';
 import { NuvButton } from '@/ui/NuvButton';
 import { NuvSwitch } from '@/ui/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextHandle } from '@/ui/NuvTextInput';
@@ -36,6 +37,8 @@ export interface BarcodeBarProps {
   codes?: boolean;
   /** Keys of the modes on offer; all if not given. With more than one come the company's own definitions. */
   modes?: readonly string[];
+  /** Why a mode can't be used on this document. */
+  refuseMode?: (key: string) => string | undefined;
   /** The mode to begin with, "123S". */
   start?: string;
   /** false: every barcode counts once. */
@@ -87,6 +90,8 @@ export function BarcodeBar({
       ...own.map(one => ({ key: one.key, text: one.name })),
     ]);
     if (!choice) return;
+    const refusal = p.refuseMode?.(choice.key);
+    if (refusal) return void ask({ type: 'Information', title: 'Uyarı!', text: refusal });
     const chosen = own.find(one => one.key === choice.key);
     setMode(offered.find(one => one.key === choice.key) ?? BARCODE);
     setDefinition(chosen);
