@@ -178,7 +178,10 @@ export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filte
   const textOf = (row: Row) => String(row[column_name] ?? '');
   const used = db.table(String(table_name)).map(textOf);
   // Sales and purchase invoices share a table, and a supplier's numbers are no model for our own.
-  const alike = evaluate(db.table(String(table_name)), { filters }).map(textOf);
+  const like = (wanted: Row[]) => evaluate(db.table(String(table_name)), { filters: wanted }).map(textOf);
+  // A branch without records of its own goes on with the company's.
+  const own = like(filters ?? []);
+  const alike = own.length ? own : like((filters ?? []).filter((one: Row) => one.field !== '_key_sis_sube'));
   const model = alike.findLast(text => text.startsWith(prefix) && /\d$/.test(text)) ?? `${prefix}000000`;
   const [, head, digits] = /^(.*?)(\d+)$/.exec(model)!;
   const taken = used.filter(text => text.startsWith(head) && /^\d+$/.test(text.slice(head.length)));

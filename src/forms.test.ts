@@ -4,10 +4,12 @@
  */
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { parseJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
 import { type FormCase, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import { declaredScreens } from '../demo-server/declared.ts';
+import { writeJson } from '../demo-server/json.ts';
 import { createWorld } from '../demo-server/world.ts';
 
 jest.mock('react-native-maps', () => ({}));
@@ -17,7 +19,9 @@ jest.mock('expo-notifications', () => ({}));
 const world = createWorld();
 const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
 function server(method: string, args: Values): Outcome {
-  const reply: any = world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+  const answer = world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+  // As it comes off the wire, where a key of 0 is a plain 0.
+  const reply: any = parseJson(writeJson(answer));
   return Number(reply.code) === 200
     ? { state: 'done', reply }
     : { state: 'refused', reply, reasons: [String(reply.msg)] };
@@ -35,7 +39,7 @@ const forms = new Map<string, FormDef>(
 );
 const listed = (def: FormDef): Values[] =>
   resultOf(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
-const keyOf = (def: FormDef, row: Values) => (def.key ? def.key(row) : row._key);
+const keyOf = (def: FormDef, row: Values) => (def.key ? def.key(row, {}) : row._key);
 const stored = (def: FormDef, row: Values) => {
   const { _date, ...record } = resultOf(`${def.api}_getir`, { key: keyOf(def, row) }) ?? {};
   return record;

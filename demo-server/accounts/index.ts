@@ -1,6 +1,7 @@
 /** Current accounts: cards, slips, regions, the day's route; balances come from the ledger. */
 import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse, timeText } from '../core.ts';
+import type { Form } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { seedAccounts } from './seed.ts';
 
@@ -119,10 +120,13 @@ export const photoOf = (db: Db, key: bigint): string =>
 /** The last booking first, each with the balance after it. */
 function movements({ params, donem_kodu }: Row, ctx: Ctx): Row[] {
   const wanted = keyOf(params?._key);
+  const group = keyOf(params?._key_scf_cari_grupsirket);
+  const inGroup = (key: unknown) => ctx.db.find(key)?._key_scf_cari_grupsirket === group;
   const period = params?.__tumdonemler ? undefined : periodOf(ctx.db, donem_kodu);
   let balance = 0;
   return bookings(ctx, { params })
     .filter(row => !wanted || row._key_scf_carikart === wanted)
+    .filter(row => !group || inGroup(row._key_scf_carikart))
     .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
     .map((row): Row => {
       balance += owed(row);
@@ -152,6 +156,21 @@ const slipSums = (slip: Row) => {
   return { borc: decimal(sum('yerelborc')), alacak: decimal(sum('yerelalacak')) };
 };
 
+/** A potential customer has the same card. */
+const accountCard: Form = [
+  'scf_carikart',
+  {
+    Genel: `*carikartkodu# *unvan carikayitturu tckimlikno verginumarasi _key_sis_vergidairesi _key_sis_sube potansiyel
+          _key_scf_satiselemani _key_sis_seviyekodu _key_sis_doviz _key_scf_odeme_plani eposta kisaaciklama vadekontrolu
+          risklimiti uyarinotu durum`,
+    'm_adresler:scf_carikart_adresleri Adresler': `adresadi adrestipi adres1 adres2 ilce _key_sis_ulkeler _key_sis_sehirler
+          postakodu telefon1 telefon2 ceptel fax _key_dag_bolge koordinat`,
+    'm_yetkililer:scf_carikart_yetkili Yetkililer': '*m_adsoyad m_gorev m_ceptelno m_eposta note',
+    'm_bankahesaplari:scf_carikart_bankahesabi Banka Hesapları':
+      '_key_sis_banka subeadi hesapno iban _key_sis_doviz',
+  },
+];
+
 export const accounts: Area = {
   seed: seedAccounts,
   tables: ['scf_carikart_adresleri', 'dag_rota_ziyaret'],
@@ -163,6 +182,7 @@ export const accounts: Area = {
         account.m_adresler.map((address: Row) => ({
           ...address,
           _key_scf_carikart: account._key,
+          carikartunvani: account.unvan,
           bakiye: decimal(0),
           sehir: cityOf(db, address),
         })),
@@ -318,23 +338,12 @@ export const accounts: Area = {
       ),
   },
   forms: {
-    scf1101: [
-      'scf_carikart',
-      {
-        Genel: `*carikartkodu# *unvan carikayitturu tckimlikno verginumarasi _key_sis_vergidairesi _key_sis_sube potansiyel
-          _key_scf_satiselemani _key_sis_seviyekodu _key_sis_doviz _key_scf_odeme_plani eposta kisaaciklama vadekontrolu
-          risklimiti uyarinotu durum`,
-        'm_adresler:scf_carikart_adresleri Adresler': `adresadi adrestipi adres1 adres2 ilce _key_sis_ulkeler _key_sis_sehirler
-          postakodu telefon1 telefon2 ceptel fax _key_dag_bolge koordinat`,
-        'm_yetkililer:scf_carikart_yetkili Yetkililer': '*m_adsoyad m_gorev m_ceptelno m_eposta note',
-        'm_bankahesaplari:scf_carikart_bankahesabi Banka Hesapları':
-          '_key_sis_banka subeadi hesapno iban _key_sis_doviz',
-      },
-    ],
+    scf1101: accountCard,
+    miy1001: accountCard,
     scf1140: [
       'param',
       {
-        'Hesap Durumu': `toplamborc toplamalacak bakiye ba irsaliyebakiye siparisbakiye risklimiti kalanlimit sonhareket`,
+        'Hesap Durumu': `_key toplamborc toplamalacak bakiye ba irsaliyebakiye siparisbakiye risklimiti kalanlimit sonhareket`,
       },
     ],
     scf1301: [
@@ -359,6 +368,7 @@ export const accounts: Area = {
       .map(([kind, title]) => `${kind}=${title}`)
       .join('|')}
     carikayitturu        Kayıt Türü              SHS=Şahıs|KRLS=Kuruluş
+    param._key           Cari Kart               lookup:scf_carikart
     tckimlikno           TC Kimlik No            tckimliknotnb
     verginumarasi        Vergi Numarası          verginumarasitnb
     potansiyel           Potansiyel              H=Hayır|E=Evet
@@ -374,9 +384,9 @@ export const accounts: Area = {
     adres1               Adres 1
     adres2               Adres 2
     postakodu            Posta Kodu
-    telefon1             Telefon 1
-    telefon2             Telefon 2
-    ceptel               Cep Telefonu
+    telefon1             Telefon 1               telefon
+    telefon2             Telefon 2               telefon
+    ceptel               Cep Telefonu            telefon
     ceptelno             Cep Telefonu            telefon
     fax                  Faks
     koordinat            Konum                   coordinate

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { type AlertType, enums } from '@/core/enums';
@@ -101,6 +101,10 @@ export interface TextQuestion extends Entry {
   value?: string;
   kind?: TextKind;
   maxLength?: number;
+  /** What is wrong with the text; the question stays open until nothing is. */
+  check?: (text: string) => Promise<string | undefined>;
+  /** Counts down from here and leaves the question at the end. */
+  seconds?: number;
 }
 export interface NumberQuestion extends Entry {
   value?: string | number | null;
@@ -116,6 +120,27 @@ export const askNumber = (question: NumberQuestion): Promise<string | undefined>
   show<string>(question.title, close => <NumberEntry {...question} close={close} />, { question: true });
 
 type Close = { close: (answer?: string) => void };
+
+function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
+  const [left, setLeft] = useState(seconds);
+  const end = useEffectEvent(onEnd);
+  useEffect(() => {
+    // By the clock: timers stand still while the app is in the background.
+    const until = Date.now() + seconds * 1000;
+    const timer = setInterval(() => {
+      const rest = Math.ceil((until - Date.now()) / 1000);
+      if (rest < 0) end();
+      else setLeft(rest);
+    }, 1000);
+    return () => clearInterval(timer);
+  }, [seconds]);
+  const two = (part: number) => String(part).padStart(2, '0');
+  return (
+    <Text role="timer" style={[styles.text, styles.above]}>
+      {`${two(Math.floor(left / 60))}:${two(left % 60)}`}
+    </Text>
+  );
+}
 
 function EntryBox(p: Entry & Close & { answer: string; children: ReactNode }) {
   const [ok, cancel] = p.buttons ?? ['Tamam', 'Vazgeç'];
@@ -140,15 +165,31 @@ function EntryBox(p: Entry & Close & { answer: string; children: ReactNode }) {
 
 function TextEntry(p: TextQuestion & Close) {
   const [value, setValue] = useState(p.value ?? '');
+  const [wrong, setWrong] = useState<string>();
+  const [checking, setChecking] = useState(false);
+  async function close(answer?: string) {
+    if (answer === undefined || !p.check) return p.close(answer);
+    if (checking) return;
+    setChecking(true);
+    const found = await p.check(answer);
+    setChecking(false);
+    if (found === undefined) p.close(answer);
+    else setWrong(found);
+  }
   return (
-    <EntryBox {...p} answer={value}>
+    <EntryBox {...p} answer={value} close={answer => void close(answer)}>
+      {p.seconds ? <Countdown seconds={p.seconds} onEnd={() => p.close()} /> : null}
       <NuvTextInput
         label={p.label ?? p.title}
         hideLabel={!p.label}
         kind={p.kind}
         maxLength={p.maxLength}
         value={value}
-        onChange={text => setValue(text ?? '')}
+        onChange={text => {
+          setValue(text ?? '');
+          setWrong(undefined);
+        }}
+        error={wrong}
         testID={p.testID}
         autoFocus
       />

@@ -136,6 +136,7 @@ function KeyEditControl({ field, form, ...p }: ControlProps) {
   return (
     <NuvKeyEdit
       {...p}
+      widgetUpdate={field.widgetUpdate !== false}
       getDataOnStart={(form.isNew || form.copy) && field.getDataOnStart !== false}
       maxLength={Number(field.maxlen) || undefined}
       series={{

@@ -53,6 +53,7 @@ export interface Start {
   record?: Values;
   row?: Values;
   opener?: Values;
+  screen?: string;
   up?: FormModel;
   pages: Page[];
   /** Values that a new line takes over from the one before. */
@@ -87,6 +88,7 @@ const DATE_RIGHT = 'gen.scf.scf22010';
 export class FormModel implements Form {
   readonly mode: Form['mode'];
   readonly copy: boolean;
+  readonly screen: string;
   readonly index: number;
   readonly v: Values = {};
   readonly record: Values;
@@ -132,6 +134,7 @@ export class FormModel implements Form {
     this.io = io(this);
     this.mode = start.mode;
     this.copy = start.copy ?? false;
+    this.screen = start.screen ?? start.up?.screen ?? '';
     this.index = start.index ?? 0;
     this.record = start.record ?? {};
     this.row = start.row ?? {};
@@ -171,7 +174,7 @@ export class FormModel implements Form {
       // A stored line sends what its form shows, a copied one all that the template knows of it.
       const names = (line: Values) => [
         ...fields.filter(field => this.copy || isSet(field.show)).map(field => valueName(field.fieldname)),
-        ...(this.copy ? Object.keys(line).filter(isLineTag) : []),
+        ...(this.copy ? Object.keys(line).filter(name => isLineTag(name) && Array.isArray(line[name])) : []),
       ];
       this.tabs.set(tag, inner?.[tag]?.clone() ?? new Lines(lines, fresh, this.isNew ? undefined : names));
     }

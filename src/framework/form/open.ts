@@ -59,7 +59,8 @@ export class OpenForm {
     private readonly world: World,
     private readonly close: (answer?: Saved) => void,
   ) {
-    const { mod = 'New', isDataCopy = false } = props;
+    const { isDataCopy = false } = props;
+    const mod = def.viewOnly ? 'View' : (props.mod ?? 'New');
     this.copy = mod === 'Copy' || (isDataCopy && mod === 'Modify');
     this.mode = this.copy ? 'Modify' : mod === 'New' || mod === 'Modify' ? mod : 'View';
     this.row = props.data ?? {};
@@ -69,6 +70,12 @@ export class OpenForm {
     return this.props.title ?? this.def.title;
   }
 
+  private get template() {
+    const [name, screen_type] = this.def.template;
+    const asked = this.props.templateType;
+    return { screen_name: this.def.variants?.includes(asked) ? String(asked) : name, screen_type };
+  }
+
   get form(): FormModel | undefined {
     const stage = this.stage.get();
     return stage.at === 'ready' ? stage.form : undefined;
@@ -76,13 +83,13 @@ export class OpenForm {
 
   async load(): Promise<void> {
     this.stage.set({ at: 'loading' });
-    const { def, world } = this;
+    const { world } = this;
     if (this.props.isAuthView === false && this.mode === 'Modify') {
       const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${translate._(this.title)}`;
       await world.ask('Yetki Hatası', text, ['Tamam'], 'Information');
       return this.close();
     }
-    const [screen_name, screen_type] = def.template;
+    const { screen_name, screen_type } = this.template;
     const [template, record] = await Promise.all([
       world.call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} }, 'sis'),
       this.mode === 'New' ? undefined : this.readRecord(),
@@ -99,7 +106,7 @@ export class OpenForm {
   }
 
   private readRecord(): Promise<Outcome> {
-    const key = this.def.key ? this.def.key(this.row) : this.row._key;
+    const key = this.def.key ? this.def.key(this.row, this.props.parameters ?? {}) : this.row._key;
     return this.world.call(methodsOf(this.def).get, { key: keyOf(key) }, this.def.module);
   }
 
@@ -115,6 +122,7 @@ export class OpenForm {
         record: { ...fitted, ...emptied },
         row: this.row,
         opener: this.props.parameters ?? {},
+        screen: this.template.screen_name,
         linesLocked: this.props.isAuthListTabChange === false,
         pages,
       },

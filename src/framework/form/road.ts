@@ -49,10 +49,11 @@ export function ioOf(world: World, module: string, form?: FormModel): Io {
     },
     rate: (currency, date, parameter) => world.rate(keyOf(currency), date, parameter),
     ask: (title, text, ...buttons) => world.ask(title, text, buttons.length ? buttons : ['Tamam', 'Vazgeç']),
-    say: (text, title) => {
-      if (title) void world.ask(title, text, ['Tamam'], 'Information');
-      else world.say(text);
+    say: (text, title, type) => {
+      if (title) void world.ask(title, text, ['Tamam'], type ?? 'Information');
+      else world.say(text, type);
     },
+    enter: question => world.enter(question),
     add: async tag => !!form && editLine(world, form, tag),
     open: (screen, props) => world.open(screen, props),
   };

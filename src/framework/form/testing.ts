@@ -1,7 +1,9 @@
 import type { Outcome } from '@/core/webservice';
 import type { Saved } from './open';
 import { OpenForm } from './open';
-import type { FormDef, Values } from './types';
+import { OpenLine } from './LineForm';
+import type { LineAnswer, LineOpening } from './road';
+import type { FormDef, LineDef, Values } from './types';
 import type { World } from './world';
 
 /** A form's surroundings for tests: a server that answers by method, a user who answers by question. */
@@ -12,8 +14,12 @@ export interface Surroundings {
   server?: (method: string, args: any) => Outcome;
   /** By the question's title; 'Tamam' if not given, null for the back key. */
   answers?: Record<string, string | null>;
+  /** What is typed into a question for a text, by its title; one after the other until one is right. */
+  typed?: Record<string, string[]>;
   /** What an opened screen hands back. */
   screens?: Record<string, unknown | ((props: any) => unknown)>;
+  /** Rates by currency key. */
+  rates?: Record<string, string>;
   rights?: string[];
   parameters?: Values;
   my?: Values;
@@ -54,13 +60,21 @@ export function testWorld(around: Surroundings = {}): World & Told {
       const answer = await answerOf(around.replies![method], args);
       return isOutcome(answer) ? answer : { state: 'done', reply: { code: 200, result: answer } };
     },
-    rate: async () => undefined,
+    rate: async currency => around.rates?.[String(currency)],
     async ask(title, _text, choices) {
       told.asked.push(title);
       const answer = around.answers?.[title];
       return answer === null ? undefined : (answer ?? choices[0]);
     },
     say: text => void told.said.push(...[text].flat()),
+    async enter({ title, check }) {
+      for (const text of around.typed?.[title] ?? []) {
+        const wrong = await check?.(text);
+        if (!wrong) return text;
+        told.said.push(wrong);
+      }
+      return undefined;
+    },
     open: async (screen, props) => answerOf(around.screens?.[screen], props),
     fieldsDone: async () => {},
   };
@@ -101,3 +115,19 @@ export async function saveInTest(
   await open.save();
   return { body: world.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, open, world };
 }
+
+/** What a user does in an opened line form: edits and accepts. For `screens` of the surroundings. */
+export const lineScreen =
+  (def: LineDef, edits: Values, around: Surroundings = {}) =>
+  async (opening: LineOpening): Promise<LineAnswer | undefined> => {
+    let answer: LineAnswer | undefined;
+    const open = new OpenLine(def, opening, testWorld(around), given => {
+      answer = given;
+    });
+    for (const [name, value] of Object.entries(edits)) {
+      open.form.choose(name, value, value && typeof value === 'object' ? value : undefined);
+      await open.form.settle();
+    }
+    await open.accept();
+    return answer;
+  };

@@ -1,3 +1,5 @@
+import type { AlertType } from '@/core/enums';
+import type { TextQuestion } from '@/ui/dialogs';
 import type { RowDesign } from '../rows/design';
 import type { FieldDefinition } from './template';
 
@@ -20,6 +22,8 @@ export interface My {
   salesPerson: unknown;
   /** Key of the company's main currency. */
   currency: unknown;
+  /** The user's default upper operation, as a lookup value. */
+  operation?: Values;
   /** The user's default authority code for a group of records, as a lookup value. */
   authority(group: number): Values | undefined;
 }
@@ -29,6 +33,8 @@ export interface Form {
   /** A copy is 'Modify' with `copy`. */
   readonly mode: 'New' | 'Modify' | 'View';
   readonly copy: boolean;
+  /** Name of the screen template: a form can have several. */
+  readonly screen: string;
   /** Place of a line in its tab; the number of lines for a new one. */
   readonly index: number;
   /** The values now, the record as it was read, the row it was opened for, the opener's parameters. */
@@ -55,7 +61,9 @@ export interface Io {
   /** The button that was pressed; undefined when the question was left. */
   ask(title: string, text: string, ...buttons: string[]): Promise<string | undefined>;
   /** With a title a dialog, else a line on the info panel. */
-  say(text: string, title?: string): void;
+  say(text: string, title?: string, type?: AlertType): void;
+  /** The text that was typed; undefined when the question was left. */
+  enter(question: TextQuestion): Promise<string | undefined>;
   /** Opens the line form for a new line; true when a line was added. */
   add(tag: string): Promise<boolean>;
   /** Opens another screen and answers what it hands back. */
@@ -164,6 +172,8 @@ export interface Sheet {
   parts?: Record<string, (props: { form: Form }) => React.ReactNode>;
   /** [key, text, when]: entries of the form's menu, heard by rules as 'press:<key>'. */
   actions?: [key: string, text: string, when?: (form: Form) => boolean][];
+  /** A floating button over the fields, for what must be done before the save; heard like an action. */
+  button?: { key: string; text: string; label: string; color?: string; when(form: Form): boolean };
 }
 
 export interface FormDef extends Sheet {
@@ -171,10 +181,14 @@ export interface FormDef extends Sheet {
   module: string;
   /** Name and type of the screen template. */
   template: [name: string, type: string];
+  /** Other templates that an opener may name as its `templateType`. */
+  variants?: string[];
   /** Stem of _getir, _ekle and _guncelle, or the three methods. */
   api: string | { get: string; add: string; change: string };
-  /** The record's key, from the row that was opened. */
-  key?(row: Values): unknown;
+  /** The record's key, from the row that was opened or what the opener handed over. */
+  key?(row: Values, opener: Values): unknown;
+  /** Nobody changes what the server computes. */
+  viewOnly?: true;
   /** Mends the record as it was read. */
   fit?(record: Values, io: Io): Values | Promise<Values>;
   /** Emptied in a copy. */

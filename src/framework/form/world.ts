@@ -7,7 +7,7 @@ import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { isCode, type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { ask } from '@/ui/dialogs';
+import { ask, askText, type TextQuestion } from '@/ui/dialogs';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import type { Session } from './model';
 
@@ -18,6 +18,7 @@ export interface World {
   rate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
   ask(title: string, text: string, choices: readonly string[], type?: AlertType): Promise<string | undefined>;
   say(text: string | readonly string[], type?: AlertType): void;
+  enter(question: TextQuestion): Promise<string | undefined>;
   open(screen: string, props?: object): Promise<any>;
   /** Until every code typed into a lookup has become a record, or turned out to be none. */
   fieldsDone(): Promise<void>;
@@ -27,6 +28,15 @@ function authority(group: number) {
   const first = data.ontanimliyetkikodlari[String(group)]?.[0];
   return first && { _key: first.key, kod: first.kodu, kodu: first.kodu, aciklama: first.aciklama };
 }
+
+const operation = () =>
+  hasKey(data.ontanimli__key_sis_ust_islem_turu) && data.ontanimli__ustiskodu
+    ? {
+        _key: data.ontanimli__key_sis_ust_islem_turu,
+        kodu: String(data.ontanimli__ustiskodu),
+        aciklama: data.ontanimli__ustisaciklama,
+      }
+    : undefined;
 
 /** Read at each opening: nothing of one user or company may stay for the next. */
 const session = (): Session => ({
@@ -38,6 +48,7 @@ const session = (): Session => ({
     branch: data.ontanimli_sube_key,
     salesPerson: data.ontanimli__key_scf_satiselemani,
     currency: data.anadovizkey,
+    operation: operation(),
     authority,
   },
 });
@@ -62,6 +73,7 @@ export const world: World = {
   },
   ask: (title, text, choices, type = 'Info') => ask({ title, text, choices, type }),
   say: (text, type = 'Warning') => infoPanel.updatePanel(text, type),
+  enter: askText,
   open: (screen, props) => navigation.open(screen, props),
   fieldsDone: lookupsSettled,
 };

@@ -1,0 +1,45 @@
+import type { FormCase } from '@/framework/form/testing';
+
+const form = 'Scf1101';
+const typed = { carikartkodu: 'Y1', unvan: 'Yeni' };
+/** The first account with several addresses, all of them stored. */
+const withAddresses = (row: any) => row.carikartkodu === '120.003';
+
+export const cases: FormCase[] = [
+  {
+    form,
+    does: 'adds an account with its main address',
+    mode: 'New',
+    edits: typed,
+    body: { ...typed, _key: undefined, potansiyel: 'H', acikrizaformuonayi: undefined, m_yetkililer: [] },
+  },
+  {
+    form,
+    does: 'starts as what the opener says',
+    mode: 'New',
+    parameters: { cari_tipi: 'KRLS' },
+    edits: { ...typed, carikartkodu: 'Y2', verginumarasi: '1234567890' },
+    body: { carikayitturu: 'KRLS', tckimlikno: undefined },
+  },
+  {
+    form,
+    does: 'a changed account sends no untouched line',
+    mode: 'Modify',
+    record: withAddresses,
+    edits: { kisaaciklama: 'x', _key_sis_sube: 0 },
+    body: { _key_sis_sube: 0, m_adresler: [], m_silinecek_adresler: [], m_bankahesaplari: [] },
+  },
+  {
+    form,
+    does: 'a copy needs a code of its own',
+    mode: 'Copy',
+    said: 'alanlarını doldurunuz!',
+  },
+  {
+    form,
+    does: 'a number with a point is refused before anything else',
+    mode: 'New',
+    edits: { verginumarasi: '123.456' },
+    said: 'Lütfen Vergi No ve TC Kimlik No alanlarını kontrol ediniz!',
+  },
+];

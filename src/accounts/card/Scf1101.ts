@@ -1,0 +1,172 @@
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { hasKey, keyText } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { keyOf, type Page, valueName } from '@/framework/form/template';
+import type { Form, Tab, Values } from '@/framework/form/types';
+import { askConsent, needsConsent } from './consent';
+import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
+import { askRegistry, isCompany } from './taxpayer';
+
+const mainAddress = (): Values => ({
+  _key_dag_bolge: 0,
+  _key_sis_sehirler: 0,
+  _key_sis_ulkeler: 0,
+  _key_sis_vergidairesi: 0,
+  anaadres: '1',
+  adresadi: 'Fatura Adresi',
+  adres1: '',
+  adres2: '',
+  adrestipi: 'F',
+  ceptel: '',
+  fax: '',
+  ilce: '',
+  kayitturu: 'SHS',
+  koordinat_latitude: '0.0',
+  koordinat_longitude: '0.0',
+  postakodu: '',
+  tckimlikno: '',
+  telefon1: '',
+  telefon2: '',
+  ulkeno: '',
+  unvan: '',
+  verginumarasi: '',
+  yabanciuyrukl: 'H',
+});
+
+const tabs: Tab[] = [
+  {
+    tag: 'm_adresler',
+    form: 'Scf1101Adresler',
+    gone: 'Adres silindi.',
+    first: () => [mainAddress()],
+    copy: line => line,
+    keep: index => (index === 0 ? 'Ana adres silinemez' : undefined),
+    card: ['adresadi', 'ilce', 'ceptel', 'adres1', '_key_sis_sehirler.sehiradi', 'telefon1', 'adres2'],
+  },
+  {
+    tag: 'm_yetkililer',
+    form: 'Scf1101Yetkililer',
+    gone: 'Yetkili silindi.',
+    card: ['m_adsoyad', 'm_gorev', 'm_ceptelno', 'm_eposta', '', '', 'note'],
+  },
+  {
+    tag: 'm_bankahesaplari',
+    form: 'Scf1101Bankalar',
+    gone: 'Banka hesabı silindi.',
+    card: ['_key_sis_banka.aciklama', 'subeadi', 'hesapno', 'iban'],
+  },
+];
+
+/** First values that the company, the user or the opener give, over those of the template. */
+function defaults(f: Form, { default: given }: Values): Values {
+  return {
+    _key_sis_sube: keyText(f.my.branch) || '0',
+    _key_sis_seviyekodu: f.my.authority(11),
+    _key_sis_doviz: given || f.my.currency,
+    carikayitturu: f.opener.cari_tipi,
+    potansiyel: isPotential(f) ? 'E' : undefined,
+  };
+}
+
+function prepare(pages: Page[], f: Form) {
+  for (const field of pages.flatMap(page => page.alanlar)) {
+    if (!field.fieldname.startsWith('scf_carikart.')) continue;
+    if (field.specialwidgetinittype === 'genel+subeler')
+      field.widgetinit = [[0, 'Genel'], ...data.subeler.map(one => [one._key, one.subeadi])] as never;
+    const first = f.mode === 'New' && defaults(f, field)[valueName(field.fieldname)];
+    if (first) field.default = first;
+  }
+}
+
+/** A person's name and numbers stand on the address-book card behind the line. */
+function withPerson(line: Values): Values {
+  const card = line._key_sis_rehber_karti;
+  if (!card || typeof card !== 'object') return line;
+  const own = Object.entries(card).map(([name, value]) => [`m_${name}`, value]);
+  return { ...Object.fromEntries(own), ...line };
+}
+
+const SPECIAL = /[!@#$%^&*()_+\-=[\]{};':\\|,.<>/?~"`]/;
+const INQUIRY = 'Mükellef Sorgula';
+
+function branchOf(body: Values, f: Form): unknown {
+  const branch = body._key_sis_sube ?? keyOf(f.record._key_sis_sube) ?? '';
+  if (branch === '') return hasKey(f.my.branch) ? f.my.branch : undefined;
+  return hasKey(branch) ? branch : 0;
+}
+
+/** The current account, also a potential customer's. */
+export const Scf1101 = defineForm({
+  code: 'Scf1101',
+  title: 'Cari Kart Bilgileri',
+  module: 'scf',
+  template: ['scf1101', 'SHS'],
+  variants: [POTENTIAL],
+  api: 'scf_carikart',
+  clears: ['carikartkodu'],
+  fit: record => ({ ...record, m_yetkililer: (record.m_yetkililer ?? []).map(withPerson) }),
+  pages: prepare,
+  tabs,
+  look(f) {
+    const press = f.may('gen.sis.sis9500') ? INQUIRY : undefined;
+    return {
+      carikartkodu: { must: true, series: seriesOf(f) },
+      tckimlikno: isCompany(f) ? { show: 'drop' } : { show: true, press },
+      verginumarasi: { press: isCompany(f) ? press : undefined },
+      vadekontrolu: { show: f.may('scf.scf1100.12') },
+    };
+  },
+  rules: [
+    {
+      on: ['_key_sis_sube', 'potansiyel'],
+      run: (f, _, change) => ({ set: { $seri: nextSeries(f, change) ?? f.v.$seri } }),
+    },
+    { on: ['press:tckimlikno', 'press:verginumarasi'], run: askRegistry },
+    { on: 'press:iys', run: askConsent },
+    {
+      on: 'open',
+      async run(f, io) {
+        const key = f.my.salesPerson;
+        const wanted = f.mode === 'New' && f.par('scf.satiselemani.kullanici.cari') === 'E' && hasKey(key);
+        if (!wanted || hasKey(keyOf(f.v._key_scf_satiselemani))) return;
+        const person = await io.call('scf_satiselemani_getir', { key });
+        if (!person) return;
+        const { kodu, aciklama } = person;
+        return { set: { _key_scf_satiselemani: { _key: keyText(key), kodu, aciklama } } };
+      },
+    },
+  ],
+  button: {
+    key: 'iys',
+    text: 'İYS',
+    label: 'İYS: İleti onayı al',
+    color: colors.ACTIONBUTTONIYS,
+    when: needsConsent,
+  },
+  checks: [
+    ({ v }) =>
+      [v.tckimlikno, v.verginumarasi].some(number => SPECIAL.test(number ?? ''))
+        ? 'Lütfen Vergi No ve TC Kimlik No alanlarını kontrol ediniz!'
+        : undefined,
+    'must',
+    f => (needsConsent(f) && !f.v.$iys ? 'scf03527' : undefined),
+  ],
+  send(body, f) {
+    const fresh = f.mode === 'New' || f.copy;
+    return {
+      ...body,
+      _key_sis_sube: branchOf(body, f),
+      ...(fresh && {
+        potansiyel: body.potansiyel || (isPotential(f) ? 'E' : 'H'),
+        // The main address is the first. A copy's addresses name the ones they were copied from.
+        m_adresler: body.m_adresler.map((line: Values, i: number) => ({
+          ...line,
+          _key: f.copy ? (f.lines('m_adresler')[i]?._key ?? 0) : i ? 0 : undefined,
+          anaadres: i ? '0' : '1',
+        })),
+      }),
+      ...(needsConsent(f) && { acikrizaformuonayi: 't' }),
+    };
+  },
+});

@@ -1,0 +1,157 @@
+import { parseJson } from '@/core/json';
+import type { Outcome } from '@/core/webservice';
+import { OpenLine } from '@/framework/form/LineForm';
+import { type FormOpenProps, OpenForm } from '@/framework/form/open';
+import { editLine } from '@/framework/form/road';
+import { type Surroundings, testWorld } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { writeJson } from '../../../demo-server/json.ts';
+import { createWorld } from '../../../demo-server/world.ts';
+import * as lineForms from './lines';
+import { Scf1101 } from './Scf1101';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+
+const demo = createWorld();
+const session_id = demo.answer('login', { username: 'demo', password: 'demo' }).msg;
+const call = (method: string, args: Values): any =>
+  parseJson(writeJson(demo.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args })));
+const account = (code: string) =>
+  call('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
+    .result[0];
+
+/** The card as a user has it before him: `line` opens a line's form, fills it and accepts it. */
+async function openCard(props: FormOpenProps, around: Surroundings = {}) {
+  const refusals: string[] = [];
+  const server = (method: string, args: Values): Outcome => {
+    const refusal = /_(ekle|guncelle)$/.test(method) && refusals.shift();
+    const reply = refusal ? { code: 202, errors: [refusal] } : call(method, args);
+    return Number(reply.code) === 200
+      ? { state: 'done', reply }
+      : { state: 'refused', reply, reasons: [refusal || String(reply.msg)] };
+  };
+  let edits: Values = {};
+  const screens = Object.fromEntries(
+    Object.values(lineForms).map(({ line }) => [
+      line.code,
+      (opening: any) =>
+        new Promise(resolve => {
+          const open = new OpenLine(line, opening, world, resolve);
+          for (const [name, value] of Object.entries(edits)) open.form.choose(name, value);
+          void open.accept();
+        }),
+    ]),
+  );
+  const world = testWorld({ server, screens, ...around });
+  const close = jest.fn();
+  const open = new OpenForm(Scf1101.def, props, world, close);
+  await open.load();
+  const form = open.form!;
+  const lines = (tag: string) => form.tabLines(tag).list;
+  return {
+    form,
+    world,
+    open,
+    close,
+    refusals,
+    async line(tag: string, index: number | undefined, values: Values) {
+      edits = values;
+      await editLine(world, form, tag, index === undefined ? undefined : lines(tag)[index]!.id);
+    },
+    remove: (tag: string, index: number) => form.tabLines(tag).remove(lines(tag)[index]!.id),
+    async save(): Promise<Values> {
+      await open.save();
+      return world.calls.findLast(one => 'kart' in one.args)?.args.kart;
+    },
+  };
+}
+
+test('a refused save leaves lines and keys in step: the next edit hits the line that is shown', async () => {
+  const row = account('120.003');
+  const card = await openCard({ mod: 'Modify', data: row });
+  const [, depot, branch] = card.form.lines('m_adresler').map(line => line._key);
+  card.remove('m_adresler', 1);
+  card.refusals.push('Kayıt kilitli.');
+  await card.save();
+  expect(card.open.problem.get()).toBe('Kayıt kilitli.');
+  await card.line('m_adresler', 1, { ceptel: '0532 111 22 33' });
+  const kart = await card.save();
+  expect(kart.m_silinecek_adresler).toEqual([depot]);
+  expect(kart.m_adresler).toMatchObject([{ _key: branch, ceptel: '0532 111 22 33', anaadres: '0' }]);
+  expect(card.close).toHaveBeenCalledTimes(1);
+  expect(call('scf_carikart_getir', { key: row._key }).result.m_adresler).toHaveLength(2);
+});
+
+test('the registry fills title, office and main address, and keeps the phone number typed before', async () => {
+  const card = await openCard({ mod: 'Modify', data: account('120.001') });
+  await card.line('m_adresler', 0, { ceptel: '0532 111 22 33' });
+  card.form.choose('verginumarasi', '1234567890');
+  card.form.fire('press:verginumarasi');
+  const kart = await card.save();
+  expect(kart.unvan).toBe('Söğütpınarı 890 Ticaret Ltd. Şti.');
+  expect(kart.m_adresler).toMatchObject([
+    {
+      ceptel: '0532 111 22 33',
+      ilce: 'Üsküdar',
+      adres2: 'Gülbükmez Sok. Kapı No:12 Daire No:3',
+      anaadres: '1',
+    },
+  ]);
+});
+
+test('a number that the registry does not know changes nothing and says so', async () => {
+  const card = await openCard({ mod: 'Modify', data: account('120.002') });
+  const { unvan } = card.form.v;
+  card.form.choose('verginumarasi', '12345');
+  card.form.fire('press:verginumarasi');
+  await card.form.settle();
+  expect(card.world.said).toEqual(['Sorgu yapılırken hata oluştu!']);
+  expect(card.form.v).toMatchObject({ unvan, verginumarasi: '12345' });
+});
+
+test('a copy takes the lines along, added ones too, and removes none of the original', async () => {
+  const row = account('120.015');
+  const card = await openCard({ mod: 'Modify', isDataCopy: true, data: row });
+  expect(card.form.v.carikartkodu).toBeUndefined();
+  card.form.choose('carikartkodu', '120.900');
+  card.remove('m_adresler', 2);
+  await card.line('m_yetkililer', undefined, { m_adsoyad: 'Ayşe Çınar' });
+  const kart = await card.save();
+  expect(card.open.problem.get()).toBe('');
+  expect(kart._key).toBeUndefined();
+  expect(kart.m_silinecek_adresler).toEqual([]);
+  expect(kart.m_adresler.map((line: Values) => line.anaadres)).toEqual(['1', '0']);
+  expect(kart.m_yetkililer).toMatchObject([{ _key: 0 }, { _key: 0, m_adsoyad: 'Ayşe Çınar' }]);
+  const copied = call('scf_carikart_getir', { key: account('120.900')._key }).result;
+  const original = call('scf_carikart_getir', { key: row._key }).result;
+  expect(original.m_adresler).toHaveLength(3);
+  expect(copied.m_yetkililer[0]._key_sis_rehber_karti.adsoyad).toBe(
+    original.m_yetkililer[0]._key_sis_rehber_karti.adsoyad,
+  );
+});
+
+test('a new customer is saved only after the code sent to the mobile phone came back', async () => {
+  const parameters = { 'sms.sms.cari_yenialici': 'E' };
+  const card = await openCard(
+    { mod: 'New', templateType: 'miy1001' },
+    { parameters, typed: { 'İYS KODU': ['', '1', '123456'] } },
+  );
+  card.form.choose('carikartkodu', 'P.900');
+  card.form.choose('unvan', 'Yeni');
+  expect(await card.save()).toBeUndefined();
+  const press = async (ceptel: string) => {
+    await card.line('m_adresler', 0, { ceptel });
+    card.form.fire('press:iys');
+    await card.form.settle();
+  };
+  await press('');
+  await press('+49 151 23456789');
+  expect(card.world.said).toEqual(['scf03527', 'scf03549', 'scf03550']);
+  await press('532 111 22 33');
+  expect(card.world.said.slice(3)).toEqual(['scf03552', 'scf03528']);
+  expect(card.world.calls.find(one => one.args.ceptel)?.args.ceptel).toBe('+905321112233');
+  expect(await card.save()).toMatchObject({ acikrizaformuonayi: 't', potansiyel: 'E' });
+  expect(card.close).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,41 @@
+import type { ListFilterEntry } from '@/core/data';
+import { hasKey, keyText } from '@/core/keys';
+import { keyOf } from '@/framework/form/template';
+import type { Form, Values } from '@/framework/form/types';
+
+export const POTENTIAL = 'miy1001';
+export const isPotential = (f: Form): boolean => f.screen === POTENTIAL;
+
+const equals = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
+const kind = (potansiyel: string) => equals('potansiyel', potansiyel);
+
+/** Account codes are one series for the company, or one for each branch. */
+const perBranch = (f: Form) => f.par('scf.cari.carikodsubekontrolu') === 'E';
+
+function byBranch(f: Form, branch: unknown): Values {
+  const own = perBranch(f);
+  return {
+    subekey: keyOf(branch) ?? 0,
+    filters: [...(own ? [equals('_key_sis_sube', keyText(keyOf(branch)) || '0')] : []), kind('H')],
+    widgetUpdate: own,
+  };
+}
+
+/** What a code is drawn by as the card opens. A copy waits for the user, unless its branch has a series of its own. */
+export function firstSeries(f: Form): Values {
+  if (f.copy) return { ...byBranch(f, f.record._key_sis_sube), getDataOnStart: perBranch(f) };
+  const branch = f.mode === 'New' ? f.my.branch : keyOf(f.record._key_sis_sube);
+  if (isPotential(f)) return { subekey: branch, filters: [kind('E')], templateType: '' };
+  if (f.mode !== 'New' && !hasKey(branch)) return {};
+  return { subekey: branch, filters: [kind('H'), equals('_key_sis_sube', branch)] };
+}
+
+/** After the user chose another branch or kind of account; the present code gives the prefix. */
+export function nextSeries(f: Form, { field, value }: { field: string; value: unknown }): Values | undefined {
+  const oneki = f.v.carikartkodu ?? '';
+  if (field === 'potansiyel')
+    return { ...seriesOf(f), filters: [kind(value === 'H' ? 'H' : 'E')], widgetUpdate: true, oneki };
+  return isPotential(f) && !f.copy ? undefined : { ...byBranch(f, value), oneki };
+}
+
+export const seriesOf = (f: Form): Values => f.v.$seri ?? firstSeries(f);

@@ -1,0 +1,20 @@
+import { mobileNumber } from './phone';
+
+const ours = '+905321234567';
+test.each<[string, string | undefined]>([
+  ['05321234567', ours],
+  ['5321234567', ours],
+  ['+905321234567', ours],
+  ['905321234567', ours],
+  ['0090 532 123 45 67', ours],
+  ['0 (532) 123 45 67', ours],
+  ['+90 (532) 123-45-67', ours],
+  ['0532.123.45.67\u00a0', ours],
+  ['0212 123 45 67', undefined],
+  ['+49 151 23456789', undefined],
+  ['+9505321234567', undefined],
+  ['0532 123 45 6', undefined],
+  ['0532 123 45 678', undefined],
+  ['0532 123 45 67 dahili 5', undefined],
+  ['', undefined],
+])('%s', (typed, number) => expect(mobileNumber(typed)).toBe(number));
