@@ -1,0 +1,131 @@
+import { type App, expect, test } from './app.ts';
+
+/** The page of all controls, signed in: these reach out to the server, the camera and the map. */
+async function open(app: App) {
+  await app.login();
+  await app.page.evaluate(() => (globalThis as any).openKit());
+  await expect(app.page.getByRole('textbox', { name: 'Marka', exact: true })).toBeVisible();
+}
+const message = ({ page }: App) => page.getByTestId('info-panel');
+
+test('a typed code finds its record, none, or several to pick from; without a network the record stays', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await open(app);
+  const brand = page.getByRole('textbox', { name: 'Marka', exact: true });
+  await brand.fill('GOKSER');
+  await brand.press('Enter');
+  await expect(page.getByText('Gökserpin')).toBeVisible();
+
+  await brand.fill('ER');
+  await brand.press('Tab');
+  await page.getByText('Dağserpen').click();
+  await expect(brand).toHaveValue('SERPEN');
+
+  server.set({ fault: { method: 'scf_marka_listele', kind: 'failed', text: 'Sunucu meşgul' } });
+  await brand.fill('CINAR');
+  await brand.press('Tab');
+  await expect(message(app)).toHaveText('Sunucu meşgul');
+  await expect(brand).toHaveValue('SERPEN');
+
+  await brand.fill('YOK');
+  await brand.press('Tab');
+  await expect(message(app)).toHaveText('Kayıt bulunamadı.');
+  await expect(brand).toHaveValue('');
+});
+
+test('several records are ticked in their list and come back in that order', async ({ app }) => {
+  const { page } = app;
+  await open(app);
+  const brands = page.getByRole('combobox', { name: 'Markalar' });
+  await brands.click();
+  await page.getByText('Üzümbağı').click();
+  await page.getByText('Ilgınlı').click();
+  await page.getByRole('button', { name: /^Tamam/ }).click();
+  await expect(brands).toHaveText('UZUMLU,ILGIN');
+});
+
+test('where the camera can’t read codes they are typed, one after the other', async ({ app }) => {
+  const { page } = app;
+  await open(app);
+  await page.getByRole('button', { name: 'Kamera Aç' }).click();
+  await expect(page.getByRole('textbox', { name: 'Barkod' })).toBeFocused();
+  await page.keyboard.type('2012345678901\n2098765432109\n');
+  await expect(page.getByRole('button', { name: '2098765432109' })).toBeVisible();
+});
+
+test('the camera reads codes where the browser can', async ({ app }) => {
+  const { page } = app;
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = async () => {
+      const canvas = document.createElement('canvas');
+      const context = canvas.getContext('2d')!;
+      setInterval(() => context.fillRect(0, 0, 9, 9), 50);
+      return canvas.captureStream();
+    };
+    (globalThis as any).BarcodeDetector = class {
+      detect = async () => [{ rawValue: '2055555555555' }];
+    };
+  });
+  await open(app);
+  await page.getByRole('button', { name: 'Kamera Aç' }).click();
+  await expect(page.getByRole('button', { name: '2055555555555' })).toBeVisible();
+});
+
+test('a point on the map comes back into the field that asked for it', async ({ app }) => {
+  const { page } = app;
+  await open(app);
+  await page.getByRole('button', { name: 'Konum: Harita' }).click();
+  await page.getByLabel('Enter Location').fill('ank');
+  await page.getByRole('button', { name: 'Ankara' }).click();
+  await expect(page.getByText('39.9334,32.8597')).toBeVisible();
+  await page.getByRole('button', { name: 'Kaydet' }).last().click();
+  await expect(page.getByLabel('X:')).toHaveValue('39,9334');
+});
+
+test('photos: added once though the answer was lost, put in order, deleted', async ({ app }) => {
+  const { page, server } = app;
+  await open(app);
+  await page.getByRole('button', { name: 'Fotoğraflar' }).click();
+  await expect(page.getByText('Kayıt bulunamadı.')).toBeVisible();
+
+  const add = async (color: string) => {
+    const picture = await page.evaluate(fill => {
+      const canvas = document.createElement('canvas');
+      canvas.width = 1200;
+      canvas.height = 800;
+      const context = canvas.getContext('2d')!;
+      context.fillStyle = fill;
+      context.fillRect(0, 0, 1200, 800);
+      return canvas.toDataURL().split(',')[1]!;
+    }, color);
+    await page.getByRole('button', { name: 'Fotoğraf Ekle' }).click();
+    const [chooser] = await Promise.all([
+      page.waitForEvent('filechooser'),
+      page.getByRole('button', { name: 'Kütüphaneden Seç' }).click(),
+    ]);
+    await chooser.setFiles({ name: 'a.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') });
+  };
+  const photo = (place: number) => page.getByRole('button', { name: `Fotoğraf ${place}`, exact: true });
+  const picture = (place: number) => photo(place).locator('img').getAttribute('src');
+
+  server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
+  await add('red');
+  await expect(message(app)).toHaveText('Fotoğraf Eklendi');
+  await add('green');
+  await expect(photo(2)).toBeVisible();
+  await expect(photo(3)).toBeHidden();
+
+  const [red, green] = [await picture(1), await picture(2)];
+  await photo(1).click({ delay: 800 });
+  await photo(2).click();
+  await expect.poll(() => picture(1)).toBe(green);
+  expect(await picture(2)).toBe(red);
+
+  await photo(1).click();
+  await page.getByRole('button', { name: 'Fotoğrafı Sil' }).click();
+  await page.getByRole('button', { name: 'Fotoğrafı Sil' }).last().click();
+  await expect(message(app)).toHaveText('Fotoğraf Silindi');
+  expect(await picture(1)).toBe(red);
+});
