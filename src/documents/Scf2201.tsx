@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -14,18 +15,20 @@ import { runAction } from './actions';
 import { FootersTab } from './FootersTab';
 import { LinesTab } from './LinesTab';
 import { type DocumentProps, OpenDocument } from './openDocument';
+import { showStockInfo } from './StockInfo';
 import { actionItems } from './transfers';
 import { useSession } from './useSession';
 
 /** Enters, changes and shows offers, orders, dispatch notes, invoices, material slips, requests and delivery slips. */
 export function Scf2201(props: DocumentProps) {
-  const [document] = useState(
-    () =>
-      new OpenDocument(props, open => ({
-        m_kalemler: () => <LinesTab document={open} />,
-        m_altlar: () => <FootersTab document={open} />,
-      })),
-  );
+  const [document] = useState(() => {
+    const opened = new OpenDocument(props, open => ({
+      m_kalemler: () => <LinesTab document={open} />,
+      m_altlar: () => <FootersTab document={open} />,
+    }));
+    if (data.isStokBilgiGöstermeModu) opened.showStock = id => showStockInfo(opened, id);
+    return opened;
+  });
   useEffect(() => {
     void document.load();
   }, [document]);
