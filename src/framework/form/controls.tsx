@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
+import { NuvAccordion } from '@/ui/accordion/NuvAccordion';
 import { finishEditing } from '@/ui/editing';
 import type { FieldAction, FieldProps } from '@/ui/Field';
 import { NuvImageField } from '@/ui/lookup/NuvImageField';
@@ -11,7 +12,7 @@ import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
-import { NuvCombo, NuvMultiCombo } from '@/ui/NuvCombo';
+import { NuvCombo } from '@/ui/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/NuvDatePicker';
 import { NuvSwitch } from '@/ui/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '@/ui/NuvTextInput';
@@ -101,12 +102,11 @@ const ComboControl = ({ field, ...p }: ControlProps) => (
   <NuvCombo {...p} value={keyOf(p.value)} options={readOptions(field.widgetinit)} />
 );
 
-/** Its entries are [index, key, label, chosen]. */
 const MultiComboControl = ({ field, ...p }: ControlProps) => (
-  <NuvMultiCombo
+  <NuvAccordion
     {...p}
     value={Array.isArray(p.value) ? p.value.map(keyOf) : []}
-    options={choicesOf(field).map(([, key, label]) => [key, label] as const)}
+    widgetinit={field.widgetinit}
   />
 );
 

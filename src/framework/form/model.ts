@@ -117,8 +117,8 @@ export class FormModel implements Form {
   private readonly given = new Set<string>();
   private readonly dropped = new Set<string>();
   private looks: Looks = {};
-  /** Typed but not yet left: rules haven't heard of it. */
-  private readonly typing = new Set<string>();
+  /** Typed but not yet left, with what stood there before: rules haven't heard of it. */
+  private readonly typing = new Map<string, unknown>();
   private readonly running = new Set<Promise<unknown>>();
   private readonly turns = new Map<Rule, number>();
   private clock = 0;
@@ -239,17 +239,18 @@ export class FormModel implements Form {
   type(fieldname: string, value: unknown): void {
     if (this.viewOnly.get()) return;
     const name = valueName(fieldname);
+    if (!this.typing.has(name)) this.typing.set(name, this.v[name]);
     this.v[name] = value;
     this.given.add(name);
-    this.typing.add(name);
     this.userSet.set(name, ++this.clock);
     this.show(name);
   }
 
-  /** The field was left. */
+  /** The field was left. One that was left as it stood says nothing; a row picked again does. */
   leave(fieldname: string, row?: Values): void {
     const name = valueName(fieldname);
-    if (!this.typing.delete(name)) return;
+    const before = this.typing.get(name);
+    if (!this.typing.delete(name) || (!row && isSame(before, this.v[name]))) return;
     this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set());
   }
 
@@ -268,7 +269,7 @@ export class FormModel implements Form {
 
   /** Until every rule has had its say, also about the field that the user hasn't left yet. */
   async settle(): Promise<void> {
-    for (const name of [...this.typing]) this.leave(name);
+    for (const name of [...this.typing.keys()]) this.leave(name);
     while (this.running.size) await Promise.all(this.running);
   }
 

@@ -1,0 +1,165 @@
+import { hasKey } from '@/core/keys';
+import { Big, toBig } from '@/core/numbers';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import { type FieldDefinition, keyOf, type Page } from '@/framework/form/template';
+import type { Form, Values } from '@/framework/form/types';
+import {
+  atPar,
+  each,
+  firsts,
+  mayOpen,
+  printAfter,
+  projectTo,
+  rateOf,
+  redate,
+  salesPerson,
+  twoSides,
+  unbalanced,
+} from '@/framework/form/vouchers';
+
+const LINES = 'm_kalemler';
+
+/** Kind of slip: its name, and the sides that its lines have; both where none is named. */
+const kinds: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki', card?: true]> = {
+  NT: ['Nakit Tahsilat', 'alacak'],
+  NÖ: ['Nakit Ödeme', 'borc'],
+  BD: ['Borç Dekontu', 'borc'],
+  AD: ['Alacak Dekontu', 'alacak'],
+  VF: ['Virman'],
+  ÖF: ['Özel'],
+  AF: ['Açılış'],
+  KK: ['Kredi Kartı', 'alacak', true],
+  KI: ['Kredi Kartı İade', 'borc', true],
+  SK: ['Şirket Kredi Kartı', 'borc', true],
+  KF: ['Kur Farkı', 'kurfarki'],
+};
+const kindOf = (f: Form) => f.opener.fisTur ?? f.v.turu ?? f.record.turu;
+
+/** The server's template knows the amounts in the line's currency only. */
+function withLocalAmounts(pages: Page[], f: Form) {
+  const fields = pages.find(page => page.tagname === LINES)?.alanlar;
+  const at = fields?.findIndex(field => field.fieldname.endsWith('.dovizkuru')) ?? -1;
+  const local = (name: string, title: string): FieldDefinition => ({
+    fieldname: `scf_carihesap_fisi_kalemi.${name}`,
+    widgettype: 'numeric',
+    title,
+    show: true,
+    precision: Number(f.par('sis.ondalik.doviz')) || 2,
+    default: '0.00',
+  });
+  if (at >= 0)
+    fields!.splice(at + 1, 0, local('yerelalacak', 'Yerel Alacak'), local('yerelborc', 'Yerel Borç'));
+}
+
+const isBlank = (line: Values): boolean =>
+  !hasKey(keyOf(line._key_scf_carikart)) ||
+  ['borc', 'alacak', 'kurfarkiborc', 'kurfarkialacak']
+    .reduce((sum, name) => sum.plus(toBig(line[name]) ?? 0), new Big(0))
+    .eq(0);
+
+export const Scf1301 = defineForm({
+  code: 'Scf1301',
+  title: 'Cari Hesap Fişi',
+  module: 'scf',
+  template: ['scf1301', 'SHS'],
+  api: 'scf_carihesap_fisi',
+  clears: ['fisno', 'belgeno'],
+  pages: withLocalAmounts,
+  locks: [
+    [
+      f => f.lines(LINES)[0]?.m_borcalacakesleme_baglantilari,
+      'BA Eşleme',
+      'Borç-Alacak veya taksit eşlemesi yapılan cari hesap fişi değiştirilemez!',
+    ],
+  ],
+  first: f => ({
+    ...firsts(f),
+    turu: kindOf(f),
+    ...(kindOf(f) === 'AF' && { tarih: `${f.my.today.slice(0, 4)}-01-01`, saat: '00:00:00' }),
+  }),
+  look: f => (kindOf(f) === 'AF' ? each('tarih saat', { lock: true }) : {}),
+  rules: [
+    mayOpen,
+    projectTo(LINES),
+    redate(LINES, 'vade'),
+    {
+      on: 'open',
+      async run(f, io) {
+        const key = f.my.salesPerson;
+        if (f.mode !== 'New' || f.par('scf.satiselemani.kullanici') !== 'E' || !hasKey(key)) return;
+        const person = await io.call('scf_satiselemani_getir', { key });
+        if (!person) return;
+        const { kodu, aciklama } = person;
+        return { next: { [LINES]: { _key_scf_satiselemani: { _key: String(key), kodu, aciklama } } } };
+      },
+    },
+  ],
+  tabs: [
+    {
+      tag: LINES,
+      form: 'Scf1301Kalemler',
+      gone: 'Kalem silindi.',
+      skip: isBlank,
+      card: [
+        '_key_scf_carikart.carikartkodu',
+        '',
+        'vade',
+        '_key_scf_carikart.unvan',
+        '',
+        '',
+        'aciklama',
+        'borc',
+        'alacak',
+      ],
+    },
+  ],
+  checks: [
+    'must',
+    async (f, io) => {
+      if (f.lines(LINES).some(line => !isBlank(line))) return;
+      const text = `«${kinds[kindOf(f)]?.[0] ?? ''} Fişi» boş olarak kaydedilecektir. Devam etmek istiyor musunuz?`;
+      return (await io.ask('Kalemler Boş!', text, 'Evet', 'Hayır')) !== 'Evet' || undefined;
+    },
+    f =>
+      kindOf(f) === 'VF' && unbalanced(f, LINES)
+        ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
+        : undefined,
+  ],
+  after: printAfter('scf1301a', 'Cari Hesap Fişi', 'scf_carihesap_fisi_getir'),
+});
+
+export const Scf1301Kalemler = defineLineForm({
+  code: 'Scf1301Kalemler',
+  first: f => (f.opener.fromDagitim ? { _key_scf_carikart: f.opener.carikartkodu } : {}),
+  look(f) {
+    const [, side, card] = kinds[kindOf(f.up ?? f)] ?? [];
+    const has = (name: string) => ({ show: !side || side === name });
+    return {
+      ...each('borc yerelborc', has('borc')),
+      ...each('alacak yerelalacak', has('alacak')),
+      ...each('kurfarkiborc kurfarkialacak', { show: side === 'kurfarki' }),
+      _key_bcs_bankahesabi: card ? undefined : { show: false },
+      _key_scf_banka_odeme_plani: { show: !!card },
+      _key_scf_carikart: { lock: !!f.opener.fromDagitim },
+      _key_sis_ozelkod: { filter: [['turkodu', '=', 'CHFS']] },
+      aciklama: { title: 'Not' },
+      dovizkuru: { lock: atPar(f) },
+      raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+    };
+  },
+  rules: [
+    rateOf('_key_sis_doviz', 'dovizkuru'),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { parameter: 'sis.doviz.raporlama' }),
+    ...twoSides,
+    {
+      on: '_key_scf_carikart',
+      async run(f, io, { row }) {
+        if (!row) return;
+        const currency = keyOf(row._key_sis_doviz);
+        return {
+          set: { ...(hasKey(currency) && { _key_sis_doviz: currency }), ...(await salesPerson(f, io, row)) },
+        };
+      },
+    },
+  ],
+});

@@ -1,0 +1,197 @@
+import { hasKey, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { Big, toBig } from '@/core/numbers';
+import { isRegistered } from '@/core/registry';
+import { keyOf } from './template';
+import type { Form, FormDef, Io, Look, Looks, Rule, Values } from './types';
+
+/** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
+
+/** One look for several fields: each('borc yerelborc', { show: false }). */
+export const each = (names: string, look: Look): Looks =>
+  Object.fromEntries(names.split(' ').map(name => [name, look]));
+
+const ZERO = '0.00';
+const amount = (value: unknown): Big => toBig(value) ?? new Big(0);
+const rounded = (value: Big): string => value.toFixed(3);
+
+/** The day whose rates count: that of the voucher, also for its lines. */
+export const voucherDay = (f: Form): string => (f.up ?? f).v.tarih || f.my.today;
+
+interface RateOptions {
+  day?: (f: Form) => unknown;
+  /** Company parameter that chooses among a day's rates. */
+  parameter?: string;
+}
+
+/** A currency that is chosen, or that another rule sets, brings its rate. A stored rate stays. */
+export const rateOf = (
+  currency: string,
+  rate: string,
+  { day = voucherDay, parameter = 'sis.doviz.genel' }: RateOptions = {},
+): Rule => ({
+  on: currency,
+  by: 'form',
+  async run(f, io, { value }) {
+    const now = sameKey(keyOf(value), f.my.currency) ? '1' : await io.rate(value, day(f), parameter);
+    // Without a rate the old one stays: with 0 every amount would be lost.
+    return now ? { set: { [rate]: now, [`$${rate}`]: now } } : undefined;
+  },
+});
+
+/** The rate can't be typed: the line is in the main currency, or the rate that was fetched begins with 1. */
+export const atPar = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean => {
+  const key = keyOf(f.v[currency]);
+  return (hasKey(key) && sameKey(key, f.my.currency)) || Math.trunc(Number(f.v[`$${rate}`])) === 1;
+};
+
+const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
+/** One side of a line: its amount in both currencies. The other side is empty then. */
+const side = (name: string, value: string, local: string): Values => ({
+  [name]: value,
+  [`yerel${name}`]: local,
+  [OTHER[name]!]: ZERO,
+  [`yerel${OTHER[name]}`]: ZERO,
+});
+
+/** Debit or credit, in the line's currency or in the main one: whichever is typed gives the other. */
+export const twoSides: Rule[] = [
+  {
+    on: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
+    run(f, _, { field, value }) {
+      const name = field.replace('yerel', '');
+      const typed = toBig(value);
+      if (!typed) return { set: side(name, ZERO, ZERO) };
+      const rate = amount(f.v.dovizkuru);
+      if (typed.eq(0) || rate.eq(0)) return undefined;
+      return field === name
+        ? { set: side(name, String(value), rounded(typed.times(rate))) }
+        : { set: side(name, rounded(typed.div(rate)), String(value)) };
+    },
+  },
+  {
+    on: 'dovizkuru',
+    by: 'form',
+    run(f, _, { value }) {
+      const rate = amount(value);
+      const name = ['alacak', 'borc'].find(one => amount(f.v[one]).gt(0));
+      return name && rate.gt(0)
+        ? { set: { [`yerel${name}`]: rounded(amount(f.v[name]).times(rate)) } }
+        : undefined;
+    },
+  },
+];
+
+/** Debit and credit of all lines, in the main currency, differ. */
+export function unbalanced(f: Form, tag: string): boolean {
+  const sum = (name: string) =>
+    f
+      .lines(tag)
+      .reduce((all, line) => all.plus(amount(line[name]).times(amount(line.dovizkuru))), new Big(0));
+  return sum('borc').minus(sum('alacak')).abs().gte('0.00005');
+}
+
+async function newRates(f: Form, io: Io, tag: string, day: unknown): Promise<(line: Values) => Values> {
+  const keys = [...new Set(f.lines(tag).map(line => keyText(keyOf(line._key_sis_doviz))))].filter(Boolean);
+  const rates = new Map(
+    await Promise.all(keys.map(async key => [key, await io.rate(key, day, 'sis.doviz.genel')] as const)),
+  );
+  return line => {
+    const dovizkuru = rates.get(keyText(keyOf(line._key_sis_doviz)));
+    if (!dovizkuru) return {};
+    const local = (name: string) => rounded(amount(line[name]).times(dovizkuru));
+    return { dovizkuru, yerelborc: local('borc'), yerelalacak: local('alacak') };
+  };
+}
+
+/** Another date: the lines may take over its rates, and the date itself as the day they are due. */
+export const redate = (tag: string, due?: string): Rule => ({
+  on: 'tarih',
+  async run(f, io, { value }) {
+    const lines = f.lines(tag);
+    if (!lines.length) return undefined;
+    const foreign = lines.some(line => {
+      const key = keyOf(line._key_sis_doviz);
+      return hasKey(key) && !sameKey(key, f.my.currency);
+    });
+    const rates = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?';
+    const change =
+      foreign && (await io.ask('Döviz Kur Değişikliği', rates, 'Tamam', 'Vazgeç')) === 'Tamam'
+        ? await newRates(f, io, tag, value)
+        : () => ({});
+    const dues = 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?';
+    const isDue = due && (await io.ask('Vade Değişikliği!', dues, 'Tamam', 'Vazgeç')) === 'Tamam';
+    return { lines: { [tag]: line => ({ ...change(line), ...(isDue && { [due]: value }) }) } };
+  },
+});
+
+/** The voucher's project becomes that of new lines, and of those that are there when the user wants it. */
+export const projectTo = (tag: string): Rule => ({
+  on: '_key_prj_proje',
+  async run(f, io, { value, row }) {
+    if (!hasKey(keyOf(value))) return undefined;
+    const question = 'Kalemdeki proje kodu güncellensin mi ?';
+    const asks = f.mode !== 'New' || f.v.$proje;
+    if (asks && (await io.ask('Uyarı!', question, 'Tamam', 'Vazgeç')) !== 'Tamam') return undefined;
+    const _key_prj_proje = {
+      ...value,
+      aciklama: row?.aciklama ?? value.aciklama,
+      kod: row?.kodu ?? value.kod,
+    };
+    return {
+      set: { $proje: true },
+      next: { [tag]: { _key_prj_proje } },
+      lines: { [tag]: () => ({ _key_prj_proje }) },
+    };
+  },
+});
+
+/** An account brings its salesperson and note, where the company wants that. */
+export async function salesPerson(f: Form, io: Io, account: Values | undefined): Promise<Values> {
+  const key = keyOf(account?._key_scf_satiselemani);
+  if (f.par('scf.satiselemani.islem.sec') !== 'E' || !hasKey(key)) return {};
+  const person = await io.call('scf_satiselemani_getir', { key }, 'scf');
+  if (!person) return {};
+  const { kodu, aciklama } = person;
+  return { _key_scf_satiselemani: { _key: keyText(key), kodu, aciklama }, aciklama: account?.aciklama };
+}
+
+/** The user's defaults for a new voucher. `group` names the kind of its authority codes. */
+export const firsts = (f: Form, group?: number): Values => ({
+  _key_sis_seviyekodu: group === undefined ? undefined : f.my.authority(group),
+  _key_sis_ust_islem_turu: f.my.operation,
+});
+
+/** A voucher of an upper operation that isn't the user's closes again. */
+export const mayOpen: Rule = {
+  on: 'open',
+  async run(f, io) {
+    const key = keyOf(f.record._key_sis_ust_islem_turu);
+    if (f.mode === 'New' || !hasKey(key)) return undefined;
+    const own: Values[] | undefined = await io.call(methods.ustIslem, {}, 'sis');
+    if (!own || own.some(one => sameKey(one._key, key))) return undefined;
+    io.say('Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!');
+    return { close: true };
+  },
+};
+
+/** Offers the report of what was just saved. */
+export const printAfter =
+  (report_code: string, title: string, getirWsName: string): FormDef['after'] =>
+  async (reply, f, io) => {
+    if (!isRegistered('Rpr2101')) return;
+    const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
+    if ((await io.ask('Rapor ekranına gidilsin mi?', text, 'Tamam', 'Vazgeç')) !== 'Tamam') return;
+    const key = reply.key ?? keyOf(reply.result);
+    await io.open('Rpr2101', {
+      screenName: 'rpr2101',
+      mod: 'New',
+      pageType: 'Normal',
+      title,
+      parameters: {
+        report_code,
+        mailToParams: { getirWsKey: key, getirWsName },
+        fisno: { _key: keyText(key), fisno: f.v.fisno },
+      },
+    });
+  };
