@@ -18,7 +18,7 @@ import { NuvSwitch } from '@/ui/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '@/ui/NuvTextInput';
 import { readOptions } from '@/ui/options';
 import type { FormModel } from './model';
-import { choicesOf, type FieldDefinition, flagLike, isSet, keyOf, valueName } from './template';
+import { type FieldDefinition, flagLike, isSet, keyOf, valueName } from './template';
 
 /** What every control is given. The whole row comes along from lookups. */
 export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone'> {
