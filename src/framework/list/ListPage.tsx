@@ -24,7 +24,7 @@ export interface ListPageProps {
 /** The screen of every declared list. */
 export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   const { componentId } = props;
-  const { model, state, tab, setTab } = useList(def, dialect, props);
+  const { model, state, tabs = [], tab, setTab } = useList(def, dialect, props);
   const reason = state?.phase === 'left' ? state.reasons : undefined;
 
   useEffect(() => {
@@ -38,7 +38,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   return (
     <View style={styles.page}>
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
-      {def.tabs ? <Tabs labels={def.tabs.map(one => one.label)} chosen={tab} onChoose={setTab} /> : null}
+      {tabs.length > 1 ? <Tabs labels={tabs.map(one => one.label)} chosen={tab} onChoose={setTab} /> : null}
       {model && state ? <Content key={tab} model={model} state={state} /> : null}
     </View>
   );
@@ -71,16 +71,19 @@ function ActionButton({ model, state }: { model: ListModel; state: ListState }) 
     );
   const entries = addEntries(model, state.c);
   if (!entries.length) return null;
+  const button = model.body.addButton;
   const run = (entry: (typeof entries)[number]) => void entry.run(undefined, state.c);
   if (entries.length === 1)
-    return <NuvActionButton label={entries[0]!.text} onPress={() => run(entries[0]!)} />;
+    return (
+      <NuvActionButton label={entries[0]!.text} customIcon={button?.icon} onPress={() => run(entries[0]!)} />
+    );
   const items = entries.map(entry => ({
     key: entry.key,
     value: entry.text,
     icon: entry.icon,
     onPress: () => run(entry),
   }));
-  return <NuvActionButton label="Ekle" items={items} />;
+  return <NuvActionButton label={button?.label ?? 'Ekle'} customIcon={button?.icon} items={items} />;
 }
 
 function Tabs({

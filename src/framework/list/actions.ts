@@ -74,7 +74,7 @@ export const showReports = (model: ListModel, row: Row) =>
 export function pressRow(model: ListModel, row: Row): void {
   const { body, context: c } = model;
   if (c.opening.mode === 'list') {
-    if (body.tap) void body.tap.run(row, c);
+    if (body.tap) void allowed([body.tap], row, c)[0]?.run(row, c);
     else if (body.tap !== null) c.open('Modify', row);
     return;
   }

@@ -20,6 +20,13 @@ const ALL_LOCKS: Lock[] = ['view', 'change', 'tabs'];
 const linked: Rule = row => (hasKey(row._key_shy_servisformu_bagli) ? ['scf02543', ...ALL_LOCKS] : undefined);
 const accounted: Rule = row => (row.muhasebelesme === 'M' ? ['scf02126', ...ALL_LOCKS] : undefined);
 const cancelled: Rule = row => (row.iptal === 'X' ? ['scf02124', 'view', 'change'] : undefined);
+const madeByPayment = (row: Row): boolean =>
+  ['_key_bcs_cs_bordro', '_key_scf_fatura_kdviade', '_key_bcs_cs_bordro_dovizfarki'].some(key =>
+    hasKey(row[key]),
+  ) ||
+  ['muhasebefisi', 'odemeislemleri', 'borcalacakesleme', 'satiselemani_prim'].some(
+    list => row[`m_${list}_baglantilari`]?.length > 0,
+  );
 
 /** Why a document opens only to be looked at. The first rule of a kind that applies counts. */
 const RULES: Record<string, Rule[]> = {
@@ -40,7 +47,17 @@ const RULES: Record<string, Rule[]> = {
   İrsaliye: [cancelled, accounted, row => (row.__fatura === 'F' ? ['scf02127', 'tabs'] : undefined), linked],
   Fatura: [cancelled, accounted],
   'Malzeme Fişi': [accounted, linked],
-  'Cari Hesap Fişi': [row => (hasKey(row.odemeplanikodu) ? ['scf00630', ...ALL_LOCKS] : undefined)],
+  'Cari Hesap Fişi': [
+    (row, may) =>
+      row.kilitli === 't' && !may.locked
+        ? ['Hata: Belge kilitlenmiştir. Değiştirilemez!', ...ALL_LOCKS]
+        : undefined,
+    row => (hasKey(row.odemeplanikodu) ? ['scf00630', ...ALL_LOCKS] : undefined),
+    row =>
+      madeByPayment(row)
+        ? ['Bir ödeme sonucu oluşan oluşan cari hesap fişleri Değiştirilemez!', ...ALL_LOCKS]
+        : undefined,
+  ],
 };
 const LOCKABLE = ['TEK', 'SIP', 'FAT', 'IRS', 'MAL', 'TLP'];
 

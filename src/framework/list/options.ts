@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { showDay } from '@/core/days';
 import { keyText } from '@/core/keys';
 import { listService } from './service';
 import { ALL, type Choice, type Option } from './types';
@@ -34,7 +35,13 @@ export const branches = (key = '_key_sis_sube', { none = false, title = 'Şube' 
 export const period: Option = {
   key: 'donem',
   title: 'Dönem',
-  choices: () => [[0, 'Tüm Dönemler'], ...data.donemler.map((p): Choice => [p.donemkodu, `${p.donemkodu}`])],
+  choices: () => [
+    [0, 'Tüm Dönemler'],
+    ...data.donemler.map((one): Choice => {
+      const days = [one.baslangictarihi, one.bitistarihi].map(showDay).join('/');
+      return [one.donemkodu, `[${one.donemkodu}] ${days}${one.ontanimli === 't' ? ' *' : ''}`];
+    }),
+  ],
   start: () => Number(data.donem_kodu),
   part: value => ({ period: Number(value) || 'all' }),
 };

@@ -87,7 +87,7 @@ export function searchPart(text: string, fields: string[], types: FieldTypeMap):
   return { params: { __whereOR: [{ OR: fields.map(term) }] } };
 }
 
-const joined = (values: unknown[]) => values.map(String).join(',');
+const listOf = (values: unknown[]) => values.map(String).join(',');
 
 /** What a chosen option asks for when its list says nothing of its own. */
 export function optionPart(option: Option, value: unknown, choices: Choice[], dialect: Dialect): Part {
@@ -95,9 +95,9 @@ export function optionPart(option: Option, value: unknown, choices: Choice[], di
   if (value === ALL) {
     if (dialect === 'class') return {};
     const every = choices.map(([key]) => key).filter(key => key !== ALL && key !== '');
-    return every.length ? { filters: [[option.key, 'IN', joined(every)]] } : {};
+    return every.length ? { filters: [[option.key, 'IN', listOf(every)]] } : {};
   }
-  if (Array.isArray(value)) return value.length ? { filters: [[option.key, 'IN', joined(value)]] } : {};
+  if (Array.isArray(value)) return value.length ? { filters: [[option.key, 'IN', listOf(value)]] } : {};
   const several = typeof value === 'string' && value.includes(',');
   return { filters: [[option.key, dialect === 'functional' || several ? 'IN' : '=', value]] };
 }

@@ -171,7 +171,9 @@ export interface ListBody<R extends Row = Row, L = any> {
   menu?: Menu<R, L>;
   reports?: Menu<R, L>;
   /** By default a new record; several entries open a menu. */
-  add?: Action<void, L>[];
+  add?: Menu<void, L>;
+  /** What the round button says and shows where its entries add nothing. */
+  addButton?: { label: string; icon: string };
   remove?: {
     method: string;
     entity: string;
@@ -190,6 +192,8 @@ export type Tab = Partial<ListBody<any, any>> & {
   label: string;
   /** Screen name of the list whose source, rights and rows this tab takes. */
   of?: string;
+  /** Tabs whose list right is missing, or whose list isn't there, are left out anyway. */
+  shown?(opening: Opening): boolean;
 };
 
 export interface ListDef<R extends Row = Row, L = any> extends ListBody<R, L> {

@@ -1,10 +1,19 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import type { ListFilterEntry } from '@/core/data';
 import { useAppeared } from '@/core/navigation';
-import { definitionOf } from '@/core/registry';
+import { definitionOf, isRegistered } from '@/core/registry';
 import { withScreen } from './actions';
-import { ListModel, type Shared } from './model';
-import type { Cond, Dialect, ListDef, Opening, Tab } from './types';
+import { can, ListModel, type Shared } from './model';
+import {
+  type Cond,
+  type Ctx,
+  type Dialect,
+  type ListDef,
+  type Opening,
+  type Part,
+  resolve,
+  type Tab,
+} from './types';
 
 const condOf = ({ field, operator, value, ...extra }: ListFilterEntry): Cond => [
   field,
@@ -39,19 +48,47 @@ export function openingOf(props: Record<string, any>): Opening {
   };
 }
 
-/** A tab says what it does differently; one that names another list takes that one's source, rights and rows. */
-async function bodyOf(def: ListDef<any, any>, tab: Tab) {
+/** The first one stays in any case: it says what is wrong. */
+export const tabsFor = (tabs: Tab[], opening: Opening): Tab[] =>
+  tabs.filter(
+    (tab, at) =>
+      at === 0 ||
+      ((!tab.of || isRegistered(tab.of)) &&
+        (!tab.rights || can(tab.rights.list)) &&
+        tab.shown?.(opening) !== false),
+  );
+
+/** Both hold: what the other list always asks for, and what the tab adds. */
+const both =
+  (...bases: ListDef['base'][]) =>
+  (c: Ctx): Part => {
+    const parts = bases.map(base => resolve(base, c) ?? {});
+    return {
+      ...Object.assign({}, ...parts),
+      filters: parts.flatMap(part => part.filters ?? []),
+      where: parts.flatMap(part => part.where ?? []),
+      params: Object.assign({}, ...parts.map(part => part.params)),
+    };
+  };
+
+/**
+ * A tab says what it does differently. One that names another list takes that one's source, rights and rows, and
+ * adds its own conditions to that one's.
+ */
+async function bodyOf(def: ListDef<any, any>, tab: Tab): Promise<ListDef<any, any>> {
   if (!tab.of) return { ...def, ...tab };
-  const other = (await definitionOf(tab.of)) as { def?: ListDef<any, any> } | undefined;
-  return {
+  const other = ((await definitionOf(tab.of)) as { def?: ListDef<any, any> } | undefined)?.def;
+  if (!other) throw new Error(`${tab.of} is no declared list`);
+  // What the other list leaves open isn't answered by this one's records.
+  const own = {
     ...def,
-    tap: undefined,
     record: undefined,
+    tap: undefined,
     menu: undefined,
     reports: undefined,
-    ...other?.def,
-    ...tab,
+    remove: undefined,
   };
+  return { ...own, ...other, ...tab, base: both(other.base, tab.base ?? def.base) };
 }
 
 const subscribeToNothing = () => () => {};
@@ -70,8 +107,9 @@ export function useList(
     parts: {},
     load: def.load,
   }));
+  const [tabs] = useState(() => def.tabs && tabsFor(def.tabs, shared.opening));
   const [models, setModels] = useState<(ListModel | undefined)[]>(() =>
-    def.tabs ? [] : [withScreen(new ListModel(def, def.code, shared))],
+    tabs ? [] : [withScreen(new ListModel(def, def.code, shared))],
   );
   const [tab, setTab] = useState(0);
   const model = models[tab];
@@ -80,7 +118,7 @@ export function useList(
     let left = false;
     if (model) model.show();
     else
-      void bodyOf(def, def.tabs![tab]!).then(body => {
+      void bodyOf(def, tabs![tab]!).then(body => {
         if (!left)
           setModels(all =>
             Object.assign([...all], { [tab]: withScreen(new ListModel(body, body.code, shared)) }),
@@ -89,7 +127,7 @@ export function useList(
     return () => {
       left = true;
     };
-  }, [model, tab, def, shared]);
+  }, [model, tab, tabs, def, shared]);
   useAppeared(props.componentId, () => model?.show());
 
   const state = useSyncExternalStore(
@@ -97,5 +135,5 @@ export function useList(
     () => model?.state,
     () => model?.state,
   );
-  return { model, state, tab, setTab, shared };
+  return { model, state, tabs, tab, setTab, shared };
 }
