@@ -18,6 +18,20 @@ export interface MapState {
 const COUNTRY: Region = { latitude: 40, longitude: 38, latitudeDelta: 30, longitudeDelta: 30 };
 const STREET = { latitudeDelta: 0.0922, longitudeDelta: 0.0421 };
 
+/** The region that shows all the points, with some room around them. */
+export function around(points: readonly Point[]): Region {
+  if (!points.length) return COUNTRY;
+  const [south, north] = ends(points.map(point => point.latitude));
+  const [west, east] = ends(points.map(point => point.longitude));
+  return {
+    latitude: (south + north) / 2,
+    longitude: (west + east) / 2,
+    latitudeDelta: Math.max(STREET.latitudeDelta, (north - south) * 1.5),
+    longitudeDelta: Math.max(STREET.longitudeDelta, (east - west) * 1.5),
+  };
+}
+const ends = (values: number[]) => [Math.min(...values), Math.max(...values)] as const;
+
 type Given = number | string | null | undefined;
 const whole = (degrees: Given) => Math.trunc(Number(degrees));
 

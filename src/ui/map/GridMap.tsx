@@ -1,0 +1,214 @@
+import { useEffect, useRef, useState } from 'react';
+import { type GestureResponderEvent, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+import type { Point } from '@/platform/location';
+import { Icon } from '../Icon';
+import { NuvButton } from '../NuvButton';
+import { cities } from './cities';
+import type { MapAreaProps } from './MapArea';
+
+const HOLD_MS = 500;
+/** A finger is never quite still. */
+const STILL_PX = 6;
+const PIN = 44;
+const STEPS = [0.0001, 0.001, 0.01, 0.1, 0.5, 1, 5, 10];
+const MIN_SPAN = 0.0005;
+const MAX_SPAN = 60;
+
+/** Lines of latitude and longitude with the larger cities: a map that needs neither network nor key. */
+export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, onTouch }: MapAreaProps) {
+  const [size, setSize] = useState({ width: 390, height: 600 });
+
+  // A degree of longitude grows shorter towards the poles.
+  const shrink = Math.cos((region.latitude * Math.PI) / 180);
+  const perLongitude = Math.min(
+    size.width / region.longitudeDelta,
+    (size.height / region.latitudeDelta) * shrink,
+  );
+  const perLatitude = perLongitude / shrink;
+  const x = (longitude: number) => size.width / 2 + (longitude - region.longitude) * perLongitude;
+  const y = (latitude: number) => size.height / 2 - (latitude - region.latitude) * perLatitude;
+  const pointAt = (px: number, py: number): Point => ({
+    latitude: region.latitude - (py - size.height / 2) / perLatitude,
+    longitude: region.longitude + (px - size.width / 2) / perLongitude,
+  });
+
+  const touch = useRef<{
+    x: number;
+    y: number;
+    region: Point;
+    moved: boolean;
+    hold?: ReturnType<typeof setTimeout>;
+  }>(undefined);
+  const [dragged, setDragged] = useState<Point>();
+  useEffect(() => () => clearTimeout(touch.current?.hold), []);
+
+  function down({ nativeEvent: { locationX, locationY, pageX, pageY } }: GestureResponderEvent) {
+    onTouch?.();
+    touch.current = { x: pageX, y: pageY, region, moved: false };
+    const onMarker =
+      marker &&
+      Math.abs(locationX - x(marker.longitude)) < PIN / 2 &&
+      Math.abs(locationY - y(marker.latitude) + PIN / 2) < PIN / 2;
+    if (onMarker) setDragged(marker);
+    else
+      touch.current.hold = setTimeout(() => {
+        touch.current = undefined;
+        onPoint?.(pointAt(locationX, locationY));
+      }, HOLD_MS);
+  }
+
+  function move({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
+    const from = touch.current;
+    if (!from) return;
+    const [dx, dy] = [pageX - from.x, pageY - from.y];
+    if (!from.moved && Math.hypot(dx, dy) < STILL_PX) return;
+    from.moved = true;
+    clearTimeout(from.hold);
+    if (dragged && marker)
+      setDragged({
+        latitude: marker.latitude - dy / perLatitude,
+        longitude: marker.longitude + dx / perLongitude,
+      });
+    else
+      onRegion({
+        ...region,
+        latitude: Math.max(-80, Math.min(80, from.region.latitude + dy / perLatitude)),
+        longitude: from.region.longitude - dx / perLongitude,
+      });
+  }
+
+  function up() {
+    clearTimeout(touch.current?.hold);
+    if (dragged && touch.current?.moved) onPoint?.(dragged);
+    setDragged(undefined);
+    touch.current = undefined;
+  }
+
+  function zoom(factor: number) {
+    const widest = Math.max(region.latitudeDelta, region.longitudeDelta);
+    const by = Math.max(MIN_SPAN, Math.min(MAX_SPAN, widest * factor)) / widest;
+    onRegion({
+      ...region,
+      latitudeDelta: region.latitudeDelta * by,
+      longitudeDelta: region.longitudeDelta * by,
+    });
+  }
+  const wheel = { onWheel: (event: { deltaY: number }) => zoom(event.deltaY > 0 ? 1.25 : 0.8) };
+
+  const step = STEPS.find(one => one * perLongitude >= 60) ?? 10;
+  const lines = (from: number, to: number) => {
+    const first = Math.ceil(from / step);
+    return Array.from(
+      { length: Math.max(0, Math.floor(to / step) - first + 1) },
+      (_, at) => (first + at) * step,
+    );
+  };
+  const [north, south] = [pointAt(0, 0), pointAt(size.width, size.height)];
+  const degrees = (value: number) => `${Number(value.toFixed(4))}°`;
+  const isSeen = ({ latitude, longitude }: Point) =>
+    latitude < north.latitude &&
+    latitude > south.latitude &&
+    longitude > north.longitude &&
+    longitude < south.longitude;
+  const pin = dragged ?? marker;
+
+  return (
+    <View style={styles.map} onLayout={event => setSize(event.nativeEvent.layout)}>
+      <View
+        accessibilityLabel={translate._('Harita')}
+        style={styles.ground}
+        onStartShouldSetResponder={() => true}
+        onResponderTerminationRequest={() => false}
+        onResponderGrant={down}
+        onResponderMove={move}
+        onResponderRelease={up}
+        onResponderTerminate={up}
+        {...(Platform.OS === 'web' ? wheel : undefined)}
+      >
+        <View style={styles.ground} pointerEvents="none">
+          {lines(north.longitude, south.longitude).map(at => (
+            <View key={`x${at}`} style={[styles.upright, { left: x(at) }]}>
+              <Text style={styles.degrees}>{degrees(at)}</Text>
+            </View>
+          ))}
+          {lines(south.latitude, north.latitude).map(at => (
+            <View key={`y${at}`} style={[styles.level, { top: y(at) }]}>
+              <Text style={styles.degrees}>{degrees(at)}</Text>
+            </View>
+          ))}
+          {cities
+            .map(([name, latitude, longitude]) => ({ name, latitude, longitude }))
+            .filter(isSeen)
+            .map(({ name, ...at }) => (
+              <View key={name} style={[styles.city, { left: x(at.longitude) - 4, top: y(at.latitude) - 10 }]}>
+                <View style={styles.dot} />
+                <Text style={styles.name}>{name}</Text>
+              </View>
+            ))}
+          {pin ? (
+            <View style={[styles.pin, { left: x(pin.longitude) - PIN / 2, top: y(pin.latitude) - PIN + 4 }]}>
+              <Icon name="map-marker" size={PIN} color={colors.TEXTERROR} />
+            </View>
+          ) : null}
+        </View>
+      </View>
+      {pins.map((one, at) =>
+        isSeen(one) ? (
+          <Pressable
+            key={at}
+            role="button"
+            accessibilityLabel={one.title}
+            onPress={() => onPin?.(at)}
+            style={[styles.pin, { left: x(one.longitude) - PIN / 2, top: y(one.latitude) - PIN + 4 }]}
+          >
+            <Icon name="map-marker" size={PIN} color={colors.BUTTONDARK} />
+            <Text style={styles.title}>{one.title}</Text>
+          </Pressable>
+        ) : null,
+      )}
+      <View style={styles.zoom}>
+        <NuvButton icon="plus" label={translate._('Yakınlaştır')} onPress={() => zoom(0.5)} />
+        <NuvButton icon="minus" label={translate._('Uzaklaştır')} onPress={() => zoom(2)} />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  map: { ...StyleSheet.absoluteFill, overflow: 'hidden', backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
+  ground: { ...StyleSheet.absoluteFill, userSelect: 'none' },
+  upright: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    width: 64,
+    borderLeftWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    paddingTop: 74,
+  },
+  level: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    height: 20,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  degrees: { fontSize: 12, paddingHorizontal: 4, color: colors.LISTGRAYDARK },
+  city: { position: 'absolute', flexDirection: 'row', alignItems: 'center', gap: 4, height: 20 },
+  dot: { width: 8, height: 8, borderRadius: 4, backgroundColor: colors.TEXTDARK },
+  name: { fontSize: 14, color: colors.TEXTDARK },
+  pin: { position: 'absolute', width: PIN, height: PIN },
+  title: {
+    position: 'absolute',
+    left: PIN - 6,
+    top: 8,
+    width: 160,
+    fontSize: 14,
+    fontWeight: 'bold',
+    color: colors.TEXTDARK,
+  },
+  zoom: { position: 'absolute', right: 12, top: '40%', gap: 8 },
+});
