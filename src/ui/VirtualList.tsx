@@ -19,7 +19,10 @@ export interface VirtualListProps<T> {
   testID?: string;
 }
 
-/** Long lists: only the rows near the view are drawn, however many there are. */
+/**
+ * Long lists: only the rows near the view are drawn, however many there are. Their elements are reused for other
+ * rows, so whatever keeps a state of its own inside a row needs the row's key.
+ */
 export function VirtualList<T>({
   data,
   renderItem,
@@ -34,7 +37,7 @@ export function VirtualList<T>({
   return (
     <View testID={testID} style={[styles.fill, style]}>
       <LegendList
-        recycleItems={false}
+        recycleItems
         {...rest}
         // In the browser its props end up on a plain element.
         {...(Platform.OS !== 'web' && { keyboardShouldPersistTaps: 'handled' })}

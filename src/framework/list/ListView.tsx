@@ -81,7 +81,7 @@ function ListRow({ model, state, row }: Props & { row: Row }) {
       ) : null}
       <View style={styles.fill} testID={look.name && String(row[look.name] ?? '')}>
         <DesignedRow design={state.design} types={state.types} row={shown} />
-        {Below ? <Below row={row} list={context} /> : null}
+        {Below ? <Below key={keyText(row._key)} row={row} list={context} /> : null}
       </View>
       {mark ? (
         <View style={styles.mark}>
@@ -94,13 +94,14 @@ function ListRow({ model, state, row }: Props & { row: Row }) {
     return ticked && takesCount(row, context.opening.props) ? (
       <View style={{ backgroundColor: TICKED }}>
         {content(run => run())}
-        <CountRow model={model} selected={state.selected} row={row} />
+        <CountRow key={keyText(row._key)} model={model} selected={state.selected} row={row} />
       </View>
     ) : (
       content(run => run())
     );
   return (
     <SwipeRow
+      id={keyText(row._key)}
       left={
         body.reports && {
           icon: 'newspaper-outline',

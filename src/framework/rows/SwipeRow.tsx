@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Animated, PanResponder, Pressable, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
@@ -15,6 +15,8 @@ export interface SwipeButton {
 const WIDTH = 75;
 
 interface Props {
+  /** Which row this is: a list reuses its elements for other rows. */
+  id?: string;
   left?: SwipeButton;
   /** From the inside to the edge. */
   right?: (SwipeButton | undefined)[];
@@ -23,7 +25,7 @@ interface Props {
 }
 
 /** A row that slides sideways and uncovers its buttons. They exist only then, so that a long list stays light. */
-export function SwipeRow({ left, right = [], children }: Props) {
+export function SwipeRow({ id, left, right = [], children }: Props) {
   const buttons = right.filter(button => button !== undefined);
   const [open, setOpen] = useState(false);
   const [x] = useState(() => new Animated.Value(0));
@@ -32,6 +34,12 @@ export function SwipeRow({ left, right = [], children }: Props) {
   const dragged = useRef(0);
   const min = -WIDTH * buttons.length;
   const max = left ? WIDTH : 0;
+
+  useEffect(() => {
+    rest.current = 0;
+    x.setValue(0);
+    setOpen(false);
+  }, [id, x]);
 
   function settle(to: number) {
     rest.current = to;
