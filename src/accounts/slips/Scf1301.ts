@@ -16,6 +16,7 @@ import {
   twoSides,
   unbalanced,
 } from '@/framework/form/vouchers';
+import { design } from '@/framework/rows/design';
 
 const LINES = 'm_kalemler';
 
@@ -100,17 +101,11 @@ export const Scf1301 = defineForm({
       form: 'Scf1301Kalemler',
       gone: 'Kalem silindi.',
       skip: isBlank,
-      card: [
-        '_key_scf_carikart.carikartkodu',
-        '',
-        'vade',
-        '_key_scf_carikart.unvan',
-        '',
-        '',
-        'aciklama',
-        'borc',
-        'alacak',
-      ],
+      card: design(
+        ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],
+        ['_key_scf_carikart.unvan black 14 left 1'],
+        ['aciklama black 12 left 1', 'borc black 14 bold right 1 para', 'alacak black 14 bold right 1 para'],
+      ),
     },
   ],
   checks: [

@@ -43,7 +43,7 @@ function designOf(tab: Tab, page: Page): RowDesign {
 /** Asked once for each opened form, not at each change of tab. */
 const stored = new WeakMap<FormModel, Record<string, ReturnType<typeof getListDesign>>>();
 
-function useDesign(form: FormModel, tab: Tab, page: Page): RowDesign {
+function useDesign(form: FormModel, tab: Tab, page: Page) {
   const [own, setOwn] = useState<RowDesign | null>(null);
   useEffect(() => {
     const known = stored.get(form) ?? {};
@@ -55,13 +55,17 @@ function useDesign(form: FormModel, tab: Tab, page: Page): RowDesign {
       current = false;
     };
   }, [form, tab.tag]);
-  return own ?? designOf(tab, page);
+  const take = (design: RowDesign) => {
+    stored.get(form)![tab.tag] = Promise.resolve({ design, key: null });
+    setOwn(design);
+  };
+  return [own ?? designOf(tab, page), take] as const;
 }
 
 export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: Page }) {
   const lines = useCell(form.tabLines(tab.tag).cell);
   const viewOnly = useCell(form.viewOnly);
-  const design = useDesign(form, tab, page);
+  const [design, takeDesign] = useDesign(form, tab, page);
   const locked = viewOnly || form.linesLocked;
   const types = typesOf(page);
   const title = lineTitle(page.pagename);
@@ -77,6 +81,19 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
     if (tab.gone) world.say(tab.gone, 'Warning');
   }
 
+  async function designCards(line: Line) {
+    const saved: RowDesign | undefined = await world.open('NuvListDesigner', {
+      screenName: form.def.code + tab.tag,
+      labels: page.alanlar.map(field => ({ [cardName(field)]: translate._(field.title ?? '') })),
+      prototypeData: line.values,
+      fieldTypeDict: types,
+      currentDesign: design,
+      defaultDesign: designOf(tab, page),
+      line: true,
+    });
+    if (saved) takeDesign(saved);
+  }
+
   async function menu(line: Line, index: number) {
     const open = () => editLine(world, form, tab.tag, line.id);
     const entries = [
@@ -84,6 +101,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
         ? [{ key: locked ? 'incele' : 'duzenle', text: locked ? 'İncele' : 'Düzenle', run: open }]
         : []),
       ...(locked ? [] : [{ key: 'sil', text: 'Sil', run: () => remove(line, index) }]),
+      { key: 'liste_tasarimi', text: 'Liste Tasarımı', run: () => designCards(line) },
     ];
     await (await chooseEntry('İşlemler', entries))?.run();
   }
@@ -97,14 +115,16 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
         testID={page.pagename}
         style={styles.list}
         renderItem={(line, index) => (
-          <Pressable
-            role="button"
-            accessibilityLabel={`${title} ${index + 1}`}
-            onPress={() => void editLine(world, form, tab.tag, line.id)}
-            onLongPress={() => void menu(line, index)}
-            style={({ pressed }) => [styles.row, index % 2 === 1 && styles.odd, pressed && styles.pressed]}
-          >
-            <DesignedRow design={design} row={line.values} types={types} line />
+          <View style={[styles.row, index % 2 === 1 && styles.odd]}>
+            <Pressable
+              role="button"
+              accessibilityLabel={`${title} ${index + 1}`}
+              onPress={() => void editLine(world, form, tab.tag, line.id)}
+              onLongPress={() => void menu(line, index)}
+              style={({ pressed }) => [styles.line, pressed && styles.pressed]}
+            >
+              <DesignedRow design={design} row={line.values} types={types} line />
+            </Pressable>
             <Pressable
               role="button"
               accessibilityLabel={`${title} ${index + 1}: ${translate._('İşlemler')}`}
@@ -113,7 +133,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
             >
               <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
             </Pressable>
-          </Pressable>
+          </View>
         )}
       />
       {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
@@ -143,6 +163,7 @@ const styles = StyleSheet.create({
   },
   odd: { backgroundColor: '#fff5f5' },
   pressed: { opacity: 0.7 },
+  line: { flex: 1, minHeight: 48, flexDirection: 'row', alignItems: 'center' },
   more: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
   add: { margin: 8, borderWidth: 1, borderColor: colors.BUTTONDARK },
