@@ -1,3 +1,21 @@
 import type { ScreenTable } from '@/core/registry';
 
-export const screens: ScreenTable = {};
+export const screens: ScreenTable = {
+  Scf1100: () => import('./list/Scf1100').then(m => m.Scf1100),
+  Scf1100Functional: () => import('./list/Scf1100').then(m => m.Scf1100.functional),
+  Scf1100Adresler: () => import('./addresses/Scf1100Adresler').then(m => m.Scf1100Adresler),
+  Scf1110: () => import('./movements/Scf1110').then(m => m.Scf1110),
+  Scf1130: () => import('./addresses/Scf1130').then(m => m.Scf1130),
+  Scf1140: () => import('./status/Scf1140').then(m => m.Scf1140),
+  Scf1200: () => import('./addresses/Scf1200').then(m => m.Scf1200),
+  Scf1300: () => import('./slips/Scf1300').then(m => m.Scf1300),
+  Scf1300Functional: () => import('./slips/Scf1300').then(m => m.Scf1300.functional),
+  Scf1301: () => import('./slips/Scf1301').then(m => m.Scf1301),
+  Scf1301Kalemler: () => import('./slips/Scf1301').then(m => m.Scf1301Kalemler),
+  Dag1300: () => import('./regions/Dag1300').then(m => m.Dag1300),
+  Dag1300Functional: () => import('./regions/Dag1300').then(m => m.Dag1300.functional),
+  Scf1101: () => import('./card/Scf1101').then(m => m.Scf1101),
+  Scf1101Adresler: () => import('./card/lines').then(m => m.Scf1101Adresler),
+  Scf1101Yetkililer: () => import('./card/lines').then(m => m.Scf1101Yetkililer),
+  Scf1101Bankalar: () => import('./card/lines').then(m => m.Scf1101Bankalar),
+};

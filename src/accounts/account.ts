@@ -1,0 +1,67 @@
+import type { Key } from '@/core/keys';
+import { report, to } from '@/framework/list/entries';
+import type { Action, Ctx, Row } from '@/framework/list/types';
+
+/** Whoever lacks it sees no balance and no amount of any account. */
+export const BALANCES = 'gen.scf.scf1100.01';
+
+const origins = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi', 'irsaliye'];
+/** Every column from which an account's balance could be read. */
+export const balanceFields = [
+  'bakiye',
+  'ba',
+  'borc',
+  'alacak',
+  'yerelborc',
+  'yerelalacak',
+  'borcservisformu',
+  'teslimolmamissiparis_bilgi',
+  ...origins.flatMap(origin => [`borc_${origin}_bilgi`, `alacak_${origin}_bilgi`]),
+];
+
+export interface Account {
+  _key: Key;
+  carikartkodu?: string;
+  unvan?: string;
+}
+export const accountOf = ({ _key, carikartkodu, unvan }: Row) => ({ _key, carikartkodu, unvan }) as Account;
+
+/** Screens about one account, as every list of accounts offers them. */
+const about = (screen: string, text: string, key: string, right: string) =>
+  to(
+    screen,
+    text,
+    row => ({
+      templateType: screen.toLowerCase(),
+      moduleName: 'scf',
+      mod: '',
+      title: text,
+      parameters: { dataScreen: accountOf(row) },
+    }),
+    { key, right },
+  );
+export const movements = about('Scf1110', 'Cari Hesap Hareketleri', 'hesaphareket', 'scf.scf1100.05');
+export const status = about('Scf1140', 'Cari Hesap Durumu', 'hesapdurum', 'scf.scf1100.07');
+
+const reports = (
+  [
+    ['scf1110a', 'Cari Hesap Ekstresi', 'scf.scf1100.05'],
+    ['scf1111a', 'Cari Hesap Mutabakat Formu', 'scf.scf1100.05'],
+    ['scf1140a', 'Cari Hesap Durumu', 'scf.scf1100.07'],
+    ['scf9012b', 'Form Ba-Bs Cari Mutabakat Formu', 'scf.scf9000.9005a'],
+    ['scf9014b', 'Cari Vade Ekstre Raporu', 'scf.scf9000.9014b'],
+  ] as const
+).map(([code, text, right]) =>
+  report(
+    code,
+    text,
+    row => ({
+      mailToParams: { getirWsName: 'scf_carikart_getir', getirWsKey: row._key },
+      carikartkodu: accountOf(row),
+    }),
+    right,
+  ),
+);
+
+/** All of them tell the balance. */
+export const accountReports = (_row: unknown, c: Ctx): Action[] => (c.can(BALANCES) ? reports : []);

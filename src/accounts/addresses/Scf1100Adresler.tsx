@@ -1,0 +1,215 @@
+import { useEffect, useState } from 'react';
+import { FlatList, Linking, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { changes } from '@/core/changes';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { type Key, keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { type Outcome, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { chooseEntry } from '@/framework/list/menu';
+import { currentPosition, type Point } from '@/platform/location';
+import { ask } from '@/ui/dialogs';
+import { Icon } from '@/ui/Icon';
+import { MapArea } from '@/ui/map/MapArea';
+import { around, type Region } from '@/ui/map/place';
+import { NuvButton } from '@/ui/NuvButton';
+import { NuvNavbar } from '@/ui/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/NuvSpinner';
+import { type Address, appsFor, pointOf, rounded, routeLink } from './route';
+
+const NO_ANSWER = 'Sunucuya erişilemiyor!';
+const NO_POSITION =
+  'Cihazın mevcut konum bilgisi alınamadı. İnternetinizi, konum bilginizi ve uygulama izinlerinizi kontrol ediniz. ';
+
+const reasonOf = (outcome: Outcome): string =>
+  (outcome.state === 'refused' && outcome.reasons.join('\n')) || translate._(NO_ANSWER);
+
+type Stage = { at: 'loading' } | { at: 'failed'; reason: string } | { at: 'ready'; addresses: Address[] };
+
+async function read(cariKey: Key): Promise<Stage> {
+  const outcome = await webservice.call<{ m_adresler?: Address[] }>(
+    WebServiceBody.getDataWithKey(cariKey, 'scf_carikart_getir'),
+    'scf',
+  );
+  return outcome.state === 'done'
+    ? { at: 'ready', addresses: outcome.reply.result?.m_adresler ?? [] }
+    : { at: 'failed', reason: reasonOf(outcome) };
+}
+
+/** A picked point isn't lost to a bad network: it can be sent again. */
+async function store({ _key }: Address, point: Point): Promise<boolean> {
+  const kart = {
+    _key,
+    koordinat_latitude: rounded(point.latitude),
+    koordinat_longitude: rounded(point.longitude),
+  };
+  for (;;) {
+    const outcome = await webservice.call(
+      WebServiceBody.dataUpdate(kart, 'scf_carikart_adresleri_guncelle'),
+      'scf',
+    );
+    if (outcome.state === 'done') {
+      changes.note();
+      if (outcome.reply.msg) infoPanel.updatePanel(outcome.reply.msg, 'Success');
+      return true;
+    }
+    const again = await ask({
+      type: 'Warning',
+      title: 'Konum kaydedilemedi',
+      text: reasonOf(outcome),
+      choices: ['Tekrar Dene', 'Vazgeç'],
+    });
+    if (again !== 'Tekrar Dene') return false;
+  }
+}
+
+async function navigate(address: Address): Promise<void> {
+  const from = await currentPosition();
+  if (!from) return infoPanel.updatePanel(NO_POSITION, 'Error');
+  const app = await chooseEntry('Uygulama Seçimi', appsFor(Platform.OS));
+  if (!app) return;
+  try {
+    await Linking.openURL(routeLink(app, from, address));
+  } catch (error) {
+    infoPanel.updatePanel(
+      `Seçtiğiniz uygulama cihazınızda bulunmuyor ya da uygulamanın gerekli izinleri verilmemiş ${error}`,
+      'Error',
+    );
+  }
+}
+
+/** Where an account can be found, and the way there by the phone's navigation app. */
+export function Scf1100Adresler({ componentId, cariKey }: { componentId: string; cariKey: Key }) {
+  const [stage, setStage] = useState<Stage>({ at: 'loading' });
+  /** The address for which the device looks for its own position. */
+  const [busy, setBusy] = useState<Address>();
+
+  async function load() {
+    setStage({ at: 'loading' });
+    setStage(await read(cariKey));
+  }
+  useEffect(() => {
+    void read(cariKey).then(setStage);
+  }, [cariKey]);
+
+  async function locate(address: Address) {
+    if (!zxcommon.getAuth('scf.scf1100.03'))
+      return infoPanel.updatePanel('Adres güncelleme yetkiniz bulunmamaktadır', 'Warning');
+    const point = await navigation.open<Point>('NuvMap', {
+      screenName: 'NuvMap',
+      title: translate._('Yeni Adres Seçimi'),
+      coords: { latitude: 0, longitude: 0 },
+    });
+    if (point && (await store(address, point))) await load();
+  }
+
+  async function press(address: Address) {
+    if (busy) return;
+    if (!pointOf(address)) return locate(address);
+    setBusy(address);
+    await navigate(address);
+    setBusy(undefined);
+  }
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title={translate._('Cari Adresler')} onBack={() => navigation.pop(componentId)} />
+      {stage.at === 'loading' ? (
+        <NuvSpinnerWithoutModal _text={`${translate._('Cari adresleri yükleniyor')}...`} />
+      ) : stage.at === 'failed' ? (
+        <View style={styles.center}>
+          <Icon name="cloud-off" size={48} color={colors.LISTGRAYDARK} />
+          <Text role="alert" style={styles.text}>
+            {stage.reason}
+          </Text>
+          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void load()} />
+        </View>
+      ) : (
+        <>
+          <AddressMap addresses={stage.addresses} onPress={address => void press(address)} />
+          <FlatList
+            data={stage.addresses}
+            keyExtractor={address => keyText(address._key)}
+            extraData={busy}
+            renderItem={({ item }) => (
+              <AddressRow address={item} busy={busy === item} onPress={() => void press(item)} />
+            )}
+            ListEmptyComponent={
+              <Text style={[styles.text, styles.empty]}>{translate._('Kayıt bulunamadı.')}</Text>
+            }
+          />
+        </>
+      )}
+    </View>
+  );
+}
+
+function AddressMap({ addresses, onPress }: { addresses: Address[]; onPress: (address: Address) => void }) {
+  const located = addresses.flatMap(address => {
+    const point = pointOf(address);
+    return point ? [{ address, ...point, title: address.adresadi ?? '' }] : [];
+  });
+  const [region, setRegion] = useState<Region>(() => around(located));
+  if (!located.length) return null;
+  return (
+    <View style={styles.map}>
+      <MapArea
+        region={region}
+        pins={located}
+        onPin={at => onPress(located[at]!.address)}
+        onRegion={setRegion}
+      />
+    </View>
+  );
+}
+
+function AddressRow({ address, busy, onPress }: { address: Address; busy: boolean; onPress: () => void }) {
+  const located = Boolean(pointOf(address));
+  const place = [address.adres1, address.adres2, address.ilce].filter(Boolean).join(' ');
+  const hint = busy ? 'Konumunuz alınıyor...' : located ? 'Yol tarifi' : 'Haritada konumunu seç';
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      <Icon
+        name={located ? 'map-marker' : 'map-marker-off'}
+        size={26}
+        color={located ? colors.BUTTONDARK : colors.LISTGRAYDARK}
+      />
+      <View style={styles.fill}>
+        <Text style={styles.name}>{address.adresadi}</Text>
+        {place ? <Text style={styles.place}>{place}</Text> : null}
+        <Text style={styles.hint}>{translate._(hint)}</Text>
+      </View>
+      <Icon name="chevron-forward" size={24} color={colors.LISTGRAYDARK} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  fill: { flex: 1, gap: 2 },
+  map: { height: '40%', overflow: 'hidden' },
+  center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
+  empty: { padding: 24 },
+  row: {
+    minHeight: 64,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 15,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  place: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+  hint: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.ACTIONBUTTONCOLOR },
+});

@@ -1,0 +1,22 @@
+import { defineList } from '@/framework/list/define';
+import type { Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { BALANCES, balanceFields } from '../account';
+
+/** Addresses of accounts, for fields that ask for one. */
+export const Scf1130 = defineList<Row>({
+  code: 'Scf1130',
+  title: 'Cari Adres Listesi',
+  method: 'scf_carikart_adresleri_listele',
+  rights: { list: 'gen.scf.scf1130.00', view: 'gen.scf.scf1130.01' },
+  search: ['carikartkodu', 'carikartunvani', 'adresadi'],
+  row: {
+    name: 'adresadi',
+    hidden: { [BALANCES]: balanceFields },
+    design: design(
+      ['carikartkodu #FF6D00 14 left 1', 'adresadi black 14 right 1'],
+      ['adres1 black 14 left 1', 'yok+bakiye black 14 right 1'],
+    ),
+  },
+  tap: null,
+});

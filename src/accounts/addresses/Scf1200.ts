@@ -1,0 +1,20 @@
+import { defineList } from '@/framework/list/define';
+import { design } from '@/framework/rows/design';
+
+/** The people to talk to at an account, for fields that ask for one. */
+export const Scf1200 = defineList({
+  code: 'Scf1200',
+  title: 'Cari Kart Yetkililer Listesi',
+  method: 'scf_carikart_yetkili_listele',
+  rights: { list: 'scf.scf1100.00', view: 'scf.scf1100.01' },
+  base: { filters: [['durum', '=', 'A']] },
+  search: ['kodu'],
+  row: {
+    name: 'kodu',
+    design: design(
+      ['kodu #FF6D00 14 left 1', '"Görev:"+gorev #00994C 14 right 1'],
+      ['adsoyad black 14 left 6'],
+    ),
+  },
+  tap: null,
+});

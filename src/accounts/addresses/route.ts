@@ -1,0 +1,62 @@
+import type { Point } from '@/platform/location';
+
+export interface Address {
+  _key: unknown;
+  adresadi?: string;
+  koordinat_latitude?: unknown;
+  koordinat_longitude?: unknown;
+  [field: string]: unknown;
+}
+
+const degrees = (value: unknown): number => Number(value) || 0;
+
+/** Records without a position keep 0 or nothing in both. */
+export function pointOf(address: Address): Point | undefined {
+  const latitude = degrees(address.koordinat_latitude);
+  const longitude = degrees(address.koordinat_longitude);
+  return latitude || longitude ? { latitude, longitude } : undefined;
+}
+
+/** Some ten centimetres; the server keeps no more. */
+export const rounded = (value: number) => Number(value.toFixed(6));
+
+type Pair = [latitude: string, longitude: string];
+
+interface NavigationApp {
+  key: string;
+  text: string;
+  link(from: Pair, to: Pair): string;
+}
+
+const yandex = (scheme: string) => (from: Pair, to: Pair) =>
+  `${scheme}://build_route_on_map?lat_from=${from[0]}&lon_from=${from[1]}&lat_to=${to[0]}&lon_to=${to[1]}`;
+
+const APPS: (NavigationApp & { os?: string })[] = [
+  {
+    key: 'maps_google',
+    text: 'Google Haritalar Uygulaması ile aç',
+    link: (from, to) =>
+      `https://www.google.com/maps/dir/?api=1&origin=${from}&destination=${to}&travelmode=driving`,
+  },
+  { key: 'maps_yandexmaps', text: 'Yandex Haritalar Uygulaması ile aç', link: yandex('yandexmaps') },
+  { key: 'maps_yandexnavi', text: 'Yandex Navigasyon Uygulaması ile aç', link: yandex('yandexnavi') },
+  {
+    key: 'maps_apple',
+    text: 'Apple Haritalar Uygulaması ile aç',
+    os: 'ios',
+    link: (from, to) => `https://maps.apple.com/?saddr=${from}&daddr=${to}&dirflg=d`,
+  },
+];
+
+export const appsFor = (os: string): NavigationApp[] => APPS.filter(app => !app.os || app.os === os);
+
+/** From the device to the address; the address's position goes out exactly as it is stored. */
+export const routeLink = (
+  app: NavigationApp,
+  from: Point,
+  { koordinat_latitude, koordinat_longitude }: Address,
+) =>
+  app.link(
+    [from.latitude.toFixed(6), from.longitude.toFixed(6)],
+    [String(koordinat_latitude), String(koordinat_longitude)],
+  );

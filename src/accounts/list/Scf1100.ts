@@ -1,0 +1,115 @@
+import { navigation } from '@/core/navigation';
+import { zxcommon } from '@/core/zxcommon';
+import { defineList } from '@/framework/list/define';
+import { copy, files, five, form, photos, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { branches, status as state, upperOperations } from '@/framework/list/options';
+import type { Action, Ctx, Option, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { accountReports, BALANCES, balanceFields, movements, status } from '../account';
+
+export const YES_NO = (yes: string, no: string): [string, string][] => [
+  [yes, 'Evet'],
+  [no, 'Hayır'],
+];
+
+/** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */
+const takesProspects = ({ opening }: Ctx): boolean => {
+  const asked = opening.props.optional_parameters;
+  return ['SIP', 'TEK'].includes(asked?.sifType) || [true, 1, '1'].includes(asked);
+};
+
+const prospects: Option = {
+  key: 'potansiyel',
+  title: 'Potansiyelleri Göster',
+  choices: (c: Ctx) => (takesProspects(c) ? YES_NO('E', 'H') : []),
+  start: (c: Ctx) => (takesProspects(c) ? 'E' : 'H'),
+  part: shown => (shown === 'H' ? { filters: [['potansiyel', '=', 'H']] } : {}),
+};
+
+export const uninvoicedNotes: Option = {
+  key: 'irsaliyeleriDahilEt',
+  title: 'Faturalanmamış irsaliyeleri dahil et',
+  choices: YES_NO('True', 'False'),
+  start: () =>
+    zxcommon.getScreenParameterValue('scf', 'scf.cariliste.irsaliyeleridahilet') === 'H' ? 'False' : 'True',
+  part: value => ({ params: { irsaliyeleriDahilEt: value } }),
+};
+
+const add = (key: string, text: string, icon: string, cari_tipi: string): Action<void> => ({
+  key,
+  text,
+  icon,
+  right: 'add',
+  run: () =>
+    navigation.push('Scf1101', {
+      mod: 'New',
+      title: 'Cari Kart Bilgileri',
+      screenName: 'Scf1101',
+      moduleName: 'scf',
+      templateType: 'scf1101',
+      parameters: { cari_tipi },
+    }),
+});
+
+const meetings = to(
+  'Gts2000',
+  'Görüşme Notları',
+  row => ({
+    moduleName: 'gts',
+    templateType: 'gts2000',
+    filterScreenParameter: [{ field: '_key_scf_carikart', operator: '=', value: row._key }],
+  }),
+  { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
+);
+export const addresses = to('Scf1100Adresler', 'Haritada Göster', row => ({ cariKey: row._key }), {
+  key: 'haritadagoster',
+});
+
+const GROUNDS: Record<string, string> = { '(B)': '#FFE4E4', '(A)': '#E8FDE9' };
+
+export const Scf1100 = defineList<Row>({
+  code: 'Scf1100',
+  title: 'Cari Kart Listesi',
+  method: 'scf_carikart_listele',
+  rights: five('scf.scf1100'),
+  search: ['carikartkodu', 'unvan', 'kisaaciklama', 'tckimlikno', 'verginumarasi'],
+  options: [
+    branches('_key_sis_sube', { none: true }),
+    uninvoicedNotes,
+    state('Aktif Carileri Getir'),
+    prospects,
+    upperOperations,
+  ],
+  row: {
+    name: 'carikartkodu',
+    picture: 'scf_carikart',
+    hidden: { [BALANCES]: balanceFields },
+    ground: row => GROUNDS[row.ba],
+    design: design(
+      [
+        'carikartkodu black 14 bold left 2',
+        'ilgili black 14 left 1',
+        'bakiye+ba #1E8CCC 14 bold right 2 yerelpara',
+      ],
+      ['unvan #FF6D00 14 bold left 5'],
+      ['yok', 'yok', 'ilce+" "+sehir black 14 right 2'],
+    ),
+  },
+  record: form('Scf1101', 'Cari Kart Bilgileri'),
+  tap: movements,
+  add: [add('kurulus', 'Kuruluş', 'business', 'KRLS'), add('sahis', 'Şahıs', 'person', 'SHS')],
+  menu: (_row, c) => [
+    remove,
+    copy,
+    view,
+    movements,
+    ...(c.can(BALANCES) ? [status] : []),
+    meetings,
+    addresses,
+    photos('scf_carikart', 'Cari Resimleri'),
+    files('scf1100'),
+    rowDesign,
+  ],
+  reports: accountReports,
+  remove: { method: 'scf_carikart_sil', entity: 'Cari Hesap' },
+});

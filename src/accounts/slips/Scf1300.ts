@@ -1,0 +1,91 @@
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
+import type { Action, Choice } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { BALANCES, balanceFields } from '../account';
+
+const KINDS = [
+  ['NT', 'Nakit Tahsilat'],
+  ['NÖ', 'Nakit Ödeme'],
+  ['BD', 'Borç Dekontu'],
+  ['AD', 'Alacak Dekontu'],
+  ['VF', 'Virman Fişi'],
+  ['ÖF', 'Özel Fiş'],
+  ['AF', 'Açılış Fişi'],
+  ['KK', 'Kredi Kartı Fişi'],
+  ['KI', 'Kredi Kartı İade Fişi'],
+  ['SK', 'Şirket Kredi Kartı Fişi'],
+] as const;
+
+const add = KINDS.map(
+  ([fisTur, text], at): Action<void> => ({
+    key: fisTur,
+    text,
+    icon: 'receipt-outline',
+    right: `scf.scf1300.02.0${at}`,
+    run: () =>
+      navigation.push('Scf1301', {
+        mod: 'New',
+        title: 'Cari Hesap Fişi',
+        screenName: 'Scf1301',
+        moduleName: 'scf',
+        templateType: 'scf1301',
+        parameters: { fisTur },
+      }),
+  }),
+);
+
+const ownBranches = () => data.yetkiliSubelerHareketJson.value;
+
+export const Scf1300 = defineList({
+  code: 'Scf1300',
+  title: 'Cari Hesap Fişleri Listesi',
+  method: 'scf_carihesap_fisi_listele',
+  rights: five('scf.scf1300'),
+  search: ['tarih', 'fisno', 'belgeno'],
+  options: [
+    {
+      key: '_key_sis_sube',
+      title: 'Şube',
+      scope: true,
+      start: ownBranches,
+      choices: () => [
+        [ownBranches(), 'Yetkili Olduğum Şubeler'],
+        ...data.subeListHareket.map((row): Choice => [keyText(row._key), row.subeadi]),
+      ],
+      part: keys => (keys ? { filters: [['_key_sis_sube', 'IN', keys]] } : { none: true }),
+    },
+  ],
+  row: {
+    name: 'fisno',
+    hidden: { [BALANCES]: balanceFields },
+    design: design(
+      ['"Fiş : "+fisno #FF6D00 14 left 1', '"Bel : "+belgeno #FF6D00 14 left 1', 'tarih #1E8CCC 14 right 1'],
+      ['aciklama #FF6D00 12 left 5', 'yok', 'sube black 12 right 2'],
+      [
+        'turuack black 12 left 1',
+        'borc black 14 bold left 1 yerelpara',
+        'alacak black 14 bold right 1 yerelpara',
+      ],
+    ),
+  },
+  record: form('Scf1301', 'Cari Hesap Fişi', {
+    locked: 'scf.scf1300.05',
+    parameters: row => ({ fisTur: row?.turu }),
+  }),
+  add,
+  menu: [remove, copy, view, rowDesign],
+  reports: [
+    report(
+      'scf1301a',
+      'Cari Hesap Fişi',
+      row => ({ fisno: { _key: row._key, fisno: row.fisno } }),
+      'scf.scf1300.01',
+    ),
+    report('scf4301a', 'Taksit Fişlerini Yaz', () => ({ fisno: null }), 'scf.scf4300.00'),
+  ],
+  remove: { method: 'scf_carihesap_fisi_sil', entity: 'Cari Hesap Fişi' },
+});

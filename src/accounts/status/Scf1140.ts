@@ -1,0 +1,29 @@
+import { defineForm } from '@/framework/form/define';
+import type { FormDef } from '@/framework/form/types';
+import { BALANCES } from '../account';
+
+const read = 'scf_carikart_hesapdurumu_getir';
+/** An account's standing, as the server computes it now. */
+const def: FormDef = {
+  code: 'Scf1140',
+  title: 'Cari Hesap Durumu',
+  module: 'scf',
+  template: ['scf1140', 'SHS'],
+  api: { get: read, add: read, change: read },
+  viewOnly: true,
+  key: (row, opener) => opener.dataScreen?._key ?? row._key,
+  async fit(record, io) {
+    const account = await io.call('scf_carikart_getir', { key: record._key });
+    return account ? { ...record, _key: account } : record;
+  },
+  look: form => {
+    if (form.may(BALANCES)) return {};
+    const shown = ['_key', '_key_sis_sube', 'sonhareket'];
+    return Object.fromEntries(
+      Object.keys(form.record)
+        .filter(name => !shown.includes(name))
+        .map(name => [name, { show: false }]),
+    );
+  },
+};
+export const Scf1140 = defineForm(def);
