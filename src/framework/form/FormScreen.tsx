@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -114,7 +114,25 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
   );
 }
 
+/** With the camera behind it: few forms need it. */
+const BarcodeBar = lazy(() => import('../barcode/BarcodeBar').then(m => ({ default: m.BarcodeBar })));
+
 function PageBody({ form, view }: { form: FormModel; view: PageView }) {
+  const { scan } = form.def;
+  const scans = scan && [view.page.pagename, view.page.tagname].includes(scan.page) && !form.viewOnly.get();
+  return (
+    <>
+      {scans ? (
+        <Suspense>
+          <BarcodeBar queue={form.scans} modes={scan.modes} quantity={scan.quantity} />
+        </Suspense>
+      ) : null}
+      <PageContent form={form} view={view} />
+    </>
+  );
+}
+
+function PageContent({ form, view }: { form: FormModel; view: PageView }) {
   const Own = form.def.parts?.[view.page.pagename] ?? form.def.parts?.[view.page.tagname ?? ''];
   if (Own) return <Own form={form} />;
   if (view.tab) return <LineTab form={form} tab={view.tab} page={view.page} />;

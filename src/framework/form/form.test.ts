@@ -250,6 +250,7 @@ const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Ko
 test.each<[string, Outcome, string]>([
   ['refused', refused, 'Kod kullanılıyor.'],
   ['unanswered', { state: 'unknown' }, 'yanıt alınamadı'],
+  ['not even sent', { state: 'unknown', unsent: true }, 'gönderilmedi'],
 ])('a save that is %s keeps the form, its values and its lines, and says so', async (_, outcome, text) => {
   const before = changes.count();
   let reply: unknown = outcome;

@@ -1,4 +1,5 @@
 import { hasKey } from '@/core/keys';
+import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import { Cell } from './cell';
 import { Lines } from './lines';
 import {
@@ -260,16 +261,33 @@ export class FormModel implements Form {
     this.leave(fieldname, row);
   }
 
-  /** 'press:<action>', 'tab:<page>', 'scan': something happened that isn't a value. */
+  /** 'press:<action>', 'tab:<page>': something happened that isn't a value. */
   fire(event: string, value?: unknown): void {
     for (const rule of this.def.rules ?? []) {
       if (names(rule.on).includes(event)) this.run(rule, { field: event, value, by: 'user' }, new Set());
     }
   }
 
+  /** Codes on their way into the form, one after the other. */
+  readonly scans = new ScanQueue((_, [entry]) => this.scan(entry!));
+
+  private async scan(value: ScanEntry): Promise<boolean> {
+    let taken = false;
+    for (const rule of this.def.rules ?? []) {
+      if (!names(rule.on).includes('scan')) continue;
+      const began = ++this.clock;
+      const patch = await rule.run(this, this.io, { field: 'scan', value, by: 'user' });
+      if (!patch) continue;
+      taken = true;
+      this.apply(patch, 'form', began, new Set([rule]));
+    }
+    return taken;
+  }
+
   /** Until every rule has had its say, also about the field that the user hasn't left yet. */
   async settle(): Promise<void> {
     for (const name of [...this.typing.keys()]) this.leave(name);
+    await this.scans.settled();
     while (this.running.size) await Promise.all(this.running);
   }
 
@@ -296,10 +314,20 @@ export class FormModel implements Form {
       if (patch && this.turns.get(rule) === turn)
         this.apply(patch, change.by === 'load' ? 'load' : 'form', began, then);
     };
-    const answer = rule.run(this, this.io, change);
-    if (!(answer instanceof Promise)) return void done(answer);
-    return this.track(answer.then(done));
+    try {
+      const answer = rule.run(this, this.io, change);
+      if (!(answer instanceof Promise)) return void done(answer);
+      return this.track(answer.then(done).catch(this.failed));
+    } catch (error) {
+      this.failed(error);
+    }
   }
+
+  /** A rule that breaks must not take the user's input or the save with it. */
+  private failed = (error: unknown): void => {
+    console.error(this.def.code, error);
+    this.io.say(`Beklenmeyen hata: ${error instanceof Error ? error.message : error}`);
+  };
 
   private track<T>(work: Promise<T>): Promise<T> {
     const tracked = work.finally(() => this.running.delete(tracked));
@@ -312,7 +340,7 @@ export class FormModel implements Form {
     const changes: Change[] = [];
     for (const [fieldname, value] of Object.entries(patch.set ?? {})) {
       const name = valueName(fieldname);
-      if ((this.userSet.get(name) ?? 0) > began) continue;
+      if ((this.userSet.get(name) ?? 0) > began || this.typing.has(name)) continue;
       const same = isSame(this.v[name], value);
       if (value === undefined) {
         delete this.v[name];

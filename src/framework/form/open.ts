@@ -39,6 +39,8 @@ const methodsOf = ({ api }: FormDef) =>
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Girdiğiniz bilgiler duruyor; tekrar kaydetmeden önce listeyi kontrol edin.';
+const NOT_SENT =
+  'Bağlantı yok, kayıt gönderilmedi. Girdiğiniz bilgiler duruyor; bağlantı gelince tekrar kaydedin.';
 
 /** One opened form on its whole way: template and record, one save at a time, and out. */
 export class OpenForm {
@@ -49,6 +51,8 @@ export class OpenForm {
   /** The page to show: the user's choice, or the one that something is missing on. */
   readonly page = new Cell<string | undefined>(undefined);
   private asking = false;
+  /** The problem is a field that must be filled. */
+  private demanded = false;
   private mode: FormModel['mode'];
   private copy: boolean;
   private row: Values;
@@ -133,6 +137,10 @@ export class OpenForm {
       mode === 'Modify' && def.locks?.find(([when, , , copies]) => (!copy || copies) && when(form));
     if (lock) form.lookOnly();
     form.wish.watch(() => this.follow(form));
+    // A demand that has been met is no longer in the way.
+    form.revision.watch(() => {
+      if (this.demanded && !form.missing().length) this.problem.set('');
+    });
     this.stage.set({ at: 'ready', form });
     if (lock) void world.ask(lock[1], lock[2], ['Tamam'], 'Warning');
     await form.begin();
@@ -162,6 +170,7 @@ export class OpenForm {
         return;
       const io = ioOf(world, def.module, form);
       const stop = await firstStop(form, def, io);
+      this.demanded = !!stop?.page;
       if (stop) {
         if (stop.page) this.page.set(stop.page);
         if (stop.text) {
@@ -174,7 +183,11 @@ export class OpenForm {
       const outcome = await world.call(method, { kart: bodyOf(form) }, def.module);
       if (outcome.state === 'done') await this.finish(form, outcome.reply);
       else
-        this.problem.set(outcome.state === 'refused' ? outcome.reasons.join('\n') : translate._(NO_ANSWER));
+        this.problem.set(
+          outcome.state === 'refused'
+            ? outcome.reasons.join('\n')
+            : translate._(outcome.unsent ? NOT_SENT : NO_ANSWER),
+        );
     } finally {
       this.saving.set(false);
     }

@@ -50,7 +50,7 @@ export function ioOf(world: World, module: string, form?: FormModel): Io {
     rate: (currency, date, parameter) => world.rate(keyOf(currency), date, parameter),
     ask: (title, text, ...buttons) => world.ask(title, text, buttons.length ? buttons : ['Tamam', 'Vazgeç']),
     say: (text, title, type) => {
-      if (title) void world.ask(title, text, ['Tamam'], type ?? 'Information');
+      if (title) void world.ask(title, [text].flat().join('\n'), ['Tamam'], type ?? 'Information');
       else world.say(text, type);
     },
     enter: question => world.enter(question),

@@ -98,8 +98,15 @@ export function outgoing(widget: string | undefined, value: any): any {
     case undefined:
       if (Array.isArray(value) && value.every(isRecord)) return value.map(plainLine);
       return isRecord(value) && '_key' in value ? value._key : value;
-    default:
+    case 'text':
+    case 'telefon':
+    case 'note':
+    case 'txe':
+    case 'keyedit':
       return value === undefined ? '' : value;
+    // A kind that this app doesn't know can't have been changed: what was read goes back, and nothing in place of nothing.
+    default:
+      return value;
   }
 }
 

@@ -1,7 +1,7 @@
 import type { Outcome } from '@/core/webservice';
-import { OpenLine } from './LineForm';
 import type { Saved } from './open';
 import { OpenForm } from './open';
+import { OpenLine } from './openLine';
 import type { LineAnswer, LineOpening } from './road';
 import type { FormDef, LineDef, Values } from './types';
 import type { World } from './world';

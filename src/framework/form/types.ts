@@ -61,7 +61,7 @@ export interface Io {
   /** The button that was pressed; undefined when the question was left. */
   ask(title: string, text: string, ...buttons: string[]): Promise<string | undefined>;
   /** With a title a dialog, else a line on the info panel. */
-  say(text: string, title?: string, type?: AlertType): void;
+  say(text: string | readonly string[], title?: string, type?: AlertType): void;
   /** The text that was typed; undefined when the question was left. */
   enter(question: TextQuestion): Promise<string | undefined>;
   /** Opens the line form for a new line; true when a line was added. */
@@ -170,6 +170,9 @@ export interface Sheet {
   send?(body: Values, form: Form): Values;
   /** An own component above the fields ('bar') or in place of a page's fields ('<page>'). */
   parts?: Record<string, (props: { form: Form }) => React.ReactNode>;
+  /** The page (or tab) that carries the barcode bar. Rules hear each code as 'scan', with the entry as value; a code
+   * that changes nothing stays in view as not taken. */
+  scan?: { page: string; modes?: string[]; quantity?: boolean };
   /** [key, text, when]: entries of the form's menu, heard by rules as 'press:<key>'. */
   actions?: [key: string, text: string, when?: (form: Form) => boolean][];
   /** A floating button over the fields, for what must be done before the save; heard like an action. */

@@ -1,0 +1,79 @@
+import { lineResult } from './body';
+import { Cell } from './cell';
+import { FormModel } from './model';
+import { firstStop, ioOf, type LineAnswer, type LineOpening, mayLeave } from './road';
+import type { LineDef, Values } from './types';
+import type { World } from './world';
+
+/** One line of another form's tab. It works on a copy: the form above changes when the line is accepted. */
+export class OpenLine {
+  readonly form: FormModel;
+  readonly saving = new Cell(false);
+  readonly problem = new Cell('');
+  readonly page = new Cell<string | undefined>(undefined);
+  private asking = false;
+
+  constructor(
+    private readonly def: LineDef,
+    { up, tag, line, mod }: LineOpening,
+    private readonly world: World,
+    private readonly close: (answer?: LineAnswer) => void,
+  ) {
+    const page = up.linePage(tag);
+    const lines = up.tabLines(tag).list;
+    const at = lines.findIndex(one => one.id === line);
+    this.form = new FormModel(
+      def,
+      {
+        mode: mod,
+        index: at < 0 ? lines.length : at,
+        record: lines[at]?.values,
+        inner: lines[at]?.inner,
+        first: up.next[tag],
+        row: up.row,
+        opener: up.opener,
+        up,
+        pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }, ...(page.subpages ?? [])] : [],
+      },
+      world.session(),
+      form => this.ioOf(form),
+    );
+    this.form.wish.watch(() => this.form.wish.get()?.close && this.close());
+    void this.form.begin();
+  }
+
+  private ioOf = (form: FormModel) => ioOf(this.world, moduleOf(this.def.code), form);
+
+  async accept(): Promise<void> {
+    const { form, def, world } = this;
+    if (this.saving.get() || form.viewOnly.get()) return;
+    this.saving.set(true);
+    this.problem.set('');
+    try {
+      await world.fieldsDone();
+      await form.settle();
+      const stop = await firstStop(form, def, this.ioOf(form));
+      if (!stop) return this.close({ ...lineResult(form), next: this.remembered() });
+      if (stop.page) this.page.set(stop.page);
+      if (stop.text) {
+        this.problem.set(stop.text);
+        world.say(stop.text, 'Warning');
+      }
+    } finally {
+      this.saving.set(false);
+    }
+  }
+
+  private remembered = (): Values | undefined =>
+    this.def.remember && Object.fromEntries(this.def.remember.map(name => [name, this.form.v[name]]));
+
+  async leave(): Promise<void> {
+    if (this.asking || this.saving.get()) return;
+    this.asking = true;
+    const leaves = await mayLeave(this.world, this.form, false);
+    this.asking = false;
+    if (leaves) this.close();
+  }
+}
+
+const moduleOf = (code: string) => code.slice(0, 3).toLowerCase();
