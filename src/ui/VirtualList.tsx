@@ -11,6 +11,11 @@ export interface VirtualListProps<T> {
   refreshing?: boolean;
   footer?: ReactElement | null;
   header?: ReactElement | null;
+  /**
+   * Reuses the elements of a row for others: twice as fast while scrolling, but only for rows that keep no state of
+   * their own, or keep it under the row's key. What a user types into a row must not turn up in another one.
+   */
+  recycle?: boolean;
   /** Redraws the rows shown when it changes. */
   extraData?: unknown;
   rowHeight?: number;
@@ -19,10 +24,7 @@ export interface VirtualListProps<T> {
   testID?: string;
 }
 
-/**
- * Long lists: only the rows near the view are drawn, however many there are. Their elements are reused for other
- * rows, so whatever keeps a state of its own inside a row needs the row's key.
- */
+/** Long lists: only the rows near the view are drawn, however many there are. */
 export function VirtualList<T>({
   data,
   renderItem,
@@ -32,12 +34,13 @@ export function VirtualList<T>({
   rowHeight = 64,
   style,
   testID,
+  recycle = false,
   ...rest
 }: VirtualListProps<T>) {
   return (
     <View testID={testID} style={[styles.fill, style]}>
       <LegendList
-        recycleItems
+        recycleItems={recycle}
         {...rest}
         // In the browser its props end up on a plain element.
         {...(Platform.OS !== 'web' && { keyboardShouldPersistTaps: 'handled' })}

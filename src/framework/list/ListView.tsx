@@ -29,6 +29,7 @@ export function NuvListPageView({ model, state }: Props) {
   return (
     <VirtualList
       testID="list-page"
+      recycle
       data={rows}
       extraData={state}
       keyOf={(row, index) => model.body.row.same?.(row) ?? (keyText(row._key) || String(index))}
