@@ -86,10 +86,12 @@ export class OpenItem {
   /** Puts the item into change on the server; what is only looked at is left alone. */
   async begin(): Promise<void> {
     if (this.form.viewOnly.get()) return;
-    const outcome = await this.of.edit.begin();
+    const isNew = !this.edit.item;
+    const outcome = await this.edit.begin();
     sayRefusal(this.of.document.road.io, outcome);
-    if (outcome.state === 'done') this.show();
-    else this.problem.set('Sunucudan yanıt alınamadı, tekrar deneyin.');
+    if (outcome.state === 'done') {
+      if (isNew) this.show();
+    } else this.problem.set('Sunucudan yanıt alınamadı, tekrar deneyin.');
   }
 
   /** After a change that didn't come through a field. */

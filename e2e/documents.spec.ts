@@ -1,0 +1,124 @@
+import { type App, expect, test } from './app.ts';
+
+const codes = (count: number) =>
+  Array.from({ length: count }, (_, i) => {
+    const digits = `2000042${String(i + 1).padStart(5, '0')}`;
+    const sum = [...digits].reduce((all, digit, at) => all + Number(digit) * (at % 2 ? 3 : 1), 0);
+    return digits + ((10 - (sum % 10)) % 10);
+  });
+
+async function newInvoice({ page }: App, kind = 'Toptan Satış') {
+  await page.getByText('Belgeler').click();
+  await page.getByText('Faturalar').click();
+  await page.getByTestId('action-button').click();
+  const entry = page.getByText(`] ${kind}`, { exact: false }).first();
+  const further = page.getByTestId('action-button-forward');
+  while (!(await entry.isVisible())) await further.click();
+  await entry.click();
+}
+
+async function chooseAccount({ page }: App, code: string, name: string) {
+  const field = page.getByRole('textbox', { name: 'Cari Kodu' });
+  await field.fill(code);
+  await field.press('Enter');
+  await expect(page.getByText(name, { exact: true })).toBeVisible();
+}
+
+async function scan({ page }: App, all: string[]) {
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  for (const code of all) {
+    await page.getByTestId('barkod-input').fill(code);
+    await page.keyboard.press('Enter');
+  }
+}
+
+const saves = ({ server }: App) =>
+  server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
+
+test('an invoice at the counter: customer, ten codes, a price, the server’s total, saved and found', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await scan(app, [...codes(9), codes(1)[0]!]);
+  const first = page.getByRole('button', { name: /^1\. .*Yaprak$/ });
+  await expect(first).toContainText('2,00');
+
+  await first.click();
+  const price = page.getByRole('textbox', { name: 'Birim Fiyatı', exact: true });
+  await price.fill('50');
+  await price.press('Tab');
+  await expect(page.getByRole('textbox', { name: 'Tutarı', exact: true })).toHaveValue('100,00');
+  await page.getByTestId('Kaydet').last().click();
+  await expect(first).toContainText('100,00');
+
+  await page.getByRole('tab', { name: 'Alt Toplamlar' }).click();
+  const total = page.getByRole('textbox', { name: 'Genel Toplam' });
+  await expect(total).not.toHaveValue('');
+  const net = await total.inputValue();
+
+  await page.getByTestId('Kaydet').click();
+  await page.getByTestId('Tamam').click();
+  await expect(page.getByTestId('Tamam')).toBeVisible();
+  await page.getByTestId('Tamam').click();
+  await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
+  await page.getByTestId('Vazgeç').click();
+
+  expect(saves(app)).toHaveLength(1);
+  const number = /Fiş No: (\S+)/.exec(await page.getByText(/Fatura kaydedildi/).innerText())![1]!;
+  const search = page.getByRole('textbox', { name: 'Ara', exact: true });
+  await search.fill(number);
+  await search.press('Enter');
+  await expect(page.getByText(net, { exact: false })).toBeVisible();
+});
+
+test('thirty lines survive the end of the app', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await scan(app, codes(30));
+  await expect.poll(() => app.server.calls('tsifm_barkod_islem').length).toBe(30);
+  await expect(page.getByText('Gönderiliyor')).toBeHidden();
+
+  await app.login();
+  await newInvoice(app);
+  await expect(page.getByText('Kaydedilmemiş veriler getirilsin mi?')).toBeVisible();
+  await page.getByTestId('Tamam').click();
+  await expect(page.getByText('Dağserpen Turizm İşletmeleri A.Ş.', { exact: true })).toBeVisible();
+  const sent = app.server.calls('tsifm_kalem_ekle').at(-1)!.args.mlzm_hizmet_list as unknown[];
+  expect(sent).toHaveLength(30);
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
+});
+
+test('a document outlives the login it was opened with', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app);
+  await scan(app, codes(3));
+  await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
+  app.server.set({ logins: 'lost' });
+  await scan(app, [codes(4)[3]!]);
+  await expect(page.getByText('Veriler getirildi')).toBeVisible();
+  await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
+});
+
+test('a save whose answer got lost is neither called saved nor sent again', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await scan(app, codes(2));
+  await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();
+  app.server.set({ fault: { kind: 'cut', method: 'tsifm_islem' } });
+  await page.getByTestId('Kaydet').click();
+  await page.getByTestId('Tamam').click();
+  await page.getByTestId('Tamam').click();
+  await expect(page.getByText(/listeden kontrol edin/)).toBeVisible();
+  await page.getByTestId('Tamam').click();
+  await expect(page.getByRole('heading', { name: 'Fatura Listesi' })).toBeVisible();
+  expect(saves(app)).toHaveLength(1);
+});
