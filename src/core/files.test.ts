@@ -56,6 +56,7 @@ test.each([
 });
 
 test('a path is only given for a file that was written there', async () => {
+  jest.spyOn(console, 'debug').mockImplementation(() => {});
   for (const save of [FileHelper.saveFile, FileHelper.saveFilePdfViewer]) {
     const path = await save('externalStorage', 'AAAA', 'temp1pdf.pdf');
     expect(mockWritten.get(path as string)).toBe('AAAA');

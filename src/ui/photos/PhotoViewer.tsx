@@ -37,6 +37,12 @@ async function share(photo: Photo) {
   }
 }
 
+/** A picture on its side fits into the page's height where it had its width. */
+const lying = (turned: number, width: number, height: number) => ({
+  ...(turned % 180 ? { width: height, height: width } : { width, height }),
+  transform: [{ rotate: `${turned}deg` }],
+});
+
 /** Photos at full size, one beside the other. */
 export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: Props) {
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
@@ -102,12 +108,14 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
               if (next !== at && photos[next]) show(next);
             }}
             renderItem={({ item, index: place }) => (
-              <Image
-                source={{ uri: item.aws_url_full }}
-                resizeMode="contain"
-                accessibilityLabel={`${translate._('Fotoğraf')} ${place + 1}`}
-                style={[{ width, height }, place === at && { transform: [{ rotate: `${turned}deg` }] }]}
-              />
+              <View style={[styles.page, { width, height }]}>
+                <Image
+                  source={{ uri: item.aws_url_full }}
+                  resizeMode="contain"
+                  accessibilityLabel={`${translate._('Fotoğraf')} ${place + 1}`}
+                  style={place === at ? lying(turned, width, height) : { width, height }}
+                />
+              </View>
             )}
           />
         ) : null}
@@ -157,6 +165,7 @@ const styles = StyleSheet.create({
   off: { opacity: 0.4, backgroundColor: '#000000' },
   count: { flex: 1, color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT, paddingHorizontal: 8 },
   pages: { flex: 1 },
+  page: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
   strip: { flexGrow: 0, height: 84 },
   thumb: {
     width: 76,
