@@ -22,18 +22,20 @@ interface Props {
 
 /** The rows, or what there is to say instead of them. */
 export function NuvListPageView({ model, state }: Props) {
-  const { rows, phase } = state;
+  const { rows, phase, design, types, selected, c } = state;
   if (phase === 'first') return <NuvSpinnerWithoutModal _text={resolve(model.body.title, state.c)} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
+  // Rows draw anew for these alone, not for every page that arrives.
+  const look = { design, types, selected, c };
   return (
     <VirtualList
       testID="list-page"
       recycle
       data={rows}
-      extraData={state}
+      extraData={look}
       keyOf={(row, index) => model.body.row.same?.(row) ?? (keyText(row._key) || String(index))}
-      renderItem={row => <ListRow model={model} state={state} row={row} />}
+      renderItem={row => <ListRow model={model} look={look} row={row} />}
       onEndReached={() => void model.more()}
       onRefresh={() => void model.reload()}
       refreshing={state.refreshing}
@@ -44,13 +46,17 @@ export function NuvListPageView({ model, state }: Props) {
   );
 }
 
-function ListRow({ model, state, row }: Props & { row: Row }) {
+interface RowProps {
+  model: ListModel;
+  look: Pick<ListState, 'design' | 'types' | 'selected' | 'c'>;
+  row: Row;
+}
+
+function ListRow({ model, look: { design, types, selected, c: context }, row }: RowProps) {
   const { body, rights } = model;
-  // Only what comes from the state is drawn again when it changes.
-  const context = state.c;
   const look = body.row;
   const picking = context.opening.mode !== 'list';
-  const ticked = context.opening.mode === 'pickMany' && isIn(state.selected, row);
+  const ticked = context.opening.mode === 'pickMany' && isIn(selected, row);
   const mark = look.mark?.(row);
   const shown = look.words ? inWords(row, look.words) : row;
   const Below = look.below;
@@ -81,7 +87,7 @@ function ListRow({ model, state, row }: Props & { row: Row }) {
         </View>
       ) : null}
       <View style={styles.fill} testID={look.name && String(row[look.name] ?? '')}>
-        <DesignedRow design={state.design} types={state.types} row={shown} />
+        <DesignedRow design={design} types={types} row={shown} />
         {Below ? <Below key={keyText(row._key)} row={row} list={context} /> : null}
       </View>
       {mark ? (
@@ -95,7 +101,7 @@ function ListRow({ model, state, row }: Props & { row: Row }) {
     return ticked && takesCount(row, context.opening.props) ? (
       <View style={{ backgroundColor: TICKED }}>
         {content(run => run())}
-        <CountRow key={keyText(row._key)} model={model} selected={state.selected} row={row} />
+        <CountRow key={keyText(row._key)} model={model} selected={selected} row={row} />
       </View>
     ) : (
       content(run => run())

@@ -2,6 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
 import { design } from '../rows/design';
+import { plainFields } from '../rows/fields';
 import { ListModel, type Shared } from './model';
 import { typed } from './request';
 import type { ListService } from './service';
@@ -156,10 +157,11 @@ describe('loading', () => {
     expect(calls).toHaveLength(0);
   });
 
-  test('amounts that the user may not see never reach the rows', async () => {
-    const { list, calls } = await open({ row: { ...brands.row, hidden: { 'gen.x': ['bakiye'] } } });
-    await calls[0]!.answer([{ _key: 1, kod: 'A', bakiye: '5.00' }]);
-    expect(list.state.rows[0]).toMatchObject({ kod: 'A', bakiye: '' });
+  test('amounts that the user may not see never reach the rows, nor the fields to filter by', async () => {
+    const { list, calls } = await open({ row: { ...brands.row, hidden: { 'gen.x': ['tutar'] } } });
+    await calls[0]!.answer([{ _key: 1, kod: 'A', tutar: '5.00' }]);
+    expect(list.state.rows[0]).toMatchObject({ kod: 'A', tutar: '' });
+    expect(plainFields(list.state.fields)).toEqual([]);
   });
 });
 

@@ -5,7 +5,7 @@ import { isCode, type Outcome } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { storage } from '@/platform/storage';
 import { fieldsOf, type RowDesign } from '../rows/design';
-import { type FieldTypeMap, getFieldTypes, type ListFieldGroups, savedFilters } from '../rows/fields';
+import { type FieldTypeMap, getFieldTypes, type ListFieldGroups, nameOf, savedFilters } from '../rows/fields';
 import { type Memory, memoryOf, type UserFilter, type UserSort } from './memory';
 import { type ListRequest, optionPart, PAGE, searchPart, sum, typed } from './request';
 import { type ListService, listService } from './service';
@@ -83,6 +83,7 @@ export class ListModel {
   private opened = false;
   /** The query of the rows shown. */
   private asked = '';
+  private known = new Set<string>();
   private scanned: Part | undefined;
   /** What had been stored when they were read. */
   private seen = 0;
@@ -196,7 +197,7 @@ export class ListModel {
   private async describe(): Promise<void> {
     const { memory, service } = this;
     const [fields, stored, searched] = await Promise.all([
-      memory.fields ?? service.getFields(this.template),
+      memory.fields ?? this.fieldList(),
       memory.design ? undefined : service.getListDesign(this.stateKey),
       memory.searched ?? this.readSearched(),
     ]);
@@ -213,6 +214,22 @@ export class ListModel {
     if (!start || memory.filters || this.shared.opening.mode !== 'list') return;
     const values = await service.getSavedFilter(this.designsKey, start);
     if (values) this.filter(filtersOf(values), start);
+  }
+
+  private hiddenFields = (): string[] =>
+    Object.entries(this.body.row.hidden ?? {}).flatMap(([right, fields]) =>
+      can(right) ? [] : (fields ?? []),
+    );
+
+  /** Filtering or sorting by a hidden amount would tell it. */
+  private async fieldList(): Promise<ListFieldGroups | null> {
+    const groups = await this.service.getFields(this.template);
+    const hidden = this.hiddenFields();
+    if (!hidden.length || !Array.isArray(groups)) return groups;
+    return groups.map(group => ({
+      ...group,
+      alanlar: group.alanlar?.filter(field => !hidden.includes(nameOf(field))),
+    }));
   }
 
   private async readSearched(): Promise<string[]> {
@@ -324,7 +341,7 @@ export class ListModel {
       phase: 'ready',
       reasons: [],
       refreshing: false,
-      rows: this.joined(first ? [] : this.state.rows, page),
+      rows: first ? this.fresh(page, new Set()) : [...this.state.rows, ...this.fresh(page, this.known)],
       foot: ended ? 'end' : 'more',
     });
     // Nobody can scroll to the end of rows that fill no page.
@@ -332,20 +349,18 @@ export class ListModel {
   }
 
   /** Rows move between pages while others add records: each is shown once. */
-  private joined(rows: Row[], page: Row[]): Row[] {
-    const { same, hidden = {} } = this.body.row;
-    const identity = (row: Row) => (same ? same(row) : keyText(row._key));
-    const known = new Set(rows.map(identity));
-    const empty = Object.entries(hidden).flatMap(([right, fields]) => (can(right) ? [] : (fields ?? [])));
-    const fresh = page.filter(row => {
-      const id = identity(row);
+  private fresh(page: Row[], known: Set<string>): Row[] {
+    this.known = known;
+    const { same } = this.body.row;
+    const empty = this.hiddenFields();
+    const blank = Object.fromEntries(empty.map(field => [field, '']));
+    const rows = page.filter(row => {
+      const id = same ? same(row) : keyText(row._key);
       if (id && known.has(id)) return false;
       known.add(id);
       return true;
     });
-    if (!empty.length) return [...rows, ...fresh];
-    const blank = Object.fromEntries(empty.map(field => [field, '']));
-    return [...rows, ...fresh.map(row => ({ ...row, ...blank }))];
+    return empty.length ? rows.map(row => ({ ...row, ...blank })) : rows;
   }
 
   /** A read code restricts the list until the search field is emptied or holds another text. */
@@ -423,7 +438,7 @@ export class ListModel {
 
   /** The saved filters stand in the first field of the list. */
   private async readFields(): Promise<void> {
-    const fields = await this.service.getFields(this.template);
+    const fields = await this.fieldList();
     if (!fields) return;
     this.memory.fields = fields;
     this.set({ fields, types: getFieldTypes(fields) });
