@@ -15,7 +15,7 @@ export const screens: ScreenTable = {
   Dag1300: () => import('./regions/Dag1300').then(m => m.Dag1300),
   Dag1300Functional: () => import('./regions/Dag1300').then(m => m.Dag1300.functional),
   Scf1101: () => import('./card/Scf1101').then(m => m.Scf1101),
-  Scf1101Adresler: () => import('./card/lines').then(m => m.Scf1101Adresler),
-  Scf1101Yetkililer: () => import('./card/lines').then(m => m.Scf1101Yetkililer),
-  Scf1101Bankalar: () => import('./card/lines').then(m => m.Scf1101Bankalar),
+  Scf1101Adresler: () => import('./card/Scf1101').then(m => m.Scf1101Adresler),
+  Scf1101Yetkililer: () => import('./card/Scf1101').then(m => m.Scf1101Yetkililer),
+  Scf1101Bankalar: () => import('./card/Scf1101').then(m => m.Scf1101Bankalar),
 };

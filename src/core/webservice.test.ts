@@ -116,7 +116,7 @@ test('a failed ping marks the connection lost once, calls are refused until the 
   await webservice.pingWs();
   await webservice.pingWs();
   calls = [];
-  expect(await webservice.call(list(), 'scf')).toEqual({ state: 'unknown' });
+  expect(await webservice.call(list(), 'scf')).toEqual({ state: 'unknown', unsent: true });
   expect(calls).toEqual([]);
   expect(panel()).toBe('Bağlantı yok!');
   answer = () => ({ body: { code: 200 } });

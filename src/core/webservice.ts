@@ -31,7 +31,8 @@ export interface WsReply<T = any> {
 export type Outcome<T = any> =
   | { state: 'done'; reply: WsReply<T> }
   | { state: 'refused'; reply: WsReply<T>; reasons: string[] }
-  | { state: 'unknown' };
+  /** `unsent`: there was no connection, so nothing can have been stored. */
+  | { state: 'unknown'; unsent?: true };
 
 export interface CallOptions {
   /** A background call: its time-out or lost connection is nobody's news. */
@@ -169,17 +170,18 @@ function readReply(text: string): WsReply | undefined {
   }
 }
 
-type Sent = { reply?: WsReply; handed: boolean; reasons?: string[] };
+type Sent = { reply?: WsReply; handed: boolean; reasons?: string[]; unsent?: true };
 const NOTHING: Sent = { handed: false };
+const UNSENT: Sent = { handed: false, unsent: true };
 
 async function send(body: WsRequestBody, module: string, options: CallOptions): Promise<Sent> {
   const { silent = false, ms = TIME_LIMIT, checkNetwork = true } = options;
   if (checkNetwork) {
     if (connection().connectionLostFlag) {
       infoPanel.updatePanel('Bağlantı yok!', 'Warning');
-      return NOTHING;
+      return UNSENT;
     }
-    if (!(await webservice.networkState())) return NOTHING;
+    if (!(await webservice.networkState())) return UNSENT;
   }
   const serial = data.loginSerial;
   const method = Object.keys(body)[0]!;
@@ -233,8 +235,8 @@ export const webservice = {
   },
 
   async call<T = any>(body: WsRequestBody, module: string, options: CallOptions = {}): Promise<Outcome<T>> {
-    const { reply, reasons } = await send(body, module, options);
-    if (!reply) return { state: 'unknown' };
+    const { reply, reasons, unsent } = await send(body, module, options);
+    if (!reply) return { state: 'unknown', ...(unsent && { unsent }) };
     if (isCode(reply, 200)) return { state: 'done', reply };
     const told = textsOf(reply.errors);
     return { state: 'refused', reply, reasons: told.length ? told : (reasons ?? textsOf(reply.msg)) };

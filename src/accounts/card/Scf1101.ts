@@ -4,9 +4,13 @@ import { hasKey, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { keyOf, type Page, valueName } from '@/framework/form/template';
 import type { Form, Tab, Values } from '@/framework/form/types';
+import { design } from '@/framework/rows/design';
 import { askConsent, needsConsent } from './consent';
 import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
 import { askRegistry, isCompany } from './taxpayer';
+
+// In one piece with the card: a line can be opened when the network is gone.
+export * from './lines';
 
 const mainAddress = (): Values => ({
   _key_dag_bolge: 0,
@@ -42,19 +46,30 @@ const tabs: Tab[] = [
     first: () => [mainAddress()],
     copy: line => line,
     keep: index => (index === 0 ? 'Ana adres silinemez' : undefined),
-    card: ['adresadi', 'ilce', 'ceptel', 'adres1', '_key_sis_sehirler.sehiradi', 'telefon1', 'adres2'],
+    card: design(
+      ['adresadi #FF6D00 14 bold', 'ceptel #1E8CCC 14 right'],
+      ['adres1 14', 'telefon1 14 right'],
+      ['adres2 14', 'ilce+_key_sis_sehirler.sehiradi 14 right'],
+    ),
   },
   {
     tag: 'm_yetkililer',
     form: 'Scf1101Yetkililer',
     gone: 'Yetkili silindi.',
-    card: ['m_adsoyad', 'm_gorev', 'm_ceptelno', 'm_eposta', '', '', 'note'],
+    card: design(
+      ['m_adsoyad #FF6D00 14 bold', 'm_gorev 14 right'],
+      ['m_eposta 14', 'm_ceptelno #1E8CCC 14 right'],
+      ['note 14'],
+    ),
   },
   {
     tag: 'm_bankahesaplari',
     form: 'Scf1101Bankalar',
     gone: 'Banka hesabı silindi.',
-    card: ['_key_sis_banka.aciklama', 'subeadi', 'hesapno', 'iban'],
+    card: design(
+      ['_key_sis_banka.aciklama #FF6D00 14 bold', 'subeadi 14 right'],
+      ['iban 14', 'hesapno 14 right'],
+    ),
   },
 ];
 

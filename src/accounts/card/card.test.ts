@@ -1,7 +1,7 @@
 import { parseJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
-import { OpenLine } from '@/framework/form/LineForm';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
+import { OpenLine } from '@/framework/form/openLine';
 import { editLine } from '@/framework/form/road';
 import { type Surroundings, testWorld } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -107,7 +107,7 @@ test('a number that the registry does not know changes nothing and says so', asy
   card.form.choose('verginumarasi', '12345');
   card.form.fire('press:verginumarasi');
   await card.form.settle();
-  expect(card.world.said).toEqual(['Sorgu yapılırken hata oluştu!']);
+  expect(card.world.said).toContain('Sorgu yapılırken hata oluştu!');
   expect(card.form.v).toMatchObject({ unvan, verginumarasi: '12345' });
 });
 

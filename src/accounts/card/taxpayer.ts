@@ -16,10 +16,12 @@ export async function askRegistry(f: Form, io: Io): Promise<Maybe<Patch>> {
   const [numara, sorgu, tur] = isCompany(f)
     ? [f.v.verginumarasi, 'TuzelSahisMukellefMerkezBilgiSorgu', 'vkn']
     : [f.v.tckimlikno, 'GercekSahisMukellefMerkezBilgiSorgu', 'tckn'];
-  const answer = await io.call(methods.mukellef, { numara: String(numara ?? '').trim(), sorgu, tur }, 'sis');
+  const typed = String(numara ?? '').trim();
+  if (!typed) return io.say('Önce sorgulanacak numarayı yazın.');
+  const answer = await io.call(methods.mukellef, { numara: typed, sorgu, tur }, 'sis');
   if (!answer) return;
   const found: Values | undefined = answer.__data;
-  if (!found?.success) return io.say('Sorgu yapılırken hata oluştu!');
+  if (!found?.success) return io.say(['Sorgu yapılırken hata oluştu!', `Numarayı kontrol edin: ${typed}`]);
   const gone = found.FaalTerkBilgisi === 'Terk';
   io.say(gone ? 'Mükellefin faaliyet durumu: Terk' : 'Mükellef sorgulama işlemi yapılmıştır.');
 

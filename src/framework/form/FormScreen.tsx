@@ -91,7 +91,6 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
       {pages.length > 1 ? <Tabs pages={pages} shown={shown} onEnter={enter} /> : null}
       <View style={styles.body}>
         {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
-        <FloatingButton form={form} />
       </View>
       {problem ? (
         <Text role="alert" style={styles.problem}>
@@ -106,7 +105,9 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
             iconRight="ico_ok_light"
             disabled={saving}
             onPress={onSave}
+            style={styles.save}
           />
+          <FloatingButton form={form} />
         </View>
       )}
       {saving ? <Saving /> : null}
@@ -176,18 +177,22 @@ function Tabs(p: { pages: readonly PageView[]; shown?: PageView; onEnter: (view:
   );
 }
 
+/** In the corner under the thumb, where it hides no field and no line. */
 function FloatingButton({ form }: { form: FormModel }) {
   useCell(form.revision);
   const { button } = form.def;
   if (!button?.when(form) || form.viewOnly.get()) return null;
   const { key, text, label, color } = button;
   return (
-    <NuvActionButton
-      customText={text}
-      label={label}
-      color={color}
-      onPress={() => form.fire(`press:${key}`)}
-    />
+    <View style={styles.float}>
+      <NuvActionButton
+        customText={text}
+        label={label}
+        color={color}
+        offsetY={0}
+        onPress={() => form.fire(`press:${key}`)}
+      />
+    </View>
   );
 }
 
@@ -262,7 +267,11 @@ const styles = StyleSheet.create({
     fontSize: fonts.FONTSIZETEXT,
     backgroundColor: colors.TEXTLIGHT,
   },
+  save: { flex: 1 },
+  float: { width: 80, height: 56, marginRight: -8 },
   bottom: {
+    flexDirection: 'row',
+    alignItems: 'center',
     padding: 8,
     backgroundColor: colors.TEXTLIGHT,
     borderTopWidth: 1,

@@ -51,8 +51,8 @@ export class OpenForm {
   /** The page to show: the user's choice, or the one that something is missing on. */
   readonly page = new Cell<string | undefined>(undefined);
   private asking = false;
-  /** The problem is a field that must be filled. */
-  private demanded = false;
+  /** The problem was found here, not by the server: a change can have solved it. */
+  private stopped = false;
   private mode: FormModel['mode'];
   private copy: boolean;
   private row: Values;
@@ -137,9 +137,8 @@ export class OpenForm {
       mode === 'Modify' && def.locks?.find(([when, , , copies]) => (!copy || copies) && when(form));
     if (lock) form.lookOnly();
     form.wish.watch(() => this.follow(form));
-    // A demand that has been met is no longer in the way.
     form.revision.watch(() => {
-      if (this.demanded && !form.missing().length) this.problem.set('');
+      if (this.stopped && !form.missing().length) this.problem.set('');
     });
     this.stage.set({ at: 'ready', form });
     if (lock) void world.ask(lock[1], lock[2], ['Tamam'], 'Warning');
@@ -170,7 +169,7 @@ export class OpenForm {
         return;
       const io = ioOf(world, def.module, form);
       const stop = await firstStop(form, def, io);
-      this.demanded = !!stop?.page;
+      this.stopped = !!stop;
       if (stop) {
         if (stop.page) this.page.set(stop.page);
         if (stop.text) {

@@ -175,7 +175,7 @@ export interface Sheet {
   scan?: { page: string; modes?: string[]; quantity?: boolean };
   /** [key, text, when]: entries of the form's menu, heard by rules as 'press:<key>'. */
   actions?: [key: string, text: string, when?: (form: Form) => boolean][];
-  /** A floating button over the fields, for what must be done before the save; heard like an action. */
+  /** A round button beside "Kaydet", for what must be done before the save; heard like an action. */
   button?: { key: string; text: string; label: string; color?: string; when(form: Form): boolean };
 }
 

@@ -6,11 +6,7 @@ import { type Choice, type FieldTypeMap, readChoices } from './fields';
 
 /** "a.b" looks into the record behind a. */
 export function valueAt(row: Record<string, any>, path: string): unknown {
-  let value: any = row;
-  for (const name of path.split('.')) {
-    if (value === row || value) value = value?.[name];
-  }
-  return value;
+  return path.split('.').reduce<any>((value, name) => value?.[name], row);
 }
 
 function comboText(value: any, options: unknown): unknown {
