@@ -10,7 +10,7 @@ export default defineConfig({
   reporter: 'list',
   globalSetup: './e2e/serve.ts',
   use: {
-    baseURL: 'http://127.0.0.1:8099',
+    baseURL: `http://127.0.0.1:${process.env.E2E_PORT ?? 8099}`,
     viewport: { width: 390, height: 844 },
     hasTouch: true,
     locale: 'tr-TR',

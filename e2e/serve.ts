@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type Server } from 'node:http';
 import { extname, join, normalize } from 'node:path';
+import { gzipSync } from 'node:zlib';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -11,16 +12,25 @@ const TYPES: Record<string, string> = {
   '.ttf': 'font/ttf',
 };
 
-/** Serves the browser build as any static host would: a path that is no file gets index.html. */
-export default function serve(): () => void {
-  const dist = join(import.meta.dirname, '..', 'dist');
+/** Serves a browser build as any static host would: a path that is no file gets index.html. */
+export function serveFolder(dist: string, port = 0, compressed = false): Promise<Server> {
   if (!existsSync(join(dist, 'index.html'))) throw new Error('No browser build: run "npm run build" first.');
+  const packed = new Map<string, Buffer>();
   const server = createServer((request, response) => {
     const path = normalize(decodeURIComponent(new URL(request.url ?? '/', 'http://x').pathname));
     const file = extname(path) && existsSync(join(dist, path)) ? path : '/index.html';
     response.setHeader('Content-Type', TYPES[extname(file)] ?? 'application/octet-stream');
-    response.end(readFileSync(join(dist, file)));
+    if (!compressed) return response.end(readFileSync(join(dist, file)));
+    if (!packed.has(file)) packed.set(file, gzipSync(readFileSync(join(dist, file))));
+    response.setHeader('Content-Encoding', 'gzip');
+    response.end(packed.get(file));
   });
-  server.listen(8099, '127.0.0.1');
+  return new Promise(resolve => server.listen(port, '127.0.0.1', () => resolve(server)));
+}
+
+/** DIST names another build than the one in dist/, E2E_PORT another place for it, for runs side by side. */
+export default async function serve(): Promise<() => void> {
+  const dist = process.env.DIST ?? join(import.meta.dirname, '..', 'dist');
+  const server = await serveFolder(dist, Number(process.env.E2E_PORT ?? 8099));
   return () => server.close();
 }
