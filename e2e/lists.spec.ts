@@ -1,0 +1,114 @@
+import { type App, expect, test } from './app.ts';
+
+async function open({ page }: App, name: string, props: object = {}) {
+  await page.evaluate(([screen, more]) => (globalThis as any).openScreen(screen, more), [
+    name,
+    props,
+  ] as const);
+}
+const row = (app: App, text: string) => app.page.getByTestId('list-page').getByText(text, { exact: true });
+const search = (app: App) => app.page.getByTestId('list-page-search');
+
+test('a list is searched, filtered and sorted, each without dropping the others', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await open(app, 'Scf2190');
+  await search(app).fill('ser');
+  await search(app).press('Enter');
+  await expect(row(app, 'GOKSER')).toBeVisible();
+  await expect(row(app, 'ILGIN')).toBeHidden();
+
+  await page.getByTestId('list-filter').click();
+  await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('!SERPEN');
+  await page.getByRole('button', { name: 'Uygula' }).click();
+  await page.getByRole('button', { name: 'Sıralama' }).click();
+  await page.getByRole('button', { name: 'Marka', exact: true }).click();
+  await page.getByRole('button', { name: 'Uygula' }).click();
+  await expect(row(app, 'SERPEN')).toBeHidden();
+  const last = () => server.calls('scf_marka_listele').at(-1)!.args as any;
+  await expect.poll(() => last().sorts).toEqual([{ field: 'marka', sorttype: 'DESC' }]);
+  expect(last().filters).toEqual([{ field: 'kod', operator: '!', value: 'SERPEN' }]);
+  expect(JSON.stringify(last().params)).toContain('["marka","ser"]');
+
+  await page.getByRole('button', { name: 'Kod: !SERPEN, filtreyi kaldır' }).click();
+  await expect(row(app, 'SERPEN')).toBeVisible();
+});
+
+test('a lost page can be asked for again, and the rows stay', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  server.set({ fault: { method: 'scf_carikart_listele', kind: 'failed', text: 'Sunucu meşgul' } });
+  await open(app, 'Scf1100');
+  await page.getByRole('button', { name: 'Tekrar Dene' }).click();
+  const list = page.getByTestId('list-page');
+  await expect(list).toBeVisible();
+  const first = await list.getByRole('button').first().innerText();
+
+  server.set({ fault: { method: 'scf_carikart_listele', kind: 'failed', text: 'Sunucu meşgul' } });
+  const again = list.getByRole('button', { name: 'Tekrar Dene' });
+  await list.hover();
+  await expect(async () => {
+    await page.mouse.wheel(0, 2000);
+    await expect(again).toBeVisible({ timeout: 300 });
+  }).toPass();
+  await again.click();
+  await expect(async () => {
+    await page.mouse.wheel(0, 2000);
+    await expect(list.getByText('Yüklendi')).toBeVisible({ timeout: 300 });
+  }).toPass();
+  await page.mouse.wheel(0, -99999);
+  await expect(
+    list
+      .getByRole('button')
+      .filter({ hasText: first.split('\n')[0]!.trim() })
+      .first(),
+  ).toBeVisible();
+});
+
+test('a record is changed and deleted from its row; a refusal changes nothing', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await open(app, 'Scf2190');
+  await row(app, 'OVAKES').click();
+  await page.getByRole('textbox', { name: 'Marka', exact: true }).fill('Ovakesen Yeni');
+  await page.getByRole('button', { name: 'Kaydet' }).click();
+  await page.getByRole('button', { name: 'Tamam' }).click();
+  await expect(row(app, 'Ovakesen Yeni')).toBeVisible();
+
+  const remove = async () => {
+    await row(app, 'OVAKES').click({ button: 'right' });
+    await page.getByTestId('list-sil-btn').click();
+    await expect(page.getByText('<<OVAKES>>')).toBeVisible();
+    await page.getByRole('button', { name: 'Sil', exact: true }).click();
+  };
+  server.set({ fault: { method: 'scf_marka_sil', kind: 'refused', text: 'Bu marka kullanılıyor' } });
+  await remove();
+  await expect(page.getByTestId('info-panel')).toHaveText('Bu marka kullanılıyor');
+  await expect(row(app, 'OVAKES')).toBeVisible();
+});
+
+test('a row is laid out anew, and stays so for this user', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await open(app, 'Scf2190');
+  await row(app, 'OVAKES').click({ delay: 700 });
+  await page.getByText('Liste Tasarımı').click();
+  await page.getByRole('combobox', { name: '2. Değer' }).click();
+  await page.getByText('Yazı Ekle').click();
+  await page.getByRole('textbox', { name: 'Yazı' }).fill('markası');
+
+  server.set({ fault: { method: 'sis_kullanici_tercihi_*', kind: 'failed', text: 'Sunucu meşgul' } });
+  const save = async () => {
+    await page.getByRole('button', { name: 'Kaydet' }).click();
+    await page.getByRole('button', { name: 'Tamam' }).click();
+  };
+  await save();
+  await expect(page.getByTestId('info-panel')).toHaveText('Sunucu meşgul');
+  await save();
+  await expect(row(app, 'OVAKES markası')).toBeVisible();
+
+  await page.reload();
+  await app.login();
+  await open(app, 'Scf2190');
+  await expect(row(app, 'OVAKES markası')).toBeVisible();
+});
