@@ -12,6 +12,7 @@ import { DesignedRow } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
 import { pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
+import { allowed } from './entries';
 import { isIn, type ListModel, type ListState, takesCount } from './model';
 import { type Row, resolve } from './types';
 
@@ -110,13 +111,15 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
     <SwipeRow
       id={keyText(row._key)}
       left={
-        body.reports && {
-          icon: 'newspaper-outline',
-          label: 'Raporlar',
-          color: colors.NUVLOGOPURPLE,
-          testID: 'liste-rapor-btn',
-          onPress: () => void showReports(model, row),
-        }
+        allowed(body.reports, row, context).length
+          ? {
+              icon: 'newspaper-outline',
+              label: 'Raporlar',
+              color: colors.NUVLOGOPURPLE,
+              testID: 'liste-rapor-btn',
+              onPress: () => void showReports(model, row),
+            }
+          : undefined
       }
       right={[
         body.record && rights.change

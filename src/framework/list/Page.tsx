@@ -58,8 +58,8 @@ export const useListState = (model: ListModel): ListState =>
 export function useFieldSearch(model: ListModel): { fields: ListField[]; box: ReactNode } {
   const [text, setText] = useState('');
   const wanted = foldTurkish(text.trim());
-  const fields = plainFields(useListState(model).fields).filter(field =>
-    foldTurkish(field.title).includes(wanted),
+  const fields = plainFields(useListState(model).fields).filter(
+    field => field.show !== false && foldTurkish(field.title).includes(wanted),
   );
   const box = (
     <NuvTextInput

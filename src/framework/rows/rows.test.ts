@@ -1,0 +1,58 @@
+import { data } from '@/core/data';
+import { cell, design, emptyDesignCell, fieldsOf, linesOf } from './design';
+import { decodeText, encodeText, readDesign } from './stored';
+import { cellText } from './text';
+
+beforeEach(() => {
+  data.lang = 'tr';
+  data.firma_kodu = 1;
+  data.anadovizadi = 'TL';
+  const parameters = { 'sis.ondalik.listepara': 2, 'sis.ondalik.miktar': 3, 'sis.ondalik.doviz': 4 };
+  const degeri = Object.entries(parameters).map(([name, value]) => [name, { degeri: value }]);
+  data.sistemParametreleri = { 1: { sis: Object.fromEntries(degeri) } };
+});
+
+const types = {
+  tutar: 'numeric',
+  tarih: 'date',
+  saat: 'time',
+  tur: 'combo',
+  turCombo: '[[3,"Açık"],[4,"Kapalı"]]',
+};
+
+test.each<[words: string, row: Record<string, unknown>, text: string]>([
+  ['tutar para', { tutar: '1234.5000000000' }, '1 234,50'],
+  ['tutar', { tutar: -5 }, '-5,00'],
+  ['tutar yerelpara', { tutar: 5 }, '5,00 ₺'],
+  ['tutar miktar', { tutar: '2' }, '2,000'],
+  ['tutar sayi', { tutar: '12.7' }, '12'],
+  ['tutar', { tutar: 'yok' }, ''],
+  ['tarih', { tarih: '2026-03-01 00:00:00' }, '01.03.2026'],
+  ['saat', { saat: '13:45:00' }, '13:45'],
+  ['"Fatura No:"+faturano', { faturano: 'A-123' }, 'Fatura No: A-123'],
+  ['eksik+kod', { kod: 0 }, '0'],
+  ['kayit.ad', { kayit: { ad: 'Ilgın' } }, 'Ilgın'],
+  ['kayit.ad', {}, ''],
+  ['_key', { _key: 9007199254740993n }, '9007199254740993'],
+])('%s of %o reads "%s"', (words, row, text) => {
+  expect(cellText(cell(words), row, types).trim()).toBe(text);
+});
+
+test('a choice is shown as a word on a form’s lines, and what stands behind it too', () => {
+  expect(cellText(cell('tur+kod'), { tur: { _key: 3 }, kod: 'A' }, types, true)).toBe(' Açık A');
+});
+
+test('only the cells inside the grid are drawn, and empty ones take no room', () => {
+  const stored = { ...design(['a', 'b'], ['yok', 'c']), rowSize: '2' };
+  stored.items.push(...Array.from({ length: 11 }, emptyDesignCell));
+  expect(linesOf(stored).map(line => line.map(item => item.field.labelOne))).toEqual([['a', 'b'], ['c']]);
+  expect(fieldsOf(stored)).toEqual(['a', 'b', 'c']);
+});
+
+test('a stored design comes back as it was; what can’t be read is no design', () => {
+  const own = design(['"Ağırlık ₺"+kod #FF6D00 12 right 3 bold']);
+  expect(readDesign(encodeText(JSON.stringify(own)))).toEqual(own);
+  expect(decodeText(encodeText('ğüşıöç €'))).toBe('ğüşıöç €');
+  for (const broken of ['', 'null', '***', encodeText('null'), encodeText('{')])
+    expect(readDesign(broken)).toBeNull();
+});
