@@ -182,7 +182,8 @@ export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filte
   // A branch without records of its own goes on with the company's.
   const own = like(filters ?? []);
   const alike = own.length ? own : like((filters ?? []).filter((one: Row) => one.field !== '_key_sis_sube'));
-  const model = alike.findLast(text => text.startsWith(prefix) && /\d$/.test(text)) ?? `${prefix}000000`;
+  const last = (texts: string[]) => texts.findLast(text => text.startsWith(prefix) && /\d$/.test(text));
+  const model = last(alike) ?? ((prefix && last(used)) || `${prefix}000000`);
   const [, head, digits] = /^(.*?)(\d+)$/.exec(model)!;
   const taken = used.filter(text => text.startsWith(head) && /^\d+$/.test(text.slice(head.length)));
   const highest = taken.reduce((max, text) => {

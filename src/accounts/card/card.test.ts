@@ -155,3 +155,41 @@ test('a new customer is saved only after the code sent to the mobile phone came 
   expect(await card.save()).toMatchObject({ acikrizaformuonayi: 't', potansiyel: 'E' });
   expect(card.close).toHaveBeenCalledTimes(1);
 });
+
+test('an account that somebody deleted meanwhile keeps what was typed and says what happened', async () => {
+  const row = { _key: call('scf_carikart_ekle', { kart: { carikartkodu: 'S1', unvan: 'Silinecek' } }).key };
+  const card = await openCard({ mod: 'Modify', data: row });
+  card.form.choose('unvan', 'Yeni Ünvan');
+  expect(call('scf_carikart_sil', { key: row._key }).code).toBe(200);
+  await card.save();
+  expect(card.open.problem.get()).toBe('Kayıt bulunamadı.');
+  expect(card.form.v.unvan).toBe('Yeni Ünvan');
+  expect(card.close).not.toHaveBeenCalled();
+});
+
+const H = ['potansiyel', 'H'];
+const E = ['potansiyel', 'E'];
+const perBranch = { 'scf.cari.carikodsubekontrolu': 'E' };
+const copy = { mod: 'Modify', isDataCopy: true, data: account('120.001') } as const;
+test.each<[string, FormOpenProps, Values, Values, string[][], Values]>([
+  ['new', { mod: 'New' }, {}, {}, [H, ['_key_sis_sube', '7']], { subekey: 7 }],
+  ['new prospect', { mod: 'New', templateType: 'miy1001' }, {}, {}, [E], { templateType: '' }],
+  ['another branch', { mod: 'New' }, {}, { _key_sis_sube: 8 }, [H], { subekey: 8, widgetUpdate: false }],
+  [
+    'another branch with a series of its own',
+    { mod: 'New' },
+    perBranch,
+    { _key_sis_sube: 8 },
+    [['_key_sis_sube', '8'], H],
+    { widgetUpdate: true },
+  ],
+  ['now a prospect', { mod: 'New' }, {}, { potansiyel: 'E' }, [E], { widgetUpdate: true }],
+  ['copy', copy, {}, {}, [H], { getDataOnStart: false }],
+  ['copy per branch', copy, perBranch, {}, [['_key_sis_sube', '0'], H], { getDataOnStart: true }],
+])('the account code is drawn by: %s', async (_, props, parameters, edits, filters, more) => {
+  const { form } = await openCard(props, { parameters, my: { branch: 7 } });
+  for (const [name, value] of Object.entries(edits)) form.choose(name, value);
+  const { field } = form.field('carikartkodu').get();
+  expect(field.filters.map((one: Values) => [one.field, String(one.value)])).toEqual(filters);
+  expect(field).toMatchObject(more);
+});

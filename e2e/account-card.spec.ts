@@ -1,0 +1,109 @@
+import { type App, expect, test } from './app.ts';
+
+const button = ({ page }: App, name: string) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true });
+const field = ({ page }: App, name: string) =>
+  page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
+const tab = ({ page }: App, name: string) => page.getByRole('tab', { name, exact: true });
+const info = ({ page }: App) => page.getByTestId('info-panel');
+
+async function openList(app: App) {
+  await app.login();
+  await app.page.getByText('Cari Hesaplar', { exact: true }).click();
+  await app.page.getByText('Cari Kartlar', { exact: true }).click();
+  await expect(app.page.getByTestId('120.003')).toBeVisible();
+}
+
+/** Slides the row aside and presses the pencil behind it. */
+async function edit({ page }: App, code: string) {
+  const row = (await page.getByTestId(code).boundingBox())!;
+  await page.mouse.move(320, row.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(60, row.y + 12, { steps: 8 });
+  await page.mouse.up();
+  await page.getByTestId('liste-degistir-btn').click();
+  await expect(field({ page } as App, 'Cari Kart Kodu')).toHaveValue(code);
+}
+
+async function save(app: App) {
+  await button(app, 'Kaydet').click();
+  await app.page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
+}
+
+test('a phone number changed without a network is still there, and is stored when the network is back', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openList(app);
+  await edit(app, '120.003');
+  await tab(app, 'Adresler').click();
+  await page.context().setOffline(true);
+  await button(app, 'Adres 1').click();
+  await field(app, 'Cep Telefonu').fill('0 (532) 111 22 33');
+  await button(app, 'Kaydet').click();
+  await save(app);
+  const problem = page.getByRole('alert');
+  await expect(problem).toContainText('kayıt gönderilmedi');
+  await expect(page.getByText('0 (532) 111 22 33')).toBeVisible();
+
+  await page.context().setOffline(false);
+  server.set({ fault: { method: 'scf_carikart_guncelle', kind: 'refused', text: 'Kart kilitli.' } });
+  await save(app);
+  await expect(problem).toHaveText('Kart kilitli.');
+  await save(app);
+  await expect(info(app)).toHaveText('Kayıt güncellendi.');
+
+  await edit(app, '120.003');
+  await tab(app, 'Adresler').click();
+  await expect(page.getByText('0 (532) 111 22 33')).toBeVisible();
+});
+
+test('a copy with one more person is a customer of its own', async ({ app }) => {
+  const { page, server } = app;
+  await openList(app);
+  await page.getByTestId('120.003').click({ button: 'right' });
+  await page.getByRole('dialog').getByText('Kopyala').click();
+  await save(app);
+  await expect(page.getByRole('alert')).toHaveText('Cari Kart Kodu alanlarını doldurunuz!');
+  await button(app, 'Cari Kart Kodu: Numara Al').click();
+  await expect(field(app, 'Cari Kart Kodu')).toHaveValue('120.060');
+  await tab(app, 'Yetkililer').click();
+  await button(app, 'YENİ EKLE').click();
+  await field(app, 'Adı Soyadı').fill('Ayşe Çınar');
+  await button(app, 'Kaydet').click();
+  await save(app);
+  await expect(info(app)).toHaveText('Kayıt eklendi.');
+  const [added] = server.calls('scf_carikart_ekle');
+  expect((added!.args as any).kart.m_yetkililer).toHaveLength(2);
+});
+
+test('a new customer is known to the tax office and confirms by SMS', async ({ app }, run) => {
+  const { page, server } = app;
+  server.set({ parameters: { 'sms.sms.cari_yenialici': 'E' } });
+  await openList(app);
+  await button(app, 'Ekle').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Şahıs' }).click();
+  await field(app, 'TC Kimlik No').fill('12345678901');
+  await button(app, 'Mükellef Sorgula').click();
+  await expect(field(app, 'Ünvanı')).toHaveValue('Şirin Çınarsezen');
+  await tab(app, 'Adresler').click();
+  await button(app, 'Adres 1').click();
+  await expect(field(app, 'İlçe')).toHaveValue('Üsküdar');
+  await field(app, 'Cep Telefonu').fill('532 111 22 33');
+  await button(app, 'Kaydet').click();
+
+  await button(app, 'İYS: İleti onayı al').click();
+  const dialog = page.getByRole('dialog');
+  const answer = async (code: string) => {
+    await dialog.getByRole('textbox').fill(code);
+    await dialog.getByRole('button', { name: 'Tamam' }).click();
+  };
+  await answer('1');
+  await expect(dialog.getByRole('alert')).toHaveText('Girdiğiniz kod yanlış.');
+  await run.attach('consent', { body: await page.screenshot(), contentType: 'image/png' });
+  await answer('123456');
+  await expect(dialog).toContainText('120.060 için ileti onayı alındı.');
+  await dialog.getByRole('button', { name: 'Tamam' }).click();
+  await save(app);
+  await expect(info(app)).toHaveText('Kayıt eklendi.');
+});
