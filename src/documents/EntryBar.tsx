@@ -2,9 +2,9 @@ import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { navigation } from '@/core/navigation';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
+import { collect } from './collect';
 import { depotField, isFull, isOff, refKey, startMode } from './entry';
 import type { OpenDocument } from './openDocument';
-import type { BatchKind } from './scan';
 import type { Row } from './session/session';
 
 const many = (fieldname: string, targetresultkey: string) => ({
@@ -37,14 +37,6 @@ async function pickServices(document: OpenDocument): Promise<void> {
   if (rows?.length) await document.addRows(rows);
 }
 
-async function collect(document: OpenDocument, type: 'Barkod' | 'Seri' | 'Lot'): Promise<void> {
-  const answer = await navigation.open<{ kind: BatchKind; rows: Row[] }>('Scf2201TopluKalemEkle', {
-    title: `Toplu ${type}`,
-    parameters: { type, isSpecial: false, kalemKey: 0 },
-  });
-  if (answer?.rows.length) await document.enter(answer.kind, answer.rows);
-}
-
 const CODES = ['B', 'KA.B', 'KO.B', 'PA.B'];
 
 function buttonsOf(document: OpenDocument): BarButton[] {
@@ -53,7 +45,7 @@ function buttonsOf(document: OpenDocument): BarButton[] {
     text,
     label: `Toplu ${type}`,
     modes,
-    onPress: () => void collect(document, type),
+    onPress: () => void collect(document, `Toplu ${type}`, { type, isSpecial: false, kalemKey: 0 }),
   });
   const list = (icon: string, label: string, open: typeof pickStocks, always?: boolean): BarButton => ({
     icon,

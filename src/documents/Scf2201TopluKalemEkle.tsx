@@ -22,6 +22,8 @@ interface Props {
   /** Every code counts with the quantity typed last; the focus stays where codes go. */
   hizliSay?: boolean;
   parameters: Row & { type: BulkMode };
+  /** What was collected before and didn't get through. */
+  rows?: BulkRow[];
 }
 
 const LABELS: Record<BulkMode, [placeholder: string, heading: string]> = {
@@ -32,20 +34,22 @@ const LABELS: Record<BulkMode, [placeholder: string, heading: string]> = {
 };
 
 /** Collects many codes and answers with all of them at once: `{ kind, rows }`. */
-export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters }: Props) {
+export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters, ...before }: Props) {
   const mode = parameters.type;
-  const [rows, setRows] = useState<BulkRow[]>([]);
-  const [range, setRange] = useState<Row>({ start: '', end: '' });
+  const [rows, setRows] = useState<BulkRow[]>(before.rows ?? []);
+  const [range, setRange] = useState<Row>(
+    (mode === 'SeriAralik' && before.rows?.[0]) || { start: '', end: '' },
+  );
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
 
-  const add = (row: BulkRow) => setRows(before => withCode(before, mode, row));
+  const add = (row: BulkRow) => setRows(now => withCode(now, mode, row));
   const accept = () =>
     navigation.answer(componentId, { kind: bulkKind(mode), rows: mode === 'SeriAralik' ? [range] : rows });
 
   async function menu(no: string) {
     const entry = await chooseEntry('İşlem Seçiniz', [{ key: 'delete', text: 'Sil' }]);
-    if (entry) setRows(before => before.filter(row => row.no !== no));
+    if (entry) setRows(now => now.filter(row => row.no !== no));
   }
 
   const taker = useRef<(code: string) => void>(() => {});

@@ -4,12 +4,12 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { chooseEntry } from '@/framework/list/menu';
 import { isIncoming } from './bulk';
+import { collect } from './collect';
 import { cardOf, depotField, promotionsApply, refKey, refText, unitsOf } from './entry';
 import { deleteLine } from './lines';
 import type { OpenDocument } from './openDocument';
 import { removePromotion } from './promotions';
 import { confirm } from './road';
-import type { BatchKind } from './scan';
 import { pickSerials } from './serials';
 import type { LineId, Row } from './session/session';
 
@@ -133,13 +133,6 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
     sifTur: of.turu,
     paramsDefault: { miktarDepoKey: refKey(session.document?.[depotField(of)]) },
   };
-  const collect = async (title: string, given: Row) => {
-    const answer = await navigation.open<{ kind: BatchKind; rows: Row[] }>('Scf2201TopluKalemEkle', {
-      title,
-      parameters: given,
-    });
-    if (answer?.rows.length) await document.enter(answer.kind, answer.rows, id);
-  };
   const name = serial ? 'Seri' : 'Lot';
   return [
     {
@@ -151,13 +144,17 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
         if (rows.length) await document.enter('multi_serial', rows, id);
       },
     },
-    { key: `Toplu${name}`, text: `Toplu ${name}`, run: () => collect(`Toplu ${name}`, parameters) },
+    {
+      key: `Toplu${name}`,
+      text: `Toplu ${name}`,
+      run: () => collect(document, `Toplu ${name}`, parameters, id),
+    },
     ...(serial
       ? [
           {
             key: 'SeriAralik',
             text: 'Seri Aralık',
-            run: () => collect('Seri Aralık', { type: 'SeriAralik' }),
+            run: () => collect(document, 'Seri Aralık', { type: 'SeriAralik' }, id),
           },
         ]
       : []),

@@ -171,7 +171,9 @@ export async function scanCodes(
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   const touched = touchedSince(road, before);
   const errors = textsOf(reply.errors);
-  if (errors.length) io.say(errors, 'Error');
+  // Of a whole batch the user must know which codes are missing.
+  if (errors.length && rows.length > 1) await io.ask('Hata!', errors.join('\n'), ['Tamam'], 'Error');
+  else if (errors.length) io.say(errors, 'Error');
   const questions = questionsOf(reply);
   if (!touched.length && !questions.length) {
     const isUnknownCode = errors.length > 0;
