@@ -37,4 +37,4 @@ export const Scf1101Adresler = defineLineForm({
 
 export const Scf1101Yetkililer = defineLineForm({ code: 'Scf1101Yetkililer', checks: [] });
 
-export const Scf1101Bankalar = defineLineForm({ code: 'Scf1101Bankalar', checks: [] });
+export const Scf1101Bankalar = defineLineForm({ code: 'Scf1101Bankalar', title: 'Banka Hesabı', checks: [] });

@@ -91,7 +91,12 @@ const targetOf = (field: FieldDefinition) => ({
 });
 
 const LookupControl = ({ field, ...p }: ControlProps) => (
-  <NuvLookup {...p} {...targetOf(field)} codeIsKey={p.testID === 'kdvtevkifatkodu'} />
+  <NuvLookup
+    {...p}
+    {...targetOf(field)}
+    codeIsKey={p.testID === 'kdvtevkifatkodu'}
+    onUnresolved={typed => p.form.resolve(field.fieldname, typed)}
+  />
 );
 
 const MultiLookupControl = ({ field, ...p }: ControlProps) => (

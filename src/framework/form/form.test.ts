@@ -370,3 +370,16 @@ test('typing in one field tells this field and nobody else', async () => {
   form.leave('x.ad');
   expect(told).toEqual(['x.ad', 'x.ad']);
 });
+
+test('a typed code that is no record yet holds the save up, so that it is not lost', async () => {
+  const world = testWorld(server());
+  const open = new OpenForm(def(), stored, world, () => {});
+  await open.load();
+  open.form!.resolve('x._key_cari', 'C9');
+  await open.save();
+  expect(open.problem.get()).toContain('_KEY_CARI: ');
+  expect(world.asked).toEqual([]);
+  open.form!.resolve('x._key_cari');
+  await open.save();
+  expect(world.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
+});

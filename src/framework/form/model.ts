@@ -120,6 +120,7 @@ export class FormModel implements Form {
   private looks: Looks = {};
   /** Typed but not yet left, with what stood there before: rules haven't heard of it. */
   private readonly typing = new Map<string, unknown>();
+  private readonly typedCodes = new Set<string>();
   private readonly running = new Set<Promise<unknown>>();
   private readonly turns = new Map<Rule, number>();
   private clock = 0;
@@ -477,23 +478,39 @@ export class FormModel implements Form {
   }
 
   /** Shown fields that must be filled and aren't, in the order of the form. */
-  missing(): { fieldname: string; title: string; page: Page }[] {
+  missing(): Named[] {
     return this.fields
       .filter(field => {
         const must = field.look?.must ?? isSet(field.template.mandatory);
         return must && field.shown && isEmpty(field.template.widgettype, shownValue(field.template, this.v));
       })
-      .map(field => ({
-        fieldname: field.template.fieldname,
-        title: field.look?.title ?? field.template.title ?? field.name,
-        page: field.page,
-      }));
+      .map(named);
   }
+
+  /** What stands in a lookup is a typed code, no record yet; without one it is settled. */
+  resolve(fieldname: string, typed?: string): void {
+    if (typed) this.typedCodes.add(fieldname);
+    else this.typedCodes.delete(fieldname);
+  }
+
+  unresolved = (): Named[] =>
+    this.fields.filter(field => field.shown && this.typedCodes.has(field.template.fieldname)).map(named);
 
   get key(): unknown {
     return this.copy || this.isNew || !hasKey(this.record._key) ? undefined : keyOf(this.record._key);
   }
 }
+
+interface Named {
+  fieldname: string;
+  title: string;
+  page: Page;
+}
+const named = (field: Field): Named => ({
+  fieldname: field.template.fieldname,
+  title: field.look?.title ?? field.template.title ?? field.name,
+  page: field.page,
+});
 
 const isShown = (field: FieldDefinition) => isSet(field.show);
 

@@ -5,7 +5,7 @@ import type { Outcome } from '@/core/webservice';
 import { bodyOf } from './body';
 import { Cell } from './cell';
 import { FormModel } from './model';
-import { firstStop, ioOf, mayLeave } from './road';
+import { firstStop, ioOf, mayLeave, unresolved } from './road';
 import { keyOf, type Page } from './template';
 import type { FormDef, Maybe, Values } from './types';
 import type { World } from './world';
@@ -162,13 +162,14 @@ export class OpenForm {
     this.saving.set(true);
     this.problem.set('');
     try {
+      await world.fieldsDone();
       await form.settle();
-      if (
-        (await world.ask('Kaydet', 'Kaydetme işlemini onaylıyor musunuz?', ['Tamam', 'Vazgeç'])) !== 'Tamam'
-      )
-        return;
-      const io = ioOf(world, def.module, form);
-      const stop = await firstStop(form, def, io);
+      const question = 'Kaydetme işlemini onaylıyor musunuz?';
+      let stop = unresolved(form);
+      if (!stop) {
+        if ((await world.ask('Kaydet', question, ['Tamam', 'Vazgeç'])) !== 'Tamam') return;
+        stop = await firstStop(form, def, ioOf(world, def.module, form));
+      }
       this.stopped = !!stop;
       if (stop) {
         if (stop.page) this.page.set(stop.page);

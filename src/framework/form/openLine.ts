@@ -1,7 +1,7 @@
 import { lineResult } from './body';
 import { Cell } from './cell';
 import { FormModel } from './model';
-import { firstStop, ioOf, type LineAnswer, type LineOpening, mayLeave } from './road';
+import { firstStop, ioOf, type LineAnswer, type LineOpening, mayLeave, unresolved } from './road';
 import type { LineDef, Values } from './types';
 import type { World } from './world';
 
@@ -52,7 +52,7 @@ export class OpenLine {
     try {
       await world.fieldsDone();
       await form.settle();
-      const stop = await firstStop(form, def, this.ioOf(form));
+      const stop = unresolved(form) ?? (await firstStop(form, def, this.ioOf(form)));
       if (!stop) return this.close({ ...lineResult(form), next: this.remembered() });
       if (stop.page) this.page.set(stop.page);
       if (stop.text) {

@@ -69,6 +69,20 @@ export interface Stopped {
   page?: string;
 }
 
+const UNRESOLVED =
+  'Yazdığınız kod bir kayda dönüşmedi. Tekrar arayın, listeden seçin ya da alanı temizleyin.';
+
+/** A code that was typed into a lookup but is no record: to save now would lose it without a word. */
+export function unresolved(form: FormModel): Stopped | undefined {
+  const [field] = form.unresolved();
+  return (
+    field && {
+      text: `${translate._(field.title)}: ${translate._(UNRESOLVED)}`,
+      page: field.page.pagename,
+    }
+  );
+}
+
 /** Runs what must hold before a save, in its order, and answers the first thing that doesn't. */
 export async function firstStop(form: FormModel, sheet: Sheet, io: Io): Promise<Stopped | undefined> {
   for (const check of sheet.checks ?? ['must']) {

@@ -28,6 +28,8 @@ export interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | '
   optional_delete?: unknown;
   /** The record keeps the code itself in place of a key. */
   codeIsKey?: boolean;
+  /** A typed code that is no record yet, because nobody answered or several fit; undefined when that is over. */
+  onUnresolved?: (typed?: string) => void;
   order?: number;
   autoFocus?: boolean;
   onFocus?: () => void;
@@ -46,12 +48,14 @@ export function NuvLookup(p: NuvLookupProps) {
   useLayoutEffect(() => {
     latest.current = p;
   });
+  useEffect(() => latest.current.onUnresolved?.(), []);
   /** Only the search that began last may speak. */
   const turn = useRef(0);
 
   function choose(row: Row | undefined) {
     const value = row ? resultOf(row, p) : null;
     setDraft(undefined);
+    latest.current.onUnresolved?.();
     if (!row && !recordIn(latest.current.value)) return;
     latest.current.onChange(value, row);
     latest.current.onDone?.(value, row);
@@ -78,11 +82,15 @@ export function NuvLookup(p: NuvLookupProps) {
     if (!rows) {
       // Without an answer the chosen record stays. Where there was none, the typed code does, to be tried again.
       setDraft(record ? undefined : { text: typed, over: undefined, failed: true });
+      if (!record) latest.current.onUnresolved?.(typed);
     } else if (rows.length > 1) {
       setDraft(undefined);
       latest.current.onChange(null);
+      latest.current.onUnresolved?.(typed);
       void pick({ searchTextFromLookup: typed }).then(row => {
-        if (!row) latest.current.onDone?.(null);
+        if (row) return;
+        latest.current.onUnresolved?.();
+        latest.current.onDone?.(null);
       });
     } else {
       choose(rows[0]);
@@ -105,6 +113,7 @@ export function NuvLookup(p: NuvLookupProps) {
   function openList() {
     const typed = onLeaving(code, text) === 'ask' && text.trim();
     setDraft(undefined);
+    p.onUnresolved?.();
     void pick(typed ? { searchTextFromLookup: typed } : { optional_parameters: p.optional_parameters });
   }
 
@@ -131,6 +140,7 @@ export function NuvLookup(p: NuvLookupProps) {
       actions={actions}
       onChange={typed => {
         turn.current++;
+        p.onUnresolved?.();
         setDraft({ text: typed ?? '', over: record?._key });
       }}
       onDone={typed => leave(typed ?? '')}

@@ -28,11 +28,21 @@ const lastMessage = () => store.getState().panelReducer.msg;
 
 const heard: unknown[] = [];
 let value: unknown;
+let unresolved: string | undefined;
 function Host({ start }: { start: unknown }) {
   const [now, setNow] = useState(start);
   value = now;
   return (
-    <NuvLookup {...target} label="Cari" value={now} onChange={setNow} onDone={(_, row) => heard.push(row)} />
+    <NuvLookup
+      {...target}
+      label="Cari"
+      value={now}
+      onChange={setNow}
+      onDone={(_, row) => heard.push(row)}
+      onUnresolved={typed => {
+        unresolved = typed;
+      }}
+    />
   );
 }
 
@@ -100,9 +110,11 @@ test('without an answer a code typed into an empty field stays, and is asked for
   await typeAndLeave('C1');
   expect(screen.getByLabelText('Cari').props.value).toBe('C1');
   expect(screen.getByRole('alert')).toBeTruthy();
+  expect(unresolved).toBe('C1');
   answer = done([rows[0]]);
   await typeAndLeave('C1 ');
   expect(value).toEqual(rows[0]);
+  expect(unresolved).toBeUndefined();
 });
 
 test('the row picked in the list goes to the field that asked', async () => {
