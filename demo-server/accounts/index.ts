@@ -230,7 +230,7 @@ export const accounts: Area = {
           irsaliyebakiye: decimal(sum('borc', 'IRS') - sum('alacak', 'IRS')),
           siparisbakiye: decimal(sum('borc', 'SIP') - sum('alacak', 'SIP')),
           risklimiti: decimal(limit),
-          kalanlimit: decimal(limit - balance),
+          kalanlimit: decimal(limit && limit - balance),
           sonhareket:
             rows
               .map(row => row.tarih)

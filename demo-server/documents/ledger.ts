@@ -101,7 +101,8 @@ export function accountBookings(db: Db): Row[] {
         tip: { FAT: 'FATURA', IRS: 'IRSALIYE', SIP: 'SIPARIS' }[kind.type as 'FAT'],
         ...(waits && { bekleyen: kind.type }),
       });
-      for (const { amount } of cashOf(doc)) book(amount, !owes, { tip: 'KASAISLEM' });
+      for (const { amount, paid } of cashOf(doc))
+        book(amount, !owes, { tip: 'KASAISLEM', _key: paid._key ?? doc._key });
     }
   return entries;
 }

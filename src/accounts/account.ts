@@ -19,6 +19,10 @@ export const balanceFields = [
   ...origins.flatMap(origin => [`borc_${origin}_bilgi`, `alacak_${origin}_bilgi`]),
 ];
 
+/** An amount stands on one side; the other side stays empty. */
+const NOTHING = { '0.0000000000': '' };
+export const oneSided = { borc: NOTHING, alacak: NOTHING };
+
 export interface Account {
   _key: Key;
   carikartkodu?: string;

@@ -67,9 +67,7 @@ async function store({ _key }: Address, point: Point): Promise<boolean> {
   }
 }
 
-async function navigate(address: Address): Promise<void> {
-  const from = await currentPosition();
-  if (!from) return infoPanel.updatePanel(NO_POSITION, 'Error');
+async function handOver(from: Point, address: Address): Promise<void> {
   const app = await chooseEntry('Uygulama Seçimi', appsFor(Platform.OS));
   if (!app) return;
   try {
@@ -111,8 +109,10 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
     if (busy) return;
     if (!pointOf(address)) return locate(address);
     setBusy(address);
-    await navigate(address);
+    const from = await currentPosition();
     setBusy(undefined);
+    if (from) await handOver(from, address);
+    else infoPanel.updatePanel(NO_POSITION, 'Error');
   }
 
   return (

@@ -11,7 +11,7 @@ import { openRecord } from '@/framework/list/open';
 import { branches, period, upperOperations } from '@/framework/list/options';
 import type { Action, Cond, Ctx, Option, Part, Row, Tab } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { type Account, accountReports, BALANCES, balanceFields } from '../account';
+import { type Account, accountReports, BALANCES, balanceFields, oneSided } from '../account';
 import { uninvoicedNotes, YES_NO } from '../list/Scf1100';
 import { type Source, sourceOf, sources } from './source';
 
@@ -118,6 +118,16 @@ function AccountLine({ list }: { list: Ctx<Loaded> }) {
   );
 }
 
+/** Movements of a group say whose they are. */
+function AccountOfRow({ row, list }: { row: Row; list: Ctx<Loaded> }) {
+  if (!list.loaded?.group) return null;
+  return (
+    <Text style={styles.owner} numberOfLines={1}>
+      {[row.carikartkodu, row.cariunvan].filter(Boolean).join(' ')}
+    </Text>
+  );
+}
+
 export const Scf1110 = defineList<Row, Loaded>({
   code: 'Scf1110',
   title: 'Cari Hesap Hareketleri',
@@ -131,13 +141,14 @@ export const Scf1110 = defineList<Row, Loaded>({
     hidden: { [BALANCES]: balanceFields },
     // Invoices, slips and bank papers each count their keys on their own.
     same: row => `${row.tip}/${row._key}`,
+    words: oneSided,
+    below: AccountOfRow,
     design: design(
-      ['tarih #1E8CCC 14 left 2', 'turuack #FF6D00 14 bold left 4', 'fisno black 12 right 3'],
-      ['aciklama black 12 left 1'],
+      ['tarih #1E8CCC 14 left 3', 'fisno black 12 left 3', 'bakiye+ba #1E8CCC 14 bold right 4 yerelpara'],
       [
-        '"B:"+borc black 12 left 1 yerelpara',
-        '"A:"+alacak black 12 left 1 yerelpara',
-        'bakiye+ba #1E8CCC 14 bold right 1 yerelpara',
+        'turuack+aciklama #FF6D00 14 left 4',
+        'borc red 14 right 3 yerelpara',
+        'alacak #00994C 14 right 3 yerelpara',
       ],
     ),
   },
@@ -182,5 +193,11 @@ const styles = StyleSheet.create({
     backgroundColor: colors.PAGEBACKGROUNDLIGHT,
   },
   title: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  owner: {
+    paddingHorizontal: 12,
+    paddingBottom: 6,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.TEXTDARK,
+  },
   code: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
 });

@@ -22,6 +22,11 @@ test.each<[string, Row, [screen?: string, key?: unknown]]>([
     { tip: 'KASAISLEM', _key: 5, _key_kaynak1: KEY, _key_kaynak2: 7 },
     ['Scf3201', KEY],
   ],
+  [
+    'a movement is a line of its slip',
+    { tip: 'CARIFIS', _key: 5, _key_carihesap_fisi: KEY },
+    ['Scf1301', KEY],
+  ],
   ['a cheque', { tip: 'CEK-SENET', _key: 5, turu: 'CG' }, ['Bcs2101', 5]],
   ['an unknown kind', { tip: 'DEVIR', _key: 5 }, []],
 ])('%s', (_, row, [screen, key]) => {

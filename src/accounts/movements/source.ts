@@ -46,7 +46,10 @@ export const sources = {
   IRSALIYE: document('İrsaliye', 'IRS', 'scf2210', '_key_scf_irsaliye'),
   SIPARIS: document('Sipariş', 'SIP', 'scf2200', '_key_scf_siparis'),
   TEKLIF: document('Teklif', 'TEK', 'scf2500', '_key_scf_teklif'),
-  CARIFIS: slip('Scf1301', 'Cari Hesap Fişi Bilgileri', 'scf.scf1300'),
+  CARIFIS: {
+    ...slip('Scf1301', 'Cari Hesap Fişi Bilgileri', 'scf.scf1300'),
+    data: row => withKey(row, '_key_carihesap_fisi'),
+  },
   BANKA: slip('Bcs1101', 'Banka Fişi Bilgileri', 'bcs.bcs1100'),
   KASA: {
     ...slip('Scf3101', 'Kasa Fişi', 'scf.scf3100', 'fisTuru'),

@@ -5,7 +5,7 @@ import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
 import type { Action, Choice } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { BALANCES, balanceFields } from '../account';
+import { BALANCES, balanceFields, oneSided } from '../account';
 
 const KINDS = [
   ['NT', 'Nakit Tahsilat'],
@@ -62,6 +62,7 @@ export const Scf1300 = defineList({
   row: {
     name: 'fisno',
     hidden: { [BALANCES]: balanceFields },
+    words: oneSided,
     design: design(
       ['"Fiş : "+fisno #FF6D00 14 left 1', '"Bel : "+belgeno #FF6D00 14 left 1', 'tarih #1E8CCC 14 right 1'],
       ['aciklama #FF6D00 12 left 5', 'yok', 'sube black 12 right 2'],

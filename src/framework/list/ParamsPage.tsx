@@ -53,6 +53,8 @@ function OptionField({ option, model, ...p }: OptionFieldProps) {
   }, [option, model]);
   const field = { label: option.title, readonly: p.fixed, testID: option.key, onChange: p.onChange };
   if (option.as === 'switch') return <NuvSwitch {...field} value={Boolean(p.value)} />;
+  // Nothing to choose from: this opening knows no such option.
+  if (!choices.length && !option.read) return null;
   if (option.as === 'many') return <NuvMultiCombo {...field} options={choices} value={p.value} />;
   return <NuvCombo {...field} options={choices} value={p.value} />;
 }

@@ -26,8 +26,8 @@ export function around(points: readonly Point[]): Region {
   return {
     latitude: (south + north) / 2,
     longitude: (west + east) / 2,
-    latitudeDelta: Math.max(STREET.latitudeDelta, (north - south) * 1.5),
-    longitudeDelta: Math.max(STREET.longitudeDelta, (east - west) * 1.5),
+    latitudeDelta: Math.max(STREET.latitudeDelta, (north - south) * 2),
+    longitudeDelta: Math.max(STREET.longitudeDelta, (east - west) * 2),
   };
 }
 const ends = (values: number[]) => [Math.min(...values), Math.max(...values)] as const;

@@ -1,0 +1,76 @@
+import { type App, expect, test } from './app.ts';
+
+/** Opens the accounts from the menu. */
+async function accounts(app: App, user?: string) {
+  await app.login(user);
+  await app.page.getByTestId('homepage-search').click();
+  await app.page.getByRole('searchbox').fill('Cari Kartlar');
+  await app.page.getByRole('button', { name: 'Cari Kartlar', exact: true }).click();
+}
+
+test.use({ permissions: ['geolocation'], geolocation: { latitude: 41.0082376, longitude: 28.9783589 } });
+
+test('a salesperson finds a customer, reads the balance and the movements, and drives there', async ({
+  app,
+}, info) => {
+  const { page } = app;
+  const opened: string[] = [];
+  await page.context().route('https://www.google.com/**', route => {
+    opened.push(route.request().url());
+    return route.fulfill({ body: '' });
+  });
+  await accounts(app);
+  await page.getByRole('textbox', { name: 'Ara' }).fill('dağserpen turizm');
+  await page.keyboard.press('Enter');
+  const customer = page.getByTestId('120.003');
+  await expect(customer).toContainText('16 167,85 ₺ (B)');
+  await expect(page.getByTestId('120.001')).toBeHidden();
+
+  await customer.click();
+  const invoice = page.getByTestId('FT000003');
+  await expect(invoice).toContainText('915,35 ₺');
+  await info.attach('movements', { body: await page.screenshot(), contentType: 'image/png' });
+  await page.getByRole('button', { name: 'Filtreler' }).click();
+  await page.getByLabel('Fiş No').fill('CH');
+  await page.getByRole('button', { name: 'Uygula' }).click();
+  await expect(page.getByTestId('CH000001')).toBeVisible();
+  await expect(invoice).toBeHidden();
+
+  // The network goes, the rows stay; with it back there is another try.
+  await page.context().setOffline(true);
+  await page.getByRole('button', { name: 'Fiş No: CH, filtreyi kaldır' }).click();
+  const again = page.getByRole('button', { name: 'Tekrar Dene' });
+  await expect(again).toBeVisible();
+  await page.context().setOffline(false);
+  await expect(async () => {
+    if (await again.isVisible()) await again.click();
+    await expect(invoice).toBeVisible({ timeout: 1000 });
+  }).toPass();
+
+  await page.keyboard.press('Escape');
+  await customer.click({ button: 'right' });
+  await page.getByRole('button', { name: 'Haritada Göster' }).click();
+  await page.getByRole('button', { name: /Fatura Adresi.*Yol tarifi/ }).click();
+  await page.getByRole('button', { name: 'Google Haritalar Uygulaması ile aç' }).click();
+  await expect
+    .poll(() => opened)
+    .toEqual([
+      expect.stringMatching(/origin=41\.008238,28\.978359&destination=36\.\d+,30\.\d+&travelmode=driving/),
+    ]);
+});
+
+test('without the right there is no amount anywhere', async ({ app }) => {
+  const { page } = app;
+  await accounts(app, 'satis');
+  const amount = page.getByText(/\d,\d\d/);
+  const customer = page.getByTestId('120.003');
+  await expect(customer).toBeVisible();
+  await expect(amount).toHaveCount(0);
+  await customer.click({ button: 'right' });
+  await expect(page.getByRole('button', { name: 'Cari Hesap Hareketleri' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Cari Hesap Durumu' })).toHaveCount(0);
+  await page.getByRole('button', { name: 'Cari Hesap Hareketleri' }).click();
+  await expect(page.getByTestId('FT000003')).toBeVisible();
+  await expect(amount).toHaveCount(0);
+  await expect(page.getByRole('button', { name: 'Raporlar' })).toHaveCount(0);
+});
