@@ -3,9 +3,10 @@ import { registerScreens } from './core/registry';
 import { screens as shell } from './core/shell/screens';
 import { screens as documents } from './documents/screens';
 import { screens as framework } from './framework/screens';
+import { screens as sales } from './sales/screens';
 import { screens as stock } from './stock/screens';
 import { screens as system } from './system/screens';
 import { screens as ui } from './ui/screens';
 
 /** Every screen's registered name stands in its area's table of contents. */
-registerScreens(shell, ui, framework, accounts, documents, stock, system);
+registerScreens(shell, ui, framework, accounts, documents, sales, stock, system);

@@ -48,6 +48,8 @@ export function seedAccounts(db: Db) {
       kodu: `SE${i + 1}`,
       aciklama: person(i + 4),
       adsoyad: person(i + 4),
+      carikodu: '',
+      cariunvan: '',
       durum: 'A',
     });
   rows(db, 'scf_cari_grupsirket', 'grupsirketkodu grupsirketadi', 'G01 Gökserpin Grubu|G02 Kavakönlü Grubu', {

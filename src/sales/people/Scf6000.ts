@@ -1,0 +1,22 @@
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+
+export const Scf6000 = defineList({
+  code: 'Scf6000',
+  title: 'Satış Elemanı Listesi',
+  method: 'scf_satiselemani_listele',
+  rights: {},
+  search: ['aciklama', 'carikodu', 'cariunvan'],
+  options: [status('Aktif-Pasif')],
+  row: {
+    name: 'kodu',
+    design: design(
+      ['kodu #FF6D00 14 left 1', 'yok black 12 right 1'],
+      ['aciklama black 14 left 1', 'carikodu black 12 right 1'],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+});

@@ -1,0 +1,73 @@
+import { defineList } from '@/framework/list/define';
+import { five } from '@/framework/list/entries';
+import type { Part } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+
+/** Lists that other forms point into. Passive records are for nobody to pick. */
+const active: Part = { filters: [['durum', '=', 'A']] };
+
+export const Sis3400 = defineList({
+  code: 'Sis3400',
+  title: 'Yetki Kodları',
+  method: 'sis_seviyekodu_listele',
+  rights: five('scf.scf3400'),
+  search: ['turu_txt', 'aciklama', '_cdate'],
+  row: {
+    name: 'kod',
+    design: design(
+      ['kod #FF6D00 13 left 1', 'turu_txt black 14 right 3'],
+      ['aciklama black 12 left 5', 'yok black 14 right 1'],
+    ),
+  },
+});
+
+export const Sis3600 = defineList({
+  code: 'Sis3600',
+  title: 'Şehirler Listesi',
+  method: 'sis_sehirler_listele',
+  rights: five('scf.scf3600'),
+  base: active,
+  search: ['plaka', 'sehiradi', 'kullaniciadi'],
+  row: { name: 'sehiradi', design: design(['plaka #FF6D00 14 left 1'], ['sehiradi black 14 left 1']) },
+});
+
+export const Sis3610 = defineList({
+  code: 'Sis3610',
+  title: 'Ülkeler Listesi',
+  method: 'sis_ulkeler_listele',
+  rights: five('scf.scf3610'),
+  base: active,
+  search: ['ulkeadi', 'telefonkodu', 'isaret'],
+  row: {
+    name: 'ulkeadi',
+    design: design(
+      ['isaret #FF6D00 13 left 2', 'yok black 13 right 1'],
+      ['ulkeadi black 13 left 1', 'ulkeadi_en black 13 right 1'],
+    ),
+  },
+});
+
+export const Sis3620 = defineList({
+  code: 'Sis3620',
+  title: 'Bankalar Listesi',
+  method: 'sis_banka_listele',
+  rights: { ...five('gen.sis.sis3620'), list: 'gen.sis.sis3620', add: undefined },
+  base: active,
+  row: { name: 'bankakodu', design: design(['bankakodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
+});
+
+export const Sis9100 = defineList({
+  code: 'Sis9100',
+  title: 'Vergi Daireleri Listesi',
+  method: 'sis_vergidairesi_listele',
+  rights: five('sis.Sis9100'),
+  base: active,
+  search: ['kod', 'daire', 'vdkod'],
+  row: {
+    name: 'kod',
+    design: design(
+      ['vdkod #FF6D00 14 left 1', 'daire #1E8CCC 13 right 1'],
+      ['kod black 13 left 5', 'yok black 13 right 1'],
+    ),
+  },
+});
