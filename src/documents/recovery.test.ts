@@ -70,7 +70,7 @@ test('each kind of document has its own copy, and the newest state is the one th
   for (let miktar = 1; miktar <= 5; miktar++) own.keep({ _key: key, m_kalemler: [line(1, { miktar })] });
   copyOf(entry({ ...invoice.parameters, isKasaFisi: 1 })).keep({ _key: 2 });
   copyOf(entry({ sifType: 'SIP', sifTur: '2' })).keep({ _key: 3 });
-  await new Promise(done => setTimeout(done, 20));
+  await new Promise(done => setTimeout(done, 100));
   expect(await own.read()).toMatchObject({ _key: key, m_kalemler: [{ miktar: 5 }] });
   own.keep({ _key: 4 });
   await own.forget();
@@ -86,7 +86,7 @@ test('a kept document comes back whole, or the user is told and can try again', 
   };
   const copy = copyOf(entry(invoice.parameters));
   copy.keep(kept);
-  await new Promise(done => setTimeout(done, 20));
+  await new Promise(done => setTimeout(done, 100));
   let tries = 0;
   const question = 'Kaydedilmemiş veriler getirilsin mi?';
   const { road, told } = await testRoad(

@@ -26,6 +26,9 @@ export function copyOf(of: Entry): Copy {
   let writing: Promise<void> | undefined;
   const write = async () => {
     while (next) {
+      // The screen first: it shows what is being written.
+      await new Promise(resolve => setTimeout(resolve, 50));
+      if (!next) break;
       const text = toJson(next);
       next = undefined;
       await storage.set(name, text).catch(error => console.debug('errorGetCache', error));
