@@ -27,8 +27,7 @@ function Tool({
   return (
     <Pressable
       role="button"
-      accessibilityLabel={translate._(label)}
-      aria-selected={active}
+      accessibilityLabel={translate._(label) + (active ? `, ${translate._('etkin')}` : '')}
       testID={testID}
       onPress={onPress}
       style={({ pressed }) => [styles.tool, pressed && styles.pressed]}

@@ -204,6 +204,13 @@ describe('the request is the sum of its parts', () => {
     ]);
   });
 
+  test('a code typed into a field is looked for as that code too', async () => {
+    const { calls } = await open({}, { mode: 'pick', search: 'SE', props: { lookupCode: 'kisakod' } });
+    await settled();
+    const [{ OR }] = calls.at(-1)!.request.params.__whereOR;
+    expect(OR).toContainEqual({ AND: [['kisakod', 'SE']] });
+  });
+
   test('a pick and the list below it do not know of each other; a new opening keeps the own filter', async () => {
     const first = await open();
     first.list.filter([{ field: 'kod', value: 'A' }]);

@@ -244,6 +244,12 @@ export class ListModel {
     return own.length ? own : fieldsOf(this.body.row.design).filter(field => !this.state.types[field]);
   }
 
+  /** Who picks for a field looks for its code, whatever else the list searches by itself. */
+  private fieldsToSearch(): string[] {
+    const code = this.shared.opening.props.lookupCode;
+    return [...new Set([...(code ? [String(code)] : []), ...this.searchedFields()])];
+  }
+
   choicesOf = (option: Option): Choice[] => resolve(option.choices, this.context) ?? [];
 
   private partOf(option: Option): Part {
@@ -265,7 +271,7 @@ export class ListModel {
       this.scanned ??
       (typeof body.search === 'function' && state.search.trim()
         ? body.search(state.search.trim(), this.context)
-        : searchPart(state.search, this.searchedFields(), state.types));
+        : searchPart(state.search, this.fieldsToSearch(), state.types));
     const base = resolve(body.base, this.context);
     const plain = options.filter(option => !option.scope).map(option => this.partOf(option));
     const scope = options.filter(option => option.scope).map(option => this.partOf(option));

@@ -160,9 +160,9 @@ export function NuvListDesigner(p: Props) {
     return (
       <Pressable
         key={at}
-        role="button"
+        role="radio"
         accessibilityLabel={text ? `${name}: ${text}` : name}
-        aria-selected={at === chosen}
+        aria-checked={at === chosen}
         onPress={() => press(at)}
         onLongPress={() => setMoving(moving === at ? undefined : at)}
         style={[
