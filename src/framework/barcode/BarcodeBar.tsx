@@ -329,11 +329,10 @@ function Pending({ queue }: { queue: ScanQueue }) {
   return (
     <>
       {waiting ? (
-        <Line
-          text={`${translate._('Gönderiliyor')}: ${textOf(scans.find(scan => scan.state !== 'failed')!)}`}
-        >
-          {waiting > 1 ? <Text style={styles.text}>{`+${waiting - 1}`}</Text> : null}
-        </Line>
+        <Text style={styles.waiting}>
+          {`${translate._('Gönderiliyor')}: ${textOf(scans.find(scan => scan.state !== 'failed')!)}`}
+          {waiting > 1 ? `  +${waiting - 1}` : ''}
+        </Text>
       ) : null}
       {failed.slice(0, SHOWN).map(scan => (
         <Line key={scan.id} failed text={`${textOf(scan)} × ${scan.entry.miktar ?? 1}`} detail={scan.reason}>
@@ -373,6 +372,7 @@ const Line = (p: { text: string; detail?: string; failed?: boolean; children?: R
 
 const styles = StyleSheet.create({
   bar: {
+    zIndex: 1,
     padding: 8,
     gap: 8,
     backgroundColor: colors.TEXTLIGHT,
@@ -385,6 +385,20 @@ const styles = StyleSheet.create({
   entry: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   quantity: { width: 72, marginBottom: 0 },
   code: { flex: 1, marginBottom: 0 },
+  // Over the lines, which would jump at every code.
+  waiting: {
+    position: 'absolute',
+    zIndex: 1,
+    top: '100%',
+    right: 8,
+    marginTop: 4,
+    padding: 6,
+    borderRadius: 8,
+    backgroundColor: colors.BUTTONDARK,
+    color: colors.TEXTLIGHT,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    pointerEvents: 'none',
+  },
   line: {
     flexDirection: 'row',
     alignItems: 'center',
