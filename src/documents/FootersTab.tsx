@@ -39,6 +39,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
 
   return (
     <View style={styles.tab}>
+      {footers.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
       <VirtualList
         data={footers}
         keyOf={(_, index) => String(index)}
@@ -69,7 +70,6 @@ export function FootersTab({ document }: { document: OpenDocument }) {
           </View>
         )}
       />
-      {footers.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
       {linesLocked || !mayChangeFooters(of) ? null : (
         <NuvButton
           text={translate._('YENİ EKLE')}

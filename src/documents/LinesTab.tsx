@@ -70,10 +70,13 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   return (
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
+      {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
       <VirtualList
         data={lines}
         keyOf={(_, index) => String(ids[index])}
         extraData={marked}
+        focusedIndex={marked === undefined ? undefined : ids.indexOf(marked)}
+        recycle
         rowHeight={84}
         testID="Kalemler"
         style={styles.list}
@@ -91,7 +94,6 @@ export function LinesTab({ document }: { document: OpenDocument }) {
           );
         }}
       />
-      {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
     </View>
   );
 }

@@ -1,5 +1,5 @@
-import { LegendList, type LegendListRenderItemProps } from '@legendapp/list/react-native';
-import type { ReactElement } from 'react';
+import { LegendList, type LegendListRef, type LegendListRenderItemProps } from '@legendapp/list/react-native';
+import { type ReactElement, useEffect, useRef } from 'react';
 import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
 export interface VirtualListProps<T> {
@@ -19,6 +19,8 @@ export interface VirtualListProps<T> {
   /** Redraws the rows shown when it changes. */
   extraData?: unknown;
   rowHeight?: number;
+  /** Brought into view when it changes, with some of the rows before it. */
+  focusedIndex?: number;
   style?: StyleProp<ViewStyle>;
   contentContainerStyle?: StyleProp<ViewStyle>;
   testID?: string;
@@ -35,11 +37,17 @@ export function VirtualList<T>({
   style,
   testID,
   recycle = false,
+  focusedIndex = -1,
   ...rest
 }: VirtualListProps<T>) {
+  const list = useRef<LegendListRef>(null);
+  useEffect(() => {
+    if (focusedIndex >= 0) void list.current?.scrollToIndex({ index: focusedIndex, viewPosition: 0.5 });
+  }, [focusedIndex]);
   return (
     <View testID={testID} style={[styles.fill, style]}>
       <LegendList
+        ref={list}
         recycleItems={recycle}
         {...rest}
         // In the browser its props end up on a plain element.
