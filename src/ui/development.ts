@@ -1,9 +1,19 @@
 import { DevSettings, Platform } from 'react-native';
 import { navigation } from '@/core/navigation';
+import { registeredNames } from '@/core/registry';
 
-/** The page of all controls: in the device's development menu; in a browser `openKit()`, for the console and tests. */
+/**
+ * Ways in for developers: the page of all controls stands in the device's development menu; in a browser the
+ * console and the tests open any screen by name. What a user may do there the server decides, as everywhere.
+ */
 export function offerKit(): void {
   const openKit = (props?: object) => navigation.push('NuvKit', props);
-  if (Platform.OS === 'web') Object.assign(globalThis, { openKit });
+  if (Platform.OS === 'web')
+    Object.assign(globalThis, {
+      openKit,
+      openScreen: navigation.push,
+      closeScreens: navigation.popToRoot,
+      registeredNames,
+    });
   else if (__DEV__) DevSettings.addMenuItem('Kontroller', () => openKit());
 }
