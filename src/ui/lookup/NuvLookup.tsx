@@ -68,6 +68,7 @@ export function NuvLookup(p: NuvLookupProps) {
       screenName,
       isLookup: true,
       pageType: 'LOOKUP',
+      lookupCode: p.targetresultkey,
       listFilter: latest.current.filter ?? [],
       ...how,
     });

@@ -46,9 +46,9 @@ export function onLeaving(before: string, typed: string): 'nothing' | 'clear' | 
 /** Rows of the target's list. Undefined when there was no answer: that is not "none". */
 async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
   const screen = screenOf(target.targetscreenid);
-  // The list itself knows its method.
-  const list = ((await definitionOf(screen)) as { def?: { method?: string; module?: string } } | undefined)
-    ?.def;
+  // The list itself knows its method. In a browser it may still have to be fetched, which fails without a network.
+  const found = await definitionOf(screen)?.catch(() => undefined);
+  const list = (found as { def?: { method?: string; module?: string } } | undefined)?.def;
   if (!list?.method) return undefined;
   const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
   const outcome = await webservice.call<Row[]>(

@@ -15,8 +15,8 @@ export interface Coordinates {
   y: Coordinate;
 }
 
-/** Some ten centimetres; the server keeps no more. */
-const rounded = (degrees: number) => Number(degrees.toFixed(6));
+/** Some ten centimetres; the server keeps no more. It keeps texts, as typing gives them. */
+const rounded = (degrees: number) => String(Number(degrees.toFixed(6)));
 
 export function NuvCoordinate(p: FieldProps<Coordinates>) {
   function change(part: Partial<Coordinates>, done?: boolean) {
