@@ -1,0 +1,34 @@
+import { type App, expect } from './app.ts';
+
+/** Ways through the app that several tests take. */
+export const codes = (count: number) =>
+  Array.from({ length: count }, (_, i) => {
+    const digits = `2000042${String(i + 1).padStart(5, '0')}`;
+    const sum = [...digits].reduce((all, digit, at) => all + Number(digit) * (at % 2 ? 3 : 1), 0);
+    return digits + ((10 - (sum % 10)) % 10);
+  });
+
+export async function newInvoice({ page }: App, kind = 'Toptan Satış') {
+  await page.getByText('Belgeler').click();
+  await page.getByText('Faturalar').click();
+  await page.getByTestId('action-button').click();
+  const entry = page.getByText(`] ${kind}`, { exact: false }).first();
+  const further = page.getByTestId('action-button-forward');
+  while (!(await entry.isVisible())) await further.click();
+  await entry.click();
+}
+
+export async function chooseAccount({ page }: App, code: string, name: string) {
+  const field = page.getByRole('textbox', { name: 'Cari Kodu' });
+  await field.fill(code);
+  await field.press('Enter');
+  await expect(page.getByText(name, { exact: true })).toBeVisible();
+}
+
+export async function scan({ page }: App, all: string[]) {
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  for (const code of all) {
+    await page.getByTestId('barkod-input').fill(code);
+    await page.keyboard.press('Enter');
+  }
+}
