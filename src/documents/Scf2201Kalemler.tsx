@@ -6,7 +6,7 @@ import type { Looks } from '@/framework/form/types';
 import { LotLines, SerialLines, VariantLines } from './DetailLines';
 import { cardOf, type Entry, isPlain, unitField, unitsOf } from './entry';
 import { ItemScreen } from './ItemScreen';
-import { allLockedBut, lineLook, quantityNotices } from './looks';
+import { allLockedBut, lineLook, merge, quantityNotices } from './looks';
 import type { OpenDocument } from './openDocument';
 import { OpenItem } from './openItem';
 import type { LineId, Row } from './session/session';
@@ -45,13 +45,6 @@ function choicesLook({ of, settings }: OpenDocument, line: Row): Looks {
   };
 }
 
-const merged = (...all: Looks[]): Looks => {
-  const looks: Looks = {};
-  for (const one of all)
-    for (const [name, look] of Object.entries(one)) looks[name] = { ...looks[name], ...look };
-  return looks;
-};
-
 /** One line of an open document. */
 export function Scf2201Kalemler({ componentId, document, id }: Props) {
   const { of, session, settings, road } = document;
@@ -71,7 +64,7 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
       pages,
       locked: (document.isViewed || locked) && !of.pricesOnly,
       look: now =>
-        merged(
+        merge(
           lineLook(of, now, settings).looks,
           choicesLook(document, now),
           Object.fromEntries(fixed.map(name => [name, { lock: true }])),

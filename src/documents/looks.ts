@@ -23,6 +23,14 @@ import {
 } from './entry';
 import type { Row } from './session/session';
 
+/** Several looks of the same fields as one; later ones win. */
+export function merge(...all: Looks[]): Looks {
+  const looks: Looks = {};
+  for (const one of all)
+    for (const [name, look] of Object.entries(one)) looks[name] = { ...looks[name], ...look };
+  return looks;
+}
+
 const each = (names: string, look: Look): Looks =>
   Object.fromEntries(names.split(' ').map(name => [name, look]));
 
@@ -66,8 +74,18 @@ export function documentPages(pages: Page[], of: Entry, { periodStart }: Setting
     change('saat', { default: '00:00:00' });
   }
   change('turu', { default: of.turu });
+  // Offers and orders are made for potential customers too.
+  if (of.type === 'SIP' || of.type === 'TEK')
+    change('_key_scf_carikart', { optional_parameters: { sifTur: of.turu, sifType: of.type } });
   return kept;
 }
+
+/** Mailboxes of an e-document: those to choose from, and behind them the chosen one. */
+export const ALIASES = ['efatalias', 'eirsalias'];
+const mailboxes = (doc: Row): Looks =>
+  Object.fromEntries(
+    ALIASES.filter(name => doc[name]?.length > 1).map(name => [name, { choices: doc[name].slice(0, -1) }]),
+  );
 
 const NEW_HIDDEN =
   'efatalias efaturavergimuafiyetkodu efaturavergimuafiyetsebebi earsivgonderimsekli earsivgonderimeposta ' +
@@ -157,6 +175,8 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
   looks._key_scf_carikart = {
     lock: of.parameters.fromDagitim || isAccountBound(of, doc.m_kalemler?.[0]) ? true : undefined,
   };
+
+  Object.assign(looks, merge(looks, mailboxes(doc)));
 
   const codes = sub?.side && kind.codes?.[sub.side];
   if (codes)

@@ -14,7 +14,8 @@ import { world } from '@/framework/form/world';
 import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from './entry';
 import { headerChanged, offerReturnLines } from './header';
 import { offerWithholding, subtotal } from './lines';
-import { documentPages, headerLook, type Settings } from './looks';
+import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
+import { askForTransferredRates } from './rates';
 import { type Copy, copyOf, isWorthKeeping, offerCopy, openingFields, rebuild } from './recovery';
 import { confirm, type Io, type Road } from './road';
 import { type Approval, type SaveScreen, saveDocument } from './save';
@@ -94,7 +95,7 @@ export class OpenDocument {
     return this.of.mode === 'View';
   }
   get linesLocked(): boolean {
-    return this.isViewed || this.of.linesLocked;
+    return this.isViewed || this.of.linesLocked || this.of.pricesOnly;
   }
 
   // ---- opening ------------------------------------------------------------------------------------
@@ -153,7 +154,10 @@ export class OpenDocument {
         await session.change(field, key, {}, undefined, true);
     const account = parameters.cariData ?? parameters.potansiyelData;
     if (hasKey(refText(account))) await headerChanged(road, '_key_scf_carikart', account, account);
-    if (parameters.aktarType && of.row._key) await transfer(road, [refText(of.row)], parameters.fisTur);
+    if (parameters.aktarType && of.row._key) {
+      await transfer(road, [refText(of.row)], parameters.fisTur);
+      await askForTransferredRates(road);
+    }
   }
 
   private draw(): void {
@@ -161,13 +165,22 @@ export class OpenDocument {
     const names = this.pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
-    const values = (): Values => ({
-      ...Object.fromEntries(names.map(name => [name, session.document?.[name] ?? null])),
-      aratoplam: subtotal(session.document ?? {}),
-    });
+    const values = (): Values => {
+      const doc = session.document ?? ({} as Row);
+      const chosen = (name: string) => (Array.isArray(doc[name]) ? doc[name].at(-1) : doc[name]);
+      return {
+        ...Object.fromEntries(
+          names.map(name => [name, (ALIASES.includes(name) ? chosen(name) : doc[name]) ?? null]),
+        ),
+        aratoplam: subtotal(doc),
+      };
+    };
     const sheet: Sheet = {
       code: 'Scf2201',
-      look: () => headerLook(of, session.document ?? {}, this.settings),
+      look: () => {
+        const looks = headerLook(of, session.document ?? {}, this.settings);
+        return of.pricesOnly ? merge(looks, allLockedBut(this.pages, [])) : looks;
+      },
       rules: [
         {
           on: names,

@@ -13,7 +13,7 @@ import { textsOf } from '@/core/webservice';
 import { type Entry, hasRef, promotionsApply, refKey, refText } from './entry';
 import { headerChanged } from './header';
 import { askForTransferredRates } from './rates';
-import { confirm, type Road } from './road';
+import { confirm, questionsOf, type Road } from './road';
 import type { Row } from './session/session';
 
 export type ActionKey =
@@ -224,6 +224,8 @@ export async function transferByNumber(road: Road, typed: string, taken: Set<str
   const reply = await transfer(road, [number], 'siparisbarkod');
   if (!reply) return;
   taken.add(number);
+  const [question] = questionsOf(reply);
+  if (question) road.io.say(question.text, 'Error');
 }
 
 export const enterDispatchNumber = (road: Road, number: string) => headerChanged(road, 'irsaliyeno', number);
