@@ -69,7 +69,9 @@ export const zxcommon = {
 
   /** Hands a number or an address to the phone's dialler, message, mail or map app. */
   async getPhoneSmsMail(kind: keyof typeof LINKS, value: string): Promise<void> {
-    const link = LINKS[kind] + value;
+    // Numbers are kept as people write them; a link with blanks and brackets opens nothing on some phones.
+    const dialled = kind === 'phone' || kind === 'smsfromphone';
+    const link = LINKS[kind] + (dialled ? value.replace(/[^\d+*#]/g, '') : value);
     if (await Linking.canOpenURL(link).catch(() => false)) {
       await Linking.openURL(link).catch(() => {});
       return;

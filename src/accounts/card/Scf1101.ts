@@ -160,8 +160,8 @@ export const Scf1101 = defineForm({
     when: needsConsent,
   },
   checks: [
-    ({ v }) =>
-      [v.tckimlikno, v.verginumarasi].some(number => SPECIAL.test(number ?? ''))
+    f =>
+      [isCompany(f) ? '' : f.v.tckimlikno, f.v.verginumarasi].some(number => SPECIAL.test(number ?? ''))
         ? 'Lütfen Vergi No ve TC Kimlik No alanlarını kontrol ediniz!'
         : undefined,
     'must',

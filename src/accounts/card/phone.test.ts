@@ -1,3 +1,5 @@
+import { Linking } from 'react-native';
+import { zxcommon } from '@/core/zxcommon';
 import { mobileNumber } from './phone';
 
 const ours = '+905321234567';
@@ -18,3 +20,10 @@ test.each<[string, string | undefined]>([
   ['0532 123 45 67 dahili 5', undefined],
   ['', undefined],
 ])('%s', (typed, number) => expect(mobileNumber(typed)).toBe(number));
+
+test('a number is dialled without what makes it readable', async () => {
+  jest.spyOn(Linking, 'canOpenURL').mockResolvedValue(true);
+  const open = jest.spyOn(Linking, 'openURL').mockResolvedValue(undefined);
+  await zxcommon.getPhoneSmsMail('phone', '+90 (532) 123-45 67');
+  expect(open).toHaveBeenCalledWith('tel:+905321234567');
+});
