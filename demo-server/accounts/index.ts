@@ -352,7 +352,7 @@ export const accounts: Area = {
         Genel: `!turu fisno# belgeno *tarih saat _key_sis_sube _key_sis_ust_islem_turu _key_sis_seviyekodu _key_prj_proje
           aciklama kilitli`,
         'm_kalemler:scf_carihesap_fisi_kalemi Kalemler': `*_key_scf_carikart _key_sis_doviz dovizkuru borc alacak
-          kurfarkiborc kurfarkialacak _key_bcs_bankahesabi _key_scf_banka_odeme_plani vade _key_scf_satiselemani
+          yerelborc yerelalacak ~_key_sis_doviz_raporlama kurfarkiborc kurfarkialacak _key_bcs_bankahesabi _key_scf_banka_odeme_plani vade _key_scf_satiselemani
           _key_prj_proje _key_sis_ozelkod aciklama`,
       },
     ],
