@@ -12,7 +12,7 @@ import { DesignedRow } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
 import { pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
-import { allowed } from './entries';
+import { allowed, showPhotos } from './entries';
 import { isIn, type ListModel, type ListState, takesCount } from './model';
 import { type Row, resolve } from './types';
 
@@ -60,6 +60,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
   const ticked = context.opening.mode === 'pickMany' && isIn(selected, row);
   const mark = look.mark?.(row);
   const shown = look.words ? inWords(row, look.words) : row;
+  const photos = typeof look.picture === 'function' ? look.picture() : look.picture;
   const Below = look.below;
   const menu = () => void showMenu(model, row);
   const content = (press: (run: () => void) => void) => (
@@ -88,7 +89,13 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
         </View>
       ) : null}
       <View style={styles.fill} testID={look.name && String(row[look.name] ?? '')}>
-        <DesignedRow design={design} types={types} row={shown} />
+        <DesignedRow
+          design={design}
+          types={types}
+          row={shown}
+          plain={typeof look.picture === 'function' && !photos}
+          onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
+        />
         {Below ? <Below key={keyText(row._key)} row={row} list={context} /> : null}
       </View>
       {mark ? (

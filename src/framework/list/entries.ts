@@ -53,16 +53,19 @@ export const files = (kind: string): Action => ({
     }),
 });
 
-/** The photos of a row; the list reads again when it comes back, since a row shows its first picture. */
+/** The photos of a record; the list reads again when it comes back, since a row shows its first picture. */
+export const showPhotos = (kind: string, row: Row, c: Ctx, large = false): void =>
+  navigation.push('NuvImageManager', {
+    screenName: c.opening.props.screenName,
+    _key_kayit: row._key,
+    kayitturu: kind,
+    isVisibleImageModal: large,
+  });
+
 export const photos = (kind: string, text = 'Fotoğraf Yöneticisi'): Action => ({
   key: 'image_manager',
   text,
-  run: (row, c) =>
-    navigation.push('NuvImageManager', {
-      screenName: c.opening.props.screenName,
-      _key_kayit: row._key,
-      kayitturu: kind,
-    }),
+  run: (row, c) => showPhotos(kind, row, c),
 });
 
 /** Opens another list or screen for a row. */

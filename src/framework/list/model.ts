@@ -116,7 +116,7 @@ export class ListModel {
         componentId: shared.componentId,
         opening: shared.opening,
         rights: this.rights,
-        loaded: undefined,
+        loaded: {},
         chosen: shared.chosen,
         can,
         set: (owner, part) => {

@@ -118,8 +118,11 @@ export interface RowLook<R extends Row = Row> {
   ground?(row: R): string | undefined;
   /** A coloured letter at the row's edge. */
   mark?(row: R): string | undefined;
-  /** The kind of record under which photos are kept; a tap on the picture opens them. */
-  picture?: string;
+  /**
+   * The kind of record under which photos are kept; a tap on a row's picture shows them. A function that names none
+   * leaves the pictures out.
+   */
+  picture?: string | (() => string | undefined);
   /** Identity, where `_key` is not enough: rows of several tables. */
   same?(row: R): string;
   /** Under the row. */

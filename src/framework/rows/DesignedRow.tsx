@@ -1,5 +1,6 @@
 import { Image, Pressable, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
 import { Icon } from '@/ui/Icon';
 import { type CellStyle, linesOf, type RowDesign } from './design';
 import type { FieldTypeMap } from './fields';
@@ -32,15 +33,17 @@ export interface DesignedRowProps {
   /** The row is a line of a form: its combo values are shown as words. */
   line?: boolean;
   onPicture?: () => void;
+  /** Without its picture. */
+  plain?: boolean;
 }
 
 /** A row as its design lays it out: of a list, of a form's line tab, or of the designer's preview. */
-export function DesignedRow({ design, row, types = {}, style, line, onPicture }: DesignedRowProps) {
+export function DesignedRow({ design, row, types = {}, style, line, onPicture, plain }: DesignedRowProps) {
   const lines = linesOf(design);
   const paddingVertical = Math.max(0, 10 - 2 * lines.length);
   return (
     <View style={[styles.row, style]}>
-      {'aws_url' in row ? <Picture url={row.aws_url} onPress={onPicture} /> : null}
+      {'aws_url' in row && !plain ? <Picture url={row.aws_url} onPress={onPicture} /> : null}
       <View style={styles.lines}>
         {lines.map((cells, r) => (
           <View key={r} style={[styles.line, { paddingVertical }]}>
@@ -66,7 +69,12 @@ function Picture({ url, onPress }: { url: unknown; onPress?: () => void }) {
   );
   if (!onPress) return picture;
   return (
-    <Pressable role="button" accessibilityLabel="Fotoğraf" onPress={onPress} style={styles.center}>
+    <Pressable
+      role="button"
+      accessibilityLabel={translate._('Fotoğraf')}
+      onPress={onPress}
+      style={styles.center}
+    >
       {picture}
     </Pressable>
   );
