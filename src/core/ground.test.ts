@@ -15,6 +15,29 @@ test('64-bit keys survive reading, copying and writing to the last digit', () =>
   expect(sameKey(0, undefined)).toBe(true);
 });
 
+test('only long integers become bigints, wherever they stand and whatever texts look like', () => {
+  const long = 9223365439785136625n;
+  const cases: [text: string, value: unknown][] = [
+    ['{"a": 9223365439785136625, "b":[{"c":-9223365439785136625}]}', { a: long, b: [{ c: -long }] }],
+    ['{"a":[9223365439785136625,1],"_key":9223365439785136625}', { a: [long, 1], _key: long }],
+    ['{"a b ":9223365439785136625}', { 'a b ': long }],
+    ['9223365439785136625', long],
+    ['{"a":9007199254740991,"b":9007199254740993}', { a: 9007199254740991, b: 9007199254740993n }],
+    ['{"a":1234567890123456.5,"b":1e3}', { a: 1234567890123456.5, b: 1000 }],
+    [
+      String.raw`{"a":"x\":9223365439785136625,","b":":9223365439785136625"}`,
+      { a: 'x":9223365439785136625,', b: ':9223365439785136625' },
+    ],
+    [
+      String.raw`{"a":"\u007f9223365439785136625","_key":9223365439785136625}`,
+      { a: '\x7f9223365439785136625', _key: long },
+    ],
+  ];
+  for (const [text, value] of cases) expect(parseJson(text)).toEqual(value);
+  expect(() => parseJson('<html>')).toThrow();
+  expect(() => parseJson('{"a":9223365439785136625')).toThrow();
+});
+
 test.each([
   ['12,5', '12.5'],
   ['1.234,56', '1234.56'],

@@ -6,8 +6,38 @@ function readNumber(text: string): number | bigint {
   return /^-?\d+$/.test(text) && !Number.isSafeInteger(value) ? BigInt(text) : value;
 }
 
+/** Reads every number by itself: right for any text, and ten times as slow as the browser's own reader. */
+const parseExactly = (text: string): unknown => parse(text, undefined, readNumber);
+
+/** Stands before a long integer that was made a text for the way through the fast reader. */
+const MARK = '\x7f';
+/** A long integer as the value of a member. A quote after a letter can only be the end of the member's name. */
+const MEMBER = /(\w": ?)(-?\d{16,})(?=[,}\s])/g;
+/** What looks like a long integer anywhere else. */
+const ELSEWHERE = /(?:^|[[,:])\s*-?\d{16,}\s*(?:[,\]}]|$)/;
+
+function unmark(value: any): unknown {
+  if (typeof value === 'string') return value.startsWith(MARK) ? readNumber(value.slice(1)) : value;
+  if (value === null || typeof value !== 'object') return value;
+  if (Array.isArray(value)) for (const one of value) unmark(one);
+  else
+    for (const name in value) {
+      const one = value[name];
+      // Most values are short texts and numbers: they stay where they are.
+      if (typeof one === 'object' || (typeof one === 'string' && one.startsWith(MARK)))
+        value[name] = unmark(one);
+    }
+  return value;
+}
+
 /** Reads JSON with every integer exact: beyond 2^53 it becomes a bigint. Throws on text that is no JSON. */
-export const parseJson = (text: string): unknown => parse(text, undefined, readNumber);
+export function parseJson(text: string): unknown {
+  if (text.includes(MARK) || text.includes('\\u007')) return parseExactly(text);
+  const marked = text.replace(MEMBER, `$1"${MARK}$2"`);
+  if (ELSEWHERE.test(marked)) return parseExactly(text);
+  const value = JSON.parse(marked);
+  return marked === text ? value : unmark(value);
+}
 
 /** Writes JSON; a bigint becomes a bare integer, absent fields are left out. */
 export const toJson = (value: unknown): string => stringify(value) ?? 'null';
