@@ -1,6 +1,5 @@
 import { Image, Pressable, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
-import { translate } from '@/core/translate';
 import { Icon } from '@/ui/Icon';
 import { type CellStyle, linesOf, type RowDesign } from './design';
 import type { FieldTypeMap } from './fields';
@@ -68,13 +67,9 @@ function Picture({ url, onPress }: { url: unknown; onPress?: () => void }) {
     </View>
   );
   if (!onPress) return picture;
+  // A shortcut inside the row's own button; the row's menu holds the same under its name.
   return (
-    <Pressable
-      role="button"
-      accessibilityLabel={translate._('Fotoğraf')}
-      onPress={onPress}
-      style={styles.center}
-    >
+    <Pressable accessible={false} tabIndex={-1} onPress={onPress} style={styles.center}>
       {picture}
     </Pressable>
   );
