@@ -9,8 +9,10 @@ import type { FormModel } from './model';
 import { isSet, valueName } from './template';
 import { world } from './world';
 
-/** What happens in a row stays there: a browser lays out and paints this row alone. */
-const row = Platform.select({ web: { contain: 'layout style' } }) as ViewStyle | undefined;
+/** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
+const row = Platform.select({
+  web: { contain: 'content', marginHorizontal: -4, paddingHorizontal: 4, paddingTop: 2, marginTop: -2 },
+}) as ViewStyle | undefined;
 
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {

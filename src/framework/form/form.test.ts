@@ -267,6 +267,19 @@ test.each<[string, Outcome, string]>([
   expect(changes.count()).toBe(before + 1);
 });
 
+test('a new record whose answer got lost is sent again only when the user says so', async () => {
+  let reply: unknown = { state: 'unknown' };
+  const around = { ...server({ xyz_kart_ekle: () => reply }), answers: { 'Uyarı!': 'Vazgeç' } };
+  const { open, world, closed } = await saveInTest(def(), { mod: 'New' }, around, { kod: 'N' });
+  const sent = () => world.calls.filter(call => call.method === 'xyz_kart_ekle').length;
+  await open.save();
+  expect([sent(), closed]).toEqual([1, undefined]);
+  around.answers['Uyarı!'] = 'Tekrar Gönder';
+  reply = { _key: 1 };
+  await open.save();
+  expect(sent()).toBe(2);
+});
+
 test('one save at a time, however long the server takes', async () => {
   let answer: (result: unknown) => void = () => {};
   const world = testWorld(

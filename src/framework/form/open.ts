@@ -42,6 +42,10 @@ const NO_ANSWER =
 const NOT_SENT =
   'Bağlantı yok, kayıt gönderilmedi. Girdiğiniz bilgiler duruyor; bağlantı gelince tekrar kaydedin.';
 
+const TWICE =
+  'Önceki denemeye yanıt gelmedi, kayıt yapılmış olabilir. Tekrar gönderilirse aynı kayıt iki kez oluşabilir.';
+const AGAIN = 'Tekrar Gönder';
+
 /** One opened form on its whole way: template and record, one save at a time, and out. */
 export class OpenForm {
   readonly stage = new Cell<Stage>({ at: 'loading' });
@@ -51,6 +55,8 @@ export class OpenForm {
   /** The page to show: the user's choice, or the one that something is missing on. */
   readonly page = new Cell<string | undefined>(undefined);
   private asking = false;
+  /** A new record was sent and no answer came: sending it again could store it twice. */
+  private perhapsAdded = false;
   /** The problem was found here, not by the server: a change can have solved it. */
   private stopped = false;
   private mode: FormModel['mode'];
@@ -179,8 +185,12 @@ export class OpenForm {
         }
         return;
       }
-      const method = methodsOf(def)[form.isNew || form.copy ? 'add' : 'change'];
+      const adds = form.isNew || form.copy;
+      if (this.perhapsAdded && (await world.ask('Uyarı!', TWICE, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN)
+        return;
+      const method = methodsOf(def)[adds ? 'add' : 'change'];
       const outcome = await world.call(method, { kart: bodyOf(form) }, def.module);
+      this.perhapsAdded ||= adds && outcome.state === 'unknown' && !outcome.unsent;
       if (outcome.state === 'done') await this.finish(form, outcome.reply);
       else
         this.problem.set(
@@ -207,6 +217,7 @@ export class OpenForm {
       }
     }
     if (next !== 'next') return;
+    this.perhapsAdded = false;
     this.mode = 'New';
     this.copy = false;
     await this.load();

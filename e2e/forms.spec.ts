@@ -1,0 +1,56 @@
+import { type App, expect, test } from './app.ts';
+
+async function openFrom(app: App, ...path: string[]) {
+  await app.login();
+  for (const name of path) await app.page.getByText(name, { exact: true }).last().click();
+}
+const kaydet = ({ page }: App) => page.getByTestId('Kaydet').last();
+const agree = ({ page }: App) => page.getByRole('button', { name: 'Tamam' }).click();
+
+test('a slip with one more line: refused, then without an answer, then saved, and nothing typed twice', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openFrom(app, 'Cari Hesaplar', 'Cari Hesap Fişleri');
+  await page.getByText('CH000002').click();
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await page.getByRole('button', { name: 'YENİ EKLE' }).click();
+  const account = page.getByRole('textbox', { name: 'Cari Kart' });
+  await account.fill('120.003');
+  await account.press('Tab');
+  await expect(page.getByText('Dağserpen Turizm')).toBeVisible();
+  await page.getByRole('textbox', { name: 'Alacak', exact: true }).fill('1250,5');
+  await kaydet(app).click();
+  await expect(page.getByRole('button', { name: 'Kalem 2', exact: true })).toContainText('1 250,50');
+
+  server.set({ fault: { method: 'scf_carihesap_fisi_guncelle', kind: 'refused', text: 'Dönem kapalı.' } });
+  await kaydet(app).click();
+  await agree(app);
+  await expect(page.getByRole('alert').filter({ hasText: 'Dönem kapalı.' })).toBeVisible();
+
+  server.set({ fault: { method: 'scf_carihesap_fisi_guncelle', kind: 'html' } });
+  await kaydet(app).click();
+  await agree(app);
+  await expect(page.getByRole('alert').filter({ hasNotText: 'Dönem kapalı.' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Kalem 2', exact: true })).toContainText('1 250,50');
+
+  await kaydet(app).click();
+  await agree(app);
+  await expect(page.getByText('3 050,50')).toBeVisible();
+});
+
+test('codes that nobody knows stay with their quantity, and no save forgets them', async ({ app }) => {
+  const { page } = app;
+  await openFrom(app, 'Belgeler', 'Faturalar');
+  await page.getByTestId('action-button').click();
+  await page.getByText('[1] Mal Alım').click();
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await page.getByRole('textbox', { name: 'Miktar' }).fill('3');
+  await page.getByRole('textbox', { name: 'Barkod' }).click();
+  await page.keyboard.type('999777\n2000042000011\n2000042000028\n');
+  await expect(page.getByText('999777 × 3')).toBeVisible();
+  await expect(page.getByText('KRT-001')).toBeVisible();
+  await expect(page.getByText('KRT-002')).toBeVisible();
+  await kaydet(app).click();
+  await expect(page.getByText(/Belgeye eklenemeyen kodlar var: 999777/)).toBeVisible();
+});
