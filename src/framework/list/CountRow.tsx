@@ -47,7 +47,7 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
           <NuvButton icon="remove" label="Azalt" color={colors.ACTIONNEGATIVE} onPress={() => step(-1)} />
           <NuvNumberInput
             label="Miktar"
-            decimals={4}
+            decimals={Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.miktar') ?? 4)}
             value={item.selectedMiktar}
             onChange={selectedMiktar => change({ selectedMiktar })}
             style={styles.number}
@@ -71,8 +71,8 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
 
 const styles = StyleSheet.create({
   controls: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: 8, padding: 8 },
-  unit: { flexGrow: 1, flexBasis: 90, marginBottom: 0 },
+  unit: { flexGrow: 1, flexBasis: 84, marginBottom: 0 },
   count: { flexDirection: 'row', alignItems: 'flex-end', gap: 4 },
-  number: { width: 90, marginBottom: 0 },
-  discount: { width: 90, marginBottom: 0 },
+  number: { width: 76, marginBottom: 0 },
+  discount: { width: 70, marginBottom: 0 },
 });
