@@ -17,6 +17,7 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
 
   await first.click();
   const price = page.getByRole('textbox', { name: 'Birim Fiyatı', exact: true });
+  await price.click();
   await price.fill('50');
   await price.press('Tab');
   await expect(page.getByRole('textbox', { name: 'Tutarı', exact: true })).toHaveValue('100,00');

@@ -64,13 +64,16 @@ interface Chosen {
 /** Lists what fits the document and applies one; a refused choice of gifts is offered again. */
 async function offerPromotions(document: OpenDocument): Promise<void> {
   const { road } = document;
+  if (document.promoted) return;
   const promotions = await listPromotions(road);
   if (!promotions.length) return;
   for (;;) {
     const chosen = await show<Chosen>('Promosyon Uygula', close => (
       <Promotions promotions={promotions} close={close} />
     ));
-    if (!chosen || (await applyPromotion(road, chosen.promotion, chosen.typed))) return;
+    if (!chosen) return;
+    document.promoted = await applyPromotion(road, chosen.promotion, chosen.typed);
+    if (document.promoted) return;
   }
 }
 

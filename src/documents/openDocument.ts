@@ -16,7 +16,7 @@ import { headerChanged, offerReturnLines } from './header';
 import { offerWithholding, subtotal } from './lines';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
 import { askForTransferredRates } from './rates';
-import { type Copy, copyOf, isWorthKeeping, offerCopy, openingFields, rebuild } from './recovery';
+import { type Copy, copyOf, isDerived, isWorthKeeping, offerCopy, openingFields, rebuild } from './recovery';
 import { confirm, type Io, type Road } from './road';
 import { type Approval, type SaveScreen, saveDocument } from './save';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from './scan';
@@ -64,6 +64,8 @@ export class OpenDocument {
   readonly scans = new ScanQueue((kind, rows) => this.enter(kind, rows));
   /** Orders that were transferred by their number. */
   readonly taken = new Set<string>();
+  /** A promotion was applied: a second one on the same lines would count twice. */
+  promoted = false;
   pages: Page[] = [];
   private copy?: Copy;
   private keeping = false;
@@ -128,13 +130,28 @@ export class OpenDocument {
     this.pages = documentPages(template.reply.result as Page[], of, this.settings);
     this.restoring = true;
     if (isUnsaved(of)) this.copy = copyOf(of);
-    if (this.copy && of.mode === 'New' && !of.parameters.aktarType && !(await offerCopy(road, this.copy)))
-      return this.leaveNow();
-    const isFresh = of.mode === 'New' && !this.session.lines.length;
-    if (isFresh) await this.preset();
+    const found = await this.offerKept();
+    if (found === 'left') return this.leaveNow();
+    if (of.mode === 'New' && found === 'none') await this.preset();
     this.restoring = false;
     this.keeping = !!this.copy;
     this.draw();
+  }
+
+  /** Documents that were never saved, the one entered by hand first. */
+  private async offerKept(): Promise<'restored' | 'none' | 'left'> {
+    const { of, road } = this;
+    if (of.mode !== 'New' || isDerived(of)) return 'none';
+    for (const derived of [false, true]) {
+      const kept = copyOf(of, derived);
+      const found = await offerCopy(road, kept);
+      if (found === 'restored' && derived) {
+        this.copy?.keep(this.session.document!);
+        await kept.forget();
+      }
+      if (found !== 'none') return found;
+    }
+    return 'none';
   }
 
   /** What a new document starts with, beside the server's own defaults. */
@@ -342,6 +359,7 @@ export class OpenDocument {
   }
 
   private leaveNow(): void {
+    for (const { id } of this.scans.scans.get()) this.scans.drop(id);
     if (!this.isViewed)
       void this.session.forget().then(outcome => {
         if (outcome?.state === 'refused') documentIo.say(outcome.reasons, 'Error');

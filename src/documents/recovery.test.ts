@@ -101,7 +101,7 @@ test('a kept document comes back whole, or the user is told and can try again', 
       says: { [question]: 'Tamam', 'Uyarı!': 'Tamam' },
     },
   );
-  expect(await offerCopy(road, copy)).toBe(true);
+  expect(await offerCopy(road, copy)).toBe('restored');
   expect(told).toEqual([
     `Uyarı!: ${question}`,
     expect.stringContaining('bir kısmı getirilemedi'),
@@ -110,6 +110,6 @@ test('a kept document comes back whole, or the user is told and can try again', 
   expect(road.session.lines).toHaveLength(2);
 
   const left = await testRoad(invoice, {});
-  expect(await offerCopy(left.road, copy)).toBe(false);
+  expect(await offerCopy(left.road, copy)).toBe('left');
   expect(await copy.read()).toEqual(kept);
 });

@@ -10,8 +10,11 @@ import type { Row } from './session/session';
  * A copy on the device outlives both. Each kind of document of each user, company and period has its own, so that
  * looking at something else meanwhile takes nothing away.
  */
-const copyName = ({ turu, kind, cash }: Entry): string =>
-  `cacheAsync.${turu}${kind.tag}${cash ? 'K' : ''}${data.user_name}${data.firma_adi}${data.donem_adi}`;
+const copyName = ({ turu, kind, cash }: Entry, derived: boolean): string =>
+  `cacheAsync.${derived ? '+' : ''}${turu}${kind.tag}${cash ? 'K' : ''}${data.user_name}${data.firma_adi}${data.donem_adi}`;
+
+/** Made from another document. Its copy must not take the place of one that was entered by hand and never offered. */
+export const isDerived = ({ copy, parameters }: Entry): boolean => copy || !!parameters.aktarType;
 
 export interface Copy {
   read(): Promise<Row | undefined>;
@@ -20,8 +23,8 @@ export interface Copy {
   forget(): Promise<void>;
 }
 
-export function copyOf(of: Entry): Copy {
-  const name = copyName(of);
+export function copyOf(of: Entry, derived = isDerived(of)): Copy {
+  const name = copyName(of, derived);
   let next: Row | undefined;
   let writing: Promise<void> | undefined;
   const write = async () => {
@@ -131,7 +134,7 @@ export function replayedLine(of: Entry, line: Row): Row {
 /** Builds a kept document up again in a fresh session. True when all of it is there. */
 async function replay(road: Road, kept: Row, asked: boolean): Promise<boolean> {
   const { of, session } = road;
-  const opened = await session.open(openingFields(of));
+  const opened = await session.open({ key: '0', sifType: of.type, sifTur: of.turu });
   if (opened.state !== 'done') return false;
   let complete = true;
   const step = ({ state }: { state: string }) => {
@@ -171,19 +174,21 @@ export async function rebuild(road: Road, kept: Row, asked: boolean): Promise<bo
 }
 
 /**
- * Offers the document of an earlier visit. False: the question was left, so the new document is left too, or the
- * first thing entered there would take the old one's place.
+ * Offers the document of an earlier visit. 'left': so the new document is left too, or the first thing entered there
+ * would take the old one's place.
  */
-export async function offerCopy(road: Road, copy: Copy): Promise<boolean> {
+export async function offerCopy(road: Road, copy: Copy): Promise<'restored' | 'none' | 'left'> {
   const kept = await copy.read();
-  if (!kept || !isWorthKeeping(kept)) return true;
+  if (!kept || !isWorthKeeping(kept)) return 'none';
   const text = 'Kaydedilmemiş veriler getirilsin mi?';
   const answer = await road.io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
-  if (answer === 'Tamam') await rebuild(road, kept, true);
-  else if (answer === 'Vazgeç') {
-    await copy.forget();
-    const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
-    await road.session.change('kilitli', 'f', params, undefined, true);
-  } else return false;
-  return true;
+  if (answer === 'Tamam') {
+    await rebuild(road, kept, true);
+    return 'restored';
+  }
+  if (answer !== 'Vazgeç') return 'left';
+  await copy.forget();
+  const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
+  await road.session.change('kilitli', 'f', params, undefined, true);
+  return 'none';
 }
