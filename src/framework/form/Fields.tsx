@@ -6,7 +6,7 @@ import { useCell } from './cell';
 import { controlOf } from './controls';
 import { hasQuickActions, openQuickActions } from './helpers';
 import type { FormModel } from './model';
-import { isSet, valueName } from './template';
+import { isEmpty, isSet, valueName } from './template';
 import { world } from './world';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
@@ -17,6 +17,9 @@ const row = Platform.select({
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
   const { field, value } = useCell(form.field(name));
+  const demanding = useCell(form.demanding);
+  const mandatory = isSet(field.mandatory);
+  const missing = demanding && mandatory && isEmpty(field.widgettype, value);
   const Control = controlOf(field);
   return (
     <View style={row}>
@@ -26,7 +29,8 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
         order={order}
         label={field.title ?? ''}
         value={value}
-        mandatory={isSet(field.mandatory)}
+        mandatory={mandatory}
+        error={missing ? 'Bu alanı doldurun.' : undefined}
         readonly={field.readonly}
         beside={!data.isDynamicViewDesignVertical}
         testID={valueName(name)}

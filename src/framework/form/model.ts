@@ -102,6 +102,8 @@ export class FormModel implements Form {
 
   readonly pages = new Cell<readonly PageView[]>([]);
   readonly viewOnly: Cell<boolean>;
+  /** A save failed for want of these fields: they say so until they are filled. */
+  readonly demanding = new Cell(false);
   /** Anything that changed: for the few parts that watch the whole form. */
   readonly revision = new Cell(0);
   /** The lines may only be looked at, although the form can be changed. */

@@ -89,6 +89,7 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: Io): Promise<
     if (check === 'must') {
       const missing = form.missing();
       if (missing.length) {
+        form.demanding.set(true);
         return { text: missingText(missing.map(field => field.title)), page: missing[0]!.page.pagename };
       }
     } else if (typeof check === 'string') {
