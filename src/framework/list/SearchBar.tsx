@@ -94,7 +94,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
         ) : null}
         {editing ? (
           <Tool icon="search" label="Ara" onPress={() => box.current?.blur()} />
-        ) : (
+        ) : model.body.template === false ? null : (
           <>
             <Tool
               icon="swap"

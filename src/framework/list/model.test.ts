@@ -136,6 +136,20 @@ describe('loading', () => {
     expect(list.state).toMatchObject({ phase: 'ready', reasons: [] });
   });
 
+  test('fields that could not be read at first are asked for with the next try', async () => {
+    let tries = 0;
+    const getFields = async () =>
+      ++tries === 1 ? null : [{ alanlar: [{ fieldname: 'filtre.kod', title: 'Kod' }] }];
+    const { list, calls } = await open({}, {}, { service: { getFields } as Partial<ListService> });
+    await calls[0]!.answer('lost');
+    expect(list.state.phase).toBe('failed');
+    void list.reload();
+    await settled();
+    await calls[1]!.answer(rowsFrom(0));
+    expect(list.state.fields).toHaveLength(1);
+    expect(tries).toBe(2);
+  });
+
   test('it reads again once after a save above it, with the old rows in view', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));

@@ -81,6 +81,7 @@ export class ListModel {
   private offset = 0;
   private ready: Promise<void> = Promise.resolve();
   private opened = false;
+  private described = false;
   /** The query of the rows shown. */
   private asked = '';
   private known = new Set<string>();
@@ -144,7 +145,7 @@ export class ListModel {
   }
 
   private get template(): string {
-    return this.body.template ?? (this.shared.dialect === 'class' ? this.code.toLowerCase() : this.code);
+    return this.shared.dialect === 'class' ? this.code.toLowerCase() : this.code;
   }
 
   subscribe = (listener: () => void): (() => void) => {
@@ -178,7 +179,6 @@ export class ListModel {
         shared.chosen = { ...shared.chosen, [option.key]: start };
         this.renew();
       }
-    this.ready = this.describe();
     await this.reload();
   }
 
@@ -193,9 +193,10 @@ export class ListModel {
   }
   private keptKey = (option: Option) => `list/${this.code}/${option.key}`;
 
-  /** Field list, row design and the user's search fields: read once, beside the first page. */
+  /** Field list, row design and the user's search fields: read beside the first page, until they have come once. */
   private async describe(): Promise<void> {
     const { memory, service } = this;
+    this.described = true;
     const [fields, stored, searched] = await Promise.all([
       memory.fields ?? this.fieldList(),
       memory.design ? undefined : service.getListDesign(this.stateKey),
@@ -203,12 +204,13 @@ export class ListModel {
     ]);
     memory.fields = fields ?? undefined;
     memory.searched = searched;
+    this.described = Boolean(fields) || this.body.template === false;
     if (stored?.design) memory.design = stored.design;
     this.set({
       fields: memory.fields,
       types: getFieldTypes(memory.fields),
       design: memory.design ?? this.body.row.design,
-      searched,
+      searched: searched ?? [],
     });
     const { start } = savedFilters(memory.fields);
     if (!start || memory.filters || this.shared.opening.mode !== 'list') return;
@@ -223,7 +225,9 @@ export class ListModel {
 
   /** Filtering or sorting by a hidden amount would tell it. */
   private async fieldList(): Promise<ListFieldGroups | null> {
-    const groups = await this.service.getFields(this.template);
+    const { template = this.template } = this.body;
+    if (template === false) return null;
+    const groups = await this.service.getFields(template);
     const hidden = this.hiddenFields();
     if (!hidden.length || !Array.isArray(groups)) return groups;
     return groups.map(group => ({
@@ -232,9 +236,9 @@ export class ListModel {
     }));
   }
 
-  private async readSearched(): Promise<string[]> {
+  private async readSearched(): Promise<string[] | undefined> {
     const marks = await this.service.getSavedFilter(this.designsKey, `mobil.${this.designsKey}.filtrelerim`);
-    return Object.keys(marks ?? {}).filter(field => Number(marks![field]) === 2);
+    return marks ? Object.keys(marks).filter(field => Number(marks[field]) === 2) : undefined;
   }
 
   /** The fields that a search looks into now. */
@@ -290,6 +294,7 @@ export class ListModel {
   /** Reads from the first page. Rows of the same query stay in view until the new ones are there. */
   async reload(): Promise<void> {
     const run = ++this.run;
+    if (!this.described) this.ready = this.describe();
     this.seen = changes.count();
     this.offset = 0;
     const same = this.asked === this.signature();

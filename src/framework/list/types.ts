@@ -149,8 +149,8 @@ export interface ListBody<R extends Row = Row, L = any> {
   /** The server's module; by default the first letters of the code. */
   module?: string;
   method: string;
-  /** Code of the field list, where it isn't the list's own. */
-  template?: string;
+  /** Code of the field list, where it isn't the list's own; `false` where the server has none. */
+  template?: string | false;
   /** Names under which row design and saved filters are kept, where it isn't the code. */
   state?: string;
   designs?: string;
