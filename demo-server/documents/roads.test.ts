@@ -97,7 +97,10 @@ test('an item is sold, from the account to the list', async () => {
   expect(await scanCodes(road, 'multi_barcode', [{ no: item.barkodu, miktar: '2' }])).toMatchObject({
     taken: true,
   });
-  expect(await scanCodes(road, 'multi_barcode', [{ no: 'YOK', miktar: '1' }])).toEqual({ taken: false });
+  expect(await scanCodes(road, 'multi_barcode', [{ no: 'YOK', miktar: '1' }])).toEqual({
+    taken: false,
+    reason: 'Barkod bulunamadı: YOK',
+  });
   // Scans answer with lines alone; the totals are read when they are looked at.
   await session.refresh();
   const { net } = session.document!;
