@@ -30,6 +30,21 @@ test('each way in which a login fails says why and keeps what was typed', async 
   await expect(page.getByLabel('Parola', { exact: true })).toHaveValue('wrong');
 });
 
+test('a login given up half way leaves no session behind that would keep the user out', async ({ app }) => {
+  const { page, server } = app;
+  await page.goto('/');
+  for (const method of ['login', 'sis_sunucu_id_getir']) {
+    server.set({ clear: true, fault: { kind: 'slow', method, ms: 700 } });
+    await app.fillLogin();
+    await expect.poll(() => server.calls('*').length + Number(method === 'login')).toBeGreaterThan(0);
+    await page.getByRole('button', { name: 'Vazgeç' }).click();
+    await expect.poll(() => server.calls('*logout*').map(call => Number(call.code ?? 200))).toEqual([200]);
+    await expect(page.getByRole('button', { name: 'Giriş Yap' })).toBeVisible();
+  }
+  await page.getByRole('button', { name: 'Giriş Yap' }).click();
+  await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
+});
+
 test('a two-factor user is asked for the code until it is right', async ({ app }) => {
   const { page } = app;
   await page.goto('/');
@@ -65,6 +80,8 @@ test('a company whose rights cannot be loaded leaves the open one as it was', as
 
 test('somebody else takes the login over: back to the login form, which says so', async ({ app }) => {
   await app.login();
+  // The menu's last call in the background must not be the one that finds out.
+  await expect.poll(() => app.server.calls('sis_tumtakvim_girdi_listele').length).toBe(1);
   app.server.set({ logins: 'taken' });
   await choose(app, 'Firma-Dönem Değiştir');
   await atLogin(app);

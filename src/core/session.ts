@@ -48,6 +48,8 @@ const LOGOUT_MS = 5000;
 
 /** Counts the attempts to log in: an answer to an earlier one is nobody's any more. */
 let attempt = 0;
+/** An attempt has opened a session and is still loading what belongs to it. */
+let entering = false;
 
 /**
  * Whether the member code leads to a server, before any password is sent there. A late answer still counts,
@@ -85,52 +87,81 @@ export async function login(form: LoginForm, onLate: () => void = () => {}): Pro
   };
   data.disconnect_same_user = form.disconnect;
   const reply = await webservice._getir(SisWebServiceBody.getLogin(form.disconnect), 'sis');
-  if (mine !== attempt) return 'failed';
-  if (isCode(reply, 401)) {
+  if (isCode(reply, 401) && mine === attempt) {
     return ['TWOFACTORCODE_ERROR', 'FAILED_TWOFACTORCODE'].includes(String(reply!.msg))
       ? 'twoFactor'
       : 'failed';
   }
-  if (!isCode(reply, 200)) return 'failed';
-  if (!buildIsAccepted(reply!)) return 'outdated';
+  const refusal = refusalOf(reply, mine);
+  if (refusal) return refusal;
 
   data.session_id = String(reply!.msg);
+  entering = true;
+  const step = await enter(form, reply!, () => mine !== attempt);
+  if (mine !== attempt) return 'failed';
+  if (step === 'failed') cancelLogin();
+  entering = false;
+  return step;
+}
+
+/** Why a login leads no further. A session that nobody will use is closed: it would keep the user out next time. */
+function refusalOf(reply: WsReply | undefined, mine: number): LoginStep | undefined {
+  if (!isCode(reply, 200)) return 'failed';
+  if (mine === attempt && buildIsAccepted(reply!)) return undefined;
+  endSession(String(reply!.msg));
+  return mine === attempt ? 'outdated' : 'failed';
+}
+
+/** Everything between the open session and the first screen that uses it. */
+async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean): Promise<LoginStep> {
   const info = await webservice._getir(SisWebServiceBody.getUyeBilgi(), 'sis');
+  if (isGivenUp()) return 'failed';
   data.testUser = isCode(info, 200) && info!.result?.[0]?.sunucuturu === 'master';
   await rememberLogin(form).catch(() => {});
-  await updateApp(reply!);
+  await updateApp(reply);
 
   const remembered = await rememberedChoice();
   await webservice.getFirmaDonem(undefined, false);
+  if (isGivenUp()) return 'failed';
   let step: LoginStep = 'company';
   if (remembered) {
     const rows = await loadCompanies();
+    if (isGivenUp()) return 'failed';
     const company = rows.find(row => row.firmakodu === remembered.firmakodu);
     const period = company?.donemler.find(p => sameKey(p._key, remembered.periodKey));
     if (company && period) {
       if (!(await openSession(company, period, rows))) return 'failed';
       await loadLanguage();
+      if (isGivenUp()) return 'failed';
       step = 'menu';
     }
   }
   if (step === 'company') await storage.set('kullaniciKodu', '').catch(() => {});
-  greet(reply!);
+  greet(reply);
   void registerForPush();
   return step;
 }
 
-/** Gives up a login that is under way. */
+/** Gives up a login that is under way, with the session that it may have opened. */
 export function cancelLogin(): void {
   attempt++;
+  if (!entering) return;
+  entering = false;
+  endSession(data.session_id);
+  webservice.stopPingLoop();
+  data.setLogoutDefaultObject();
 }
+
+const endSession = (id: string): void =>
+  void webservice._getir(SisWebServiceBody.getLogout(id), 'sis', true, LOGOUT_MS, false);
 
 /** Trying the product out: a fixed account, nothing of it is remembered. */
 export async function loginDemo(): Promise<LoginStep> {
   const mine = ++attempt;
   data.datalogin = { ...appinfo.demo, twoFactorCode: undefined };
   const reply = await webservice._getir(SisWebServiceBody.getLogin(false), 'sis');
-  if (mine !== attempt || !isCode(reply, 200)) return 'failed';
-  if (!buildIsAccepted(reply!)) return 'outdated';
+  const refusal = refusalOf(reply, mine);
+  if (refusal) return refusal;
   data.session_id = String(reply!.msg);
   store.dispatch(panelActions.removeLogs());
   infoPanel.updatePanel('Demo sisteme giriş yapıldı.', 'Success');
@@ -326,7 +357,10 @@ export async function openSession(
   const [parameters, rights, rates] = await Promise.all([
     ask('sis_parametreler_getir'),
     ask('sis_firma_yetki_listesi_getir'),
-    webservice._getir(SisWebServiceBody.dovizKuruListele(), 'sis'),
+    webservice._getir(
+      SisWebServiceBody.dovizKuruListele({ firma_kodu: company.firmakodu, donem_kodu: period.donemkodu }),
+      'sis',
+    ),
   ]);
   if (serial !== data.loginSerial || !isCode(parameters, 200) || !isCode(rights, 200)) return false;
   if (!rates) infoPanel.updatePanel('Döviz Kuru Listeleme Yetkiniz Yok', 'Warning');
@@ -447,4 +481,8 @@ export async function logout(): Promise<void> {
   leave();
 }
 
-sessionEvents.takenOver = leave;
+sessionEvents.takenOver = () => {
+  // The bar still says what happened; the messages before it are the user's own.
+  store.dispatch(panelActions.removeLogs());
+  leave();
+};

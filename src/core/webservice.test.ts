@@ -37,6 +37,8 @@ test.each([
   ['127.0.0.1:4247', 'http://127.0.0.1:4247/'],
   ['12', 'http://192.168.1.12:4247/'],
   ['  yelduran ', 'https://yelduran.nuv.example/'],
+  ['evil.example/#', 'https://evil.example%2F%23.nuv.example/'],
+  ['evil.example/?127.0.0.1', 'http://evil.example%2F%3F127.0.0.1/'],
 ])('the member code %s leads to %s', (code, url) => expect(serverUrl(code)).toBe(url));
 
 test.each([
@@ -63,6 +65,8 @@ test('three calls that meet a dropped session log in once, and nobody is taken f
   expect(outcomes.map(o => o.state)).toEqual(['refused', 'refused', 'refused']);
   expect(calls.filter(method => method === 'login')).toHaveLength(1);
   expect(data.session_id).toBe('new');
+  // None of the three was carried out.
+  expect(panel()).toBe('Bağlantı yenilendi, lütfen tekrar deneyiniz.');
   expect(await webservice.call(list(), 'scf')).toMatchObject({ state: 'done' });
 });
 
@@ -83,6 +87,13 @@ test('a re-login that needs a code asks for it and keeps the session', async () 
   await webservice.call(list(), 'scf');
   expect(store.getState().connectionReducer).toMatchObject({ autoLogin: false, twoFactorCodeVisible: true });
   expect(data.session_id).toBe('old');
+});
+
+test('a dropped session that can’t be renewed is no silent failure', async () => {
+  answer = method => (method === 'login' ? 'cut' : { body: { code: 401, msg: 'INVALID_SESSION' } });
+  const outcome = await webservice.call(list(), 'scf');
+  expect(outcome).toMatchObject({ state: 'refused', reasons: [expect.stringContaining('yenilenemedi')] });
+  expect(panel()).toBe('Sunucuya erişilemiyor!');
 });
 
 test('a cut connection ends the call at once and is told; what became of it is unknown', async () => {

@@ -60,12 +60,16 @@ export function textsOf(value: unknown): string[] {
   return value && typeof value === 'object' ? Object.values(value).flatMap(textsOf) : [];
 }
 
-/** The server's address. An IP address and a LAN number speak plain HTTP: those servers know nothing else. */
+/**
+ * The server's address. An IP address and a LAN number speak plain HTTP: those servers know nothing else. The code
+ * only ever names a host: a "/" or "#" in it must not send the password elsewhere.
+ */
 export function serverUrl(uye_kodu: string): string {
   const code = uye_kodu.trim();
-  if (/\d{1,3}(\.\d{1,3}){3}/.test(code)) return `http://${code}/`;
-  if (/^[+-]?\d/.test(code)) return `http://${appinfo.lanPrefix}${code}:4247/`;
-  return `https://${code}.${appinfo.serviceDomain}/`;
+  const host = encodeURIComponent(code).replaceAll('%3A', ':');
+  if (/\d{1,3}(\.\d{1,3}){3}/.test(code)) return `http://${host}/`;
+  if (/^[+-]?\d/.test(code)) return `http://${appinfo.lanPrefix}${host}:4247/`;
+  return `https://${host}.${appinfo.serviceDomain}/`;
 }
 
 interface Verdict {
@@ -174,6 +178,9 @@ type Sent = { reply?: WsReply; handed: boolean; reasons?: string[]; unsent?: tru
 const NOTHING: Sent = { handed: false };
 const UNSENT: Sent = { handed: false, unsent: true };
 
+const RENEWED = 'Bağlantı yenilendi, lütfen tekrar deneyiniz.';
+const NOT_RENEWED = 'Bağlantı yenilenemedi, lütfen tekrar deneyiniz.';
+
 async function send(body: WsRequestBody, module: string, options: CallOptions): Promise<Sent> {
   const { silent = false, ms = TIME_LIMIT, checkNetwork = true } = options;
   if (checkNetwork) {
@@ -188,7 +195,9 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
   const answer = await post(`${serverUrl(data.datalogin.uye_kodu)}api/v3/${module}/json`, body, ms);
   if (serial !== data.loginSerial) return NOTHING;
   if (!answer) {
-    if (!silent && !connection().autoLogin) infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
+    // A login is always waited for, also the one that renews a dropped session.
+    if (method === 'login' || (!silent && !connection().autoLogin))
+      infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
     return NOTHING;
   }
   const reply = readReply(answer.text);
@@ -201,11 +210,11 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
   }
   if (verdict.effect === 'relogin') {
     const renewed = await webservice.autoLogin(String(body[method]?.session_id ?? ''));
-    return {
-      reply,
-      handed: false,
-      reasons: renewed ? [translate._('Bağlantı yenilendi, lütfen tekrar deneyiniz.')] : [],
-    };
+    if (serial !== data.loginSerial) return NOTHING;
+    const reason = renewed ? RENEWED : NOT_RENEWED;
+    // What the user has just done was not carried out; why there is no new session has been said already.
+    if (renewed && !silent) infoPanel.updatePanel(reason, 'Warning');
+    return { reply, handed: false, reasons: [translate._(reason)] };
   }
   if (reply && verdict.hand && method === 'login') webservice.startPingLoop(PING_MS);
   return {
