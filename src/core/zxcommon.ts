@@ -71,7 +71,9 @@ export const zxcommon = {
   async getPhoneSmsMail(kind: keyof typeof LINKS, value: string): Promise<void> {
     // Numbers are kept as people write them; a link with blanks and brackets opens nothing on some phones.
     const dialled = kind === 'phone' || kind === 'smsfromphone';
-    const link = LINKS[kind] + (dialled ? value.replace(/[^\d+*#]/g, '') : value);
+    const target = dialled ? value.replace(/[^\d+*#]/g, '') : value.trim();
+    // Nothing in a stored address may add a subject, a text or a copy to the mail.
+    const link = LINKS[kind] + target.replace(/[^\w@.,+*-]/gu, encodeURIComponent);
     if (await Linking.canOpenURL(link).catch(() => false)) {
       await Linking.openURL(link).catch(() => {});
       return;

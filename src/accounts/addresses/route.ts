@@ -58,5 +58,5 @@ export const routeLink = (
 ) =>
   app.link(
     [from.latitude.toFixed(6), from.longitude.toFixed(6)],
-    [String(koordinat_latitude), String(koordinat_longitude)],
+    [encodeURIComponent(String(koordinat_latitude)), encodeURIComponent(String(koordinat_longitude))],
   );

@@ -21,9 +21,11 @@ test.each<[string, string | undefined]>([
   ['', undefined],
 ])('%s', (typed, number) => expect(mobileNumber(typed)).toBe(number));
 
-test('a number is dialled without what makes it readable', async () => {
+test('a number is dialled without what makes it readable, and an address names nobody but itself', async () => {
   jest.spyOn(Linking, 'canOpenURL').mockResolvedValue(true);
   const open = jest.spyOn(Linking, 'openURL').mockResolvedValue(undefined);
   await zxcommon.getPhoneSmsMail('phone', '+90 (532) 123-45 67');
   expect(open).toHaveBeenCalledWith('tel:+905321234567');
+  await zxcommon.getPhoneSmsMail('email', 'a@b.example?bcc=c@d.example');
+  expect(open).toHaveBeenLastCalledWith('mailto:a@b.example%3Fbcc%3Dc@d.example');
 });
