@@ -106,6 +106,14 @@ describe('loading', () => {
     expect(list.state.foot).toBe('end');
   });
 
+  test('a server that gives all rows whatever page is asked for is not asked for ever', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0, 3));
+    await calls[1]!.answer(rowsFrom(0, 3));
+    expect(calls).toHaveLength(2);
+    expect(list.state).toMatchObject({ foot: 'end', rows: rowsFrom(0, 3) });
+  });
+
   test('an answer to an older query is dropped', async () => {
     const { list, calls, keys } = await open();
     list.search('yeni');

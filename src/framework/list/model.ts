@@ -347,12 +347,14 @@ export class ListModel {
     }
     const page = Array.isArray(answer.reply.result) ? answer.reply.result : [];
     this.offset = offset + PAGE;
-    const ended = this.shared.dialect === 'class' ? page.length === 0 : page.length < PAGE;
+    const next = this.fresh(page, first ? new Set() : this.known);
+    // Some lists give all their rows whatever page is asked for: nothing new is the end, too.
+    const ended = !next.length || (this.shared.dialect === 'functional' && page.length < PAGE);
     this.set({
       phase: 'ready',
       reasons: [],
       refreshing: false,
-      rows: first ? this.fresh(page, new Set()) : [...this.state.rows, ...this.fresh(page, this.known)],
+      rows: first ? next : [...this.state.rows, ...next],
       foot: ended ? 'end' : 'more',
     });
     // Nobody can scroll to the end of rows that fill no page.

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
 import { deepCopy } from '@/core/json';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -137,6 +138,7 @@ export function NuvListDesigner(p: Props) {
     const saved = await saveListDesign(p.screenName, design);
     setSaving(false);
     if (saved) navigation.answer(componentId, design);
+    else infoPanel.updatePanel('Tasarım kaydedilemedi', 'Error');
   }
 
   async function takeDefault() {
