@@ -1,4 +1,4 @@
-import { startTransition, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Platform, View, type ViewStyle } from 'react-native';
 import { data } from '@/core/data';
 import { FieldChain } from '@/ui/FieldChain';
@@ -48,7 +48,10 @@ const FIRST = 20;
 /** The column of fields of one page, also for screens that embed it in something else. */
 export function Fields({ form, names }: { form: FormModel; names: readonly string[] }) {
   const [all, setAll] = useState(false);
-  useEffect(() => startTransition(() => setAll(true)), []);
+  useEffect(() => {
+    const timer = setTimeout(() => setAll(true));
+    return () => clearTimeout(timer);
+  }, []);
   return (
     <FieldChain>
       {(all ? names : names.slice(0, FIRST)).map((name, order) => (
