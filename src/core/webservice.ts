@@ -40,6 +40,8 @@ export interface CallOptions {
   ms?: number;
   /** Off for the calls that find out whether the connection is back. */
   checkNetwork?: boolean;
+  /** What meets a dropped session is sent again by the caller, so the user isn't asked to do it again. */
+  repeats?: boolean;
 }
 
 const TIME_LIMIT = 90_000;
@@ -213,7 +215,7 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
     if (serial !== data.loginSerial) return NOTHING;
     const reason = renewed ? RENEWED : NOT_RENEWED;
     // What the user has just done was not carried out; why there is no new session has been said already.
-    if (renewed && !silent) infoPanel.updatePanel(reason, 'Warning');
+    if (renewed && !silent && !options.repeats) infoPanel.updatePanel(reason, 'Warning');
     return { reply, handed: false, reasons: [translate._(reason)] };
   }
   if (reply && verdict.hand && method === 'login') webservice.startPingLoop(PING_MS);
