@@ -19,6 +19,8 @@ export interface VirtualListProps<T> {
   /** Redraws the rows shown when it changes. */
   extraData?: unknown;
   rowHeight?: number;
+  /** Rows side by side. */
+  columns?: number;
   /** Brought into view when it changes, with some of the rows before it. */
   focusedIndex?: number;
   style?: StyleProp<ViewStyle>;
@@ -38,6 +40,7 @@ export function VirtualList<T>({
   testID,
   recycle = false,
   focusedIndex = -1,
+  columns = 1,
   ...rest
 }: VirtualListProps<T>) {
   const list = useRef<LegendListRef>(null);
@@ -56,6 +59,7 @@ export function VirtualList<T>({
         renderItem={({ item, index }: LegendListRenderItemProps<T>) => renderItem(item, index)}
         keyExtractor={keyOf}
         estimatedItemSize={rowHeight}
+        numColumns={columns}
         drawDistance={300}
         onEndReachedThreshold={1}
         ListFooterComponent={footer ?? undefined}

@@ -1,9 +1,18 @@
-import { ActivityIndicator, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
+import {
+  ActivityIndicator,
+  Platform,
+  Pressable,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { columnsOf } from '@/ui/columns';
 import { Icon } from '@/ui/Icon';
 import { NuvButton } from '@/ui/NuvButton';
 import { NuvSpinnerWithoutModal } from '@/ui/NuvSpinner';
@@ -24,6 +33,7 @@ interface Props {
 /** The rows, or what there is to say instead of them. */
 export function NuvListPageView({ model, state }: Props) {
   const { rows, phase, design, types, selected, c } = state;
+  const columns = columnsOf(useWindowDimensions().width);
   if (phase === 'first') return <NuvSpinnerWithoutModal _text={resolve(model.body.title, state.c)} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
@@ -33,6 +43,7 @@ export function NuvListPageView({ model, state }: Props) {
     <VirtualList
       testID="list-page"
       recycle
+      columns={columns}
       data={rows}
       extraData={look}
       keyOf={(row, index) => model.body.row.same?.(row) ?? (keyText(row._key) || String(index))}

@@ -1,8 +1,19 @@
-import { Image, Pressable, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
+import {
+  Image,
+  Pressable,
+  StyleSheet,
+  Text,
+  type TextStyle,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { colors } from '@/core/colors';
+import { columnWidth } from '@/ui/columns';
 import { Icon } from '@/ui/Icon';
-import { type CellStyle, linesOf, type RowDesign } from './design';
+import { type CellStyle, linesOf, type RowDesign, type RowDesignCell } from './design';
 import type { FieldTypeMap } from './fields';
+import { shareOut, widthOf } from './shares';
 import { cellText } from './text';
 
 /** The designs' own colours, in a shade that can be read on a row. What is stored keeps its colour. */
@@ -16,10 +27,13 @@ const LEGIBLE: Record<string, string> = {
   black: colors.TEXTDARK,
 };
 
+/** Designs go down to size 9, which nobody reads at arm's length: small sizes are drawn larger, in the same order. */
+const legibleSize = (size: number) => Math.max(13, size, Math.min(16, 8 + size / 2));
+
 export const textStyle = ({ color = 'black', fontSize = 14, flex, ...style }: CellStyle): TextStyle => ({
   ...style,
   color: LEGIBLE[color] ?? color,
-  fontSize,
+  fontSize: legibleSize(Number(fontSize) || 14),
   // Without a share of its own a cell is as wide as its text.
   ...(flex === undefined ? { flexShrink: 1 } : { flexGrow: flex, flexShrink: 1, flexBasis: 0 }),
 });
@@ -40,23 +54,49 @@ export interface DesignedRowProps {
 export function DesignedRow({ design, row, types = {}, style, line, onPicture, plain }: DesignedRowProps) {
   const lines = linesOf(design);
   const paddingVertical = Math.max(0, 10 - 2 * lines.length);
+  const hasPicture = 'aws_url' in row && !plain;
+  const width = columnWidth(useWindowDimensions().width) - (hasPicture ? 80 : 16);
   return (
     <View style={[styles.row, style]}>
-      {'aws_url' in row && !plain ? <Picture url={row.aws_url} onPress={onPicture} /> : null}
+      {hasPicture ? <Picture url={row.aws_url} onPress={onPicture} /> : null}
       <View style={styles.lines}>
         {lines.map((cells, r) => (
           <View key={r} style={[styles.line, { paddingVertical }]}>
-            {cells.map((item, c) => (
-              <Text key={c} numberOfLines={1} style={textStyle(item.style)}>
-                {cellText(item, row, types, line)}
-              </Text>
-            ))}
+            {drawn(cells, item => cellText(item, row, types, line), width).map(
+              ({ text, style, wraps }, c) => (
+                <Text key={c} numberOfLines={wraps ? 2 : 1} style={style}>
+                  {text}
+                </Text>
+              ),
+            )}
           </View>
         ))}
       </View>
     </View>
   );
 }
+
+/** The cells of one line with their texts and widths. */
+function drawn(cells: RowDesignCell[], textOf: (item: RowDesignCell) => string, width: number) {
+  const result = cells.map(item => ({ text: textOf(item), style: textStyle(item.style), wraps: false }));
+  if (cells.some(item => item.style.flex === undefined)) return result;
+  const needs = result.map(({ text, style }) =>
+    text.trim() ? widthOf(text, style.fontSize!, style.fontWeight === 'bold') + GAP : 0,
+  );
+  const shares = shareOut(
+    cells.map(item => Number(item.style.flex) || 0),
+    needs,
+    width,
+  );
+  return result.map((cell, at) => ({
+    ...cell,
+    style: { ...cell.style, flexGrow: shares[at] },
+    // A long name goes on below; an amount stays on its line.
+    wraps: needs[at]! > shares[at]! && cell.style.textAlign !== 'right',
+  }));
+}
+
+const GAP = 8;
 
 function Picture({ url, onPress }: { url: unknown; onPress?: () => void }) {
   const picture = url ? (

@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { cell, design, emptyDesignCell, fieldsOf, linesOf } from './design';
+import { shareOut } from './shares';
 import { decodeText, encodeText, readDesign } from './stored';
 import { cellText } from './text';
 
@@ -55,4 +56,13 @@ test('a stored design comes back as it was; what can’t be read is no design', 
   expect(decodeText(encodeText('ğüşıöç €'))).toBe('ğüşıöç €');
   for (const broken of ['', 'null', '***', encodeText('null'), encodeText('{')])
     expect(readDesign(broken)).toBeNull();
+});
+
+test.each<[why: string, shares: number[], needs: number[], widths: number[]]>([
+  ['all fit: the design’s columns', [1, 1, 2], [50, 60, 100], [100, 100, 200]],
+  ['a cut text takes what is free', [1, 1, 1], [60, 190, 70], [105, 190, 105]],
+  ['too much for one line: short ones stay whole', [5, 1], [600, 80], [320, 80]],
+  ['all too long', [1, 3], [500, 500], [200, 200]],
+])('%s', (_, shares, needs, widths) => {
+  expect(shareOut(shares, needs, 400)).toEqual(widths);
 });
