@@ -25,10 +25,13 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
 });
 
 export class App {
-  constructor(
-    readonly page: Page,
-    readonly server: DemoServer,
-  ) {}
+  readonly page: Page;
+  readonly server: DemoServer;
+
+  constructor(page: Page, server: DemoServer) {
+    this.page = page;
+    this.server = server;
+  }
 
   async fillLogin(user = 'demo', password = user): Promise<void> {
     await this.page.getByLabel('Üye Kodu').fill(this.server.memberCode);
