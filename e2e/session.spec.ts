@@ -89,6 +89,29 @@ test('somebody else takes the login over: back to the login form, which says so'
   await expect(app.page.getByLabel('Parola', { exact: true })).toHaveValue('');
 });
 
+test('what was typed survives somebody else taking the login over', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await page.getByTestId('homepage-search').click();
+  await page.getByRole('searchbox').fill('marka');
+  await page.getByRole('button', { name: 'Markalar', exact: true }).click();
+  await page.getByRole('button', { name: 'Ekle' }).click();
+  await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('YENI');
+  await page.getByLabel('Marka', { exact: true }).fill('Yeni');
+  server.set({ logins: 'taken' });
+  const save = async () => {
+    await page.getByTestId('Kaydet').click();
+    await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
+  };
+  await save();
+  await page.getByRole('button', { name: 'Oturumu Geri Al' }).click();
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await expect(page.getByLabel('Marka', { exact: true })).toHaveValue('Yeni');
+  await save();
+  await expect(page.getByTestId('list-page').getByRole('button').filter({ hasText: 'YENI' })).toBeVisible();
+  expect(server.calls('scf_marka_ekle').filter(call => Number(call.code) === 200)).toHaveLength(1);
+});
+
 test('favourites belong to the user', async ({ app }) => {
   const { page } = app;
   await app.login();

@@ -9,8 +9,9 @@ import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Su
 import { infoPanel } from './info';
 import { deepCopy, readStored, toJson } from './json';
 import { keyText, sameKey } from './keys';
-import { navigation } from './navigation';
+import { anythingUnsaved, navigation } from './navigation';
 import { chatActions, panelActions, sideMenuActions, store } from './store';
+import { connectionSlice } from './store/connection';
 import { type Dictionary, translate } from './translate';
 import { isCode, serverUrl, sessionEvents, textsOf, type WsReply, webservice } from './webservice';
 
@@ -481,8 +482,16 @@ export async function logout(): Promise<void> {
   leave();
 }
 
-sessionEvents.takenOver = () => {
+/** Somebody else works under this name now. */
+export function giveWay(): void {
   // The bar still says what happened; the messages before it are the user's own.
   store.dispatch(panelActions.removeLogs());
   leave();
+}
+
+/** What was typed and not saved isn't thrown away unasked: the user may take the login back. */
+sessionEvents.takenOver = () => {
+  if (!anythingUnsaved()) return giveWay();
+  webservice.stopPingLoop();
+  store.dispatch(connectionSlice.actions.setConnection({ takenOver: true }));
 };

@@ -231,6 +231,8 @@ export const sessionEvents = { takenOver: (): void => {} };
 
 let pingLoop: ReturnType<typeof setInterval> | undefined;
 let relogin: Promise<boolean> | undefined;
+/** The user wants the login back from whoever has taken it over. */
+let takesBack = false;
 
 export const webservice = {
   /** The reply, for the caller to test and read, or nothing; what failed has then been said already. */
@@ -303,6 +305,11 @@ export const webservice = {
     return relogin;
   },
 
+  takeBack(): Promise<boolean> {
+    takesBack = true;
+    return webservice.autoLogin();
+  },
+
   /** Proves to the server that this is its client. */
   async getFirmaDonem(serverId?: unknown, silent = true): Promise<void> {
     if (!data.session_id) return;
@@ -325,8 +332,9 @@ export const clientProof = (serverId: string): string =>
 
 async function renew(): Promise<boolean> {
   setConnection({ autoLogin: true, connectionLostFlag: false });
-  const reply = await webservice._getir(SisWebServiceBody.getLogin(false), 'sis', true);
+  const reply = await webservice._getir(SisWebServiceBody.getLogin(takesBack), 'sis', true);
   if (isCode(reply, 200)) {
+    takesBack = false;
     data.session_id = String(reply!.msg);
     data.sessionSerial++;
     await webservice.getFirmaDonem();

@@ -3,6 +3,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
+import { giveWay } from '@/core/session';
 import { alertActions, store, useStore } from '@/core/store';
 import { connectionSlice } from '@/core/store/connection';
 import { translate } from '@/core/translate';
@@ -17,12 +18,16 @@ const NOTICE_MS = 800;
 export function SessionNotices() {
   const autoLogin = useStore(state => state.connectionReducer.autoLogin);
   const needsCode = useStore(state => state.connectionReducer.twoFactorCodeVisible);
+  const takenOver = useStore(state => state.connectionReducer.takenOver);
   const atLogin = useStore(state => state.panelReducer.currentRoute === 'Sis2102');
   const alert = useStore(state => state.alertReducer.queue[0]);
 
   useEffect(() => {
     if (needsCode) void renewWithCode();
   }, [needsCode]);
+  useEffect(() => {
+    if (takenOver) void offerLoginBack();
+  }, [takenOver]);
   useEffect(() => {
     if (!alert) return;
     void ask({ type: alert.alertType, title: alert.title, text: alert.subject }).then(() =>
@@ -53,6 +58,18 @@ async function renewWithCode(): Promise<void> {
   if (code === undefined) return;
   data.datalogin.twoFactorCode = code;
   await webservice.autoLogin();
+}
+
+async function offerLoginBack(): Promise<void> {
+  const answer = await ask({
+    type: 'Error',
+    title: 'Uyarı!',
+    text: 'Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı. Kaydetmediğiniz bilgiler duruyor: oturumu geri alıp devam edebilirsiniz.',
+    choices: ['Oturumu Geri Al', 'Çıkış'],
+  });
+  store.dispatch(connectionSlice.actions.setConnection({ takenOver: false }));
+  if (answer === 'Çıkış') giveWay();
+  else if (answer) await webservice.takeBack();
 }
 
 function ReloginNotice() {

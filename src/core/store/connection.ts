@@ -9,6 +9,8 @@ export const connectionSlice = createSlice({
     autoLogin: false,
     /** The re-login needs a two-factor code from the user. */
     twoFactorCodeVisible: false,
+    /** Somebody else logged in under this name while something typed here isn't saved yet. */
+    takenOver: false,
   },
   reducers: {
     setConnection: (state, { payload }: PayloadAction<Partial<typeof state>>) => ({ ...state, ...payload }),
