@@ -72,8 +72,8 @@ test('a document outlives the login it was opened with', async ({ app }) => {
   await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
   app.server.set({ logins: 'lost' });
   await scan(app, [codes(4)[3]!]);
-  await expect(page.getByText('Veriler getirildi')).toBeVisible();
-  await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
+  // The code that met the dropped login comes in after all.
+  await expect(page.getByRole('button', { name: /^4\. / }).first()).toBeVisible();
 });
 
 test('a save whose answer got lost is neither called saved nor sent again', async ({ app }) => {

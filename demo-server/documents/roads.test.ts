@@ -54,7 +54,7 @@ async function start(props: EntryProps & { parameters: Row }, answers: Row = {},
   const of = readEntry(props, { may: () => true, par: name => String(parameters[name] ?? '') });
   const session = new EditingSession(documentSession, call);
   expect((await session.open(openingFields(of))).state).toBe('done');
-  const road: Road = { of, session, io, title: of.kind.title };
+  const road: Road = { of, session, io, title: of.kind.title, renewed: async () => false };
   return { road, session, told };
 }
 const invoice = (sifTur = '3', more: Row = {}) => ({

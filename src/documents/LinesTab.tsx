@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -66,33 +66,31 @@ export function LinesTab({ document }: { document: OpenDocument }) {
     void getListDesign(`Scf2201m_kalemler${END[of.type] ?? ''}`).then(stored => setOwn(stored.design));
   }, [of.type]);
   const design = own ?? (maySeeAmounts(of) ? withAmounts : withoutAmounts);
+  const entries = useMemo(() => lines.map((line, index) => ({ id: ids[index]!, line })), [ids, lines]);
 
   return (
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
       {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
       <VirtualList
-        data={lines}
-        keyOf={(_, index) => String(ids[index])}
+        data={entries}
+        keyOf={({ id }) => String(id)}
         extraData={marked}
         focusedIndex={marked === undefined ? undefined : ids.indexOf(marked)}
         recycle
         rowHeight={84}
         testID="Kalemler"
         style={styles.list}
-        renderItem={(line, index) => {
-          const id = ids[index]!;
-          return (
-            <LineRow
-              name={`${index + 1}. ${cardOf(line).aciklama ?? ''}`}
-              row={shown(line)}
-              design={design}
-              marked={id === marked}
-              onPress={() => void pressLine(document, id)}
-              onMenu={() => void showLineMenu(document, id)}
-            />
-          );
-        }}
+        renderItem={({ id, line }, index) => (
+          <LineRow
+            name={`${index + 1}. ${cardOf(line).aciklama ?? ''}`}
+            row={shown(line)}
+            design={design}
+            marked={id === marked}
+            onPress={() => void pressLine(document, id)}
+            onMenu={() => void showLineMenu(document, id)}
+          />
+        )}
       />
     </View>
   );

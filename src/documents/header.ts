@@ -11,6 +11,7 @@ import {
   type Road,
   type ServerQuestion,
   sayRefusal,
+  steady,
 } from './road';
 import type { Row } from './session/session';
 
@@ -39,7 +40,7 @@ export async function changeHeader(
   params: Row = {},
 ): Promise<Outcome<any>> {
   const { session, io } = road;
-  let outcome = await session.change(field, value, params);
+  let outcome = await steady(road, () => session.change(field, value, params));
   const answered = new Set<string>();
   for (;;) {
     sayRefusal(io, outcome);

@@ -1,10 +1,11 @@
 import { Big, toBig } from '@/core/numbers';
 import { hasRef, isUnsaved, withholds } from './entry';
-import { confirm, questionsOf, type Road, sayRefusal } from './road';
+import { confirm, questionsOf, type Road, sayRefusal, steady } from './road';
 import type { LineId, Row } from './session/session';
 
 /** Takes a line off the document, unless something else stands on it. */
-export async function deleteLine({ of, session, io }: Road, id: LineId): Promise<boolean> {
+export async function deleteLine(road: Road, id: LineId): Promise<boolean> {
+  const { of, session, io } = road;
   const line = session.lineOf(id);
   if (!line) return false;
   if (hasRef(line._key_scf_promosyon)) {
@@ -15,7 +16,7 @@ export async function deleteLine({ of, session, io }: Road, id: LineId): Promise
     'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silenecek. Yine de satırı silmek istiyor musunuz?';
   const bound = of.type === 'FAT' && line.kalemturu === 'MLZM' && hasRef(line._key_scf_irsaliye_kalemi);
   if (bound && !(await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))) return false;
-  const outcome = await session.deleteLine(id);
+  const outcome = await steady(road, () => session.deleteLine(id));
   sayRefusal(io, outcome);
   if (outcome.state === 'done') io.say('Kalem silindi.', 'Warning');
   return outcome.state === 'done';

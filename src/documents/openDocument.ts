@@ -16,7 +16,16 @@ import { headerChanged, offerReturnLines } from './header';
 import { offerWithholding, subtotal } from './lines';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
 import { askForTransferredRates } from './rates';
-import { type Copy, copyOf, isDerived, isWorthKeeping, offerCopy, openingFields, rebuild } from './recovery';
+import {
+  type Copy,
+  copyOf,
+  isDerived,
+  isWorthKeeping,
+  type Offered,
+  offerCopy,
+  openingFields,
+  rebuild,
+} from './recovery';
 import { confirm, type Io, type Road } from './road';
 import { type Approval, type SaveScreen, saveDocument } from './save';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from './scan';
@@ -70,6 +79,8 @@ export class OpenDocument {
   private copy?: Copy;
   private keeping = false;
   private restoring = false;
+  private restoration?: Promise<void>;
+  private wasEnded = false;
   private closed = false;
 
   constructor(
@@ -82,7 +93,12 @@ export class OpenDocument {
     const { title = this.of.kind.title } = props;
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
-    this.road = { of: this.of, session: this.session, io: documentIo, title: full };
+    const renewed = async () => {
+      if (!this.restoring && this.session.getState().ended === 'lost') this.restoration = this.restore();
+      await this.restoration;
+      return !this.session.getState().ended;
+    };
+    this.road = { of: this.of, session: this.session, io: documentIo, title: full, renewed };
     this.session.subscribe(() => this.follow());
   }
 
@@ -134,12 +150,12 @@ export class OpenDocument {
     if (found === 'left') return this.leaveNow();
     if (of.mode === 'New' && found === 'none') await this.preset();
     this.restoring = false;
-    this.keeping = !!this.copy;
+    this.keeping = !!this.copy && found !== 'partly';
     this.draw();
   }
 
   /** Documents that were never saved, the one entered by hand first. */
-  private async offerKept(): Promise<'restored' | 'none' | 'left'> {
+  private async offerKept(): Promise<Offered> {
     const { of, road } = this;
     if (of.mode !== 'New' || isDerived(of)) return 'none';
     for (const derived of [false, true]) {
@@ -276,16 +292,18 @@ export class OpenDocument {
   private follow(): void {
     const { document: doc, ended, saved } = this.session.getState();
     if (this.keeping && !this.restoring && !saved && doc && isWorthKeeping(doc)) this.copy?.keep(doc);
-    if (ended === 'lost' && !this.restoring && !this.closed && !saved && this.form)
-      void this.restore(doc ?? {});
+    const isNews = ended === 'lost' && !this.wasEnded;
+    this.wasEnded = !!ended;
+    if (isNews && !this.restoring && !this.closed && this.form) this.restoration = this.restore();
   }
 
   /** The server has dropped the session: the document is built up again in a new one. */
-  private async restore(doc: Row): Promise<void> {
+  private async restore(): Promise<void> {
     this.restoring = true;
     const { of, road, session } = this;
-    const lines = session.lines.length;
-    if (isUnsaved(of)) await rebuild(road, doc, false);
+    const { ids } = session.getState();
+    this.marked.set(undefined);
+    if (isUnsaved(of)) this.keeping = (await rebuild(road, session.document ?? {}, false)) && !!this.copy;
     else if (!this.isViewed) {
       const left = await session.repeat();
       const text =
@@ -300,7 +318,7 @@ export class OpenDocument {
       );
     } else await session.open(openingFields(of));
     this.restoring = false;
-    if (lines !== session.lines.length) this.marked.set(undefined);
+    session.keepIds(ids);
     this.showHeader();
     this.follow();
   }

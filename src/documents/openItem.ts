@@ -8,7 +8,7 @@ import type { Looks, Sheet, Values } from '@/framework/form/types';
 import { world } from '@/framework/form/world';
 import { refKey } from './entry';
 import type { OpenDocument } from './openDocument';
-import { confirm, keyOrZero, sayRefusal } from './road';
+import { confirm, keyOrZero, sayRefusal, steady } from './road';
 import type { ItemEdit, Row } from './session/session';
 
 export interface ItemWorld {
@@ -43,7 +43,7 @@ export class OpenItem {
   ) {
     this.edit = of.edit;
     const { document, edit, pages, locked, parts, beforeChange } = of;
-    const { io } = document.road;
+    const { road } = document;
     const names = pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
@@ -59,7 +59,7 @@ export class OpenItem {
             if (!isNumber || (value !== null && value !== '' && value !== undefined)) {
               await beforeChange?.(field, value, edit.item ?? {});
               const key = field.startsWith('_key') ? keyOrZero(refKey(value)) : (refKey(value) ?? '');
-              sayRefusal(io, await edit.change(field, key));
+              sayRefusal(road.io, await steady(road, () => edit.change(field, key)));
             }
             return { set: this.values(names) };
           },
@@ -112,7 +112,7 @@ export class OpenItem {
         this.problem.set(stop.text ?? '');
         return;
       }
-      this.end(await of.edit.keep());
+      this.end(await steady(of.document.road, of.edit.keep));
     } finally {
       this.saving.set(false);
     }

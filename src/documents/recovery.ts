@@ -30,7 +30,7 @@ export function copyOf(of: Entry, derived = isDerived(of)): Copy {
   const write = async () => {
     while (next) {
       // The screen first: it shows what is being written.
-      await new Promise(resolve => setTimeout(resolve, 50));
+      await new Promise(resolve => setTimeout(resolve, 0));
       if (!next) break;
       const text = toJson(next);
       next = undefined;
@@ -173,19 +173,19 @@ export async function rebuild(road: Road, kept: Row, asked: boolean): Promise<bo
   }
 }
 
+/** 'partly': the copy on the device still holds more than the document, so it must stay as it is. */
+export type Offered = 'restored' | 'partly' | 'none' | 'left';
+
 /**
  * Offers the document of an earlier visit. 'left': so the new document is left too, or the first thing entered there
  * would take the old one's place.
  */
-export async function offerCopy(road: Road, copy: Copy): Promise<'restored' | 'none' | 'left'> {
+export async function offerCopy(road: Road, copy: Copy): Promise<Offered> {
   const kept = await copy.read();
   if (!kept || !isWorthKeeping(kept)) return 'none';
   const text = 'Kaydedilmemiş veriler getirilsin mi?';
   const answer = await road.io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
-  if (answer === 'Tamam') {
-    await rebuild(road, kept, true);
-    return 'restored';
-  }
+  if (answer === 'Tamam') return (await rebuild(road, kept, true)) ? 'restored' : 'partly';
   if (answer !== 'Vazgeç') return 'left';
   await copy.forget();
   const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };

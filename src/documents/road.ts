@@ -16,6 +16,19 @@ export interface Road {
   session: EditingSession;
   io: Io;
   title: string;
+  /** After the session has ended: whether the document stands in a new one. */
+  renewed(): Promise<boolean>;
+}
+
+/** Makes a change again that met the end of the session. Only for what can be done twice without harm. */
+export async function steady(
+  { session, renewed }: Road,
+  run: () => Promise<Outcome<any>>,
+): Promise<Outcome<any>> {
+  const { generation } = session;
+  const outcome = await run();
+  const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
+  return lost && (await renewed()) ? run() : outcome;
 }
 
 /** Something the server wants to know before it goes on. */

@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
 import { branchField, depotField, hasRef, isPlain, refKey, sameRef } from './entry';
 import { printNow } from './print';
-import { answerTo, confirm, type Io, questionsOf, type Road, sayWarnings } from './road';
+import { answerTo, confirm, type Io, questionsOf, type Road, sayWarnings, steady } from './road';
 import type { Row } from './session/session';
 
 export interface Approval {
@@ -167,11 +167,13 @@ const NOT_SAVED =
   'Sunucudan yanıt alınamadı, belgenin kaydedildiği kesin değil. Girdikleriniz duruyor; bağlantı gelince tekrar kaydedin.';
 
 /** Sends the save, with an answer to whatever the server asks first. The reply of a stored document, or nothing. */
-async function sendSave({ session, io }: Road, given: Row): Promise<Row | 'perhaps' | undefined> {
+async function sendSave(road: Road, given: Row): Promise<Row | 'perhaps' | undefined> {
+  const { session, io } = road;
   let params = given;
   const asked = new Set<string>();
   for (;;) {
-    const outcome = await session.save(Object.keys(params).length ? params : '');
+    // A document that is perhaps saved is never sent again: its session has no successor.
+    const outcome = await steady(road, () => session.save(Object.keys(params).length ? params : ''));
     if (outcome.state === 'unknown') {
       const perhaps = session.getState().ended === 'perhapsSaved';
       await notice(io, 'Uyarı!', perhaps ? UNSURE : NOT_SAVED, 'Warning');

@@ -165,9 +165,14 @@ export async function scanCodes(
   const { of, session, io } = road;
   const { ids } = session.getState();
   const before = new Map(ids.map((id, at) => [id, session.lines[at]!]));
+  const { generation } = session;
   const outcome = await session.scan(kind, rows, options.line);
-  // Without an answer the code may be in all the same: only the document can tell.
-  if (outcome.state === 'unknown') await session.refresh();
+  if (outcome.state === 'unknown') {
+    // The code may be in all the same: only the document can tell.
+    await session.refresh();
+    if (session.hasEndedSince(generation))
+      return (await road.renewed()) ? scanCodes(road, kind, rows, options) : { taken: false };
+  }
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   const touched = touchedSince(road, before);
   const errors = textsOf(reply.errors);
@@ -241,9 +246,14 @@ export async function addPicked(
   if (!passing.length) return undefined;
   const { ids } = session.getState();
   const before = new Map(ids.map((id, at) => [id, session.lines[at]!]));
+  const { generation } = session;
   const outcome = await session.addLines(passing.map(pickedLine));
   if (outcome.state === 'refused') io.say(outcome.reasons, 'Error');
-  if (outcome.state === 'unknown') await session.refresh();
+  if (outcome.state === 'unknown') {
+    await session.refresh();
+    if (session.hasEndedSince(generation))
+      return (await road.renewed()) ? addPicked(road, passing, showStock) : undefined;
+  }
   if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
   const added = touchedSince(road, before);
   if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(road, added[0]!);

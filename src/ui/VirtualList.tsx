@@ -5,6 +5,7 @@ import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'reac
 export interface VirtualListProps<T> {
   data: readonly T[];
   renderItem: (item: T, index: number) => ReactElement | null;
+  /** Must not change while `data` stays the same: the list would redraw without end. */
   keyOf: (item: T, index: number) => string;
   onEndReached?: () => void;
   onRefresh?: () => void;

@@ -82,6 +82,8 @@ export class EditingSession {
   private queue: Promise<unknown> = Promise.resolve();
   private serial = data.sessionSerial;
   private doubtful = false;
+  /** Counts the openings: what was sent to an earlier one is gone with it. */
+  generation = 0;
   /** A save is on its way, or its answer got lost. */
   private saving = false;
   private opening: Row = {};
@@ -175,8 +177,10 @@ export class EditingSession {
     const company =
       method === this.names.scan ? {} : { firma_kodu: data.firma_kodu, donem_kodu: data.donem_kodu };
     const body = { [method]: { session_id: data.session_id, ...company, ...fields } };
-    const outcome = await this.call(body, this.names.module, { silent });
+    const outcome = await this.call(body, this.names.module, { silent, repeats: true });
     if (this.serial === data.sessionSerial) return outcome;
+    // What was refused to a dropped login has not been done.
+    if (outcome.state === 'refused') this.saving = false;
     this.end();
     return { state: 'unknown' };
   }
@@ -221,6 +225,8 @@ export class EditingSession {
   private first(outcome: Outcome<any>, fields: Row): Outcome<any> {
     if (outcome.state !== 'done' || !outcome.reply.result) return outcome;
     this.opening = fields;
+    this.generation++;
+    this.saving = false;
     this.doubtful = false;
     this.done = [];
     this.state = { ...this.state, document: undefined, ids: [], ended: undefined, saved: false };
@@ -244,6 +250,14 @@ export class EditingSession {
       }
       return 0;
     });
+  }
+
+  /** Whether the session that was open then has ended, also when another one has taken its place. */
+  hasEndedSince = (generation: number): boolean => !!this.state.ended || generation !== this.generation;
+
+  /** After a reopening: the lines are the ones they were before. */
+  keepIds(ids: LineId[]): void {
+    if (ids.length === this.state.ids.length) this.set({ ids });
   }
 
   refresh = (): Promise<boolean> =>
@@ -319,6 +333,7 @@ export class EditingSession {
     const verb = (islem_tipi: PushVerb) =>
       this.lineCall(id, this.names.line, { islem_tipi }, islem_tipi === 'pop_line' ? 'line' : 'nothing');
     return new ItemEdit(
+      () => this.generation,
       step => this.inTurn(step),
       verb,
       (field, value) => this.lineCall(id, this.names.lineChange, { veri_key: field, deger: value }, 'line'),
@@ -338,6 +353,7 @@ export class EditingSession {
       return outcome;
     };
     return new ItemEdit(
+      () => this.generation,
       step => this.inTurn(step),
       verb,
       (field, value, pairs) =>
@@ -382,9 +398,11 @@ const pick = (from: Row, names: (string | undefined)[]): Row =>
 
 /** One line or footer item in change: what was pushed is always kept or taken back, and nothing else is. */
 export class ItemEdit {
-  private pushed = false;
+  /** The opening of the session in which the item was pushed. */
+  private pushed?: number;
 
   constructor(
+    private readonly generation: () => number,
     private readonly inTurn: (step: () => Promise<Outcome<any>>) => Promise<Outcome<any>>,
     private readonly verb: (verb: PushVerb) => Promise<Outcome<any>>,
     private readonly send: (field: string, value: unknown, pairs?: Row[]) => Promise<Outcome<any>>,
@@ -397,9 +415,13 @@ export class ItemEdit {
     return this.read();
   }
 
+  private get isPushed(): boolean {
+    return this.pushed === this.generation();
+  }
+
   private async push(): Promise<Outcome<any>> {
     const outcome = await this.verb('push_line');
-    this.pushed = outcome.state === 'done';
+    this.pushed = outcome.state === 'done' ? this.generation() : undefined;
     return outcome;
   }
 
@@ -407,7 +429,7 @@ export class ItemEdit {
 
   private changing(send: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
     return this.inTurn(async () => {
-      if (!this.pushed) {
+      if (!this.isPushed) {
         const pushed = await this.push();
         if (pushed.state !== 'done') return pushed;
       }
@@ -423,9 +445,9 @@ export class ItemEdit {
 
   private end(verb: PushVerb): Promise<Outcome<any>> {
     return this.inTurn(async () => {
-      if (!this.pushed) return { state: 'done', reply: { code: 200 } };
+      if (!this.isPushed) return { state: 'done', reply: { code: 200 } };
       const outcome = await this.verb(verb);
-      if (outcome.state === 'done') this.pushed = false;
+      if (outcome.state === 'done') this.pushed = undefined;
       return outcome;
     });
   }
