@@ -401,10 +401,14 @@ const PART = 20_000;
 
 /** Loads the dictionary of the session's language; the device keeps the last one and sends only its size. */
 export async function loadLanguage(): Promise<void> {
-  const [length, lang, first] = await Promise.all(
-    ['@erp:DictionaryLength', '@erp:DictionaryLang', '@erp:Dictionary1'].map(storage.get),
+  const [length, lang, ...texts] = await Promise.all(
+    ['@erp:DictionaryLength', '@erp:DictionaryLang', '@erp:Dictionary1', '@erp:Dictionary2'].map(storage.get),
   );
-  const count = first && lang === data.lang ? Number(length) || 0 : 0;
+  const halves = texts.map(text => readStored<Dictionary>(text));
+  const kept = lang === data.lang && halves.every(Boolean);
+  // Messages are codes without it: until the server answers, and when it doesn't, the last one speaks.
+  if (kept) translate.setLangDictionary(Object.assign({}, ...halves));
+  const count = kept ? Number(length) || 0 : 0;
   const reply = await webservice._getir<Dictionary | ''>(SisWebServiceBody.ceviriGetir(count), 'sis');
   if (!isCode(reply, 200)) return;
   if (reply!.result && typeof reply!.result === 'object') {
@@ -412,9 +416,6 @@ export async function loadLanguage(): Promise<void> {
     await keepDictionary(reply!.result).catch(() =>
       storage.set('@erp:DictionaryLength', '0').catch(() => {}),
     );
-  } else {
-    const halves = [first, await storage.get('@erp:Dictionary2')].map(text => readStored<Dictionary>(text));
-    translate.setLangDictionary(halves.every(Boolean) ? Object.assign({}, ...halves) : {});
   }
   if (reply!.msg) {
     data.lang = 'tr';

@@ -410,7 +410,7 @@ export class ListModel {
     this.shared.chosen = { ...this.shared.chosen, ...values };
     for (const option of this.body.options ?? [])
       if (option.kept && option.key in values)
-        void storage.set(this.keptKey(option), String(values[option.key] ?? ''));
+        storage.set(this.keptKey(option), String(values[option.key] ?? '')).catch(() => {});
     this.show();
   }
 
