@@ -28,7 +28,7 @@ function designFields({ design }: ListBody['row']): string[] {
   );
 }
 
-function checkList(list: ListBody, template: string): string[] {
+function checkList(list: ListBody, template: string | false): string[] {
   const reply = call(list.method, { limit: 10, params: { __tumdonemler: true } });
   if (!done(reply)) return [`${list.method}: ${reply.msg}`];
   const rows = reply.result as Row[];
@@ -42,6 +42,7 @@ function checkList(list: ListBody, template: string): string[] {
   const missing = [...new Set(wanted)]
     .filter(name => !columns.has(name))
     .map(name => `${list.method}: no ${name}`);
+  if (template === false) return missing;
   const fields = call('sis_dinamik_liste_ekran_alanlari_getir', { screen_code: template, params: {} });
   return done(fields) ? missing : [...missing, `field list ${template}: ${fields.msg}`];
 }
