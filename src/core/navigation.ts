@@ -1,5 +1,5 @@
 import { CommonActions, createNavigationContainerRef, StackActions } from '@react-navigation/native';
-import { createContext, useContext, useEffect, useEffectEvent } from 'react';
+import { createContext, useContext, useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { BackHandler, Platform } from 'react-native';
 import { infoPanel } from './info';
 import { isRegistered } from './registry';
@@ -139,6 +139,12 @@ export function useAppeared(componentId: string, run: () => void): void {
     };
   }, [componentId]);
 }
+
+const front = () => (navigationRef.isReady() ? navigation.currentComponentId() : undefined);
+const followFront = (listener: () => void) => navigationRef.addListener('state', listener);
+
+/** The id of the screen that stands above all others. */
+export const useFrontScreen = (): string | undefined => useSyncExternalStore(followFront, front, front);
 
 /** The id of the screen that a component is drawn in; none for what stands above the screens. */
 export const ScreenId = createContext<string | undefined>(undefined);

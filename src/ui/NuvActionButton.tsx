@@ -26,6 +26,8 @@ interface Props<K> {
   /** Distance from the lower edge. */
   offsetY?: number;
   testID?: string;
+  /** It stands in the bar below the screens, see InBar. */
+  inBar?: boolean;
 }
 
 /** The floating button at the lower right; its actions open above it, near the thumb. */
@@ -38,6 +40,7 @@ export function NuvActionButton<K = string>({
   color = colors.TEXTORANGE,
   offsetY = 16,
   testID = 'action-button',
+  inBar = false,
 }: Props<K>) {
   async function press() {
     finishEditing();
@@ -58,7 +61,8 @@ export function NuvActionButton<K = string>({
       onPress={() => void press()}
       style={({ pressed }) => [
         styles.button,
-        { bottom: offsetY, backgroundColor: color },
+        inBar ? styles.inBar : { bottom: offsetY },
+        { backgroundColor: color },
         pressed && styles.pressed,
       ]}
     >
@@ -149,6 +153,16 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
+  // Half out of the bar, so that it still looks like the button that floats.
+  inBar: {
+    position: 'relative',
+    right: 0,
+    marginTop: -12,
+    marginBottom: 4,
+    marginRight: 16,
+    borderWidth: 2,
+    borderColor: colors.TEXTLIGHT,
+  },
   pressed: { opacity: 0.8 },
   text: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTLIGHT, flexShrink: 1 },
   actions: { alignSelf: 'stretch', alignItems: 'flex-end', gap: 12 },
@@ -162,7 +176,8 @@ const styles = StyleSheet.create({
     borderRadius: 26,
     backgroundColor: colors.NUVLOGOYELLOW,
   },
-  foot: { flexDirection: 'row', gap: 16, alignSelf: 'stretch' },
+  // Closes where the button in the bar has opened.
+  foot: { flexDirection: 'row', gap: 16, alignSelf: 'stretch', marginBottom: -12 },
   round: {
     width: 56,
     height: 56,

@@ -7,6 +7,7 @@ import { chatActions, store, useStore } from '@/core/store';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/Icon';
+import { useBarContent } from '@/ui/InBar';
 import { isChatRoute } from './chat';
 import { openSettings } from './NuvSettingsModal';
 
@@ -26,6 +27,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
       (zxcommon.getAuth('gen.sis.sis5500.01') || zxcommon.getAuth('gen.sis.sis5500.00')) &&
       navigation.isRegistered('Sis5500'),
   );
+  const content = useBarContent();
   const atLogin = LOGIN_ROUTES.includes(currentRoute);
   const inChat = isChatRoute(currentRoute);
 
@@ -83,6 +85,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
           ) : null}
         </Pressable>
       ) : null}
+      {content}
     </View>
   );
 }

@@ -124,51 +124,53 @@ export function BarcodeBar({
           barcodeReceived={({ data }) => entry.current?.take(data)}
         />
       ) : null}
-      <View style={styles.buttons}>
-        {codes ? (
-          <>
-            <NuvButton
-              icon="barcode"
-              label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
-              style={styles.button}
-              onPress={() => (cameraOpen || !full()) && setCameraOpen(!cameraOpen)}
-            />
-            <NuvButton
-              text={mode.code}
-              label={`${translate._('Barkod türü')}: ${name}`}
-              testID="barkod-turu-degistir"
-              style={styles.button}
-              onPress={() => void chooseMode()}
-            />
-          </>
-        ) : null}
-        {buttons
-          .filter(button => !button.modes || button.modes.includes(mode.code))
-          .map(button => (
-            <NuvButton
-              key={button.label}
-              text={button.text}
-              icon={button.icon}
-              label={translate._(button.label)}
-              style={styles.button}
-              onPress={() => press(button)}
-            />
-          ))}
+      <View style={styles.controls}>
+        <View style={styles.buttons}>
+          {codes ? (
+            <>
+              <NuvButton
+                icon="barcode"
+                label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
+                style={styles.button}
+                onPress={() => (cameraOpen || !full()) && setCameraOpen(!cameraOpen)}
+              />
+              <NuvButton
+                text={mode.code}
+                label={`${translate._('Barkod türü')}: ${name}`}
+                testID="barkod-turu-degistir"
+                style={styles.button}
+                onPress={() => void chooseMode()}
+              />
+            </>
+          ) : null}
+          {buttons
+            .filter(button => !button.modes || button.modes.includes(mode.code))
+            .map(button => (
+              <NuvButton
+                key={button.label}
+                text={button.text}
+                icon={button.icon}
+                label={translate._(button.label)}
+                style={styles.button}
+                onPress={() => press(button)}
+              />
+            ))}
+        </View>
+        {!codes ? null : mode.kind === 'serial_interval' ? (
+          <RangeEntry ref={entry} queue={queue} />
+        ) : (
+          <CodeEntry
+            key={mode.key}
+            ref={entry}
+            queue={queue}
+            mode={mode}
+            name={name}
+            definition={definition?.key}
+            quantity={mode === BARCODE ? (p.quantity ?? true) : !!mode.quantity}
+            quantityFirst={mode.turu === 'L' && !!p.lotQuantityFirst}
+          />
+        )}
       </View>
-      {!codes ? null : mode.kind === 'serial_interval' ? (
-        <RangeEntry ref={entry} queue={queue} />
-      ) : (
-        <CodeEntry
-          key={mode.key}
-          ref={entry}
-          queue={queue}
-          mode={mode}
-          name={name}
-          definition={definition?.key}
-          quantity={mode === BARCODE ? (p.quantity ?? true) : !!mode.quantity}
-          quantityFirst={mode.turu === 'L' && !!p.lotQuantityFirst}
-        />
-      )}
       <Pending queue={queue} />
     </View>
   );
@@ -212,7 +214,7 @@ function CodeEntry({ ref, queue, mode, name, definition, quantity, quantityFirst
   useImperativeHandle(ref, () => ({ take }));
 
   return (
-    <View style={styles.entry}>
+    <View style={[styles.entry, styles.beside]}>
       {quantity ? (
         <NuvNumberInput
           ref={countField}
@@ -289,7 +291,7 @@ function RangeEntry({ ref, queue }: Entry) {
   }
 
   return (
-    <View>
+    <View style={styles.beside}>
       <View style={styles.entry}>
         <NuvTextInput
           label="Seri Aralık İlk"
@@ -380,6 +382,9 @@ const styles = StyleSheet.create({
     borderColor: colors.NUVLOGOORANGE,
   },
   camera: { width: '100%', height: 200 },
+  controls: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  // In the buttons' line where there is room for both.
+  beside: { flexGrow: 1, flexBasis: 340 },
   buttons: { flexDirection: 'row', gap: 6 },
   button: { minWidth: 46, paddingHorizontal: 4 },
   entry: { flexDirection: 'row', alignItems: 'center', gap: 6 },

@@ -1,10 +1,19 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
-import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import {
+  ActivityIndicator,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { finishEditing } from '@/ui/editing';
+import { InBar } from '@/ui/InBar';
 import { NuvActionButton } from '@/ui/NuvActionButton';
 import { NuvButton } from '@/ui/NuvButton';
 import { chooseEntry } from '../list/menu';
@@ -76,6 +85,8 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
   const chosen = useCell(page);
   const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
   const Bar = form.def.parts?.bar;
+  // A phone on its side has no height to give away.
+  const low = useWindowDimensions().height < 500;
   // The settings can close this form together with all others: they ask first.
   useUnsaved(() => !form.viewOnly.get());
 
@@ -97,7 +108,20 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
           {problem}
         </Text>
       ) : null}
-      {viewOnly ? null : (
+      {viewOnly ? null : low ? (
+        <InBar>
+          <FloatingButton form={form} />
+          <NuvButton
+            text={translate._(saveText)}
+            testID={saveText}
+            iconRight="ico_ok_light"
+            color={colors.ACTIONPOSITIVE}
+            disabled={saving}
+            onPress={onSave}
+            style={styles.saveInBar}
+          />
+        </InBar>
+      ) : (
         <View style={styles.bottom}>
           <NuvButton
             text={translate._(saveText)}
@@ -268,6 +292,7 @@ const styles = StyleSheet.create({
     backgroundColor: colors.TEXTLIGHT,
   },
   save: { flex: 1 },
+  saveInBar: { minHeight: 44, width: 160, margin: 2, marginRight: 12 },
   float: { width: 80, height: 56, marginRight: -8 },
   bottom: {
     flexDirection: 'row',

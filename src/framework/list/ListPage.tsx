@@ -5,6 +5,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { InBar } from '@/ui/InBar';
 import { NuvActionButton } from '@/ui/NuvActionButton';
 import { NuvNavbar } from '@/ui/NuvNavbar';
 import { addEntries } from './actions';
@@ -53,7 +54,9 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
       ))}
       {state.phase === 'noRight' ? null : <NuvListSearchBar model={model} state={state} />}
       <NuvListPageView model={model} state={state} />
-      <ActionButton model={model} state={state} />
+      <InBar>
+        <ActionButton model={model} state={state} />
+      </InBar>
     </>
   );
 }
@@ -63,6 +66,7 @@ function ActionButton({ model, state }: { model: ListModel; state: ListState }) 
   if (model.shared.opening.mode === 'pickMany')
     return (
       <NuvActionButton
+        inBar
         label={`${translate._('Tamam')} (${state.selected.length})`}
         customIcon="ico_ok_light"
         color={colors.ACTIONPOSITIVE}
@@ -75,7 +79,12 @@ function ActionButton({ model, state }: { model: ListModel; state: ListState }) 
   const run = (entry: (typeof entries)[number]) => void entry.run(undefined, state.c);
   if (entries.length === 1)
     return (
-      <NuvActionButton label={entries[0]!.text} customIcon={button?.icon} onPress={() => run(entries[0]!)} />
+      <NuvActionButton
+        inBar
+        label={entries[0]!.text}
+        customIcon={button?.icon}
+        onPress={() => run(entries[0]!)}
+      />
     );
   const items = entries.map(entry => ({
     key: entry.key,
@@ -83,7 +92,7 @@ function ActionButton({ model, state }: { model: ListModel; state: ListState }) 
     icon: entry.icon,
     onPress: () => run(entry),
   }));
-  return <NuvActionButton label={button?.label ?? 'Ekle'} customIcon={button?.icon} items={items} />;
+  return <NuvActionButton inBar label={button?.label ?? 'Ekle'} customIcon={button?.icon} items={items} />;
 }
 
 function Tabs({
@@ -120,8 +129,16 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
     borderColor: colors.BORDERCOLOR,
   },
-  tab: { minHeight: 48, minWidth: 90, paddingHorizontal: 16, alignItems: 'center', justifyContent: 'center' },
-  chosenTab: { borderBottomWidth: 3, borderColor: colors.TABBARTEXTSELECTION },
+  tab: {
+    minHeight: 48,
+    minWidth: 90,
+    paddingHorizontal: 16,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderBottomWidth: 3,
+    borderColor: 'transparent',
+  },
+  chosenTab: { borderColor: colors.TABBARTEXTSELECTION },
   tabText: { fontSize: fonts.FONTSIZETABBAR, color: colors.TABBARTEXTDEFAULT },
   chosenText: { color: colors.TABBARTEXTSELECTION, fontWeight: 'bold' },
 });

@@ -222,9 +222,14 @@ const TICKED = '#CFE8D8';
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
-  // The round button covers no row at the end of the list.
-  content: { paddingBottom: 88 },
-  row: { flexDirection: 'row', borderBottomWidth: 1, borderColor: colors.PAGEBACKGROUNDLIGHT },
+  // The round button reaches a little over the list's edge.
+  content: { paddingBottom: 16 },
+  row: {
+    flexDirection: 'row',
+    borderBottomWidth: 1,
+    borderRightWidth: 1,
+    borderColor: colors.PAGEBACKGROUNDLIGHT,
+  },
   pressed: { opacity: 0.7 },
   fill: { flex: 1 },
   tick: { width: 44, alignItems: 'center', justifyContent: 'center' },

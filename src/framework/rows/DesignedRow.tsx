@@ -27,13 +27,13 @@ const LEGIBLE: Record<string, string> = {
   black: colors.TEXTDARK,
 };
 
-/** Designs go down to size 9, which nobody reads at arm's length: small sizes are drawn larger, in the same order. */
-const legibleSize = (size: number) => Math.max(13, size, Math.min(16, 8 + size / 2));
+/** Designs go down to size 9, which nobody reads at arm's length. What is stored keeps its size. */
+const SMALLEST = 13;
 
 export const textStyle = ({ color = 'black', fontSize = 14, flex, ...style }: CellStyle): TextStyle => ({
   ...style,
   color: LEGIBLE[color] ?? color,
-  fontSize: legibleSize(Number(fontSize) || 14),
+  fontSize: Math.max(SMALLEST, Number(fontSize) || 14),
   // Without a share of its own a cell is as wide as its text.
   ...(flex === undefined ? { flexShrink: 1 } : { flexGrow: flex, flexShrink: 1, flexBasis: 0 }),
 });
@@ -96,7 +96,7 @@ function drawn(cells: RowDesignCell[], textOf: (item: RowDesignCell) => string, 
   }));
 }
 
-const GAP = 8;
+const GAP = 6;
 
 function Picture({ url, onPress }: { url: unknown; onPress?: () => void }) {
   const picture = url ? (

@@ -197,10 +197,7 @@ export function NuvListDesigner(p: Props) {
 
   return (
     <View style={styles.page}>
-      <NuvNavbar
-        title={`${p.screenName} ${translate._('Liste Tasarımı')}`}
-        onBack={() => navigation.pop(componentId)}
-      />
+      <NuvNavbar title="Liste Tasarımı" onBack={() => navigation.pop(componentId)} />
       <ScrollView contentContainerStyle={styles.body} keyboardShouldPersistTaps="handled">
         <View style={styles.preview}>
           <DesignedRow design={design} row={sample ?? {}} types={types} line={p.line} />
