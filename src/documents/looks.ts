@@ -59,7 +59,8 @@ export function documentPages(pages: Page[], of: Entry, { periodStart }: Setting
         title: 'Ara Toplam',
         widgettype: 'numeric',
         default: '0.0',
-        precision: 3,
+        // As many decimals as the totals under it.
+        precision: page.alanlar.find(one => one.widgettype === 'numeric')?.precision ?? 2,
         readonly: true,
         mandatory: false,
         show: true,

@@ -5,16 +5,7 @@ import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import type { Ctx } from '@/framework/list/types';
-import { closedPanel, press, type StoreGroup, tilesOf } from './groups';
-
-/** The company chooses the tiles' colours; their names must stay legible on all of them. */
-function isDark(color: string): boolean {
-  const [r = 0, g = 0, b = 0] = (/^#(..)(..)(..)/.exec(color)?.slice(1) ?? []).map(part => {
-    const value = Number.parseInt(part, 16) / 255;
-    return value <= 0.04 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
-  });
-  return 0.2126 * r + 0.7152 * g + 0.0722 * b < 0.18;
-}
+import { closedPanel, legible, press, type StoreGroup, tilesOf } from './groups';
 
 /** Tiles over the store's product groups: a press restricts the list to a group and all under it. */
 export function StoreGroups({ list }: { list: Ctx }) {
@@ -41,7 +32,7 @@ export function StoreGroups({ list }: { list: Ctx }) {
       {tilesOf(groups, panel).map(group => {
         const header = group === panel.header;
         const chosen = sameKey(group._key, panel.chosen);
-        const color = group.renk || '#2AC062';
+        const { ground, text } = legible(group.renk || '#2AC062');
         const arrow = header ? '▲ ' : group.anamenu === 'E' ? '▼ ' : '';
         return (
           <Pressable
@@ -51,14 +42,12 @@ export function StoreGroups({ list }: { list: Ctx }) {
             onPress={() => choose(group)}
             style={[
               styles.tile,
-              { backgroundColor: color },
+              { backgroundColor: ground },
               header && styles.header,
               chosen && styles.chosen,
             ]}
           >
-            <Text
-              style={[styles.text, isDark(color) && styles.light]}
-            >{`${arrow}${translate._(group.aciklama)}`}</Text>
+            <Text style={[styles.text, { color: text }]}>{`${arrow}${translate._(group.aciklama)}`}</Text>
           </Pressable>
         );
       })}
@@ -82,6 +71,5 @@ const styles = StyleSheet.create({
   },
   header: { borderColor: '#1E8CCC' },
   chosen: { borderColor: '#FF6D00' },
-  text: { fontSize: 16, fontWeight: 'bold', color: 'black', textAlign: 'center' },
-  light: { color: 'white' },
+  text: { fontSize: 16, fontWeight: 'bold', textAlign: 'center' },
 });

@@ -1,4 +1,4 @@
-import { closedPanel, type Panel, press, type StoreGroup, tilesOf } from './groups';
+import { closedPanel, legible, type Panel, press, type StoreGroup, tilesOf } from './groups';
 
 const group = (_key: number, kodu: string, anamenu = 'H'): StoreGroup => ({
   _key,
@@ -42,4 +42,18 @@ test.each<[string[], number[] | undefined, string[]]>([
   );
   expect(panel.keys).toEqual(keys);
   expect(tilesOf(groups, panel).map(tile => tile.kodu)).toEqual(tiles);
+});
+
+test.each([
+  ['#FFF3C4', '#FFF3C4', 'black'],
+  ['#17304F', '#17304f', 'white'],
+  ['red', 'red', 'black'],
+])('the name of a %s tile can be read', (color, ground, text) => {
+  expect(legible(color)).toEqual({ ground, text });
+});
+
+test('a strong colour is darkened until white can be read on it, and keeps its hue', () => {
+  const { ground, text } = legible('#FF6D00');
+  expect(text).toBe('white');
+  expect(ground).toMatch(/^#[bc].[45].00$/);
 });

@@ -48,3 +48,20 @@ export function press(groups: StoreGroup[], panel: Panel, group: StoreGroup): Pa
   const keys = [group, ...under(groups, group.kodu)].map(one => one._key);
   return opens ? { ...next, header: group, keys } : { ...next, chosen: group._key, keys };
 }
+
+const brightness = (parts: number[]): number => {
+  const [r = 0, g = 0, b = 0] = parts.map(part => {
+    const value = part / 255;
+    return value <= 0.04 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
+  });
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b;
+};
+
+/** The company chooses the tiles' colours: strong ones get a shade that white text reads on, pale ones stay. */
+export function legible(color: string): { ground: string; text: 'black' | 'white' } {
+  let parts = (/^#(..)(..)(..)/.exec(color)?.slice(1) ?? []).map(part => Number.parseInt(part, 16));
+  if (parts.length < 3 || parts.some(Number.isNaN)) return { ground: color, text: 'black' };
+  if (brightness(parts) > 0.5) return { ground: color, text: 'black' };
+  while (brightness(parts) > 0.18) parts = parts.map(part => Math.floor(part * 0.96));
+  return { ground: `#${parts.map(part => part.toString(16).padStart(2, '0')).join('')}`, text: 'white' };
+}
