@@ -64,7 +64,7 @@ test('a copy with one more person is a customer of its own', async ({ app }) => 
   await page.getByTestId('120.003').click({ button: 'right' });
   await page.getByRole('dialog').getByText('Kopyala').click();
   await save(app);
-  await expect(page.getByRole('alert')).toHaveText('Cari Kart Kodu alanlarını doldurunuz!');
+  await expect(page.getByRole('alert').last()).toHaveText('Cari Kart Kodu alanlarını doldurunuz!');
   await button(app, 'Cari Kart Kodu: Numara Al').click();
   await expect(field(app, 'Cari Kart Kodu')).toHaveValue('120.060');
   await tab(app, 'Yetkililer').click();

@@ -2,9 +2,8 @@ import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
 import { deepCopy } from '@/core/json';
-import { navigation } from '@/core/navigation';
+import { navigation, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ask } from '@/ui/dialogs';
 import { Icon } from '@/ui/Icon';
@@ -113,6 +112,7 @@ export function NuvListDesigner(p: Props) {
   const [chosen, setChosen] = useState(0);
   const [moving, setMoving] = useState<number>();
   const [saving, setSaving] = useState(false);
+  useUnsaved(() => true);
 
   const put = (changes: Record<number, RowDesignCell>) =>
     setCells(all => all.map((item, at) => changes[at] ?? item));
@@ -138,7 +138,6 @@ export function NuvListDesigner(p: Props) {
     const saved = await saveListDesign(p.screenName, design);
     setSaving(false);
     if (saved) navigation.answer(componentId, design);
-    else infoPanel.updatePanel('Tasarım kaydedilemedi', 'Error');
   }
 
   async function takeDefault() {

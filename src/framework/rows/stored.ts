@@ -1,5 +1,6 @@
 import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
 import { parseJson, toJson } from '@/core/json';
 import { hasKey, type Key } from '@/core/keys';
 import { isCode, webservice } from '@/core/webservice';
@@ -64,5 +65,9 @@ export async function saveListDesign(screenKey: string, design: RowDesign): Prom
     tercih: encodeText(toJson(design)),
   };
   const method = hasKey(stored.key) ? 'sis_kullanici_tercihi_guncelle' : 'sis_kullanici_tercihi_ekle';
-  return isCode(await webservice._getir(WebServiceBody.body(method, { kart }), 'sis'), 200);
+  const outcome = await webservice.call(WebServiceBody.body(method, { kart }), 'sis');
+  // Other refusals have been reported on the way.
+  if (outcome.state === 'refused' && isCode(outcome.reply, 202))
+    infoPanel.updatePanel(outcome.reasons, 'Error');
+  return outcome.state === 'done';
 }
