@@ -1,8 +1,9 @@
 import { WebServiceBody } from '@/core/bodies';
 import type { ListFilterEntry } from '@/core/data';
+import { infoPanel } from '@/core/info';
 import { hasKey, type Key, sameKey } from '@/core/keys';
 import { definitionOf } from '@/core/registry';
-import { webservice } from '@/core/webservice';
+import { isCode, webservice } from '@/core/webservice';
 
 export type Row = { _key?: Key; [field: string]: any };
 
@@ -55,6 +56,9 @@ async function rowsOf(target: LookupTarget, params: object, limit: number): Prom
     WebServiceBody.getDataList(list.method, query),
     list.module ?? screen.slice(0, 3).toLowerCase(),
   );
+  // All other refusals have been reported on the way.
+  if (outcome.state === 'refused' && isCode(outcome.reply, 202))
+    infoPanel.updatePanel(outcome.reasons, 'Error');
   if (outcome.state !== 'done') return undefined;
   return Array.isArray(outcome.reply.result) ? outcome.reply.result : [];
 }
