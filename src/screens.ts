@@ -9,4 +9,5 @@ import { screens as system } from './system/screens';
 import { screens as ui } from './ui/screens';
 
 /** Every screen's registered name stands in its area's table of contents. */
-registerScreens(shell, ui, framework, accounts, documents, sales, stock, system);
+export const tables = [shell, ui, framework, accounts, documents, sales, stock, system];
+registerScreens(...tables);
