@@ -169,6 +169,29 @@ test('the server’s question is answered before anything else happens, and the 
   expect([no.closes, no.saves, no.stored]).toEqual([false, [''], []]);
 });
 
+test.each<[string, (typeof stored & Row) | Row | 'unknown']>([
+  ['done', stored],
+  ['refused', { code: 400, msg: 'Oturum yok' }],
+  ['lost', 'unknown'],
+])('a question that comes with the success is answered, and stored is stored: then %s', async (_, then) => {
+  let sent = 0;
+  const { saves, ...of } = await save({
+    doc: account,
+    answers: {
+      tsifm_islem: () => (sent++ ? then : { ...stored, s_warnings: [{ earsivrapor: 'Rapor gönderilmiş.' }] }),
+    },
+    says: { 'Uyarı!': 'Tamam' },
+  });
+  expect(saves).toEqual(['', { earsivrapor: [{ earsivrapor: 'earsivrapor' }] }]);
+  expect([of.closes, of.stored]).toEqual([true, [500]]);
+});
+
+test('a notice beside a refusal does not hide the refusal', async () => {
+  const answer = { code: 202, errors: ['Risk'], s_warnings: [{ 'info.limit': 'Limit doluyor.' }] };
+  const { told, closes } = await save({ doc: account, answers: { tsifm_islem: answer } });
+  expect([closes, ...told.slice(-2)]).toEqual([false, 'Uyarı!: Limit doluyor.', 'Risk']);
+});
+
 test('payments of a refused save don’t go out with the next one', async () => {
   const { road, again, sent } = await save({
     doc: { ...account, ...plan },

@@ -170,11 +170,15 @@ const NOT_SAVED =
 async function sendSave(road: Road, given: Row): Promise<Row | 'perhaps' | undefined> {
   const { session, io } = road;
   let params = given;
+  /** A success can bring a question too: its answer goes out with the same call, but stored is stored. */
+  let stored: Row | undefined;
   const asked = new Set<string>();
   for (;;) {
+    const send = () => session.save(Object.keys(params).length ? params : '');
     // A document that is perhaps saved is never sent again: its session has no successor.
-    const outcome = await steady(road, () => session.save(Object.keys(params).length ? params : ''));
+    const outcome = await (stored ? send() : steady(road, send));
     if (outcome.state === 'unknown') {
+      if (stored) return stored;
       const perhaps = session.getState().ended === 'perhapsSaved';
       await notice(io, 'Uyarı!', perhaps ? UNSURE : NOT_SAVED, 'Warning');
       return perhaps ? 'perhaps' : undefined;
@@ -187,17 +191,17 @@ async function sendSave(road: Road, given: Row): Promise<Row | 'perhaps' | undef
       const yes = await answerTo(io, question, 'Uyarı!');
       if (!question.notice) answers[question.name] = yes;
     }
-    if (outcome.state === 'done') return reply;
+    if (outcome.state === 'done') stored = reply;
     if (Object.values(answers).includes(true)) {
       const report = answers.earsivrapor && { earsivrapor: [{ earsivrapor: 'earsivrapor' }] };
       params = { ...params, ...answers, ...report };
       continue;
     }
-    if (questions.length) return undefined;
+    if (outcome.state === 'done' || Object.keys(answers).length) return stored;
     const errors = textsOf(reply.errors);
     if (errors[1]) await io.ask('Hata!', errors[1], ['Tamam'], 'Error');
     else if (errors.length) io.say(errors, 'Error');
-    return undefined;
+    return stored;
   }
 }
 

@@ -186,7 +186,8 @@ export class EditingSession {
   }
 
   private end() {
-    this.set({ ended: this.saving ? 'perhapsSaved' : 'lost' });
+    // A saved record needs no session any more.
+    if (!this.state.saved) this.set({ ended: this.saving ? 'perhapsSaved' : 'lost' });
   }
 
   /** Whether the local copy can be trusted to show what the server holds. */
