@@ -64,6 +64,22 @@ test('thirty lines survive the end of the app', async ({ app }) => {
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
 });
 
+test('a document given up for the menu is closed on the server and not offered again', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await newInvoice(app);
+  await scan(app, codes(2));
+  await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();
+  await page.getByTestId('info-panel').click();
+  await page.getByText('Ana Menüye Dön').click();
+  await page.getByTestId('Tamam').click();
+  await expect
+    .poll(() => server.calls('tsifm_islem').map(call => call.args.islem_tipi))
+    .toEqual(['tsifm_forget']);
+  await newInvoice(app);
+  await expect(page.getByRole('textbox', { name: 'Cari Kodu' })).toBeVisible();
+});
+
 test('a document outlives the login it was opened with', async ({ app }) => {
   const { page } = app;
   await app.login();

@@ -92,6 +92,8 @@ export const navigation = {
     navigationRef.dispatch(CommonActions.reset({ index: 0, routes: [{ name: 'screen', params: { id } }] }));
   },
 
+  isOpen: (componentId: string): boolean => routes().some(route => idOf(route) === componentId),
+
   currentComponentId(): string | undefined {
     const route = routes().at(-1);
     return route && idOf(route);

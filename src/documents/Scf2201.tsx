@@ -31,6 +31,7 @@ export function Scf2201(props: DocumentProps) {
   });
   useEffect(() => {
     void document.load();
+    return () => document.vanish();
   }, [document]);
   const stage = useCell(document.stage);
   const saving = useCell(document.saving);

@@ -385,6 +385,18 @@ export class OpenDocument {
     this.close();
   }
 
+  /**
+   * When all screens were closed at once: who went to the menu has agreed to lose the document. Who lost the login has
+   * not, nor has anybody whose screen broke.
+   */
+  vanish(): void {
+    if (this.closed || !data.session_id || navigation.isOpen(this.props.componentId)) return;
+    this.closed = true;
+    this.keeping = false;
+    void this.copy?.forget();
+    if (!this.isViewed) void this.session.forget();
+  }
+
   private close(): void {
     this.closed = true;
     this.keeping = false;
