@@ -175,7 +175,10 @@ export function wordOf(column: string, table = ''): Required<Word> {
   return { title, kind: general?.kind ?? kindOf(name) };
 }
 
-const readable = (name: string) => name.replace(/^_+/, '').replace(/^./, c => c.toLocaleUpperCase('tr'));
+const readable = (name: string) =>
+  (name.startsWith('_key_') ? name.slice(1) : name.replace(/_+/g, ' ').trim()).replace(/^./, c =>
+    c.toLocaleUpperCase('tr'),
+  );
 
 function kindOf(name: string): string {
   if (name.startsWith('_key_')) return 'lookup';

@@ -71,7 +71,14 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   return (
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
-      {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
+      {lines.length ? null : (
+        <Text style={styles.none}>
+          {translate._('Henüz satır yok.')}
+          {linesLocked
+            ? ''
+            : `\n${translate._('Eklemek için barkod okutun ya da yukarıdaki listelerden seçin.')}`}
+        </Text>
+      )}
       <VirtualList
         data={entries}
         keyOf={({ id }) => String(id)}

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { Platform, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
+import { Platform, View, type ViewStyle } from 'react-native';
 import { data } from '@/core/data';
-import { columnsOf } from '@/ui/columns';
+import { Columns } from '@/ui/columns';
 import { FieldChain } from '@/ui/FieldChain';
 import { useCell } from './cell';
 import { controlOf } from './controls';
@@ -49,25 +49,17 @@ const FIRST = 20;
 /** The column of fields of one page, also for screens that embed it in something else. */
 export function Fields({ form, names }: { form: FormModel; names: readonly string[] }) {
   const [all, setAll] = useState(false);
-  const columns = columnsOf(useWindowDimensions().width);
   useEffect(() => {
     const timer = setTimeout(() => setAll(true));
     return () => clearTimeout(timer);
   }, []);
   return (
     <FieldChain>
-      <View style={columns > 1 ? styles.columns : undefined}>
+      <Columns>
         {(all ? names : names.slice(0, FIRST)).map((name, order) => (
-          <View key={name} style={columns > 1 ? styles.half : undefined}>
-            <FieldRow form={form} name={name} order={order} />
-          </View>
+          <FieldRow key={name} form={form} name={name} order={order} />
         ))}
-      </View>
+      </Columns>
     </FieldChain>
   );
 }
-
-const styles = StyleSheet.create({
-  columns: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -12 },
-  half: { width: '50%', paddingHorizontal: 12 },
-});

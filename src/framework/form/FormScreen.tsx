@@ -256,11 +256,8 @@ const Failed = ({ reasons, onRetry }: { reasons: readonly string[]; onRetry: () 
 
 const Saving = () => (
   <View style={styles.saving} testID="form-saving">
-    <ActivityIndicator
-      size="large"
-      color={colors.BUTTONDARK}
-      accessibilityLabel={translate._('Kaydediliyor')}
-    />
+    <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+    <Text role="status" style={[styles.text, styles.savingText]}>{`${translate._('Kaydediliyor')} ...`}</Text>
   </View>
 );
 
@@ -309,5 +306,13 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     backgroundColor: 'rgba(255, 255, 255, 0.6)',
+  },
+  savingText: {
+    marginTop: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    borderRadius: 8,
+    fontWeight: 'bold',
+    backgroundColor: colors.TEXTLIGHT,
   },
 });

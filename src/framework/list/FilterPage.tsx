@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
+import { Columns } from '@/ui/columns';
 import { askText } from '@/ui/dialogs';
 import { NuvButton } from '@/ui/NuvButton';
 import { NuvCombo } from '@/ui/NuvCombo';
@@ -80,15 +81,17 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
           onChange={chosen => void take(chosen)}
         />
       ) : null}
-      {fields.map(field => (
-        <NuvTextInput
-          key={field.fieldname}
-          label={field.title}
-          upper={false}
-          value={values[nameOf(field)] ?? ''}
-          onChange={text => setValues(all => ({ ...all, [nameOf(field)]: text ?? '' }))}
-        />
-      ))}
+      <Columns>
+        {fields.map(field => (
+          <NuvTextInput
+            key={field.fieldname}
+            label={field.title}
+            upper={false}
+            value={values[nameOf(field)] ?? ''}
+            onChange={text => setValues(all => ({ ...all, [nameOf(field)]: text ?? '' }))}
+          />
+        ))}
+      </Columns>
     </Page>
   );
 }

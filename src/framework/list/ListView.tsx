@@ -19,7 +19,7 @@ import { NuvSpinnerWithoutModal } from '@/ui/NuvSpinner';
 import { VirtualList } from '@/ui/VirtualList';
 import { DesignedRow } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
-import { pressRow, showMenu, showReports } from './actions';
+import { addEntries, pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
 import { allowed, showPhotos } from './entries';
 import { isIn, type ListModel, type ListState, takesCount } from './model';
@@ -180,11 +180,20 @@ function Instead({ model, state }: Props) {
         <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void model.reload()} />
       </Notice>
     );
+  const mayAdd =
+    !search &&
+    !filters.length &&
+    model.shared.opening.mode !== 'pickMany' &&
+    !model.body.addButton &&
+    addEntries(model, state.c).length > 0;
   return (
     <Notice icon="search" text={translate._('Kayıt bulunamadı.')}>
       {search ? <NuvButton text={translate._('Aramayı temizle')} onPress={() => model.search('')} /> : null}
       {filters.length ? (
         <NuvButton text={translate._('Filtreleri kaldır')} onPress={() => model.filter([])} />
+      ) : null}
+      {mayAdd ? (
+        <Text style={styles.text}>{translate._('Eklemek için sağ alttaki + düğmesine dokunun.')}</Text>
       ) : null}
     </Notice>
   );

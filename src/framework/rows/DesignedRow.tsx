@@ -78,10 +78,14 @@ export function DesignedRow({ design, row, types = {}, style, line, onPicture, p
 
 /** The cells of one line with their texts and widths. */
 function drawn(cells: RowDesignCell[], textOf: (item: RowDesignCell) => string, width: number) {
-  const result = cells.map(item => ({ text: textOf(item), style: textStyle(item.style), wraps: false }));
+  const result = cells.map(item => ({
+    text: textOf(item).trim(),
+    style: textStyle(item.style),
+    wraps: false,
+  }));
   if (cells.some(item => item.style.flex === undefined)) return result;
   const needs = result.map(({ text, style }) =>
-    text.trim() ? widthOf(text, style.fontSize!, style.fontWeight === 'bold') + GAP : 0,
+    text ? widthOf(text, style.fontSize!, style.fontWeight === 'bold') + GAP : 0,
   );
   const shares = shareOut(
     cells.map(item => Number(item.style.flex) || 0),
@@ -91,8 +95,8 @@ function drawn(cells: RowDesignCell[], textOf: (item: RowDesignCell) => string, 
   return result.map((cell, at) => ({
     ...cell,
     style: { ...cell.style, flexGrow: shares[at] },
-    // A long name goes on below; an amount stays on its line.
-    wraps: needs[at]! > shares[at]! && cell.style.textAlign !== 'right',
+    // A long name goes on below.
+    wraps: needs[at]! > shares[at]!,
   }));
 }
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Pressable, ScrollView, StyleSheet, Text } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
 import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -9,23 +9,26 @@ import { closedPanel, legible, press, type StoreGroup, tilesOf } from './groups'
 
 /** Tiles over the store's product groups: a press restricts the list to a group and all under it. */
 export function StoreGroups({ list }: { list: Ctx }) {
-  const [groups, setGroups] = useState<StoreGroup[]>([]);
+  const [groups, setGroups] = useState<StoreGroup[]>();
   const [panel, setPanel] = useState(closedPanel);
 
+  const allowed = list.can('scf.scf5520.00');
   useEffect(() => {
-    if (!list.can('scf.scf5520.00')) return;
+    if (!allowed) return;
     const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
     const body = WebServiceBody.getDataList('scf_magaza_urun_grubu_listele', query);
     void webservice._getir<StoreGroup[]>(body, 'scf', true).then(reply => setGroups(reply?.result ?? []));
-  }, [list]);
+  }, [allowed]);
 
   function choose(group: StoreGroup) {
-    const next = press(groups, panel, group);
+    const next = press(groups ?? [], panel, group);
     setPanel(next);
     const keys = next.keys?.map(String).join(',');
     list.set('magaza', keys ? { filters: [['_key_scf_magaza_urun_grubu', 'IN', keys]] } : {});
   }
 
+  // What stands below keeps its place when the tiles come.
+  if (!groups) return allowed ? <View style={styles.coming} /> : null;
   if (!groups.length) return null;
   return (
     <ScrollView horizontal showsHorizontalScrollIndicator={false} style={styles.panel}>
@@ -57,6 +60,7 @@ export function StoreGroups({ list }: { list: Ctx }) {
 
 const styles = StyleSheet.create({
   panel: { flexGrow: 0 },
+  coming: { height: 66 },
   tile: {
     minHeight: 56,
     minWidth: 96,

@@ -1,0 +1,24 @@
+import { Children, type ReactNode } from 'react';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
+
+/** Tablets and phones on their side show rows and fields in two columns, each as wide as an upright phone. */
+export const columnsOf = (width: number): number => (width >= 760 ? 2 : 1);
+
+export const columnWidth = (width: number): number => width / columnsOf(width);
+
+/** Fields below each other, or side by side where the window has room. */
+export function Columns({ children }: { children: ReactNode }) {
+  const wide = columnsOf(useWindowDimensions().width) > 1;
+  return (
+    <View style={wide ? styles.columns : undefined}>
+      {Children.map(children, child => (
+        <View style={wide ? styles.half : undefined}>{child}</View>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  columns: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -12 },
+  half: { width: '50%', paddingHorizontal: 12 },
+});
