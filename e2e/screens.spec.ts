@@ -1,3 +1,5 @@
+import { globSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import AxeBuilder from '@axe-core/playwright';
 import { type App, expect, type Page, test } from './app.ts';
 
@@ -69,6 +71,9 @@ const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1180, heigh
 async function settled({ page, server }: App): Promise<void> {
   let before = -1;
   const quiet = async () => {
+    // The document that the screen before left open is offered back, as it should be.
+    if (await page.getByText('Kaydedilmemiş veriler getirilsin mi?').isVisible())
+      await page.getByRole('button', { name: 'Vazgeç' }).click();
     const count = server.calls().length;
     const still = count === before;
     before = count;
@@ -107,12 +112,15 @@ async function open(app: App, name: string): Promise<void> {
 }
 
 /** Everything that is wrong with one screen, in words. */
-async function look(app: App, name: string): Promise<string[]> {
+async function look(app: App, name: string, mayAll: boolean): Promise<string[]> {
   const { page, server } = app;
   const faults: string[] = [];
   const onError = (error: Error) => faults.push(`error: ${error.message.slice(0, 200)}`);
   page.on('pageerror', onError);
-  await open(app, name).catch(error => faults.push(String(error).split('\n')[0]!));
+  await open(app, name).catch(error => {
+    // What a user may not do isn't offered, so the way to it can end early.
+    if (mayAll || !INSIDE[name]) faults.push(String(error).split('\n')[0]!);
+  });
   const text = await page.getByRole('main').last().innerText();
   if (text.includes('Ekran açılamadı')) faults.push('failed to open');
   if (text.trim().length < 3) faults.push('empty');
@@ -131,18 +139,28 @@ async function look(app: App, name: string): Promise<string[]> {
   return faults;
 }
 
-// Screens that are added later are taken in by themselves.
-for (const [device, viewport] of Object.entries(SIZES))
-  for (const user of ['demo', 'satis'])
-    test(`every screen opens for ${user} on a ${device}`, async ({ app }) => {
-      test.setTimeout(300_000);
-      await app.page.setViewportSize(viewport);
-      await app.login(user);
-      const names = (await app.page.evaluate('registeredNames()')) as string[];
-      const faults: Record<string, string[]> = {};
-      for (const name of names.filter(one => !PARTS.includes(one) && !BEFORE.includes(one))) {
-        const found = await look(app, name);
-        if (found.length) faults[name] = found;
-      }
-      expect(faults).toEqual({});
-    });
+const source = join(import.meta.dirname, '..', 'src');
+const areas = globSync('**/screens.ts', { cwd: source })
+  .map(file => ({
+    area: dirname(file),
+    names: [...readFileSync(join(source, file), 'utf8').matchAll(/^ {2}(\w+): \(\) =>/gm)]
+      .map(([, name]) => name!)
+      .filter(name => !PARTS.includes(name) && !BEFORE.includes(name)),
+  }))
+  .filter(({ names }) => names.length);
+
+// The areas' tables of contents say what there is: screens that are added later are taken in by themselves.
+for (const { area, names } of areas)
+  for (const [device, viewport] of Object.entries(SIZES))
+    for (const user of ['demo', 'satis'])
+      test(`${area}: every screen opens for ${user} on a ${device}`, async ({ app }) => {
+        test.setTimeout(20_000 + names.length * 20_000);
+        await app.page.setViewportSize(viewport);
+        await app.login(user);
+        const faults: Record<string, string[]> = {};
+        for (const name of names) {
+          const found = await look(app, name, user === 'demo');
+          if (found.length) faults[name] = found;
+        }
+        expect(faults).toEqual({});
+      });
