@@ -20,11 +20,15 @@ export interface Road {
   renewed(): Promise<boolean>;
 }
 
-/** Makes a change again that met the end of the session. Only for what can be done twice without harm. */
+/**
+ * Makes a change again that met the end of the session. Only for what can be done twice without harm. A document that
+ * is being built up again gets its old values first, so that they don't replace the new one.
+ */
 export async function steady(
   { session, renewed }: Road,
   run: () => Promise<Outcome<any>>,
 ): Promise<Outcome<any>> {
+  await renewed();
   const { generation } = session;
   const outcome = await run();
   const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);

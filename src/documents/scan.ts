@@ -163,6 +163,7 @@ export async function scanCodes(
   options: ScanOptions = {},
 ): Promise<Scanned> {
   const { of, session, io } = road;
+  await road.renewed();
   const { ids } = session.getState();
   const before = new Map(ids.map((id, at) => [id, session.lines[at]!]));
   const { generation } = session;
@@ -244,6 +245,7 @@ export async function addPicked(
   const passing: Row[] = [];
   for (const row of rows) if (await passiveStockPasses(of, io, row)) passing.push(row);
   if (!passing.length) return undefined;
+  await road.renewed();
   const { ids } = session.getState();
   const before = new Map(ids.map((id, at) => [id, session.lines[at]!]));
   const { generation } = session;
