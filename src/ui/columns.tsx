@@ -6,9 +6,17 @@ export const columnsOf = (width: number): number => (width >= 760 ? 2 : 1);
 
 export const columnWidth = (width: number): number => width / columnsOf(width);
 
+/** A phone on its side has no height to give away. */
+export function useLow(): boolean {
+  const { width, height } = useWindowDimensions();
+  // An upright phone isn't low only because its keyboard is open.
+  return height < 500 && width > 600;
+}
+
 /** Fields below each other, or side by side where the window has room. */
-export function Columns({ children }: { children: ReactNode }) {
-  const wide = columnsOf(useWindowDimensions().width) > 1;
+export function Columns({ wide: given, children }: { wide?: boolean; children: ReactNode }) {
+  const { width } = useWindowDimensions();
+  const wide = given ?? columnsOf(width) > 1;
   return (
     <View style={wide ? styles.columns : undefined}>
       {Children.map(children, child => (

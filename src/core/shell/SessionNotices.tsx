@@ -3,6 +3,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
 import { giveWay } from '@/core/session';
 import { alertActions, store, useStore } from '@/core/store';
 import { connectionSlice } from '@/core/store/connection';
@@ -57,7 +58,7 @@ async function renewWithCode(): Promise<void> {
   store.dispatch(connectionSlice.actions.setConnection({ twoFactorCodeVisible: false }));
   if (code === undefined) return;
   data.datalogin.twoFactorCode = code;
-  await webservice.autoLogin();
+  sayRenewed(await webservice.autoLogin());
 }
 
 async function offerLoginBack(): Promise<void> {
@@ -69,7 +70,12 @@ async function offerLoginBack(): Promise<void> {
   });
   store.dispatch(connectionSlice.actions.setConnection({ takenOver: false }));
   if (answer === 'Çıkış') giveWay();
-  else if (answer) await webservice.takeBack();
+  else if (answer) sayRenewed(await webservice.takeBack());
+}
+
+/** In place of the reason why the user was asked. */
+function sayRenewed(done: boolean): void {
+  if (done) infoPanel.updatePanel('Bağlantı yeniden sağlandı', 'Success');
 }
 
 function ReloginNotice() {

@@ -18,6 +18,7 @@ import {
 } from '@/core/session';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
+import { Columns, useLow } from '@/ui/columns';
 import { NuvButton } from '@/ui/NuvButton';
 import { NuvSpinnerWithoutModal } from '@/ui/NuvSpinner';
 import { ChoiceField } from './ChoiceField';
@@ -73,6 +74,7 @@ export function Sis2101({ componentId }: { componentId: string }) {
     void load();
   }, []);
 
+  const low = useLow();
   useBack(() => {
     // Opened from the menu, back returns to it; after the login there is only the way out.
     if (data.loginInfo) navigation.pop(componentId);
@@ -99,32 +101,34 @@ export function Sis2101({ componentId }: { componentId: string }) {
     );
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
-      <View style={styles.form}>
+      <View style={[styles.form, low && styles.wide]}>
         <Logo />
         <Text role="heading" style={styles.title}>
           {translate._('Firma - Dönem')}
         </Text>
-        <ChoiceField
-          label={translate._('Firma')}
-          icon="cloud-sync"
-          options={rows.map(row => [row.firmakodu, row.firmaadi] as const)}
-          value={choice.company.firmakodu}
-          onChange={firmakodu => {
-            const company = rows.find(row => row.firmakodu === firmakodu)!;
-            setChoice({ company, period: defaultPeriod(company) });
-          }}
-        />
-        <ChoiceField
-          label={translate._('Dönem')}
-          icon="calendar-sync"
-          options={choice.company.donemler.map(
-            period => [keyText(period._key), periodLabel(period)] as const,
-          )}
-          value={keyText(choice.period?._key)}
-          onChange={key =>
-            setChoice({ ...choice, period: choice.company.donemler.find(({ _key }) => sameKey(_key, key)) })
-          }
-        />
+        <Columns wide={low}>
+          <ChoiceField
+            label={translate._('Firma')}
+            icon="cloud-sync"
+            options={rows.map(row => [row.firmakodu, row.firmaadi] as const)}
+            value={choice.company.firmakodu}
+            onChange={firmakodu => {
+              const company = rows.find(row => row.firmakodu === firmakodu)!;
+              setChoice({ company, period: defaultPeriod(company) });
+            }}
+          />
+          <ChoiceField
+            label={translate._('Dönem')}
+            icon="calendar-sync"
+            options={choice.company.donemler.map(
+              period => [keyText(period._key), periodLabel(period)] as const,
+            )}
+            value={keyText(choice.period?._key)}
+            onChange={key =>
+              setChoice({ ...choice, period: choice.company.donemler.find(({ _key }) => sameKey(_key, key)) })
+            }
+          />
+        </Columns>
         <Mark
           label={translate._('Firma - Dönem Hatırla')}
           on={remember}
@@ -139,6 +143,7 @@ export function Sis2101({ componentId }: { componentId: string }) {
 const styles = StyleSheet.create({
   page: { flexGrow: 1, justifyContent: 'center', padding: 20, paddingBottom: 40 },
   form: { width: '100%', maxWidth: 420, alignSelf: 'center' },
+  wide: { maxWidth: 800 },
   title: {
     fontSize: fonts.FONTSIZEHEADERTEXT,
     fontWeight: 'bold',

@@ -1,17 +1,10 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
-import {
-  ActivityIndicator,
-  Pressable,
-  ScrollView,
-  StyleSheet,
-  Text,
-  useWindowDimensions,
-  View,
-} from 'react-native';
+import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { useLow } from '@/ui/columns';
 import { finishEditing } from '@/ui/editing';
 import { InBar } from '@/ui/InBar';
 import { NuvActionButton } from '@/ui/NuvActionButton';
@@ -85,8 +78,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
   const chosen = useCell(page);
   const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
   const Bar = form.def.parts?.bar;
-  // A phone on its side has no height to give away.
-  const low = useWindowDimensions().height < 500;
+  const low = useLow();
   // The settings can close this form together with all others: they ask first.
   useUnsaved(() => !form.viewOnly.get());
 

@@ -25,6 +25,7 @@ import {
 } from '@/core/session';
 import { store } from '@/core/store';
 import { storage } from '@/platform/storage';
+import { Columns, useLow } from '@/ui/columns';
 import { ask } from '@/ui/dialogs';
 import { NuvButton } from '@/ui/NuvButton';
 import { ChoiceField } from '../ChoiceField';
@@ -48,6 +49,7 @@ export function Sis2102() {
   /** An attempt that was given up or overtaken changes nothing on the screen any more. */
   const attempts = useRef(0);
   const word = words[lang];
+  const low = useLow();
 
   const change = (part: Partial<LoginForm>) => setForm(before => ({ ...before, ...part }));
   function speak(code: string) {
@@ -114,53 +116,55 @@ export function Sis2102() {
 
   return (
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
-      <View role="form" style={styles.form}>
+      <View role="form" style={[styles.form, low && styles.wide]}>
         <Logo />
-        <LoginTextField
-          label={word.member}
-          icon="cloud"
-          value={form.uye_kodu}
-          onChange={uye_kodu => change({ uye_kodu })}
-          onSubmit={() => user.current?.focus()}
-          autoComplete="off"
-          returnKeyType="next"
-          readonly={busy}
-        />
-        <LoginTextField
-          ref={user}
-          label={word.user}
-          icon="user"
-          value={form.user_name}
-          onChange={user_name => change({ user_name })}
-          onSubmit={() => password.current?.focus()}
-          autoComplete="username"
-          textContentType="username"
-          returnKeyType="next"
-          readonly={busy}
-        />
-        <LoginTextField
-          ref={password}
-          label={word.password}
-          icon="lock"
-          value={form.password}
-          onChange={text => change({ password: text })}
-          onSubmit={enter}
-          reveal={[word.show, word.hide]}
-          autoComplete="current-password"
-          textContentType="password"
-          returnKeyType="go"
-          readonly={busy}
-        />
-        <ChoiceField
-          label={word.language}
-          icon="translate"
-          options={languages}
-          value={lang}
-          onChange={code => {
-            speak(code);
-            void storage.set('lang', code).catch(() => {});
-          }}
-        />
+        <Columns wide={low}>
+          <LoginTextField
+            label={word.member}
+            icon="cloud"
+            value={form.uye_kodu}
+            onChange={uye_kodu => change({ uye_kodu })}
+            onSubmit={() => user.current?.focus()}
+            autoComplete="off"
+            returnKeyType="next"
+            readonly={busy}
+          />
+          <LoginTextField
+            ref={user}
+            label={word.user}
+            icon="user"
+            value={form.user_name}
+            onChange={user_name => change({ user_name })}
+            onSubmit={() => password.current?.focus()}
+            autoComplete="username"
+            textContentType="username"
+            returnKeyType="next"
+            readonly={busy}
+          />
+          <LoginTextField
+            ref={password}
+            label={word.password}
+            icon="lock"
+            value={form.password}
+            onChange={text => change({ password: text })}
+            onSubmit={enter}
+            reveal={[word.show, word.hide]}
+            autoComplete="current-password"
+            textContentType="password"
+            returnKeyType="go"
+            readonly={busy}
+          />
+          <ChoiceField
+            label={word.language}
+            icon="translate"
+            options={languages}
+            value={lang}
+            onChange={code => {
+              speak(code);
+              void storage.set('lang', code).catch(() => {});
+            }}
+          />
+        </Columns>
         <View style={styles.options}>
           <Mark
             label={word.remember}
@@ -224,6 +228,7 @@ export function Sis2102() {
 const styles = StyleSheet.create({
   page: { flexGrow: 1, justifyContent: 'center', padding: 20, paddingBottom: 40 },
   form: { width: '100%', maxWidth: 420, alignSelf: 'center' },
+  wide: { maxWidth: 800 },
   options: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 12 },
   // Kept free, so that nothing moves under the thumb.
   problem: {
