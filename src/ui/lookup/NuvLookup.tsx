@@ -145,6 +145,8 @@ export function NuvLookup(p: NuvLookupProps) {
         setDraft({ text: typed ?? '', over: record?._key });
       }}
       onDone={typed => leave(typed ?? '')}
+      // The field speaks only of changes: a code that nobody answered to is tried again as it stands.
+      onSubmit={() => own?.failed && void track(search(own.text.trim()))}
     />
   );
 }
