@@ -11,15 +11,16 @@ const parseExactly = (text: string): unknown => parse(text, undefined, readNumbe
 
 /** Stands before a long integer that was made a text for the way through the fast reader. */
 const MARK = '\x7f';
-/** A long integer as the value of a member. A quote after a letter can only be the end of the member's name. */
-const MEMBER = /(\w": ?)(-?\d{16,})(?=[,}\s])/g;
-/** What looks like a long integer anywhere else. */
-const ELSEWHERE = /(?:^|[[,:])\s*-?\d{16,}\s*(?:[,\]}]|$)/;
+/** What looks like a long integer: one in the middle of a text can look the same. */
+const LONG = /(^|[[,:])(\s*)(-?\d{16,})(?=\s*(?:[,\]}]|$))/g;
 
 function unmark(value: any): unknown {
   if (typeof value === 'string') return value.startsWith(MARK) ? readNumber(value.slice(1)) : value;
   if (value === null || typeof value !== 'object') return value;
-  if (Array.isArray(value)) for (const one of value) unmark(one);
+  if (Array.isArray(value))
+    value.forEach((one, at) => {
+      value[at] = unmark(one);
+    });
   else
     for (const name in value) {
       const one = value[name];
@@ -33,10 +34,14 @@ function unmark(value: any): unknown {
 /** Reads JSON with every integer exact: beyond 2^53 it becomes a bigint. Throws on text that is no JSON. */
 export function parseJson(text: string): unknown {
   if (text.includes(MARK) || text.includes('\\u007')) return parseExactly(text);
-  const marked = text.replace(MEMBER, `$1"${MARK}$2"`);
-  if (ELSEWHERE.test(marked)) return parseExactly(text);
-  const value = JSON.parse(marked);
-  return marked === text ? value : unmark(value);
+  const marked = text.replace(LONG, `$1$2"${MARK}$3"`);
+  if (marked === text) return JSON.parse(text);
+  try {
+    return unmark(JSON.parse(marked));
+  } catch {
+    // In the middle of a text the first quote ends the text, and no mark may follow there.
+    return parseExactly(text);
+  }
 }
 
 /** Writes JSON; a bigint becomes a bare integer, absent fields are left out. */
