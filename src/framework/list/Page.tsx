@@ -4,6 +4,8 @@ import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
 import { foldTurkish } from '@/core/text';
 import { translate } from '@/core/translate';
+import { useLow } from '@/ui/columns';
+import { InBar } from '@/ui/InBar';
 import { NuvButton } from '@/ui/NuvButton';
 import { NuvNavbar } from '@/ui/NuvNavbar';
 import { NuvTextInput } from '@/ui/NuvTextInput';
@@ -26,6 +28,19 @@ export function Page(p: {
   top?: ReactNode;
   children: ReactNode;
 }) {
+  const low = useLow();
+  const confirm = (
+    <NuvButton
+      text={translate._(p.confirm ?? 'Uygula')}
+      testID={p.testID}
+      color={colors.ACTIONPOSITIVE}
+      style={low && styles.inBar}
+      onPress={() => {
+        p.onConfirm();
+        navigation.pop(p.componentId);
+      }}
+    />
+  );
   return (
     <View style={styles.page}>
       <NuvNavbar title={p.title} onBack={() => navigation.pop(p.componentId)}>
@@ -35,17 +50,7 @@ export function Page(p: {
       <ScrollView contentContainerStyle={styles.body} keyboardShouldPersistTaps="handled">
         {p.children}
       </ScrollView>
-      <View style={styles.bottom}>
-        <NuvButton
-          text={translate._(p.confirm ?? 'Uygula')}
-          testID={p.testID}
-          color={colors.ACTIONPOSITIVE}
-          onPress={() => {
-            p.onConfirm();
-            navigation.pop(p.componentId);
-          }}
-        />
-      </View>
+      {low ? <InBar>{confirm}</InBar> : <View style={styles.bottom}>{confirm}</View>}
     </View>
   );
 }
@@ -80,5 +85,6 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   body: { padding: 12 },
   search: { marginHorizontal: 12, marginTop: 12, marginBottom: 0 },
+  inBar: { minHeight: 44, width: 160, margin: 2, marginRight: 12 },
   bottom: { padding: 12, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
 });
