@@ -122,7 +122,7 @@ function LineRow({ name, row, design, marked, onPress, onMenu }: RowProps) {
         onLongPress={onMenu}
         style={({ pressed }) => [styles.line, pressed && styles.pressed]}
       >
-        <DesignedRow design={design} row={row} types={TYPES} />
+        <DesignedRow taken={48} design={design} row={row} types={TYPES} />
       </Pressable>
       <Pressable
         role="button"

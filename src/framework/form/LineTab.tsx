@@ -123,7 +123,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
               onLongPress={() => void menu(line, index)}
               style={({ pressed }) => [styles.line, pressed && styles.pressed]}
             >
-              <DesignedRow design={design} row={line.values} types={types} line />
+              <DesignedRow taken={44} design={design} row={line.values} types={types} line />
             </Pressable>
             <Pressable
               role="button"

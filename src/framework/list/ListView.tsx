@@ -104,6 +104,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
           design={design}
           types={types}
           row={shown}
+          taken={(context.opening.mode === 'pickMany' ? 44 : 0) + (mark ? 28 : 0)}
           plain={typeof look.picture === 'function' && !photos}
           onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
         />

@@ -48,14 +48,25 @@ export interface DesignedRowProps {
   onPicture?: () => void;
   /** Without its picture. */
   plain?: boolean;
+  /** Width that something else takes beside the row. */
+  taken?: number;
 }
 
 /** A row as its design lays it out: of a list, of a form's line tab, or of the designer's preview. */
-export function DesignedRow({ design, row, types = {}, style, line, onPicture, plain }: DesignedRowProps) {
+export function DesignedRow({
+  design,
+  row,
+  types = {},
+  style,
+  line,
+  onPicture,
+  plain,
+  taken = 0,
+}: DesignedRowProps) {
   const lines = linesOf(design);
   const paddingVertical = Math.max(0, 10 - 2 * lines.length);
   const hasPicture = 'aws_url' in row && !plain;
-  const width = columnWidth(useWindowDimensions().width) - (hasPicture ? 80 : 16);
+  const width = columnWidth(useWindowDimensions().width) - taken - (hasPicture ? 80 : 16);
   return (
     <View style={[styles.row, style]}>
       {hasPicture ? <Picture url={row.aws_url} onPress={onPicture} /> : null}
