@@ -1,0 +1,349 @@
+/**
+ * The figures that decide whether the app feels fast, each beside its baseline in the same run: machines are noisy,
+ * ratios less so. Nothing is judged here. `npm run bench -- list document` measures only these, KEEP=1 with the builds of
+ * the last run.
+ */
+import { type Browser, chromium as browsers, type Page } from '@playwright/test';
+import { startServer } from '../demo-server/server.ts';
+import { App } from '../e2e/app.ts';
+import { chooseAccount, codes, newInvoice, scan } from '../e2e/roads.ts';
+import { serveFolder } from '../e2e/serve.ts';
+import { parseJson, toJson } from '../src/core/json.ts';
+import { build, moreScreens, packedSize } from './bench/builds.ts';
+import { measureInPage } from './bench/inPage.ts';
+import { chromium } from './tools.mjs';
+
+interface Figure {
+  what: string;
+  value: number;
+  unit: string;
+  beside: string;
+  baseline: number;
+  /** What was hoped for. */
+  aim?: string;
+}
+const figures: Figure[] = [];
+const sorted = (all: number[]) => [...all].sort((a, b) => a - b);
+const part = (all: number[], share: number) => sorted(all)[Math.ceil(all.length * share) - 1]!;
+const median = (all: number[]) => part(all, 0.5);
+/** What a piece of work takes when nothing else keeps the machine busy. */
+const calm = (all: number[]) => part(all, 0.25);
+
+function add(what: string, value: number, unit: string, beside: string, baseline: number, aim?: string) {
+  figures.push({ what, value, unit, beside, baseline, aim });
+  console.log(`${what}: ${value.toFixed(1)} ${unit}; ${beside}: ${baseline.toFixed(1)} ${unit}`);
+}
+
+/** Measures two things in turns, so that both meet the same moods of the machine. */
+async function inTurns(times: number, one: () => Promise<number>, other: () => Promise<number>) {
+  const all: [number[], number[]] = [[], []];
+  for (let at = 0; at < times; at++) {
+    all[0].push(await one());
+    all[1].push(await other());
+  }
+  return [calm(all[0]), calm(all[1])] as const;
+}
+
+let browser: Browser;
+const addresses: Record<string, string> = {};
+const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, locale: 'tr-TR' };
+
+async function opened(build: string): Promise<Page> {
+  const context = await browser.newContext({ ...PHONE, baseURL: addresses[build] });
+  const page = await context.newPage();
+  page.setDefaultTimeout(90_000);
+  await page.addInitScript(measureInPage);
+  return page;
+}
+const inPage = <T>(
+  page: Page,
+  work: (bench: any, given: any) => T | Promise<T>,
+  given?: unknown,
+): Promise<T> => page.evaluate(`(${work})(globalThis.bench, ${JSON.stringify(given)})`);
+
+async function signedIn(work: (app: App) => Promise<void>) {
+  const server = await startServer();
+  const page = await opened('app');
+  const app = new App(page, server);
+  await app.login();
+  await work(app);
+  await page.context().close();
+  await server.close();
+}
+const open = (page: Page, name: string, props: object, shown: string) =>
+  inPage(
+    page,
+    (bench, [screen, more, text]) =>
+      bench.until(
+        () => (globalThis as any).openScreen(screen, more),
+        () => document.getElementById('root')!.textContent.includes(text),
+      ),
+    [name, props, shown],
+  );
+const close = async (page: Page) => {
+  await page.evaluate(() => (globalThis as any).closeScreens());
+  await page.waitForTimeout(1100);
+};
+
+const sections: Record<string, () => Promise<void>> = {
+  /** What stands between a person and the login. */
+  async start() {
+    const login = async (build: string) => {
+      const page = await opened(build);
+      const paths: string[] = [];
+      page.on('response', answer => {
+        if (answer.url().endsWith('.js')) paths.push(new URL(answer.url()).pathname);
+      });
+      const session = await page.context().newCDPSession(page);
+      await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+      await page.goto('/');
+      await page.waitForFunction('bench.firstField');
+      const time: number = await page.evaluate('bench.firstField');
+      await page.context().close();
+      const size = paths.reduce((all, path) => all + packedSize(dists[build]!, path), 0) / 1000;
+      return { time, size };
+    };
+    const [app, more, empty] = [await login('app'), await login('more'), await login('empty')];
+    add('Before the login, compressed', app.size, 'kB', 'empty app', empty.size, 'at most 600 kB');
+    add('The same with 400 more screens', more.size, 'kB', 'without', app.size, 'no growth');
+    const [time, base] = await inTurns(
+      7,
+      async () => (await login('app')).time,
+      async () => (await login('empty')).time,
+    );
+    add('Time to the login, slow phone', time, 'ms', 'empty app', base, 'at most 1.5 times');
+  },
+
+  async json() {
+    const rows = Array.from({ length: 20_000 }, (_, at) => ({
+      _key: 9223365439785000000n + BigInt(at),
+      stokkartkodu: `STK.${at}`,
+      aciklama: `Işıklı "çağrı" malzemesi ${at}`,
+      miktar: '12.0000000000',
+      fiyat: at * 1.25,
+      durum: 'A',
+      _key_scf_marka: at % 50,
+      grup: null,
+    }));
+    const text = toJson({ code: 200, result: rows });
+    const timed = (read: (text: string) => unknown) => async () => {
+      const began = performance.now();
+      read(text);
+      return performance.now() - began;
+    };
+    const [exact, plain] = await inTurns(41, timed(parseJson), timed(JSON.parse));
+    add('Reading 20,000 rows with exact keys', exact, 'ms', 'JSON.parse', plain, 'at most 4 times');
+  },
+
+  async typing() {
+    const press = async (fields: number) => {
+      const page = await opened('app');
+      await page.goto('/');
+      await page.getByLabel('Üye Kodu').waitFor();
+      await page.evaluate(count => (globalThis as any).openKit({ fields: count }), fields);
+      await page.getByRole('textbox', { name: `Alan ${fields - 1}`, exact: true }).click();
+      await page.keyboard.type('ısınma', { delay: 20 });
+      await inPage(page, bench => bench.takeKeys());
+      await page.keyboard.type('Işıklı çağrı merkezi, üçüncü kat '.repeat(2), { delay: 50 });
+      const keys = await inPage<number[]>(page, bench => bench.takeKeys());
+      await page.context().close();
+      return part(keys, 0.95);
+    };
+    const [many, few] = await inTurns(
+      3,
+      () => press(200),
+      () => press(5),
+    );
+    add('Key press among 200 fields, 95 of 100', many, 'ms', '5 fields', few, 'at most 16 ms');
+  },
+
+  async list() {
+    await signedIn(async app => {
+      const { page, server } = app;
+      server.set({ stock: 11_000 });
+      const cover = async () => {
+        const time = await open(page, 'BenchEmpty', {}, 'Boş ekran');
+        await page.evaluate(() => history.back());
+        await page.waitForTimeout(1100);
+        return time;
+      };
+      await cover();
+      const covers = async () =>
+        calm([await cover(), await cover(), await cover(), await cover(), await cover()]);
+      const alone = await covers();
+
+      await open(page, 'BenchRows', { count: 10_000 }, 'STK.1');
+      const plain: number[] = [];
+      for (let at = 0; at < 3; at++) plain.push(part(await inPage(page, bench => bench.scroll()), 0.99));
+      await close(page);
+
+      await open(page, 'Scf2100', {}, 'KRT-001');
+      await page.getByTestId('list-page').waitFor();
+      await inPage(page, bench => bench.scroll(60));
+      const few = await inPage<number>(page, bench => bench.elements());
+      const calls = () => server.calls('scf_stokkart_listele').length;
+      while (calls() < 400) {
+        await inPage(page, bench => bench.toEnd());
+        await page.waitForTimeout(10);
+      }
+      const own: number[] = [];
+      for (let at = 0; at < 3; at++) own.push(part(await inPage(page, bench => bench.scroll()), 0.99));
+      const frames = 'Frame while scrolling 10,000 rows, 99 of 100';
+      add(frames, median(own), 'ms', 'plain virtual list', median(plain), 'at most 50 ms');
+      const many = await inPage<number>(page, bench => bench.elements());
+      add('Elements drawn for 10,000 rows', many, '', 'a few pages of rows', few, 'no growth');
+      const covered = await covers();
+      add('Covering this list with another screen', covered, 'ms', 'over the menu', alone, 'no more');
+    });
+  },
+
+  async form() {
+    await signedIn(async ({ page }) => {
+      const last = (fields: number) => `Alan ${fields - 1}`;
+      const show = async (fields: number, lines: number) => {
+        await open(page, 'BenchForm', { fields, lines }, last(fields));
+        const time = await page.evaluate(() => performance.now() - (globalThis as any).benchAnswered);
+        return time;
+      };
+      const once = (fields: number, lines: number) => async () => {
+        const time = await show(fields, lines);
+        await close(page);
+        return time;
+      };
+      await once(10, 5)();
+      const [big, small] = await inTurns(5, once(200, 100), once(10, 5));
+      const what = 'Form of 200 fields and 5 x 100 lines, from the answer on';
+      add(what, big, 'ms', '10 fields, 5 x 5 lines', small, 'at most 300 ms');
+
+      const press = (fields: number, lines: number) => async () => {
+        await show(fields, lines);
+        const field = page.getByRole('textbox', { name: 'Alan 3', exact: true });
+        await field.click();
+        await page.keyboard.type('ısınma', { delay: 20 });
+        await inPage(page, bench => bench.takeKeys());
+        await page.keyboard.type('Işıklı çağrı merkezi '.repeat(3), { delay: 50 });
+        const keys = await inPage<number[]>(page, bench => bench.takeKeys());
+        await close(page);
+        return part(keys, 0.95);
+      };
+      const [many, few] = await inTurns(3, press(200, 100), press(10, 5));
+      add('Key press in this form, 95 of 100', many, 'ms', 'in the small one', few, 'at most 16 ms');
+    });
+  },
+
+  async document() {
+    await signedIn(async app => {
+      const { page, server } = app;
+      server.set({ stock: 1000 });
+      // The first ones are the demo company's special cases, which ask questions.
+      const all = codes(700).slice(140);
+      const place = (at: number) => `[aria-label^="${at}. "]:not([aria-label$=": İşlemler"])`;
+      /** From the server's answer to the line on the screen. */
+      const toLine = async (at: number) => {
+        await page.getByTestId('barkod-input').fill(all[at - 1]!);
+        return inPage<{ line: number; answer: number }>(
+          page,
+          async (bench, line) => {
+            performance.clearResourceTimings();
+            const began = performance.now();
+            const field = document.querySelector('[data-testid="barkod-input"]')!;
+            const enter = { key: 'Enter', code: 'Enter', keyCode: 13, bubbles: true, cancelable: true };
+            const whole = await bench.until(
+              () => field.dispatchEvent(new KeyboardEvent('keydown', enter as KeyboardEventInit)),
+              () => document.querySelector(line),
+            );
+            const call = performance.getEntriesByType('resource')[0] as PerformanceResourceTiming;
+            const answer = call.responseEnd - call.startTime;
+            return { line: whole - answer, answer, began };
+          },
+          place(at),
+        );
+      };
+      const lines = async (from: number) => {
+        const times = [];
+        for (let at = from; at < from + 9; at++) times.push((await toLine(at)).line);
+        return median(times);
+      };
+      const scrolled = async () => {
+        const times = [];
+        for (let at = 0; at < 3; at++)
+          times.push(part(await inPage(page, bench => bench.scroll(120, 60)), 0.99));
+        return median(times);
+      };
+
+      await newInvoice(app);
+      await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+      await scan(app, all.slice(0, 5));
+      await page.locator(place(5)).waitFor();
+      const few = await lines(6);
+      const fewScrolled = await scrolled();
+
+      server.set({ fault: { kind: 'slow', ms: 300, times: 0, method: 'tsifm_barkod_islem' } });
+      const began = performance.now();
+      for (let at = 15; at <= 214; at++) {
+        await page.getByTestId('barkod-input').fill(all[at - 1]!);
+        await page.keyboard.press('Enter');
+        await page.waitForTimeout(Math.max(0, began + (at - 14) * 200 - performance.now()));
+      }
+      await page.locator(place(214)).waitFor({ timeout: 120_000 });
+      const whole = (performance.now() - began) / 1000;
+      const sent = server.calls('tsifm_barkod_islem').map(call => toJson(call.args));
+      const inOrder = sent.length === 214 && sent.every((call, at) => call.includes(all[at]!));
+      const what = `200 codes at five a second, ${inOrder ? 'each once and in order' : 'NOT once and in order'}`;
+      add(what, whole, 's', 'the server alone', 60, 'all of them');
+      server.set({ clear: true });
+
+      await scan(app, all.slice(214, 500));
+      await page.locator(place(500)).waitFor({ timeout: 120_000 });
+      const many = await lines(501);
+      add('From the answer to the 501st line on screen', many, 'ms', 'to the 6th', few, 'at most 50 ms');
+      const frames = 'Frame while scrolling 500 lines, 99 of 100';
+      add(frames, await scrolled(), 'ms', '14 lines', fewScrolled, 'the same');
+    });
+  },
+};
+
+const wanted = process.argv.slice(2).filter(name => name in sections);
+const dists: Record<string, string> = {};
+const servers = [];
+console.log('Building …');
+const own = "import '../../../scripts/bench/app';";
+const entries: Record<string, () => Promise<string>> = {
+  empty: () => build('empty', "import '../../../scripts/bench/empty';"),
+  app: () => build('app', own),
+  more: () =>
+    build(
+      'more',
+      `import { measured } from '../../../scripts/bench/app';\nimport { registerScreens } from '@/core/registry';
+import { tables } from '@/screens';
+import { more } from './more';
+registerScreens(...tables, measured, more);`,
+      moreScreens(400),
+    ),
+};
+for (const [name, make] of Object.entries(entries)) {
+  if (name !== 'app' && wanted.length && !wanted.includes('start')) continue;
+  dists[name] = await make();
+  const server = await serveFolder(dists[name], 0, true);
+  addresses[name] = `http://127.0.0.1:${(server.address() as { port: number }).port}`;
+  servers.push(server);
+}
+browser = await browsers.launch({ executablePath: await chromium() });
+for (const [name, measure] of Object.entries(sections))
+  if (!wanted.length || wanted.includes(name)) await measure();
+await browser.close();
+for (const server of servers) server.close();
+
+const number = (value: number) => value.toLocaleString('en', { maximumFractionDigits: value < 100 ? 1 : 0 });
+const cells = figures.map(one => [
+  one.what,
+  `${number(one.value)} ${one.unit}`.trim(),
+  `${one.beside}: ${number(one.baseline)} ${one.unit}`.trim(),
+  `${(one.value / one.baseline).toFixed(2)} x`,
+  one.aim ?? '',
+]);
+const head = ['', 'measured', 'beside', 'ratio', 'hoped for'];
+const widths = head.map((title, at) => Math.max(title.length, ...cells.map(row => row[at]!.length)));
+console.log(
+  `\n${[head, ...cells].map(row => row.map((cell, at) => cell.padEnd(widths[at]!)).join('  ')).join('\n')}`,
+);

@@ -1,0 +1,65 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import { root, run } from '../tools.mjs';
+
+const home = join(root, 'build', 'bench');
+
+/** Builds a browser app from an entry of its own, with this project's sources and libraries. */
+export async function build(name: string, entry: string, more: Record<string, string> = {}): Promise<string> {
+  const folder = join(home, name);
+  const dist = join(home, `${name}-dist`);
+  if (process.env.KEEP && existsSync(join(dist, 'index.html'))) return dist;
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder, { recursive: true });
+  const files: Record<string, string> = {
+    'package.json': JSON.stringify({ name: `bench-${name}`, version: '1.0.0', main: 'index.ts' }),
+    'app.json': readFileSync(join(root, 'app.json'), 'utf8').replaceAll('./assets', '../../../assets'),
+    'tsconfig.json': JSON.stringify({ compilerOptions: { paths: { '@/*': ['../../../src/*'] } } }),
+    'metro.config.js': `const config = require('expo/metro-config').getDefaultConfig(__dirname);
+config.watchFolders = [${JSON.stringify(root)}];
+module.exports = config;`,
+    'index.ts': entry,
+    ...more,
+  };
+  for (const [file, text] of Object.entries(files)) writeFileSync(join(folder, file), text);
+  const args = ['export', '--platform', 'web', '--output-dir', dist];
+  const code = await run('expo', args, { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] });
+  if (code || !existsSync(join(dist, 'index.html'))) throw new Error(`The build "${name}" failed.`);
+  return dist;
+}
+
+/** Compressed size of a file of a build. */
+export const packedSize = (dist: string, path: string): number =>
+  gzipSync(readFileSync(join(dist, path))).length;
+
+const AREA = 10;
+
+/** So many more screens, in areas of ten that share what such areas share. */
+export function moreScreens(count: number): Record<string, string> {
+  const files: Record<string, string> = {};
+  const words = (at: number, size: number) =>
+    Array.from({ length: size }, (_, i) => `alan${(at * 7919 + i * 104729) % 99991}`);
+  for (let area = 0; area < count / AREA; area++)
+    files[`shared${area}.ts`] =
+      `export const fields = ${JSON.stringify(words(area, 300))};\nexport const pick = (at: number) => fields.filter((_, i) => i % 7 === at % 7);`;
+  for (let at = 0; at < count; at++)
+    files[`screen${at}.ts`] = `import { defineList } from '@/framework/list/define';
+import { form, remove, view } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+import { pick } from './shared${Math.floor(at / AREA)}';
+export const More${at} = defineList<any>({
+  code: 'More${at}', title: 'Liste ${at}', method: 'more${at}_listele', rights: { list: 'more${at}' },
+  search: [...pick(${at}), ${words(at + 1000, 40)
+    .map(word => `'${word}'`)
+    .join()}],
+  row: { name: 'kod', design: design(['kod'], ['ad']) }, record: form('More${at}', 'Kart'), menu: [view, remove],
+});`;
+  const rows = Array.from(
+    { length: count },
+    (_, at) => `  More${at}: () => import('./screen${at}').then(m => m.More${at}),`,
+  );
+  files['more.ts'] =
+    `import type { ScreenTable } from '@/core/registry';\nexport const more: ScreenTable = {\n${rows.join('\n')}\n};`;
+  return files;
+}

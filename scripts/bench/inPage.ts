@@ -1,0 +1,83 @@
+/** Runs in the measured page: its text is handed to the browser, so it uses nothing from outside. */
+export function measureInPage() {
+  const next = () =>
+    new Promise<void>(resolve => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = () => resolve();
+      port2.postMessage(0);
+    });
+  const frame = () => new Promise<number>(resolve => requestAnimationFrame(resolve));
+  const scroller = () =>
+    [...document.querySelectorAll('[data-testid="list-page"] *, [data-testid="Kalemler"] *')].findLast(
+      one =>
+        one.scrollHeight > one.clientHeight + 50 &&
+        one.clientHeight > 100 &&
+        /auto|scroll/.test(getComputedStyle(one).overflowY),
+    )!;
+
+  const keys: number[] = [];
+  let pressed = 0;
+  window.addEventListener('keypress', () => (pressed = performance.now()), true);
+  window.addEventListener('input', async () => {
+    const from = pressed;
+    await next();
+    // The layout that the browser would do before it paints.
+    document.body.getBoundingClientRect();
+    keys.push(performance.now() - from);
+  });
+
+  const bench = {
+    /** When the first field stood on the page, since the navigation began. */
+    firstField: 0,
+    /** What each key press cost until the page was laid out anew. */
+    takeKeys: () => keys.splice(0),
+    /** Until a condition holds and has been painted; measured from the start of `act`. */
+    async until(act: () => void, holds: () => unknown): Promise<number> {
+      const began = performance.now();
+      act();
+      await new Promise<void>(resolve => {
+        const check = () => {
+          if (!holds()) return;
+          watch.disconnect();
+          resolve();
+        };
+        const watch = new MutationObserver(check);
+        watch.observe(document, { subtree: true, childList: true, attributes: true, characterData: true });
+        check();
+      });
+      await frame();
+      await next();
+      return performance.now() - began;
+    },
+    elements: () => scroller().querySelectorAll('*').length,
+    toEnd() {
+      const list = scroller();
+      list.scrollTop = list.scrollHeight;
+      return list.scrollHeight;
+    },
+    /** Time between frames while scrolling through the list and back. */
+    async scroll(frames = 240, step = 160): Promise<number[]> {
+      const list = scroller();
+      list.scrollTop = 0;
+      await frame();
+      const times: number[] = [];
+      let last = await frame();
+      for (let at = 0; at < frames; at++) {
+        list.scrollTop += at < frames / 2 ? step : -step;
+        const now = await frame();
+        times.push(now - last);
+        last = now;
+      }
+      return times;
+    },
+  };
+  Object.assign(globalThis, { bench });
+  const watch = new MutationObserver(() => {
+    if (!document.querySelector('input')) return;
+    watch.disconnect();
+    requestAnimationFrame(() => {
+      bench.firstField = performance.now();
+    });
+  });
+  watch.observe(document, { subtree: true, childList: true });
+}
