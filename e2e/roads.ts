@@ -8,9 +8,14 @@ export const codes = (count: number) =>
     return digits + ((10 - (sum % 10)) % 10);
   });
 
-export async function newInvoice({ page }: App, kind = 'Toptan Satış') {
-  await page.getByText('Belgeler').click();
-  await page.getByText('Faturalar').click();
+export async function newInvoice(app: App, kind?: string) {
+  await app.page.getByText('Belgeler').click();
+  await app.page.getByText('Faturalar').click();
+  await addInvoice(app, kind);
+}
+
+/** From the list of invoices. */
+export async function addInvoice({ page }: App, kind = 'Toptan Satış') {
   await page.getByTestId('action-button').click();
   const entry = page.getByText(`] ${kind}`, { exact: false }).first();
   const further = page.getByTestId('action-button-forward');

@@ -1,0 +1,253 @@
+import type { Call, Fault } from '../demo-server/switches.ts';
+import { type App, expect, test } from './app.ts';
+import { addInvoice, codes } from './roads.ts';
+
+/** What goes wrong with the one call that a step makes. */
+const DAYS: Record<string, Partial<Fault> | 'taken'> = {
+  'the answer comes late': { kind: 'slow', ms: 1500 },
+  'no answer comes': { kind: 'silent' },
+  'the work is done and the connection cut': { kind: 'cut' },
+  'the login was lost': { kind: 'lost' },
+  'the server refuses': { kind: 'refused' },
+  'a page comes instead of an answer': { kind: 'html', status: 502 },
+  'somebody else has taken the login over': 'taken',
+};
+/** Longer than the app waits for any call. */
+const PATIENCE = 95_000;
+
+interface Step {
+  does: string;
+  /** The call that meets the fault. */
+  method: string;
+  /** What a user does here, whatever the last try has left on the screen. */
+  act(app: App): Promise<void>;
+  isDone(app: App): Promise<boolean>;
+}
+interface Road {
+  name: string;
+  start(app: App): Promise<void>;
+  steps: Step[];
+  /** What was typed until this step is still on the screen. */
+  isKept(app: App, step: number): Promise<boolean>;
+  /** The call that stores what the road is about. */
+  books(call: Call): boolean;
+}
+
+const field = ({ page }: App, name: string) =>
+  page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
+const written = async (app: App, name: string) =>
+  (await field(app, name).isVisible()) ? field(app, name).inputValue() : undefined;
+const button = ({ page }: App, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
+const press = async (app: App, ...names: string[]) => {
+  for (const name of names) await button(app, name).click();
+};
+const sees = ({ page }: App, text: string | RegExp) =>
+  page.getByText(text).filter({ visible: true }).first().isVisible();
+const open = ({ page }: App, name: string) =>
+  page.evaluate(screen => (globalThis as any).openScreen(screen, {}), name);
+
+const CUSTOMER = 'Dağserpen Turizm İşletmeleri A.Ş.';
+const [CODE] = codes(1) as [string];
+
+const ROADS: Road[] = [
+  {
+    name: 'an account card',
+    async start(app) {
+      await open(app, 'Scf1100');
+      await expect(app.page.getByTestId('120.003')).toBeVisible();
+    },
+    steps: [
+      {
+        does: 'opened',
+        method: 'scf_carikart_getir',
+        async act(app) {
+          const { page } = app;
+          if (await button(app, 'Tekrar Dene').isVisible()) return press(app, 'Tekrar Dene');
+          const row = (await page.getByTestId('120.003').boundingBox())!;
+          await page.mouse.move(320, row.y + 10);
+          await page.mouse.down();
+          await page.mouse.move(60, row.y + 12, { steps: 8 });
+          await page.mouse.up();
+          await page.getByTestId('liste-degistir-btn').click();
+        },
+        isDone: app => field(app, 'Kısa Açıklama').isVisible(),
+      },
+      {
+        does: 'given another salesperson',
+        method: 'scf_satiselemani_listele',
+        async act(app) {
+          await field(app, 'Kısa Açıklama').fill('Öğleden sonra');
+          await field(app, 'Satış Elemanı').fill('SE2');
+          await field(app, 'Satış Elemanı').press('Enter');
+        },
+        isDone: async app => (await written(app, 'Satış Elemanı')) === 'SE2' && sees(app, 'Ümit Çınarsezen'),
+      },
+      {
+        does: 'saved',
+        method: 'scf_carikart_guncelle',
+        act: app => press(app, 'Kaydet', 'Tamam'),
+        isDone: async app => !(await field(app, 'Kısa Açıklama').isVisible()),
+      },
+    ],
+    isKept: async (app, step) => step < 1 || (await written(app, 'Kısa Açıklama')) === 'Öğleden sonra',
+    books: call => call.method === 'scf_carikart_guncelle',
+  },
+  {
+    name: 'an invoice',
+    async start(app) {
+      await open(app, 'Scf2220');
+      await expect(app.page.getByTestId('list-page')).toBeVisible();
+    },
+    steps: [
+      {
+        does: 'opened',
+        method: 'tsifm_getir',
+        act: async app =>
+          (await button(app, 'Tekrar Dene').isVisible()) ? press(app, 'Tekrar Dene') : addInvoice(app),
+        isDone: app => field(app, 'Cari Kodu').isVisible(),
+      },
+      {
+        does: 'given a customer',
+        method: 'tsifm_degistir',
+        async act(app) {
+          await field(app, 'Cari Kodu').fill('120.003');
+          await field(app, 'Cari Kodu').press('Enter');
+        },
+        isDone: app => sees(app, CUSTOMER),
+      },
+      {
+        does: 'given a line by its code',
+        method: 'tsifm_barkod_islem',
+        async act(app) {
+          const again = button(app, `${CODE}: Tekrar gönder`);
+          if (await again.isVisible()) return again.click();
+          await app.page.getByRole('tab', { name: 'Kalemler' }).click();
+          await app.page.getByTestId('barkod-input').fill(CODE);
+          await app.page.keyboard.press('Enter');
+        },
+        isDone: async app => (await button(app, /^1\. .*Yaprak$/).isVisible()) && !(await sees(app, CODE)),
+      },
+      {
+        does: 'saved',
+        method: 'tsifm_islem',
+        act: app => press(app, 'Kaydet', 'Tamam', 'Tamam'),
+        isDone: async app =>
+          (await sees(app, /Kaydetme işlemi başarılı/)) || !(await button(app, 'Kaydet').isVisible()),
+      },
+    ],
+    async isKept(app, step) {
+      if (step < 2) return true;
+      const line = button(app, /^1\. .*Yaprak$/);
+      if (await line.isVisible()) return (await line.innerText()).includes('1,00 Adet');
+      return (await sees(app, CODE)) || (await written(app, 'Barkod')) === CODE;
+    },
+    books: call => call.method === 'tsifm_islem' && call.args.islem_tipi === 'tsifm_save',
+  },
+  {
+    name: 'the design of a list row',
+    async start(app) {
+      await open(app, 'Scf2190');
+      await app.page.getByText('OVAKES', { exact: true }).click({ button: 'right' });
+      await app.page.getByText('Liste Tasarımı').click();
+      await app.page.getByRole('combobox', { name: '2. Değer' }).click();
+      await app.page.getByText('Yazı Ekle').click();
+      await field(app, 'Yazı').fill('markası');
+    },
+    steps: [
+      {
+        does: 'saved',
+        method: 'sis_kullanici_tercihi_ekle',
+        act: app => press(app, 'Kaydet', 'Tamam'),
+        isDone: async app => !(await field(app, 'Yazı').isVisible()),
+      },
+    ],
+    isKept: async app => (await written(app, 'Yazı')) === 'markası',
+    books: call => call.method === 'sis_kullanici_tercihi_ekle',
+  },
+];
+
+const SAVED = /kaydedildi\.|güncellendi|eklendi|işlemi başarılı/i;
+const GREETING = /^\S+ kullanıcısı sisteme bağlandı\.$/;
+/** The user is told to look first whether the work was done. */
+const LOOK = /list(eden|eyi) kontrol edin/;
+
+for (const road of ROADS)
+  for (const [day, fault] of Object.entries(DAYS))
+    test(`${road.name}, when at each step ${day}`, async ({ app }) => {
+      const { page } = app;
+      const silent = fault !== 'taken' && fault.kind === 'silent';
+      if (silent) await page.clock.install();
+      await app.login();
+      await road.start(app);
+      for (const [at, step] of road.steps.entries())
+        await test.step(step.does, () => survive(app, road, at, fault, silent));
+    });
+
+async function survive(app: App, road: Road, at: number, fault: Partial<Fault> | 'taken', silent: boolean) {
+  const { page, server } = app;
+  const step = road.steps[at]!;
+  const isLast = at === road.steps.length - 1;
+  const booked = () =>
+    server.calls().filter(call => road.books(call) && ['200', 'cut'].includes(String(call.code))).length;
+  const isDone = async () => (await step.isDone(app)) && (!isLast || booked() > 0);
+  const says = async () =>
+    (
+      await page.locator('[data-testid="info-panel"], [role="dialog"], [role="alert"]').allTextContents()
+    ).join('\n');
+
+  const text = `Bugün olmaz: ${step.does}`;
+  server.set(
+    fault === 'taken' ? { logins: 'taken' } : { fault: { ...fault, method: step.method, text } as Fault },
+  );
+  let typed = at;
+  if (fault === 'taken') {
+    // The news may come before the user has typed all of it.
+    page.setDefaultTimeout(3000);
+    await step.act(app).catch(() => typed--);
+    page.setDefaultTimeout(0);
+  } else await step.act(app);
+  if (silent) {
+    await expect.poll(() => server.calls(step.method).at(-1)?.code).toBe('silent');
+    await page.clock.fastForward(PATIENCE);
+  }
+  // Nothing fails in silence.
+  const refused = fault !== 'taken' && fault.kind === 'refused';
+  const isTold = async () => (refused ? (await says()).includes(text) : !GREETING.test(await says()));
+  await expect.poll(async () => (await isDone()) || (await isTold())).toBe(true);
+
+  if (fault === 'taken') {
+    const back = button(app, 'Oturumu Geri Al');
+    const login = page.getByLabel('Üye Kodu');
+    await expect(back.or(login)).toBeVisible();
+    if (await back.isVisible()) await back.click();
+    else {
+      expect(at, 'only what holds nothing typed may be closed').toBe(0);
+      await app.login();
+      await road.start(app);
+    }
+    await expect(page.getByRole('dialog')).toBeHidden();
+  }
+
+  const state = async () => ({
+    kept: (await isDone()) || (await road.isKept(app, typed)),
+    saidSavedButIsNot: SAVED.test(await says()) && !booked(),
+  });
+  await expect.poll(state).toEqual({ kept: true, saidSavedButIsNot: false });
+
+  // The network is well again: the user goes on as the app says, once it has done what it does by itself.
+  await expect(page.getByText('Gönderiliyor')).toBeHidden();
+  for (let turn = 0; turn < 3 && !(await isDone()); turn++) {
+    const look = LOOK.test(await says());
+    const read = page.getByRole('dialog').getByRole('button', { name: 'Tamam', exact: true });
+    if (await read.isVisible()) await read.click();
+    if (look && booked()) break;
+    await step.act(app);
+    await expect
+      .poll(isDone)
+      .toBe(true)
+      .catch(() => {});
+  }
+  if (!isLast) await expect.poll(async () => (await isDone()) && (await road.isKept(app, at))).toBe(true);
+  expect(booked()).toBe(isLast ? 1 : 0);
+}
