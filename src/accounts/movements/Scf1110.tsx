@@ -2,7 +2,9 @@ import { StyleSheet, Text, View } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
+import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
@@ -53,7 +55,12 @@ const show = (sourceOfRow: (row: Row) => Source | undefined): Action => ({
   text: 'Görüntüle',
   run(row, c) {
     const source = sourceOfRow(row);
-    if (!source || !c.can(source.rights[0])) return;
+    if (!source) return infoPanel.updatePanel('Bu hareketin açılacak bir belgesi yok.', 'Info');
+    if (!c.can(source.rights[0]))
+      return infoPanel.updatePanel(
+        [translate._('Yetki ya da yetkileriniz yok'), translate._(source.title)].join(', '),
+        'Warning',
+      );
     const rights = { ...c.rights, view: true, change: c.can(source.rights[1]) };
     openRecord(source, 'View', row, { ...c, rights }, source.module);
   },
