@@ -3,7 +3,6 @@ import { data } from '@/core/data';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
 import { FormModel } from '@/framework/form/model';
@@ -29,6 +28,7 @@ import {
 import { confirm, type Io, type Road } from './road';
 import { type Approval, type SaveScreen, saveDocument } from './save';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from './scan';
+import { patientCall } from './session/caller';
 import { documentSession } from './session/names';
 import { EditingSession, type LineId, type Row } from './session/session';
 import { transfer } from './transfers';
@@ -65,7 +65,7 @@ export class OpenDocument {
   readonly page = new Cell<string | undefined>(undefined);
   /** The line that a scan or a choice touched last. */
   readonly marked = new Cell<LineId | undefined>(undefined);
-  readonly session = new EditingSession(documentSession, webservice.call);
+  readonly session = new EditingSession(documentSession, patientCall);
   readonly of;
   readonly road: Road;
   readonly settings = settingsNow();

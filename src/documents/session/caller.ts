@@ -1,0 +1,24 @@
+import { store } from '@/core/store';
+import { webservice } from '@/core/webservice';
+import type { Caller } from './session';
+
+const connection = () => store.getState().connectionReducer;
+
+/** Somebody else holds the login: until the user has decided whether to take it back, nothing can be sent. */
+async function loginDecided(): Promise<void> {
+  if (!connection().takenOver) return;
+  while (connection().takenOver || connection().autoLogin)
+    await new Promise<void>(resolve => {
+      const stop = store.subscribe(() => {
+        stop();
+        resolve();
+      });
+    });
+}
+
+/** The road of all calls, for a record that can be built up again in a new login. */
+export const patientCall: Caller = async (body, module, options) => {
+  const outcome = await webservice.call(body, module, options);
+  if (outcome.state !== 'done') await loginDecided();
+  return outcome;
+};
