@@ -18,8 +18,8 @@ import { NuvScreenWrapper } from './core/shell/NuvScreenWrapper';
 import { ScreenFailed, ScreenLoading } from './core/shell/ScreenState';
 import { store } from './core/store';
 import './screens';
-import { offerKit } from './ui/development';
 import { DialogHost } from './ui/DialogHost';
+import { offerKit } from './ui/development';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 

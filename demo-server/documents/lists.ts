@@ -232,11 +232,15 @@ function approve(kind: Kind, { key, params }: Row, { db }: Ctx) {
   return { msg: 'Onay durumu değiştirildi.' };
 }
 
+/** As long as the list asks for no order of its own. */
+const newestFirst = (a: Row, b: Row) =>
+  a.tarih === b.tarih ? (a._key < b._key ? 1 : -1) : a.tarih < b.tarih ? 1 : -1;
+
 const all = Object.values(kinds);
 export const documentLists: Pick<Area, 'views' | 'methods' | 'before'> = {
   views: Object.fromEntries(
     all.flatMap(kind => [
-      [`${kind.tag}_listele`, (args: Row, ctx: Ctx) => headRows(kind, args, ctx)],
+      [`${kind.tag}_listele`, (args: Row, ctx: Ctx) => headRows(kind, args, ctx).sort(newestFirst)],
       [`${kind.tag}_listele_ayrintili`, (args: Row, ctx: Ctx) => lineRows(kind, args, ctx)],
       [`${kind.tag}_listele_ayrintili_varyantli`, (args: Row, ctx: Ctx) => variantRows(kind, args, ctx)],
     ]),

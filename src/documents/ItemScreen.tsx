@@ -2,8 +2,8 @@ import { StyleSheet, View } from 'react-native';
 import { useBack } from '@/core/navigation';
 import { useCell } from '@/framework/form/cell';
 import { Ready } from '@/framework/form/FormScreen';
-import { TopBar } from '@/framework/TopBar';
 import { finishEditing } from '@/ui/editing';
+import { NuvNavbar } from '@/ui/NuvNavbar';
 import type { OpenItem } from './openItem';
 
 /** The page of a line or footer item. */
@@ -20,7 +20,7 @@ export function ItemScreen({ open, title }: { open: OpenItem; title: string }) {
   });
   return (
     <View style={styles.screen}>
-      <TopBar title={title} onBack={leave} />
+      <NuvNavbar title={title} onBack={leave} />
       <Ready
         form={open.form}
         page={open.page}

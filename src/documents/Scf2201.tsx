@@ -8,9 +8,9 @@ import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { Ready } from '@/framework/form/FormScreen';
 import { chooseEntry } from '@/framework/list/menu';
-import { TopBar } from '@/framework/TopBar';
 import { finishEditing } from '@/ui/editing';
 import { NuvButton } from '@/ui/NuvButton';
+import { NuvNavbar } from '@/ui/NuvNavbar';
 import { runAction } from './actions';
 import { FootersTab } from './FootersTab';
 import { LinesTab } from './LinesTab';
@@ -47,10 +47,10 @@ export function Scf2201(props: DocumentProps) {
 
   return (
     <View style={styles.screen}>
-      <TopBar title={document.title} onBack={leave}>
+      <NuvNavbar title={document.title} onBack={leave}>
         <Busy document={document} />
         {stage.at === 'ready' && !document.isViewed ? <Menu document={document} /> : null}
-      </TopBar>
+      </NuvNavbar>
       {stage.at === 'loading' ? (
         <View style={styles.centre}>
           <ActivityIndicator size="large" color={colors.BUTTONDARK} />

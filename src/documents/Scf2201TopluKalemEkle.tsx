@@ -6,8 +6,8 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
-import { TopBar } from '@/framework/TopBar';
 import { NuvButton } from '@/ui/NuvButton';
+import { NuvNavbar } from '@/ui/NuvNavbar';
 import { NuvSwitch } from '@/ui/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextHandle } from '@/ui/NuvTextInput';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
@@ -55,13 +55,13 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const taker = useRef<(code: string) => void>(() => {});
   return (
     <View style={styles.screen}>
-      <TopBar title={title} onBack={() => navigation.pop(componentId)}>
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)}>
         <NuvButton
           icon="barcode"
           label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
           onPress={() => setCameraOpen(!cameraOpen)}
         />
-      </TopBar>
+      </NuvNavbar>
       {cameraOpen ? (
         <NuvBarkod
           cameraOpen

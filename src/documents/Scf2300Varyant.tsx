@@ -7,8 +7,8 @@ import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { world } from '@/framework/form/world';
-import { TopBar } from '@/framework/TopBar';
 import { NuvButton } from '@/ui/NuvButton';
+import { NuvNavbar } from '@/ui/NuvNavbar';
 import { NuvNumberInput } from '@/ui/NuvTextInput';
 import type { Row } from './session/session';
 import { type Cells, cellName, entriesOf, type Grid, gridOf, sumOf, withPacks } from './variantGrid';
@@ -47,7 +47,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod }: Props) {
 
   return (
     <View style={styles.screen}>
-      <TopBar title="Varyant Miktarları" onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title="Varyant Miktarları" onBack={() => navigation.pop(componentId)} />
       <ScrollView keyboardShouldPersistTaps="handled">
         <ScrollView horizontal contentContainerStyle={styles.grid} keyboardShouldPersistTaps="handled">
           {rows.length ? (

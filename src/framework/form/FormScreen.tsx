@@ -9,8 +9,8 @@ import { finishEditing } from '@/ui/editing';
 import { InBar } from '@/ui/InBar';
 import { NuvActionButton } from '@/ui/NuvActionButton';
 import { NuvButton } from '@/ui/NuvButton';
+import { NuvNavbar } from '@/ui/NuvNavbar';
 import { chooseEntry } from '../list/menu';
-import { TopBar } from '../TopBar';
 import { type Cell, useCell } from './cell';
 import { Fields } from './Fields';
 import { LineTab } from './LineTab';
@@ -43,9 +43,9 @@ export function NuvDynamicView({ def, componentId, world: outside = world, ...pr
 
   return (
     <View style={styles.screen}>
-      <TopBar title={open.title} onBack={leave}>
+      <NuvNavbar title={open.title} onBack={leave}>
         {stage.at === 'ready' ? <ActionsButton form={stage.form} /> : null}
-      </TopBar>
+      </NuvNavbar>
       {stage.at === 'loading' ? <Loading title={open.title} /> : null}
       {stage.at === 'failed' ? <Failed reasons={stage.reasons} onRetry={() => void open.load()} /> : null}
       {stage.at === 'ready' ? (

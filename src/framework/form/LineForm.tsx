@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { navigation, useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { finishEditing } from '@/ui/editing';
-import { TopBar } from '../TopBar';
+import { NuvNavbar } from '@/ui/NuvNavbar';
 import { useCell } from './cell';
 import { Ready } from './FormScreen';
 import { OpenLine } from './openLine';
@@ -20,7 +20,7 @@ export function LineForm({ componentId, def, world: outside = world, ...opening 
   if (!up || !tag) {
     return (
       <View style={styles.screen}>
-        <TopBar title={def.title ?? ''} onBack={() => navigation.pop(componentId)} />
+        <NuvNavbar title={def.title ?? ''} onBack={() => navigation.pop(componentId)} />
         <Text style={styles.text}>{translate._('Bu sayfa, satırın ait olduğu formdan açılır.')}</Text>
       </View>
     );
@@ -44,7 +44,7 @@ function LineScreen(p: { componentId: string; def: LineDef; outside: World; open
   });
   return (
     <View style={styles.screen}>
-      <TopBar title={p.def.title ?? p.opening.title} onBack={leave} />
+      <NuvNavbar title={p.def.title ?? p.opening.title} onBack={leave} />
       <Ready
         form={open.form}
         page={open.page}

@@ -1,1 +1,0 @@
-export { NuvNavbar as TopBar } from '@/ui/NuvNavbar';
