@@ -123,7 +123,9 @@ const ROADS: Road[] = [
           const again = button(app, `${CODE}: Tekrar gönder`);
           if (await again.isVisible()) return again.click();
           await app.page.getByRole('tab', { name: 'Kalemler' }).click();
-          await app.page.getByTestId('barkod-input').fill(CODE);
+          await app.page.getByTestId('barkod-input').clear();
+          // Key by key, as a scanner does: a dialog may open in the middle of it.
+          await app.page.keyboard.type(CODE);
           await app.page.keyboard.press('Enter');
         },
         isDone: async app => (await button(app, /^1\. .*Yaprak$/).isVisible()) && !(await sees(app, CODE)),
@@ -242,7 +244,10 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
     const read = page.getByRole('dialog').getByRole('button', { name: 'Tamam', exact: true });
     if (await read.isVisible()) await read.click();
     if (look && booked()) break;
-    await step.act(app);
+    // What the app does by itself may end while the user still reaches for the button.
+    page.setDefaultTimeout(5000);
+    await step.act(app).catch(() => {});
+    page.setDefaultTimeout(0);
     await expect
       .poll(isDone)
       .toBe(true)
