@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { changePaymentPlan, changeSalesPerson, headerChanged } from './header';
 import { type Answers, testRoad } from './testing';
 
@@ -120,4 +121,24 @@ test('after a new date only lines in a foreign currency take new rates, on reque
   expect(sent.filter(([method]) => method === 'tsifm_kalem_degistir').map(([, args]) => args)).toEqual([
     { kalem_index: 0, veri_key: 'dovizkuru', deger: '31.5000' },
   ]);
+});
+
+test('a customer is in the document although the login was lost twice on the way', async () => {
+  let losses = 2;
+  const { road } = await testRoad(
+    invoice,
+    {},
+    {
+      answers: {
+        tsifm_degistir: ({ deger }) => {
+          if (losses-- > 0) data.sessionSerial++;
+          return { result: { _key_scf_carikart: { _key: deger } } };
+        },
+      },
+    },
+  );
+  const { session } = road;
+  road.renewed = async () => !session.getState().ended || (await session.open({ key: '0' })).state === 'done';
+  await headerChanged(road, '_key_scf_carikart', 7);
+  expect(session.document?._key_scf_carikart).toEqual({ _key: 7 });
 });

@@ -29,10 +29,13 @@ export async function steady(
   run: () => Promise<Outcome<any>>,
 ): Promise<Outcome<any>> {
   await renewed();
-  const { generation } = session;
-  const outcome = await run();
-  const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
-  return lost && (await renewed()) ? run() : outcome;
+  for (;;) {
+    const { generation } = session;
+    const outcome = await run();
+    // The new session can end as well before the change is in it.
+    const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
+    if (!lost || !(await renewed())) return outcome;
+  }
 }
 
 /** Something the server wants to know before it goes on. */
