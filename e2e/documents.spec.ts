@@ -92,6 +92,37 @@ test('a document outlives the login it was opened with', async ({ app }) => {
   await expect(page.getByRole('button', { name: /^4\. / }).first()).toBeVisible();
 });
 
+test('codes scanned while one question after the other is open are not lost', async ({ app }) => {
+  const { page, server } = app;
+  const [second, third] = codes(2) as [string, string];
+  // "Daktilo Şeridi" isn't sold any more: the user is asked.
+  const passive = codes(71).at(-1)!;
+  const read = async (code: string) => {
+    await page.keyboard.type(code);
+    await page.keyboard.press('Enter');
+  };
+  await page.clock.install();
+  await app.login();
+  await newInvoice(app);
+  await scan(app, [passive]);
+  const yes = page.getByRole('button', { name: 'Evet' });
+  await expect(yes).toBeVisible();
+  await read(second);
+  // The next ping finds the login taken over: that question waits for the first one's answer.
+  server.set({ logins: 'taken' });
+  await page.clock.fastForward(60_000);
+  await expect.poll(() => server.calls('login').at(-1)?.code).toBe('401');
+  await yes.click();
+  const back = page.getByRole('button', { name: 'Oturumu Geri Al' });
+  await expect(back).toBeVisible();
+  // The answer comes in the middle of a code.
+  await page.keyboard.type(third.slice(0, 6));
+  await back.click();
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  await read(third.slice(6));
+  await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
+});
+
 test('a save whose answer got lost is neither called saved nor sent again', async ({ app }) => {
   const { page } = app;
   await app.login();

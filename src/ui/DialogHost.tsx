@@ -3,6 +3,7 @@ import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'rea
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { scannerFields } from './editing';
 import { type Layer, layers, useLayers } from './layers';
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>;
@@ -77,19 +78,35 @@ function useInert(view: ViewRef, inert: boolean) {
   }, [view, inert]);
 }
 
+/** What had the focus before a dialog that is just closing: the next one may open in the same moment. */
+let left: HTMLElement | null = null;
+
 /**
  * In a browser the focus goes to the dialog itself, not to its first button: the return key at the end of a
- * scanned code must not answer a question. Afterwards it goes back to where it was.
+ * scanned code must not answer a question. The code goes on into the field it was meant for, as it does on a device.
+ * Afterwards the focus goes back to where it was.
  */
 function useFocusInside(view: ViewRef) {
   useEffect(() => {
     if (Platform.OS !== 'web') return;
     const element = view.current as unknown as HTMLElement;
-    const before = document.activeElement as HTMLElement | null;
-    if (!element.contains(before)) element.focus({ preventScroll: true });
+    const active = document.activeElement as HTMLElement | null;
+    const before = active === document.body ? left : active;
+    if (!element.contains(active)) element.focus({ preventScroll: true });
+    const passOn = (event: KeyboardEvent) => {
+      const take = before && scannerFields.get(before);
+      const isText = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+      if (!take || event.target !== element || !(isText || event.key === 'Enter')) return;
+      event.preventDefault();
+      take(event.key);
+    };
+    element.addEventListener('keydown', passOn);
     return () => {
+      element.removeEventListener('keydown', passOn);
+      left = before;
       // The app behind is still inert while this runs.
       setTimeout(() => {
+        left = null;
         if (document.activeElement === document.body || !document.activeElement)
           before?.focus({ preventScroll: true });
       });

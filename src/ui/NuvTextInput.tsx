@@ -22,7 +22,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { editing } from './editing';
+import { editing, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID } from './Field';
 import { useChain } from './FieldChain';
 import { editText, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
@@ -170,6 +170,15 @@ function TextBody(p: BodyProps) {
     latest.current.onDone();
   });
   useEffect(() => () => editing.end(finish), [finish]);
+  useEffect(() => {
+    if (!p.keepFocus || !box.current) return;
+    scannerFields.set(box.current, key => {
+      const { text, onText, onSubmit } = latest.current;
+      if (key !== 'Enter') return void onText(text + key);
+      finish();
+      onSubmit?.();
+    });
+  }, [p.keepFocus, finish]);
   useImperativeHandle(p.ref, () => ({
     focus: () => box.current?.focus(),
     blur: () => box.current?.blur(),
@@ -194,7 +203,8 @@ function TextBody(p: BodyProps) {
           autoCorrect={false}
           autoComplete={p.input.secureTextEntry ? 'current-password' : 'off'}
           autoFocus={p.autoFocus}
-          selectTextOnFocus={!multiline}
+          // The focus can come back in the middle of a code: its next key would take the place of those before.
+          selectTextOnFocus={!multiline && !p.keepFocus}
           showSoftInputOnFocus={p.showSoftInputOnFocus}
           submitBehavior={multiline ? 'newline' : p.keepFocus ? 'submit' : 'blurAndSubmit'}
           // The browser knows the older name only.

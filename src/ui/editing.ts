@@ -14,3 +14,6 @@ export const editing = {
 };
 
 export const finishEditing = (): void => current?.();
+
+/** Fields that a scanner types into, by their element in the browser: what takes a key while a dialog has the focus. */
+export const scannerFields = new WeakMap<object, (key: string) => void>();
