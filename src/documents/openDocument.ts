@@ -24,6 +24,7 @@ import {
   offerCopy,
   openingFields,
   rebuild,
+  replayable,
 } from './recovery';
 import { confirm, type Io, type Road } from './road';
 import { type Approval, type SaveScreen, saveDocument } from './save';
@@ -303,8 +304,10 @@ export class OpenDocument {
     const { of, road, session } = this;
     const { ids } = session.getState();
     this.marked.set(undefined);
-    if (isUnsaved(of)) this.keeping = (await rebuild(road, session.document ?? {}, false)) && !!this.copy;
-    else if (!this.isViewed) {
+    if (isUnsaved(of)) {
+      const kept = replayable(of, session.document ?? {});
+      this.keeping = (await rebuild(road, kept, false)) && !!this.copy;
+    } else if (!this.isViewed) {
       const left = await session.repeat();
       const text =
         left === 0

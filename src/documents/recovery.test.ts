@@ -71,7 +71,7 @@ test('each kind of document has its own copy, and the newest state is the one th
   copyOf(entry({ ...invoice.parameters, isKasaFisi: 1 })).keep({ _key: 2 });
   copyOf(entry({ sifType: 'SIP', sifTur: '2' })).keep({ _key: 3 });
   await new Promise(done => setTimeout(done, 100));
-  expect(await own.read()).toMatchObject({ _key: key, m_kalemler: [{ miktar: 5 }] });
+  expect(await own.read()).toMatchObject({ _key: key, m_kalemler: [{ miktar: '5' }] });
   own.keep({ _key: 4 });
   await own.forget();
   expect(await own.read()).toBeUndefined();
@@ -111,5 +111,5 @@ test('a kept document comes back whole, or the user is told and can try again', 
 
   const left = await testRoad(invoice, {});
   expect(await offerCopy(left.road, copy)).toBe('left');
-  expect(await copy.read()).toEqual(kept);
+  expect(await copy.read()).toMatchObject({ ...kept, m_kalemler: [{ key: 1 }, { key: 2 }] });
 });

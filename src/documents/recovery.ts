@@ -18,34 +18,47 @@ export const isDerived = ({ copy, parameters }: Entry): boolean => copy || !!par
 
 export interface Copy {
   read(): Promise<Row | undefined>;
-  /** Keeps the newest state; writes that come too fast are left out, the last one never. */
+  /** Keeps what it takes to build the newest state up again; writes that come too fast are left out, the last one never. */
   keep(doc: Row): void;
   forget(): Promise<void>;
 }
 
+/** After the screen is drawn, between two steps of the user; soon also where it never gets quiet. */
+const quiet = () =>
+  new Promise<void>(resolve => {
+    if (typeof requestIdleCallback === 'function') requestIdleCallback(() => resolve(), { timeout: 200 });
+    else setTimeout(resolve, 50);
+  });
+
 export function copyOf(of: Entry, derived = isDerived(of)): Copy {
   const name = copyName(of, derived);
   let next: Row | undefined;
+  /** What the copy holds, or will. */
+  let kept: Row | undefined;
   let writing: Promise<void> | undefined;
   const write = async () => {
     while (next) {
-      // The screen first: it shows what is being written.
-      await new Promise(resolve => setTimeout(resolve, 0));
+      await quiet();
       if (!next) break;
-      const text = toJson(next);
+      const text = toJson(replayable(of, next));
       next = undefined;
-      await storage.set(name, text).catch(error => console.debug('errorGetCache', error));
+      await storage.set(name, text).catch(error => {
+        kept = undefined;
+        console.debug('errorGetCache', error);
+      });
     }
     writing = undefined;
   };
   return {
     read: async () => readStored<Row>(await storage.get(name)),
     keep(doc) {
-      next = doc;
+      // Writing a large document is felt: not for a call that has changed nothing.
+      if (doc === kept) return;
+      next = kept = doc;
       writing ??= write();
     },
     async forget() {
-      next = undefined;
+      next = kept = undefined;
       await writing;
       await storage.remove(name).catch(error => console.debug('cache remove error', error));
     },
@@ -131,6 +144,12 @@ export function replayedLine(of: Entry, line: Row): Row {
   return record;
 }
 
+/** A document with its lines as they are repeated: a quarter of its size, and all that ever comes back from it. */
+export const replayable = (of: Entry, doc: Row): Row => ({
+  ...doc,
+  m_kalemler: ((doc.m_kalemler ?? []) as Row[]).map(line => replayedLine(of, line)),
+});
+
 /** Builds a kept document up again in a fresh session. True when all of it is there. */
 async function replay(road: Road, kept: Row, asked: boolean): Promise<boolean> {
   const { of, session } = road;
@@ -146,7 +165,7 @@ async function replay(road: Road, kept: Row, asked: boolean): Promise<boolean> {
     step(await session.change(pairs[0].veri_key, pairs[0].deger, params, pairs));
   }
   const lines: Row[] = kept.m_kalemler ?? [];
-  if (lines.length) step(await session.addLines(lines.map(line => replayedLine(of, line))));
+  if (lines.length) step(await session.addLines(lines));
   for (const item of kept.m_altlar ?? []) {
     const edit = session.editFooter();
     step(await edit.change('', '', footerPairs(item)));
