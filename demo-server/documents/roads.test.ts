@@ -6,7 +6,7 @@ import { type EntryProps, readEntry } from '@/documents/entry';
 import { changePaymentPlan, headerChanged } from '@/documents/header';
 import { deleteLine, offerWithholding } from '@/documents/lines';
 import { applyPromotion, listPromotions, removePromotion } from '@/documents/promotions';
-import { openingFields, rebuild } from '@/documents/recovery';
+import { openingFields, rebuild, replayable } from '@/documents/recovery';
 import type { Io, Road } from '@/documents/road';
 import { saveDocument } from '@/documents/save';
 import { addPicked, scanCodes } from '@/documents/scan';
@@ -195,7 +195,7 @@ test('a lost document is built up again as it was', async () => {
   const lost = first.session.document!;
   login();
   const second = await start(invoice());
-  expect(await rebuild(second.road, lost, true)).toBe(true);
+  expect(await rebuild(second.road, replayable(second.road.of, lost), true)).toBe(true);
   await second.session.refresh();
   const shown = ({ net, toplam, toplamindirim, m_kalemler, m_altlar }: Row) => ({
     amounts: [net, toplam, toplamindirim],

@@ -20,6 +20,8 @@ export interface Road {
   renewed(): Promise<boolean>;
 }
 
+const TURNS = 3;
+
 /**
  * Makes a change again that met the end of the session. Only for what can be done twice without harm. A document that
  * is being built up again gets its old values first, so that they don't replace the new one.
@@ -29,12 +31,12 @@ export async function steady(
   run: () => Promise<Outcome<any>>,
 ): Promise<Outcome<any>> {
   await renewed();
-  for (;;) {
+  for (let turn = 0; ; turn++) {
     const { generation } = session;
     const outcome = await run();
-    // The new session can end as well before the change is in it.
+    // The new session can end as well before the change is in it; one that always does is left to the user.
     const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
-    if (!lost || !(await renewed())) return outcome;
+    if (!lost || turn === TURNS || !(await renewed())) return outcome;
   }
 }
 
