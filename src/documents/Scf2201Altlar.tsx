@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { translate } from '@/core/translate';
+import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/road';
 import { mayChangeFooters } from './entry';
 import { footerLook } from './footers';
-import { ItemScreen } from './ItemScreen';
 import type { OpenDocument } from './openDocument';
 import { OpenItem } from './openItem';
 

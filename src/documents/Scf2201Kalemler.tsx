@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { translate } from '@/core/translate';
+import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/road';
 import { isSet, type Page, valueName } from '@/framework/form/template';
 import type { Looks } from '@/framework/form/types';
 import { LotLines, SerialLines, VariantLines } from './DetailLines';
 import { cardOf, type Entry, isPlain, unitField, unitsOf } from './entry';
-import { ItemScreen } from './ItemScreen';
 import { allLockedBut, lineLook, merge, quantityNotices } from './looks';
 import type { OpenDocument } from './openDocument';
 import { OpenItem } from './openItem';

@@ -2,12 +2,10 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useBack } from '@/core/navigation';
+import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { finishEditing } from '@/ui/editing';
 import { NuvNavbar } from '@/ui/NuvNavbar';
-import { useCell } from './cell';
-import { Ready } from './FormScreen';
+import { ItemScreen } from './ItemScreen';
 import { OpenLine } from './openLine';
 import type { LineOpening } from './road';
 import type { LineDef } from './types';
@@ -32,29 +30,7 @@ function LineScreen(p: { componentId: string; def: LineDef; outside: World; open
   const [open] = useState(
     () => new OpenLine(p.def, p.opening, p.outside, answer => navigation.answer(p.componentId, answer)),
   );
-  const saving = useCell(open.saving);
-  const problem = useCell(open.problem);
-  const leave = () => {
-    finishEditing();
-    void open.leave();
-  };
-  useBack(() => {
-    leave();
-    return true;
-  });
-  return (
-    <View style={styles.screen}>
-      <NuvNavbar title={p.def.title ?? p.opening.title} onBack={leave} />
-      <Ready
-        form={open.form}
-        page={open.page}
-        saving={saving}
-        problem={problem}
-        saveText="Kaydet"
-        onSave={() => void open.accept()}
-      />
-    </View>
-  );
+  return <ItemScreen open={open} title={p.def.title ?? p.opening.title} />;
 }
 
 const styles = StyleSheet.create({

@@ -1,12 +1,22 @@
 import { StyleSheet, View } from 'react-native';
 import { useBack } from '@/core/navigation';
-import { useCell } from '@/framework/form/cell';
-import { Ready } from '@/framework/form/FormScreen';
 import { finishEditing } from '@/ui/editing';
 import { NuvNavbar } from '@/ui/NuvNavbar';
-import type { OpenItem } from './openItem';
+import { type Cell, useCell } from './cell';
+import { Ready } from './FormScreen';
+import type { FormModel } from './model';
 
-/** The page of a line or footer item. */
+/** An opened line: taken over by the record above it, or left. */
+interface OpenItem {
+  form: FormModel;
+  page: Cell<string | undefined>;
+  saving: Cell<boolean>;
+  problem: Cell<string>;
+  accept(): unknown;
+  leave(): unknown;
+}
+
+/** The page of one line, whether its changes live on the device or on the server. */
 export function ItemScreen({ open, title }: { open: OpenItem; title: string }) {
   const saving = useCell(open.saving);
   const problem = useCell(open.problem);
