@@ -14,7 +14,7 @@ import {
   type Row,
 } from './core.ts';
 import { writeJson } from './json.ts';
-import { createSessions } from './session.ts';
+import { createSessions } from './logins.ts';
 import { manyStocks } from './stock/index.ts';
 import { type Call, createFaults, matches, type Settings } from './switches.ts';
 import { roles } from './system/company.ts';

@@ -3,13 +3,13 @@ import { globSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative } from 'node:path';
 
 const src = join(import.meta.dirname, '..', 'src');
-const LAYERS = ['platform', 'utils', 'core', 'ui', 'core/shell', 'framework'];
+const LAYERS = ['platform', 'utils', 'core', 'ui', 'shell', 'framework'];
 const REASONS = {
   area: 'an area never imports another one: open its screen by name, or move what both need down into framework, ui or core',
-  up: 'imports go down only (area → framework → core/shell → ui → core → platform): what stands below can be used without what stands above',
+  up: 'imports go down only (area → framework → shell → ui → core → platform): what stands below can be used without what stands above',
 };
 
-const roomOf = (file: string) => (file.startsWith('core/shell/') ? 'core/shell' : (file.split('/')[0] ?? ''));
+const roomOf = (file: string) => file.split('/')[0] ?? '';
 const level = (room: string) => (LAYERS.includes(room) ? LAYERS.indexOf(room) : LAYERS.length);
 
 const faults: string[] = [];

@@ -11,15 +11,15 @@ import {
 } from 'react';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { Provider } from 'react-redux';
+import { AppFrame } from '@/shell/AppFrame';
+import { NuvScreenWrapper } from '@/shell/NuvScreenWrapper';
+import { ScreenFailed, ScreenLoading } from '@/shell/ScreenState';
 import { firstOpening, followRoutes, listenToBack, navigationRef, openingOf } from './core/navigation';
 import { loadScreen } from './core/registry';
-import { AppFrame } from './core/shell/AppFrame';
-import { NuvScreenWrapper } from './core/shell/NuvScreenWrapper';
-import { ScreenFailed, ScreenLoading } from './core/shell/ScreenState';
 import { store } from './core/store';
 import './screens';
-import { DialogHost } from './ui/DialogHost';
-import { offerKit } from './ui/development';
+import { DialogHost } from '@/ui/dialogs/DialogHost';
+import { offerKit } from '@/ui/kitpage/development';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 

@@ -1,6 +1,6 @@
+import { screens as shell } from '@/shell/screens';
 import { screens as accounts } from './accounts/screens';
 import { registerScreens } from './core/registry';
-import { screens as shell } from './core/shell/screens';
 import { screens as documents } from './documents/screens';
 import { screens as framework } from './framework/screens';
 import { screens as sales } from './sales/screens';

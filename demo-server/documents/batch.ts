@@ -4,8 +4,8 @@ import { keyOf } from '../json.ts';
 import { unitOf } from './cards.ts';
 import { big, unitFactor, written } from './compute.ts';
 import { type Kind, kinds } from './kinds.ts';
+import { change, findSession, openSession, recompute } from './openDocuments.ts';
 import { finish } from './save.ts';
-import { change, findSession, openSession, recompute } from './session.ts';
 import { transfer } from './transfer.ts';
 
 /** The sub-kind that a document goes on as. */

@@ -3,9 +3,9 @@ import type { Ctx, Reply, Row } from '../core.ts';
 import { refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter } from './cards.ts';
+import { applyPlan, planHasPrices } from './documentLines.ts';
 import { isPurchase } from './kinds.ts';
-import { applyPlan, planHasPrices } from './lines.ts';
-import { change, findSession, type Session, showDocument, total, warehouseOf } from './session.ts';
+import { change, findSession, type Session, showDocument, total, warehouseOf } from './openDocuments.ts';
 
 const said = (answer: unknown) => answer === true || answer === 'true' || answer === 1;
 

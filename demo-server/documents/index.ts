@@ -2,16 +2,16 @@
 import './parameters.ts';
 import type { Area } from '../core.ts';
 import { convertOrders, invoiceDispatchNotes } from './batch.ts';
+import { addLines, changeDetail, changeFooter, changeLine, footerVerb, lineVerb } from './documentLines.ts';
 import { changeHeader } from './header.ts';
 import { kinds } from './kinds.ts';
 import { accountBookings, cashBookings, detailBookings, stockBookings } from './ledger.ts';
-import { addLines, changeDetail, changeFooter, changeLine, footerVerb, lineVerb } from './lines.ts';
 import { documentLists } from './lists.ts';
+import { openSession } from './openDocuments.ts';
 import { applyPromotion, listPromotions, removePromotion } from './promotions.ts';
 import { finish } from './save.ts';
 import { addExtras, scan } from './scan.ts';
 import { seedDocuments } from './seed.ts';
-import { openSession } from './session.ts';
 import { documentTemplate } from './template.ts';
 import { transfer } from './transfer.ts';
 

@@ -6,8 +6,16 @@ import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
-import { cardOf, lineAt, newLine } from './lines.ts';
-import { findSession, recompute, type Session, showFooters, showLines, total, zero } from './session.ts';
+import { cardOf, lineAt, newLine } from './documentLines.ts';
+import {
+  findSession,
+  recompute,
+  type Session,
+  showFooters,
+  showLines,
+  total,
+  zero,
+} from './openDocuments.ts';
 
 const earning = ({ doc, kind }: Session, row: Row): Row[] =>
   doc.m_kalemler.filter(

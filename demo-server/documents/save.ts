@@ -8,7 +8,7 @@ import { parameter } from './cards.ts';
 import { big, written } from './compute.ts';
 import { isPurchase, type Kind, kinds, movement, sub } from './kinds.ts';
 import { carriedOn, openAmount } from './ledger.ts';
-import { endSession, findSession, type Session, total, warehouseOf } from './session.ts';
+import { endSession, findSession, type Session, total, warehouseOf } from './openDocuments.ts';
 
 const text = (value: ReturnType<typeof big>) => value.round(2).toString().replace('.', ',');
 

@@ -3,9 +3,9 @@ import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { findCode, parameter, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
+import { lineAt, newLine, sumDetails } from './documentLines.ts';
 import { isPurchase, movement } from './kinds.ts';
-import { lineAt, newLine, sumDetails } from './lines.ts';
-import { findSession, readNumber, recompute, type Session, showLines, total } from './session.ts';
+import { findSession, readNumber, recompute, type Session, showLines, total } from './openDocuments.ts';
 import { orderOfCode, takeOrder } from './transfer.ts';
 
 /** A question about materials that belong to a stock just added. */

@@ -4,9 +4,9 @@ import type { SifType } from '../../src/core/documentKinds.ts';
 import type { Ctx, Db, Row } from '../core.ts';
 import { at } from '../names.ts';
 import { big, written } from './compute.ts';
-import { newLine, setLine, sumDetails } from './lines.ts';
+import { newLine, setLine, sumDetails } from './documentLines.ts';
+import { change, findSession, openSession, total } from './openDocuments.ts';
 import { store, takeNumbers } from './save.ts';
-import { change, findSession, openSession, total } from './session.ts';
 import { transfer } from './transfer.ts';
 
 interface Paper {

@@ -4,9 +4,9 @@ import { type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter, unitOf } from './cards.ts';
 import { unitFactor, written } from './compute.ts';
+import { newLine } from './documentLines.ts';
 import { type Kind, kinds, sub } from './kinds.ts';
 import { carriedOn, openAmount } from './ledger.ts';
-import { newLine } from './lines.ts';
 import {
   change,
   findSession,
@@ -16,7 +16,7 @@ import {
   showDocument,
   total,
   zero,
-} from './session.ts';
+} from './openDocuments.ts';
 
 interface Source {
   kind: Kind;

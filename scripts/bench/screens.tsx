@@ -1,9 +1,9 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { Text, View } from 'react-native';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
+import { type World, world } from '@/framework/form/outside';
 import type { FieldDefinition, Page } from '@/framework/form/template';
 import type { FormDef } from '@/framework/form/types';
-import { type World, world } from '@/framework/form/world';
 
 /** The least that can be opened. */
 export const BenchEmpty = () => <Text>Boş ekran</Text>;

@@ -8,7 +8,7 @@ import {
 } from '@/core/documentKinds';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
-import type { Row } from './session/session';
+import type { Row } from './session/documentSession';
 
 export type Mode = 'New' | 'Modify' | 'View';
 

@@ -1,8 +1,8 @@
 import type { Outcome } from '@/core/webservice';
+import type { Io, Road } from './documentRoad';
 import { type EntryProps, readEntry } from './entry';
-import type { Io, Road } from './road';
+import { EditingSession, type Row } from './session/documentSession';
 import { documentSession } from './session/names';
-import { EditingSession, type Row } from './session/session';
 
 type Reply = Row & { code?: number | string };
 /** What the server answers to a method: a reply, a function of the arguments, or "unknown" for no answer. */

@@ -3,8 +3,8 @@ import type { ScreenTable } from '@/core/registry';
 export const screens: ScreenTable = {
   NuvCamera: () => import('./photos/NuvCamera').then(m => m.NuvCamera),
   NuvImageManager: () => import('./photos/NuvImageManager').then(m => m.NuvImageManager),
-  NuvKit: () => import('./KitPage').then(m => m.KitPage),
+  NuvKit: () => import('./kitpage/KitPage').then(m => m.KitPage),
   NuvMap: () => import('./map/NuvMap').then(m => m.NuvMap),
-  NuvSpinnerWithoutModal: () => import('./NuvSpinner').then(m => m.NuvSpinnerWithoutModal),
-  Sis5501Dosya: () => import('./Sis5501Dosya').then(m => m.Sis5501Dosya),
+  NuvSpinnerWithoutModal: () => import('./page/NuvSpinner').then(m => m.NuvSpinnerWithoutModal),
+  Sis5501Dosya: () => import('./files/Sis5501Dosya').then(m => m.Sis5501Dosya),
 };

@@ -12,13 +12,13 @@ import { type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
 import { currentPosition, type Point } from '@/platform/location';
-import { ask } from '@/ui/dialogs';
-import { Icon } from '@/ui/Icon';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
 import { MapArea } from '@/ui/map/MapArea';
 import { around, type Region } from '@/ui/map/place';
-import { NuvButton } from '@/ui/NuvButton';
-import { NuvNavbar } from '@/ui/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/NuvSpinner';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { type Address, appsFor, pointOf, rounded, routeLink } from './route';
 
 const NO_ANSWER = 'Sunucuya erişilemiyor!';

@@ -10,7 +10,7 @@ import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
 import { askRegistry, isCompany } from './taxpayer';
 
 // In one piece with the card: a line can be opened when the network is gone.
-export * from './lines';
+export * from './cardLines';
 
 const mainAddress = (): Values => ({
   _key_dag_bolge: 0,

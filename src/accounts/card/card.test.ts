@@ -1,13 +1,13 @@
 import { parseJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
+import { editLine } from '@/framework/form/formRoad';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { editLine } from '@/framework/form/road';
 import { type Surroundings, testWorld } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
-import * as lineForms from './lines';
+import * as lineForms from './cardLines';
 import { Scf1101 } from './Scf1101';
 
 jest.mock('react-native-maps', () => ({}));

@@ -1,12 +1,12 @@
 import { data } from '@/core/data';
 import { documentKinds, listAmounts, turuList } from '@/core/documentKinds';
 import { navigation } from '@/core/navigation';
-import { world } from '@/framework/form/world';
+import { world } from '@/framework/form/outside';
 import { defineList } from '@/framework/list/define';
 import { copy, files, form, report, rowDesign, to, view } from '@/framework/list/entries';
 import { type Action, ALL, type Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { askText } from '@/ui/dialogs';
+import { askText } from '@/ui/dialogs/dialogs';
 import { cancelInvoice, deleteInvoice, type Io, printInvoice } from './actions';
 
 const io: Io = { ...world, askText: title => askText({ title }) };

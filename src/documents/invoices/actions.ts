@@ -1,7 +1,7 @@
 import { changes } from '@/core/changes';
 import { FileHelper } from '@/core/files';
 import { translate } from '@/core/translate';
-import type { World } from '@/framework/form/world';
+import type { World } from '@/framework/form/outside';
 import type { Ctx, Row } from '@/framework/list/types';
 
 export type Io = Pick<World, 'ask' | 'say' | 'open' | 'call' | 'session'> & {

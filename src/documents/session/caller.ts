@@ -1,6 +1,6 @@
 import { store } from '@/core/store';
 import { webservice } from '@/core/webservice';
-import type { Caller } from './session';
+import type { Caller } from './documentSession';
 
 const connection = () => store.getState().connectionReducer;
 

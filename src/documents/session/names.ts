@@ -1,5 +1,5 @@
 import { methods } from '@/core/methods';
-import type { SessionNames } from './session';
+import type { SessionNames } from './documentSession';
 
 export const documentSession: SessionNames = {
   module: 'scf',

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
 import { Platform, View, type ViewStyle } from 'react-native';
 import { data } from '@/core/data';
-import { Columns } from '@/ui/columns';
-import { FieldChain } from '@/ui/FieldChain';
+import { FieldChain } from '@/ui/fields/FieldChain';
+import { Columns } from '@/ui/page/columns';
 import { useCell } from './cell';
 import { controlOf } from './controls';
 import { hasQuickActions, openQuickActions } from './helpers';
 import type { FormModel } from './model';
+import { world } from './outside';
 import { isEmpty, isSet, valueName } from './template';
-import { world } from './world';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
 const row = Platform.select({

@@ -4,20 +4,20 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { useLow } from '@/ui/columns';
-import { finishEditing } from '@/ui/editing';
-import { InBar } from '@/ui/InBar';
-import { NuvActionButton } from '@/ui/NuvActionButton';
-import { NuvButton } from '@/ui/NuvButton';
-import { NuvNavbar } from '@/ui/NuvNavbar';
+import { InBar } from '@/ui/buttons/InBar';
+import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { finishEditing } from '@/ui/fields/editing';
+import { useLow } from '@/ui/page/columns';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { chooseEntry } from '../list/menu';
 import { type Cell, useCell } from './cell';
 import { Fields } from './Fields';
 import { LineTab } from './LineTab';
 import type { FormModel, PageView } from './model';
 import { type FormOpenProps, OpenForm } from './open';
+import { type World, world } from './outside';
 import type { FormDef } from './types';
-import { type World, world } from './world';
 
 export type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; world?: World };
 

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { useBack } from '@/core/navigation';
-import { finishEditing } from '@/ui/editing';
-import { NuvNavbar } from '@/ui/NuvNavbar';
+import { finishEditing } from '@/ui/fields/editing';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Cell, useCell } from './cell';
 import { Ready } from './FormScreen';
 import type { FormModel } from './model';

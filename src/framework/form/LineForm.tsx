@@ -4,12 +4,12 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { NuvNavbar } from '@/ui/NuvNavbar';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import type { LineOpening } from './formRoad';
 import { ItemScreen } from './ItemScreen';
 import { OpenLine } from './openLine';
-import type { LineOpening } from './road';
+import { type World, world } from './outside';
 import type { LineDef } from './types';
-import { type World, world } from './world';
 
 export type LineFormProps = Partial<LineOpening> & { componentId: string; def: LineDef; world?: World };
 

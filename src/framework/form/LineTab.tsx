@@ -3,21 +3,21 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { Icon } from '@/ui/Icon';
-import { NuvButton } from '@/ui/NuvButton';
-import { VirtualList } from '@/ui/VirtualList';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { VirtualList } from '@/ui/page/VirtualList';
 import { chooseEntry } from '../list/menu';
 import { DesignedRow } from '../rows/DesignedRow';
 import { defaultDetailDesign, type RowDesign } from '../rows/design';
 import type { FieldTypeMap } from '../rows/fields';
 import { getListDesign } from '../rows/stored';
 import { useCell } from './cell';
-import type { Line } from './lines';
+import { editLine, lineTitle } from './formRoad';
+import type { Line } from './lineList';
 import type { FormModel } from './model';
-import { editLine, lineTitle } from './road';
+import { world } from './outside';
 import { choicesOf, type FieldDefinition, isSet, type Page, valueName } from './template';
 import type { Tab } from './types';
-import { world } from './world';
 
 /** A lookup's card shows its code: "_key_sis_doviz.adi". */
 const cardName = (field: FieldDefinition) =>

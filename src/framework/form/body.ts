@@ -1,4 +1,4 @@
-import type { Line, LineResult, Lines } from './lines';
+import type { Line, LineResult, Lines } from './lineList';
 import type { FormModel } from './model';
 import { isSame, outgoing, type Page, valueName } from './template';
 import type { Tab, Values } from './types';

@@ -2,8 +2,8 @@ import { hasKey } from '@/core/keys';
 import { screenOf } from '@/ui/lookup/lookup';
 import { chooseEntry } from '../list/menu';
 import type { FormModel } from './model';
+import type { World } from './outside';
 import { type FieldDefinition, keyOf, valueName } from './template';
-import type { World } from './world';
 
 interface Entry {
   key: string;

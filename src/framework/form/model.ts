@@ -1,7 +1,7 @@
 import { hasKey } from '@/core/keys';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import { Cell } from './cell';
-import { Lines } from './lines';
+import { Lines } from './lineList';
 import {
   choicesOf,
   type FieldDefinition,

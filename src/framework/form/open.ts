@@ -4,11 +4,11 @@ import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { bodyOf } from './body';
 import { Cell } from './cell';
+import { firstStop, ioOf, mayLeave, unresolved } from './formRoad';
 import { FormModel } from './model';
-import { firstStop, ioOf, mayLeave, unresolved } from './road';
+import type { World } from './outside';
 import { keyOf, type Page } from './template';
 import type { FormDef, Maybe, Values } from './types';
-import type { World } from './world';
 
 /** What a list, the menu or another form hands over. */
 export interface FormOpenProps {

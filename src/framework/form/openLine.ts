@@ -1,9 +1,9 @@
 import { lineResult } from './body';
 import { Cell } from './cell';
+import { firstStop, ioOf, type LineAnswer, type LineOpening, mayLeave, unresolved } from './formRoad';
 import { FormModel } from './model';
-import { firstStop, ioOf, type LineAnswer, type LineOpening, mayLeave, unresolved } from './road';
+import type { World } from './outside';
 import type { LineDef, Values } from './types';
-import type { World } from './world';
 
 /** One line of another form's tab. It works on a copy: the form above changes when the line is accepted. */
 export class OpenLine {

@@ -1,10 +1,10 @@
 import type { Outcome } from '@/core/webservice';
+import type { LineAnswer, LineOpening } from './formRoad';
 import type { Saved } from './open';
 import { OpenForm } from './open';
 import { OpenLine } from './openLine';
-import type { LineAnswer, LineOpening } from './road';
+import type { World } from './outside';
 import type { FormDef, LineDef, Values } from './types';
-import type { World } from './world';
 
 /** A form's surroundings for tests: a server that answers by method, a user who answers by question. */
 export interface Surroundings {

@@ -1,5 +1,5 @@
 import type { AlertType } from '@/core/enums';
-import type { TextQuestion } from '@/ui/dialogs';
+import type { TextQuestion } from '@/ui/dialogs/dialogs';
 import type { RowDesign } from '../rows/design';
 import type { FieldDefinition } from './template';
 

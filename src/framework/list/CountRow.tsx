@@ -3,9 +3,9 @@ import { colors } from '@/core/colors';
 import { sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
-import { NuvButton } from '@/ui/NuvButton';
-import { NuvCombo } from '@/ui/NuvCombo';
-import { NuvNumberInput } from '@/ui/NuvTextInput';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import type { ListModel } from './model';
 import type { Row } from './types';
 

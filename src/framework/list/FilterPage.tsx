@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
-import { Columns } from '@/ui/columns';
-import { askText } from '@/ui/dialogs';
-import { NuvButton } from '@/ui/NuvButton';
-import { NuvCombo } from '@/ui/NuvCombo';
-import { NuvTextInput } from '@/ui/NuvTextInput';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { askText } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { Columns } from '@/ui/page/columns';
 import { nameOf, savedFilters } from '../rows/fields';
 import { filtersOf } from './model';
 import { Page, type PageProps, useFieldSearch, useListState } from './Page';

@@ -4,11 +4,11 @@ import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
 import { foldTurkish } from '@/core/text';
 import { translate } from '@/core/translate';
-import { useLow } from '@/ui/columns';
-import { InBar } from '@/ui/InBar';
-import { NuvButton } from '@/ui/NuvButton';
-import { NuvNavbar } from '@/ui/NuvNavbar';
-import { NuvTextInput } from '@/ui/NuvTextInput';
+import { InBar } from '@/ui/buttons/InBar';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { useLow } from '@/ui/page/columns';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type ListField, plainFields } from '../rows/fields';
 import type { ListModel, ListState } from './model';
 

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
-import { chooseMany } from '@/ui/dialogs';
-import { FieldButton, FieldShell } from '@/ui/Field';
-import { NuvCombo, NuvMultiCombo } from '@/ui/NuvCombo';
-import { NuvSwitch } from '@/ui/NuvSwitch';
+import { chooseMany } from '@/ui/dialogs/dialogs';
+import { FieldButton, FieldShell } from '@/ui/fields/Field';
+import { NuvCombo, NuvMultiCombo } from '@/ui/fields/NuvCombo';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { nameOf, plainFields } from '../rows/fields';
 import type { ListModel } from './model';
 import { Page, type PageProps, useListState } from './Page';

@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { Icon } from '@/ui/Icon';
+import { Icon } from '@/ui/buttons/Icon';
 import { type ListField, nameOf } from '../rows/fields';
 import type { UserSort } from './memory';
 import { Page, type PageProps, useFieldSearch } from './Page';

@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { ask } from '@/ui/dialogs';
+import { ask } from '@/ui/dialogs/dialogs';
 import type { RowDesign } from '../rows/design';
 import { nameOf, plainFields } from '../rows/fields';
 import { allowed, copy, remove, rowDesign, view } from './entries';

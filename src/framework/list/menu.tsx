@@ -2,8 +2,8 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { DialogBox, show } from '@/ui/dialogs';
-import { Icon } from '@/ui/Icon';
+import { Icon } from '@/ui/buttons/Icon';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
 
 interface Entry {
   key: string;

@@ -9,8 +9,8 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { colors } from '@/core/colors';
-import { columnWidth } from '@/ui/columns';
-import { Icon } from '@/ui/Icon';
+import { Icon } from '@/ui/buttons/Icon';
+import { columnWidth } from '@/ui/page/columns';
 import { type CellStyle, linesOf, type RowDesign, type RowDesignCell } from './design';
 import type { FieldTypeMap } from './fields';
 import { shareOut, widthOf } from './shares';

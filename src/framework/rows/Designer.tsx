@@ -5,12 +5,12 @@ import { fonts } from '@/core/fonts';
 import { deepCopy } from '@/core/json';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { ask } from '@/ui/dialogs';
-import { Icon } from '@/ui/Icon';
-import { NuvButton } from '@/ui/NuvButton';
-import { NuvCombo } from '@/ui/NuvCombo';
-import { NuvNavbar } from '@/ui/NuvNavbar';
-import { NuvTextInput } from '@/ui/NuvTextInput';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { DesignedRow, textStyle } from './DesignedRow';
 import {
   emptyDesignCell,

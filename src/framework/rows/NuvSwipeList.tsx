@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { colors } from '@/core/colors';
-import { VirtualList } from '@/ui/VirtualList';
+import { VirtualList } from '@/ui/page/VirtualList';
 import { type SwipeButton, SwipeRow } from './SwipeRow';
 
 interface Props<T> {

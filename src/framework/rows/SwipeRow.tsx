@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Animated, PanResponder, Pressable, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
-import { Icon } from '@/ui/Icon';
+import { Icon } from '@/ui/buttons/Icon';
 
 export interface SwipeButton {
   icon: string;

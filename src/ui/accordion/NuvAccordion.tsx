@@ -3,9 +3,9 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import type { FieldProps } from '../Field';
-import { Icon } from '../Icon';
-import { NuvCheckBox } from '../NuvSwitch';
+import { Icon } from '../buttons/Icon';
+import type { FieldProps } from '../fields/Field';
+import { NuvCheckBox } from '../fields/NuvSwitch';
 import { AccordionCore } from './AccordionCore';
 import { type AccordionNode, type AccordionSection, isChecked, rowsOf, sectionsOf, toggled } from './groups';
 

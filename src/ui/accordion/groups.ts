@@ -1,5 +1,5 @@
 import { parseJson } from '@/core/json';
-import { sameOption } from '../options';
+import { sameOption } from '../fields/options';
 
 /** Place in the tree ("1.2.3"), key, text; what follows is not read. */
 export type AccordionRow = readonly [index: string, key: unknown, name: string, checked?: unknown];

@@ -1,6 +1,6 @@
 import { translate } from '@/core/translate';
-import type { FieldProps } from '../Field';
-import { NuvButton } from '../NuvButton';
+import { NuvButton } from '../buttons/NuvButton';
+import type { FieldProps } from '../fields/Field';
 
 /** A picture to press in a form. It holds no value; the form knows by the message what is wanted. */
 export function NuvImageField(

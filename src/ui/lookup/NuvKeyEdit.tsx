@@ -6,8 +6,8 @@ import { toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import type { FieldProps } from '../Field';
-import { NuvTextInput } from '../NuvTextInput';
+import type { FieldProps } from '../fields/Field';
+import { NuvTextInput } from '../fields/NuvTextInput';
 import { track } from './lookup';
 
 /** What the server draws a document number by. */

@@ -3,8 +3,8 @@ import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import type { FieldAction, FieldProps } from '../Field';
-import { NuvTextInput } from '../NuvTextInput';
+import type { FieldAction, FieldProps } from '../fields/Field';
+import { NuvTextInput } from '../fields/NuvTextInput';
 import {
   findByCode,
   findByKey,

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { FieldButton, type FieldProps, FieldShell } from '../Field';
+import { FieldButton, type FieldProps, FieldShell } from '../fields/Field';
 import { findByKey, type LookupTarget, type Row, recordIn, screenOf } from './lookup';
 import { isSet } from './NuvLookup';
 

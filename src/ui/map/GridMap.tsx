@@ -3,8 +3,8 @@ import { type GestureResponderEvent, Platform, Pressable, StyleSheet, Text, View
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import type { Point } from '@/platform/location';
-import { Icon } from '../Icon';
-import { NuvButton } from '../NuvButton';
+import { Icon } from '../buttons/Icon';
+import { NuvButton } from '../buttons/NuvButton';
 import { cities } from './cities';
 import type { MapAreaProps } from './MapArea';
 

@@ -4,9 +4,9 @@ import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { Point } from '@/platform/location';
-import type { FieldProps } from '../Field';
-import { NuvButton } from '../NuvButton';
-import { NuvNumberInput } from '../NuvTextInput';
+import { NuvButton } from '../buttons/NuvButton';
+import type { FieldProps } from '../fields/Field';
+import { NuvNumberInput } from '../fields/NuvTextInput';
 
 type Coordinate = string | number | null | undefined;
 /** x is the latitude, y the longitude. */

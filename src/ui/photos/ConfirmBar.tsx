@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { NuvButton } from '../NuvButton';
+import { NuvButton } from '../buttons/NuvButton';
 
 /** Under a picture: what is about to happen to it, a cross and a check. */
 export function ConfirmBar(p: { text: string; onNo: () => void; onYes: () => void }) {

@@ -5,8 +5,8 @@ import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Camera, type CameraHandle } from '@/platform/camera';
-import { NuvButton } from '../NuvButton';
-import { NuvNavbar } from '../NuvNavbar';
+import { NuvButton } from '../buttons/NuvButton';
+import { NuvNavbar } from '../page/NuvNavbar';
 import { ConfirmBar } from './ConfirmBar';
 
 /** Takes one picture and answers its address. */

@@ -8,7 +8,7 @@ import { keyText } from '@/core/keys';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { files } from '@/platform/files';
-import { NuvButton } from '../NuvButton';
+import { NuvButton } from '../buttons/NuvButton';
 import { ConfirmBar } from './ConfirmBar';
 import type { Photo } from './photos';
 

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { shrinkImage } from '@/platform/images';
-import { ask } from '../dialogs';
+import { ask } from '../dialogs/dialogs';
 import { nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
 
 const SIDE = 550;

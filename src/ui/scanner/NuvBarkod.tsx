@@ -3,7 +3,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { Camera } from '@/platform/camera';
 import { keepAwake } from '@/platform/wake';
-import { NuvTextInput } from '../NuvTextInput';
+import { NuvTextInput } from '../fields/NuvTextInput';
 import { type Received, takeSeen, takeTyped } from './read';
 
 export interface NuvBarkodProps {

@@ -4,9 +4,9 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
-import { DialogBox, show } from '../dialogs';
-import { NuvButton } from '../NuvButton';
-import { NuvNumberInput, NuvTextInput } from '../NuvTextInput';
+import { NuvButton } from '../buttons/NuvButton';
+import { DialogBox, show } from '../dialogs/dialogs';
+import { NuvNumberInput, NuvTextInput } from '../fields/NuvTextInput';
 import { NuvBarkod } from './NuvBarkod';
 
 export interface InputQuestion {

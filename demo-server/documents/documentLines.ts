@@ -1,0 +1,363 @@
+/** The lines of an open document: new ones, changes, and their serials, lots and variants. */
+import { type Ctx, type Db, type Reply, type Row, refuse, TL_KEY } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { isService, unitOf } from './cards.ts';
+import { big, written } from './compute.ts';
+import { isPurchase, sub } from './kinds.ts';
+import {
+  findSession,
+  rateFor,
+  readNumber,
+  recompute,
+  type Session,
+  showDocument,
+  showFooters,
+  showLine,
+  total,
+  warehouseOf,
+  zero,
+} from './openDocuments.ts';
+
+/** Which of the card's ten prices counts: the payment plan may name one, else retail 1, wholesale 2, purchase 10. */
+function priceSlot(db: Db, { doc, kind, turu }: Session): number {
+  const plan = db.find(doc._key_scf_odeme_plani);
+  return Number(plan?.fiyatno) || (isPurchase(kind, turu) ? 10 : ['3', '8'].includes(turu) ? 2 : 1);
+}
+export const planHasPrices = (db: Db, plan: unknown): boolean => Number(db.find(plan)?.fiyatno) > 1;
+
+function takePrice(session: Session, line: Row, ctx: Ctx) {
+  const unit = unitOf(ctx.db.find(line[session.kind.card]), line[session.kind.unit]);
+  const wanted = priceSlot(ctx.db, session);
+  const slot = big(unit?.[`fiyat${wanted}`]).gt(0) ? wanted : 1;
+  const currency = keyOf(unit?.[`_key_sis_doviz${slot}`]) || TL_KEY;
+  line.birimfiyati = written(big(unit?.[`fiyat${slot}`]));
+  line.kdvdurumu = unit?.[`kdvdurumu${slot}`] || 'H';
+  line._key_sis_doviz = currency;
+  line.dovizkuru = rateFor(session, currency, ctx);
+}
+
+/** The prices of the document's payment plan, on every line. */
+export function applyPlan(session: Session, ctx: Ctx) {
+  for (const line of session.doc.m_kalemler) {
+    takePrice(session, line, ctx);
+    recompute(session, line, 'birimfiyati', ctx);
+  }
+}
+
+function takeCard(session: Session, line: Row, card: Row, unit: unknown, ctx: Ctx) {
+  const { kind, turu, doc } = session;
+  const vat = isPurchase(kind, turu)
+    ? card.kdvalis
+    : ['3', '8'].includes(turu)
+      ? card.kdvsatistoptan
+      : card.kdvsatis;
+  Object.assign(line, {
+    kalemturu: isService(card) ? 'HZMT' : 'MLZM',
+    [kind.card]: card._key,
+    [kind.unit]: unitOf(card, unit)?._key ?? 0n,
+    kdv: written(big(vat ?? card.kdvsatis)),
+    indirim1: written(big(card.indirim1)),
+    indirim2: written(big(ctx.db.find(doc._key_scf_carikart)?.indirimorani)),
+  });
+  takePrice(session, line, ctx);
+}
+
+const lineNumbers = [
+  ...['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5', 'kdvtevkifatorani'],
+  ...['ovorantutari', 'ovtutartutari', 'ovtutartutari2', 'ovtoplamtutari', 'ovkdvoran', 'ovkdvtutar'],
+];
+const lineTexts = ['kdvtevkifatkodu', 'note', 'note2', 'teslimattarihi', 'ihtiyactarihi'];
+
+export function newLine(session: Session, card: Row, unit: unknown, ctx: Ctx): Row {
+  const { doc, kind } = session;
+  if (sub(kind, session.turu)?.service && !isService(card)) throw refuse('Hizmet faturasına stok eklenemez.');
+  const line: Row = {
+    _key: 0n,
+    miktar: written(big(1)),
+    ...Object.fromEntries(lineNumbers.map(name => [name, zero])),
+    ...Object.fromEntries(lineTexts.map(name => [name, ''])),
+    ...Object.fromEntries([1, 2, 3, 4, 5].map(n => [`ozelalan${n}`, ''])),
+    rezervasyon: 'H',
+    onay: doc.onay ?? 'KABUL',
+    ovmanuel: 'H',
+    [kind.warehouse]: warehouseOf(session),
+    ...('_key_sis_depo_dest' in doc && { _key_sis_depo_dest: doc._key_sis_depo_dest }),
+    _key_scf_odeme_plani: doc._key_scf_odeme_plani ?? 0n,
+    _key_scf_satiselemani: doc._key_scf_satiselemani ?? 0n,
+    _key_sis_ozelkod: 0n,
+    _key_scf_promosyon: 0n,
+    _key_scf_fiyatkart: 0n,
+    _key_scf_teklif_kalemi: 0n,
+    _key_scf_siparis_kalemi: 0n,
+    _key_scf_irsaliye_kalemi: 0n,
+    _key_scf_talep_kalemi: 0n,
+    _key_scf_teslimat_fisi_kalemi: 0n,
+    _key_scf_fatura_kalemi_iade: 0n,
+    _key_scf_irsaliye_kalemi_iade: 0n,
+    siparisbarkod: 0,
+    siparismiktar: zero,
+    varyantlistok: 0,
+    barkodListesi: [],
+    m_seriler: [],
+    m_varyantlar: [],
+  };
+  takeCard(session, line, card, unit, ctx);
+  recompute(session, line, 'birimfiyati', ctx);
+  return line;
+}
+
+export const cardOf = (db: Db, key: unknown): Row => {
+  const card = db.find(key);
+  if (!card?.m_birimler) throw refuse('Stok ya da hizmet kartı bulunamadı.');
+  return card;
+};
+
+/** Variants and serials decide how much a line holds. Their quantities are in the main unit. */
+export function sumDetails(session: Session, line: Row, ctx: Ctx) {
+  const details: Row[] = line.m_varyantlar.length ? line.m_varyantlar : line.m_seriler;
+  const sum = details.reduce((all, row) => all.plus(big(row.miktar)), big(0));
+  const one = big(line.anamiktar).eq(0)
+    ? big(1)
+    : big(line.anamiktar).div(big(line.miktar).eq(0) ? 1 : big(line.miktar));
+  line.miktar = written(sum.div(one.eq(0) ? 1 : one));
+  recompute(session, line, 'miktar', ctx);
+}
+
+export const lineAt = ({ doc }: Session, index: unknown): Row => {
+  const line = doc.m_kalemler[Number(index ?? -1)];
+  if (!line) throw refuse('Kalem bulunamadı.');
+  return line;
+};
+
+const recomputing =
+  /^(miktar|birimfiyati|yerelbirimfiyati|anabirimfiyati|tutari|indirim([1-5]|toplam|tutari)|kdv|kdvtevkifatorani|dovizkuru)$/;
+
+/** Stores one field of a line and what follows from it, or refuses it and leaves the line alone. */
+export function setLine(session: Session, line: Row, name: string, value: unknown, ctx: Ctx) {
+  const { db } = ctx;
+  const { kind } = session;
+  if (name === kind.card) {
+    takeCard(session, line, cardOf(db, value), 0n, ctx);
+    line.m_seriler = [];
+    line.m_varyantlar = [];
+    recompute(session, line, 'birimfiyati', ctx);
+  } else if (name === kind.unit) {
+    line[name] = unitOf(db.find(line[kind.card]), value)?._key ?? 0n;
+    recompute(session, line, 'birim', ctx);
+  } else if (name === '_key_sis_doviz') {
+    line[name] = keyOf(value);
+    line.dovizkuru = rateFor(session, line[name], ctx);
+    recompute(session, line, 'dovizkuru', ctx);
+  } else if (recomputing.test(name)) {
+    const typed = readNumber(value);
+    if (typed.lt(0)) throw refuse('Eksi değer girilemez.');
+    if (/^indirim([1-5]|toplam)$/.test(name) && typed.gt(100))
+      throw refuse('İndirim oranı %100 değerini aşamaz.');
+    const detailed = line.m_seriler.length || line.m_varyantlar.length;
+    if (name === 'miktar' && detailed && !typed.eq(big(line.miktar)))
+      throw refuse('Seri, lot ya da varyant girilen kalemin miktarı buradan değiştirilemez.');
+    line[name] = written(typed);
+    recompute(session, line, name, ctx);
+  } else if (name === 'kdvdurumu') {
+    line[name] = value;
+    recompute(session, line, name, ctx);
+  } else if (name === 'kdvtevkifatkodu') {
+    const code = db
+      .table('sis_tevkifatkodu')
+      .find(row => row._key === keyOf(value) || row.kodu === String(value));
+    Object.assign(line, { kdvtevkifatkodu: code?.kodu ?? '', kdvtevkifatorani: written(big(code?.orani)) });
+    recompute(session, line, name, ctx);
+  } else if (!(name in line)) {
+    ctx.unknown(`field ${kind.tag}_kalemi.${name}`);
+    throw refuse(`Bilinmeyen alan: ${name}`);
+  } else line[name] = name.startsWith('_key_') ? keyOf(value) : (value ?? '');
+}
+
+export function changeLine(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const line = lineAt(session, args.kalem_index);
+  setLine(session, line, args.veri_key, args.deger, ctx);
+  total(session);
+  return { result: showLine(session, line, ctx) };
+}
+
+const copyInto = (row: Row, from: Row) => {
+  for (const name of Object.keys(row)) delete row[name];
+  Object.assign(row, from);
+};
+
+/** push keeps a copy, pop brings it back, pop_n_forget drops it. One without a push, or a second push, changes nothing. */
+function hold({ kept }: Session, row: Row, verb: unknown) {
+  if (verb === 'push_line' && !kept.has(row)) kept.set(row, structuredClone(row));
+  if (verb === 'pop_line' && kept.has(row)) copyInto(row, kept.get(row)!);
+  if (verb === 'pop_line' || verb === 'pop_n_forget_line' || verb === 'delete_line') kept.delete(row);
+}
+
+export function lineVerb(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const line = lineAt(session, args.kalem_index);
+  const { doc, kind } = session;
+  if (args.islem_tipi === 'delete_line') {
+    if (line._key_scf_promosyon) throw refuse('Promosyon uygulanan satırlar silinemez.');
+    if (kind.type === 'FAT' && line._key_scf_irsaliye_kalemi)
+      session.gone.push(line._key_scf_irsaliye_kalemi);
+    doc.m_kalemler = doc.m_kalemler.filter((row: Row) => row !== line);
+  }
+  hold(session, line, args.islem_tipi);
+  total(session);
+  return args.islem_tipi === 'delete_line'
+    ? { msg: 'Kalem silindi.' }
+    : { result: showLine(session, line, ctx) };
+}
+
+export function changeDetail(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const line = lineAt(session, args.kalem_index);
+  const list = args.detay_tipi === 'detay_varyant' ? 'm_varyantlar' : 'm_seriler';
+  const rows: Row[] = line[list];
+  const value: Row = args.detay_value && typeof args.detay_value === 'object' ? args.detay_value : {};
+  const row =
+    rows.find(one => one._key === keyOf(args.detay_index)) ??
+    rows[Number(value.detay_index ?? args.detay_index)];
+  if (!row) throw refuse('Satır bulunamadı.');
+  if (args.islem_tipi === 'delete_line') line[list] = rows.filter(one => one !== row);
+  for (const name of ['miktar', 'birimfiyati'])
+    if (name in value) row[name] = written(readNumber(value[name]));
+  if (list === 'm_varyantlar' && line.m_varyantlar.length) {
+    // The line's price is what its variants cost together.
+    const cost = line.m_varyantlar.reduce(
+      (sum: any, one: Row) => sum.plus(big(one.miktar).times(big(one.birimfiyati))),
+      big(0),
+    );
+    sumDetails(session, line, ctx);
+    if (cost.gt(0) && big(line.miktar).gt(0)) {
+      line.birimfiyati = written(cost.div(big(line.miktar)));
+      recompute(session, line, 'birimfiyati', ctx);
+    }
+  } else sumDetails(session, line, ctx);
+  total(session);
+  return { result: showLine(session, line, ctx) };
+}
+
+/** Footer items: pushing none adds one. */
+export function footerVerb(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const { doc } = session;
+  let index = Number(args.alt_index ?? -1);
+  if (args.alt_index === null || args.alt_index === undefined || args.alt_index === '') {
+    if (args.islem_tipi !== 'push_line') throw refuse('Alt kalem bulunamadı.');
+    index =
+      doc.m_altlar.push({
+        _key: 0n,
+        kalemturu: 'INDR',
+        turu: 'TDY',
+        _key_kalemturu: 0n,
+        oran: zero,
+        tutar: zero,
+        kdv: zero,
+        _key_sis_doviz: doc._key_sis_doviz,
+        dovizkuru: doc.dovizkuru,
+        aciklama: '',
+      }) - 1;
+  }
+  const item = doc.m_altlar[index];
+  if (!item) throw refuse('Alt kalem bulunamadı.');
+  hold(session, item, args.islem_tipi);
+  if (args.islem_tipi === 'delete_line') doc.m_altlar = doc.m_altlar.filter((row: Row) => row !== item);
+  total(session);
+  return { result: { m_altlar: showFooters(session, ctx), alt_index: index } };
+}
+
+const footerNumbers = new Set(['oran', 'tutar', 'kdv', 'dovizkuru']);
+
+export function changeFooter(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const item = session.doc.m_altlar[Number(args.alt_index ?? -1)];
+  if (!item) throw refuse('Alt kalem bulunamadı.');
+  const before = structuredClone(item);
+  const pairs: Row[] = args.veriler?.length ? args.veriler : [{ veri_key: args.veri_key, deger: args.deger }];
+  for (const { veri_key: name, deger } of pairs) {
+    if (!(name in item)) {
+      ctx.unknown(`field m_altlar.${name}`);
+      throw refuse(`Bilinmeyen alan: ${name}`);
+    }
+    if (name.startsWith('_key_')) item[name] = keyOf(deger);
+    else item[name] = footerNumbers.has(name) ? written(readNumber(deger)) : (deger ?? '');
+    if (name === '_key_sis_doviz') item.dovizkuru = rateFor(session, item[name], ctx);
+    if (name === 'kalemturu') item.turu = deger === 'MSRF' ? 'TEK' : 'TDY';
+  }
+  total(session);
+  if (big(session.doc.toplam).lt(0)) {
+    copyInto(item, before);
+    total(session);
+    throw refuse('İndirim belge toplamını aşamaz.');
+  }
+  return { result: showFooters(session, ctx)[Number(args.alt_index)] };
+}
+
+/** Picked stocks and services, return lines, and the lines of a document that is being rebuilt. */
+export function addLines(args: Row, ctx: Ctx): Reply {
+  const session = findSession(args, ctx);
+  const { db } = ctx;
+  const lines = (args.mlzm_hizmet_list ?? []).map((row: Row) => {
+    const line = newLine(session, cardOf(db, row.key ?? row._key), row.birim_key, ctx);
+    line.m_varyantlar = (row.m_varyantlar ?? []).map((one: Row) => newVariant(line, one, ctx));
+    line.m_seriler = (row.m_seriler ?? []).map((one: Row) => ({
+      _key: db.nextKey(),
+      _key_scf_serilot: keyOf(one._key_scf_serilot),
+      numarasi: one.numarasi ?? db.find(one._key_scf_serilot)?.numarasi ?? '',
+      turu: one.turu ?? db.find(line[session.kind.card])?.takip ?? 'S',
+      miktar: written(big(one.miktar || 1)),
+    }));
+    line.varyantlistok = line.m_varyantlar.length ? 1 : 0;
+    const plain = [
+      '_key_sis_doviz',
+      'dovizkuru',
+      'kdvdurumu',
+      'kdv',
+      'birimfiyati',
+      'indirim1',
+      'indirim2',
+      'indirim3',
+      'indirim4',
+      'indirim5',
+    ];
+    for (const name of plain)
+      if (row[name] !== undefined && row[name] !== '') setLine(session, line, name, row[name], ctx);
+    for (const name of ['note', 'note2', 'teslimattarihi', 'onay']) if (row[name]) line[name] = row[name];
+    for (const name of [
+      '_key_sis_depo_source',
+      '_key_sis_depo',
+      '_key_scf_fatura_kalemi_iade',
+      '_key_scf_irsaliye_kalemi_iade',
+    ])
+      if (keyOf(row[name]) && name in line) line[name] = keyOf(row[name]);
+    if (keyOf(row._key_sis_depo)) line[session.kind.warehouse] = keyOf(row._key_sis_depo);
+    if (line.m_varyantlar.length || line.m_seriler.length) sumDetails(session, line, ctx);
+    else if (row.miktar !== undefined && row.miktar !== '') setLine(session, line, 'miktar', row.miktar, ctx);
+    return line;
+  });
+  session.doc.m_kalemler.push(...lines);
+  total(session);
+  return { result: showDocument(session, ctx) };
+}
+
+/** One variant of the line's card, named by its own key or by the keys of its properties. */
+export function newVariant(line: Row, given: Row, { db }: Ctx): Row {
+  const card = db.find(line._key_kalemturu) ?? db.find(line._key_scf_stokkart);
+  const properties = Object.keys(given).filter(
+    name => /^_key_scf_stokkart_ozellik\d$/.test(name) && keyOf(given[name]),
+  );
+  const variant = card?.m_varyantlar?.find(
+    (one: Row) =>
+      one._key === keyOf(given._key_varyant ?? given._key) ||
+      (properties.length > 0 && properties.every(name => keyOf(one[name]) === keyOf(given[name]))),
+  );
+  if (!variant) throw refuse(`${card?.aciklama ?? 'Stok'} için böyle bir varyant yok.`);
+  return {
+    _key: db.nextKey(),
+    _key_varyant: variant._key,
+    miktar: written(readNumber(given.miktar)),
+    birimfiyati: written(big(given.birimfiyati || line.birimfiyati)),
+  };
+}

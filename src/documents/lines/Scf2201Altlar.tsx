@@ -1,0 +1,34 @@
+import { useEffect, useState } from 'react';
+import { translate } from '@/core/translate';
+import { lineTitle } from '@/framework/form/formRoad';
+import { ItemScreen } from '@/framework/form/ItemScreen';
+import { mayChangeFooters } from '../entry';
+import type { OpenDocument } from '../page/openDocument';
+import { footerLook } from './footers';
+import { OpenItem } from './openItem';
+
+interface Props {
+  componentId: string;
+  document: OpenDocument;
+  /** None: a new item. */
+  index?: number;
+}
+
+/** A discount or an expense of the whole document. */
+export function Scf2201Altlar({ componentId, document, index }: Props) {
+  const page = document.pages.find(one => one.tagname === 'm_altlar');
+  const [open] = useState(() => {
+    const edit = document.session.editFooter(index);
+    return new OpenItem(componentId, {
+      document,
+      edit,
+      pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
+      locked: document.linesLocked || !mayChangeFooters(document.of),
+      look: item => footerLook(item, document.settings.mainCurrency),
+    });
+  });
+  useEffect(() => {
+    void open.begin();
+  }, [open]);
+  return <ItemScreen open={open} title={translate._(lineTitle(page?.pagename ?? ''))} />;
+}

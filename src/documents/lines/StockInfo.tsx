@@ -1,0 +1,132 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { sameKey } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { world } from '@/framework/form/outside';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import { sayRefusal } from '../documentRoad';
+import { cardOf, mayChangeDiscounts, mayChangePrices, maySeeAmounts, refKey, unitsOf } from '../entry';
+import type { OpenDocument } from '../page/openDocument';
+import { useSession } from '../page/useSession';
+import type { ItemEdit, LineId, Row } from '../session/documentSession';
+
+/** Shows what a stock just added costs and lets the user change it. False: it isn't wanted after all. */
+export async function showStockInfo(document: OpenDocument, id: LineId): Promise<boolean> {
+  const edit = document.session.editLine(id);
+  const added = await show<boolean>(
+    'Stok Bilgileri',
+    close => <StockInfo document={document} id={id} edit={edit} close={close} />,
+    { question: true },
+  );
+  const outcome = await (added ? edit.keep() : edit.undo());
+  sayRefusal(document.road.io, outcome);
+  return !!added;
+}
+
+interface Props {
+  document: OpenDocument;
+  id: LineId;
+  edit: ItemEdit;
+  close: (added?: boolean) => void;
+}
+
+/** The two prices of the line's unit that the company wants to see here. */
+function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unknown][] {
+  const [card, setCard] = useState<Row>({});
+  const key = refKey(cardOf(line));
+  useEffect(() => {
+    void world.call('scf_stokkart_getir', { key }, 'scf').then(outcome => {
+      if (outcome.state === 'done') setCard(outcome.reply.result ?? {});
+    });
+  }, [key]);
+  const { chosen } = unitsOf(line);
+  const unit = card.m_birimler?.find((one: Row) => sameKey(one._key, chosen));
+  return [1, 2].flatMap(n => {
+    const field = of.par(`scf.sif.stokbilgigostermodu.fiyat${n}`);
+    return field && unit ? [[of.par(`scf.stok.${field}`) ?? field, unit[field]] as [string, unknown]] : [];
+  });
+}
+
+function StockInfo({ document, id, edit, close }: Props) {
+  const { of, road } = document;
+  const { height } = useWindowDimensions();
+  const line = useSession(document.session).lineOf(id) ?? {};
+  const card = cardOf(line);
+  const prices = usePrices(document, line);
+  const own = sameKey(refKey(line._key_sis_doviz), document.settings.mainCurrency);
+
+  const field = (name: string, label: string, decimals: number, readonly = false) => (
+    <Changed
+      key={name}
+      label={label}
+      decimals={decimals}
+      readonly={readonly}
+      value={line[name]}
+      onDone={value => void edit.change(name, value).then(outcome => sayRefusal(road.io, outcome))}
+    />
+  );
+  return (
+    <DialogBox
+      title="Stok Bilgileri"
+      maxHeight={0.7 * height}
+      buttons={[
+        { text: 'Ekle', color: colors.ACTIONPOSITIVE, onPress: () => close(true) },
+        { text: 'İptal', color: colors.ACTIONNEGATIVE, onPress: () => close(false) },
+      ]}
+    >
+      <Text style={styles.name}>{`${card.stokkartkodu ?? ''} ${card.aciklama ?? ''}`}</Text>
+      {maySeeAmounts(of)
+        ? prices.map(([name, value]) => (
+            <View key={name} style={styles.pair}>
+              <Text style={styles.text}>{translate._(name)}</Text>
+              <Text style={styles.text}>{zxcommon.zxNumericEdit(value)}</Text>
+            </View>
+          ))
+        : null}
+      {field('miktar', 'Miktar', Number(of.par('sis.ondalik.miktar') ?? 2))}
+      {maySeeAmounts(of) ? (
+        <>
+          {field('birimfiyati', 'Birim Fiyatı', 2, !mayChangePrices(of))}
+          {field('indirim1', 'İndirim 1 %', 2, !mayChangeDiscounts(of))}
+          {field('dovizkuru', 'Döviz Kuru', Number(of.par('sis.ondalik.doviz') ?? 4), own)}
+          {field('tutari', 'Tutarı', 2, true)}
+        </>
+      ) : null}
+    </DialogBox>
+  );
+}
+
+/** What is typed until the field is left; then what the server makes of it. */
+function Changed(p: {
+  label: string;
+  decimals: number;
+  readonly: boolean;
+  value: unknown;
+  onDone: (value: string) => void;
+}) {
+  const [draft, setDraft] = useState<string | null>();
+  return (
+    <NuvNumberInput
+      label={p.label}
+      beside
+      decimals={p.decimals}
+      readonly={p.readonly}
+      value={draft === undefined ? String(p.value ?? '') : draft}
+      onChange={setDraft}
+      onDone={value => {
+        setDraft(undefined);
+        if (value) p.onDone(value);
+      }}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK, marginBottom: 8 },
+  pair: { flexDirection: 'row', justifyContent: 'space-between', minHeight: 32 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+});

@@ -1,0 +1,51 @@
+import { sameKey } from '@/core/keys';
+import type { Look, Looks } from '@/framework/form/types';
+import { refKey } from '../entry';
+import type { Row } from '../session/documentSession';
+
+/** How an item acts on the document's total. */
+export const footerKinds: Record<string, [key: string, text: string][]> = {
+  MSRF: [
+    ['TEK', 'G.Toplama Ekle'],
+    ['TEY', 'Toplama Ekle (%)'],
+  ],
+  INDR: [
+    ['TDY', 'Toplamdan % düş'],
+    ['TD', 'Toplamdan düş'],
+    ['TE', 'Toplamı eşitle'],
+    ['NDY', 'G.Toplamdan % düş'],
+    ['NT', 'G.Toplamdan düş'],
+    ['NE', 'G.Toplamı eşitle'],
+  ],
+};
+
+const CARDS: Record<string, Look> = {
+  MSRF: { title: 'Masraf Kartları', list: 'scf2840', code: 'masrafkodu' },
+  INDR: { title: 'İndirim Kartları', list: 'scf2820', code: 'indirimkodu' },
+};
+
+const LOCKED: Record<string, string[]> = {
+  TDY: ['_key_sis_doviz', 'dovizkuru', 'kdv', 'tutar'],
+  NDY: ['_key_sis_doviz', 'dovizkuru', 'kdv', 'tutar'],
+  TD: ['kdv', 'tutar'],
+  TE: ['kdv', 'tutar'],
+  NT: ['kdv', 'tutar'],
+  NE: ['kdv', 'tutar'],
+  TEK: ['tutar'],
+  TEY: ['_key_sis_doviz', 'dovizkuru', 'tutar'],
+};
+
+/** What the fields of an item look like for its kind. */
+export function footerLook(item: Row, mainCurrency: unknown): Looks {
+  const locked = LOCKED[item.turu] ?? [];
+  const lock = (name: string): Look => ({ lock: locked.includes(name) });
+  const own = sameKey(refKey(item._key_sis_doviz), mainCurrency);
+  return {
+    turu: { choices: footerKinds[item.kalemturu] },
+    _key_kalemturu: CARDS[item.kalemturu],
+    _key_sis_doviz: lock('_key_sis_doviz'),
+    kdv: lock('kdv'),
+    tutar: lock('tutar'),
+    dovizkuru: { lock: own || locked.includes('dovizkuru') },
+  };
+}

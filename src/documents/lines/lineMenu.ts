@@ -1,0 +1,174 @@
+import { data } from '@/core/data';
+import { hasKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { chooseEntry } from '@/framework/list/menu';
+import { confirm } from '../documentRoad';
+import { cardOf, depotField, promotionsApply, refKey, refText, unitsOf } from '../entry';
+import type { OpenDocument } from '../page/openDocument';
+import { isIncoming } from '../scan/bulk';
+import { collect } from '../scan/collect';
+import type { LineId, Row } from '../session/documentSession';
+import { deleteLine } from './lineSteps';
+import { removePromotion } from './promotions';
+import { pickSerials } from './serials';
+
+export interface MenuEntry {
+  key: string;
+  text: string;
+  right?: string;
+  run: () => unknown;
+}
+
+/** Opens a line in its editor; what is locked is only looked at. */
+export const openLine = (document: OpenDocument, id: LineId) =>
+  navigation.push('Scf2201Kalemler', { document, id });
+
+async function deleteAfterQuestion(document: OpenDocument, id: LineId) {
+  const question = 'Satırı silmek istediğinize emin misiniz?';
+  if (!(await confirm(document.road.io, 'Sil', question))) return;
+  if (await deleteLine(document.road, id)) document.marked.set(undefined);
+}
+
+/** What can be done with one line, and what the system knows about its stock. */
+export function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
+  const { of, session, road, linesLocked } = document;
+  const line = session.lineOf(id);
+  if (!line) return [];
+  const { _key, stokkartkodu, hizmetkartkodu, aciklama } = cardOf(line);
+  const dataScreen = { _key: refText(_key), stokkartkodu, aciklama };
+  const birimadi = unitsOf(line).units[0]?.[1];
+  const about = (
+    key: string,
+    text: string,
+    right: string,
+    screen: string,
+    title: string,
+    more: Row = {},
+  ) => ({
+    key,
+    text,
+    right,
+    run: () =>
+      navigation.push(screen, {
+        screenName: screen,
+        templateType: screen.toLowerCase(),
+        moduleName: 'scf',
+        mod: '',
+        pageType: '',
+        title,
+        parameters: { dataScreen: { ...dataScreen, birimadi } },
+        ...more,
+      }),
+  });
+  const depots = data.depoListMiktar.map(depot => depot._key);
+  const own = hasKey(data.ontanimli__key_sis_depo) ? data.ontanimli__key_sis_depo : depots[0];
+
+  const material: MenuEntry[] = [
+    about('malzemehareket', 'Malzeme Hareketleri', 'scf.scf2100.06', 'Scf2110', 'Malzeme Hareketleri', {
+      parameters: { dataScreen: { ...dataScreen, birimadi, depolar: depots } },
+    }),
+    about('malzemedurum', 'Malzeme Durumu', 'scf.scf2100.09', 'Scf2130', 'Malzeme Durumu', {
+      params: { _key_sis_depo: own },
+    }),
+    about('stokdepomiktarlari', 'Depo Miktarları', 'scf.scf2100.00', 'Scf2320', 'Stok Depo Miktarları'),
+    ...(promotionsApply(of)
+      ? [
+          {
+            key: 'promosyonkaldir',
+            text: 'Promosyon Kaldır',
+            right: 'scf.scf2620.05',
+            run: () => removePromotion(road, id),
+          },
+        ]
+      : []),
+    about(
+      'stokvaryantmiktarlari',
+      'Varyant Miktarları',
+      'scf.scf2100.00',
+      'Scf2170',
+      translate._('Varyant Miktarları'),
+      { selectedDepoKey: refKey(session.document?.[depotField(of)]) },
+    ),
+    {
+      key: 'stokresimleri',
+      text: 'Stok Resimleri',
+      run: () =>
+        navigation.push('NuvImageManager', {
+          _key_kayit: _key,
+          kayitturu: 'scf_stokkart',
+          ek_bilgi: stokkartkodu,
+        }),
+    },
+  ];
+  const service: MenuEntry[] = [
+    about('hizmethareket', 'Hizmet Hareketleri', 'scf.scf2800.05', 'Scf2810', 'Hizmet Hareketleri', {
+      parameters: { hizmet: { _key: refText(_key), hizmetkartkodu } },
+    }),
+  ];
+  const change: MenuEntry[] = linesLocked
+    ? [{ key: 'incele', text: 'İncele', run: () => openLine(document, id) }]
+    : [
+        { key: 'sil', text: 'Sil', run: () => deleteAfterQuestion(document, id) },
+        { key: 'duzenle', text: 'Düzenle', run: () => pressLine(document, id) },
+      ];
+  return [...(line.kalemturu === 'HZMT' ? service : material), ...change].filter(
+    ({ right }) => !right || of.may(right),
+  );
+}
+
+/** A tracked line's serials or lots: picked, collected, or as a range. */
+function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undefined {
+  const { of, session, linesLocked } = document;
+  const line = session.lineOf(id);
+  const takip = line && cardOf(line).takip;
+  if (!line || linesLocked || of.type === 'TLP' || (takip !== 'S' && takip !== 'L')) return undefined;
+  const serial = takip === 'S';
+  const parameters = {
+    type: serial ? 'Seri' : 'Lot',
+    isSpecial: true,
+    kalemKey: refKey(cardOf(line)),
+    isAlim: isIncoming(of.type, of.turu),
+    isMalzeme: of.type === 'MAL',
+    sifTur: of.turu,
+    paramsDefault: { miktarDepoKey: refKey(session.document?.[depotField(of)]) },
+  };
+  const name = serial ? 'Seri' : 'Lot';
+  return [
+    {
+      key: `${name}Listesi`,
+      text: `${name} Listesi`,
+      right: 'scf.scf2400.00',
+      run: async () => {
+        const rows = await pickSerials(parameters);
+        if (rows.length) await document.enter('multi_serial', rows, id);
+      },
+    },
+    {
+      key: `Toplu${name}`,
+      text: `Toplu ${name}`,
+      run: () => collect(document, `Toplu ${name}`, parameters, id),
+    },
+    ...(serial
+      ? [
+          {
+            key: 'SeriAralik',
+            text: 'Seri Aralık',
+            run: () => collect(document, 'Seri Aralık', { type: 'SeriAralik' }, id),
+          },
+        ]
+      : []),
+    { key: 'duzenle', text: 'Düzenle', run: () => openLine(document, id) },
+  ].filter(({ right }: MenuEntry) => !right || of.may(right));
+}
+
+/** A tap on a line: its editor, or first the ways to enter the serials of a tracked one. */
+export async function pressLine(document: OpenDocument, id: LineId): Promise<void> {
+  const tracked = trackedEntries(document, id);
+  if (!tracked) return openLine(document, id);
+  await (await chooseEntry('İşlemler', tracked))?.run();
+}
+
+export async function showLineMenu(document: OpenDocument, id: LineId): Promise<void> {
+  await (await chooseEntry('İşlemler', lineEntries(document, id)))?.run();
+}

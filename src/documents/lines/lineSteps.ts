@@ -1,0 +1,47 @@
+import { Big, toBig } from '@/core/numbers';
+import { confirm, questionsOf, type Road, sayRefusal, steady } from '../documentRoad';
+import { hasRef, isUnsaved, withholds } from '../entry';
+import type { LineId, Row } from '../session/documentSession';
+
+/** Takes a line off the document, unless something else stands on it. */
+export async function deleteLine(road: Road, id: LineId): Promise<boolean> {
+  const { of, session, io } = road;
+  const line = session.lineOf(id);
+  if (!line) return false;
+  if (hasRef(line._key_scf_promosyon)) {
+    io.say('Promosyon uygulanan satırlar silinemez, promosyonu kaldırmayı deneyin!', 'Warning');
+    return false;
+  }
+  const text =
+    'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silenecek. Yine de satırı silmek istiyor musunuz?';
+  const bound = of.type === 'FAT' && line.kalemturu === 'MLZM' && hasRef(line._key_scf_irsaliye_kalemi);
+  if (bound && !(await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))) return false;
+  const outcome = await steady(road, () => session.deleteLine(id));
+  sayRefusal(io, outcome);
+  if (outcome.state === 'done') io.say('Kalem silindi.', 'Warning');
+  return outcome.state === 'done';
+}
+
+export async function deleteFooter({ session, io }: Road, index: number): Promise<void> {
+  const outcome = await session.deleteFooter(index);
+  sayRefusal(io, outcome);
+  if (outcome.state === 'done') io.say('Altlar silindi.', 'Warning');
+}
+
+/** Before discounts and expenses; the server's total comes after them. */
+export function subtotal(doc: Row): string {
+  const value = (name: string) => toBig(doc[name]) ?? new Big(0);
+  return value('toplam').plus(value('toplamindirim')).minus(value('toplammasraf')).toFixed();
+}
+
+/** The withholding page is entered for the first time: the server may propose the usual rate. */
+export async function offerWithholding({ of, session, io }: Road): Promise<void> {
+  if ((of.type !== 'FAT' && of.type !== 'SIP') || !withholds(of)) return;
+  const rate = session.document?.stopajyuzde ?? '0';
+  const outcome = await session.change('stopajyuzde', rate, {}, undefined, true);
+  if (outcome.state !== 'done' || !isUnsaved(of)) return;
+  const question = questionsOf(outcome.reply).find(({ name }) => name === 'stopaj_uygula');
+  if (!question) return;
+  if (await confirm(io, question.text, 'Ön Tanımlı Stopaj Oranları uygulansın mı ?'))
+    sayRefusal(io, await session.change('stopajyuzde', '0', { stopaj_uygula: true }));
+}

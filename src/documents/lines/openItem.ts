@@ -1,0 +1,138 @@
+import { navigation } from '@/core/navigation';
+import type { Outcome } from '@/core/webservice';
+import { Cell } from '@/framework/form/cell';
+import { firstStop, ioOf } from '@/framework/form/formRoad';
+import { FormModel } from '@/framework/form/model';
+import { world } from '@/framework/form/outside';
+import { type Page, valueName } from '@/framework/form/template';
+import type { Looks, Sheet, Values } from '@/framework/form/types';
+import { confirm, keyOrZero, sayRefusal, steady } from '../documentRoad';
+import { refKey } from '../entry';
+import type { OpenDocument } from '../page/openDocument';
+import type { ItemEdit, Row } from '../session/documentSession';
+
+export interface ItemWorld {
+  document: OpenDocument;
+  edit: ItemEdit;
+  pages: Page[];
+  /** Only to be looked at: nothing is sent. */
+  locked: boolean;
+  look: (item: Row) => Looks;
+  parts?: Sheet['parts'];
+  /** How a field of the item is shown and sent, where it isn't as it stands. */
+  shown?: (item: Row) => Row;
+  /** Before a change goes out; the text informs, the change is sent all the same. */
+  beforeChange?: (field: string, value: unknown, item: Row) => Promise<void>;
+}
+
+/**
+ * One line or footer item in its editor. Each change goes to the server when the field is left, and the server's
+ * answer is what the fields show; "Kaydet" keeps all of them, leaving takes all of them back.
+ */
+export class OpenItem {
+  readonly form: FormModel;
+  readonly saving = new Cell(false);
+  readonly problem = new Cell('');
+  readonly page = new Cell<string | undefined>(undefined);
+  readonly edit: ItemEdit;
+  private asking = false;
+
+  constructor(
+    private readonly componentId: string,
+    private readonly of: ItemWorld,
+  ) {
+    this.edit = of.edit;
+    const { document, edit, pages, locked, parts, beforeChange } = of;
+    const { road } = document;
+    const names = pages
+      .filter(page => !page.tagname)
+      .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
+    const sheet: Sheet = {
+      code: 'Scf2201Kalemler',
+      look: () => of.look(edit.item ?? {}),
+      rules: [
+        {
+          on: names,
+          run: async (_form, _io, { field, value }) => {
+            const isNumber = this.form.widget(field) === 'numeric';
+            // An emptied number means nothing to the server: the old one comes back.
+            if (!isNumber || (value !== null && value !== '' && value !== undefined)) {
+              await beforeChange?.(field, value, edit.item ?? {});
+              const key = field.startsWith('_key') ? keyOrZero(refKey(value)) : (refKey(value) ?? '');
+              sayRefusal(road.io, await steady(road, () => edit.change(field, key)));
+            }
+            return { set: this.values(names) };
+          },
+        },
+        { on: 'press:$item', run: () => ({ set: this.values(names) }) },
+      ],
+      parts,
+    };
+    this.form = new FormModel(
+      sheet,
+      { mode: locked ? 'View' : 'Modify', record: this.values(names), pages },
+      world.session(),
+      model => ioOf(world, 'scf', model),
+    );
+  }
+
+  private values(names: string[]): Values {
+    const { edit, shown } = this.of;
+    const item = edit.item ?? {};
+    const row = shown?.(item) ?? item;
+    return Object.fromEntries(names.map(name => [name, row[name] ?? null]));
+  }
+
+  /** Puts the item into change on the server; what is only looked at is left alone. */
+  async begin(): Promise<void> {
+    if (this.form.viewOnly.get()) return;
+    const isNew = !this.edit.item;
+    const outcome = await this.edit.begin();
+    sayRefusal(this.of.document.road.io, outcome);
+    if (outcome.state === 'done') {
+      if (isNew) this.show();
+    } else this.problem.set('Sunucudan yanıt alınamadı, tekrar deneyin.');
+  }
+
+  /** After a change that didn't come through a field. */
+  show(): void {
+    this.form.fire('press:$item');
+  }
+
+  async accept(): Promise<void> {
+    const { form, of } = this;
+    if (this.saving.get() || form.viewOnly.get()) return;
+    this.saving.set(true);
+    this.problem.set('');
+    try {
+      await form.settle();
+      const stop = await firstStop(form, form.def, ioOf(world, 'scf', form));
+      if (stop) {
+        if (stop.page) this.page.set(stop.page);
+        this.problem.set(stop.text ?? '');
+        return;
+      }
+      this.end(await steady(of.document.road, of.edit.keep));
+    } finally {
+      this.saving.set(false);
+    }
+  }
+
+  private end(outcome: Outcome<any>): void {
+    sayRefusal(this.of.document.road.io, outcome);
+    if (outcome.state === 'done') {
+      this.of.document.showHeader();
+      navigation.pop(this.componentId);
+    } else this.problem.set('Sunucudan yanıt alınamadı, tekrar deneyin.');
+  }
+
+  async leave(): Promise<void> {
+    const { of, form } = this;
+    if (this.asking || this.saving.get()) return;
+    if (form.viewOnly.get()) return navigation.pop(this.componentId);
+    this.asking = true;
+    const leaves = await confirm(of.document.road.io, 'Değişiklik Kaydedilmedi', 'sis00250', 'Info');
+    if (leaves) this.end(await of.edit.undo());
+    this.asking = false;
+  }
+}

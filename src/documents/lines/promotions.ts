@@ -1,0 +1,78 @@
+import { methods } from '@/core/methods';
+import { Big, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { type Road, sayRefusal } from '../documentRoad';
+import { promotionsApply } from '../entry';
+import type { LineId, Row } from '../session/documentSession';
+
+/** What a promotion gives, by its `hediyeturu`. */
+export const promotionKinds = [
+  'Hediye Ürün',
+  'Birim Fiyat',
+  'İndirim Tutarı',
+  'İndirim Oranı',
+  'Satır İndirimi',
+  'Satır İndirim Oranı',
+  'Fiş İndirimi',
+  'Fiş İndirim Oranı',
+  'Genel Toplam İndirimi',
+  'Genel Toplam İndirim Oranı',
+  'Fiyat Listesi',
+  'Puan',
+];
+
+export async function listPromotions({ of, session }: Road): Promise<Row[]> {
+  if (of.mode !== 'New' || !promotionsApply(of)) return [];
+  const outcome = await session.run(methods.tsifmPromosyonListele, {}, 'nothing');
+  return outcome.state === 'done' ? (outcome.reply.result ?? []) : [];
+}
+
+export const promotionQuantity = (promotion: Row): Big =>
+  (toBig(promotion.hediyemiktar) ?? new Big(0)).times(toBig(promotion.hediyekat) ?? 0);
+
+/** The chosen gifts, or why they can't be given. Nothing typed gives nothing. */
+export function giftsOf(promotion: Row, typed: Record<string, string>): { gifts: Row[]; refusal?: string } {
+  const gifts: Row[] = (promotion.hediyestokdetails ?? []).flatMap((stock: Row) => {
+    const miktar = typed[String(stock._key)];
+    if (!toBig(miktar)?.gt(0)) return [];
+    const { _key, stokkartkodu, aciklama, birimkey } = stock;
+    return [{ _key, stokkartkodu, aciklama, _key_scf_kalem_birimleri: birimkey, miktar }];
+  });
+  const most = promotionQuantity(promotion);
+  const sum = gifts.reduce((all, gift) => all.plus(gift.miktar), new Big(0));
+  if (promotion.hediyeoperatoru === 'VEYA' && gifts.length > 1)
+    return { gifts, refusal: translate._('VEYA durumunda yalnız bir satırda hediye seçebilirsiniz!') };
+  if (sum.gt(most))
+    return {
+      gifts,
+      refusal: `${translate._('En fazla ')}${most.toFixed()}${translate._(' miktar girebilirsiniz!')}`,
+    };
+  return { gifts };
+}
+
+/** True when the document has changed. */
+export async function applyPromotion(
+  road: Road,
+  promotion: Row,
+  typed: Record<string, string>,
+): Promise<boolean> {
+  const { session, io } = road;
+  const kind = Number(promotion.hediyeturu);
+  if (!(kind >= 0 && kind <= 11)) return false;
+  const promosyon: Row = { promosyon_key: promotion._key };
+  if (kind === 0) {
+    const { gifts, refusal } = giftsOf(promotion, typed);
+    if (refusal) io.say(refusal, 'Warning');
+    if (refusal || !gifts.length) return false;
+    promosyon.hediyeStoklar = gifts;
+  }
+  const outcome = await session.run(methods.tsifmPromosyonUygula, { promosyon }, 'lists');
+  sayRefusal(io, outcome);
+  return outcome.state === 'done';
+}
+
+export async function removePromotion(road: Road, line: LineId): Promise<void> {
+  if (!promotionsApply(road.of)) return;
+  const promosyon = { kalem_index: road.session.indexOf(line) };
+  sayRefusal(road.io, await road.session.run(methods.tsifmPromosyonKaldir, { promosyon }, 'lists'));
+}

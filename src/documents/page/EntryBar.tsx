@@ -1,0 +1,90 @@
+import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
+import { navigation } from '@/core/navigation';
+import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import { MODES } from '@/framework/barcode/modes';
+import { depotField, isFull, isOff, refKey, startMode } from '../entry';
+import { collect } from '../scan/collect';
+import type { Row } from '../session/documentSession';
+import type { OpenDocument } from './openDocument';
+
+const many = (fieldname: string, targetresultkey: string) => ({
+  isMultiLookup: true,
+  widgetData: [],
+  isRowChange: true,
+  multiLookupParameter: { fieldname: `scf_teklif_kalemi.${fieldname}`, targetresultkey, increase: true },
+});
+
+async function pickStocks(document: OpenDocument): Promise<void> {
+  const { of, session } = document;
+  const rows = await navigation.open<Row[]>('Scf2300', {
+    ...many('_key_stoklar', 'stokkartkodu'),
+    screenName: 'Scf2300',
+    TSIFSifType: of.type,
+    key_sis_depo: refKey(session.document?.[depotField(of)]),
+    showStokAddButton: true,
+  });
+  if (rows?.length) await document.addRows(rows);
+}
+
+async function pickServices(document: OpenDocument): Promise<void> {
+  const { type, turu } = document.of;
+  const value = serviceCardKind(type, turu);
+  const rows = await navigation.open<Row[]>('Scf2800', {
+    ...many('_key_hizmetler', 'hizmetkartkodu'),
+    screenName: 'Scf2800',
+    listFilter: type === 'TLP' ? [] : [{ field: 'hizmetkartturu', operator: '=', value }],
+  });
+  if (rows?.length) await document.addRows(rows);
+}
+
+const CODES = ['B', 'KA.B', 'KO.B', 'PA.B'];
+
+function buttonsOf(document: OpenDocument): BarButton[] {
+  const { of } = document;
+  const bulk = (text: string, type: 'Barkod' | 'Seri' | 'Lot', modes: string[]): BarButton => ({
+    text,
+    label: `Toplu ${type}`,
+    modes,
+    onPress: () => void collect(document, `Toplu ${type}`, { type, isSpecial: false, kalemKey: 0 }),
+  });
+  const list = (icon: string, label: string, open: typeof pickStocks, always?: boolean): BarButton => ({
+    icon,
+    label,
+    modes: CODES,
+    always,
+    onPress: () => void open(document),
+  });
+  const services =
+    of.may('scf.scf2800.00') && of.type !== 'MAL' ? [list('tools', 'Hizmet Listesi', pickServices)] : [];
+  if (isServiceOnly(of.type, of.turu)) return services;
+  return [
+    bulk('TB', 'Barkod', CODES),
+    ...(of.sub?.serialsOnLine ? [] : [bulk('TS', 'Seri', ['S', 'B']), bulk('TL', 'Lot', ['L', 'B'])]),
+    ...(of.may('scf.scf2100.00') ? [list('cube', 'Stok Listesi', pickStocks, true)] : []),
+    ...services,
+  ];
+}
+
+/** Goods that come in bring serials that nobody knows yet: they are entered on their line. */
+const ON_LINE = ['123S', '123L'];
+
+/** How lines come into the document: by code, in bulk, or out of the lists. */
+export function EntryBar({ document }: { document: OpenDocument }) {
+  const { of, session, scans } = document;
+  return (
+    <BarcodeBar
+      queue={scans}
+      start={startMode(of)}
+      modes={of.sub?.serialsOnLine ? MODES.map(mode => mode.key).filter(key => key !== '123SA') : undefined}
+      codes={!isServiceOnly(of.type, of.turu)}
+      buttons={buttonsOf(document)}
+      isFull={() => isFull(of, session.lines)}
+      refuseMode={key =>
+        of.sub?.serialsOnLine && ON_LINE.includes(key)
+          ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'
+          : undefined
+      }
+      lotQuantityFirst={isOff(of, 'scf.sif.lot.lotdepomiktari')}
+    />
+  );
+}

@@ -1,0 +1,105 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { chooseEntry } from '@/framework/list/menu';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { VirtualList } from '@/ui/page/VirtualList';
+import { confirm } from '../documentRoad';
+import { mayChangeFooters } from '../entry';
+import { footerKinds } from '../lines/footers';
+import { deleteFooter } from '../lines/lineSteps';
+import type { Row } from '../session/documentSession';
+import type { OpenDocument } from './openDocument';
+import { useSession } from './useSession';
+
+/** Discounts and expenses of the whole document. */
+export function FootersTab({ document }: { document: OpenDocument }) {
+  const { of, session, road, linesLocked } = document;
+  const { footers } = useSession(session);
+  const open = (index?: number) => navigation.push('Scf2201Altlar', { document, index });
+
+  async function menu(index: number) {
+    const entry = await chooseEntry('İşlemler', [
+      { key: 'duzenle', text: 'Düzenle' },
+      { key: 'sil', text: 'Sil' },
+    ]);
+    if (entry?.key === 'duzenle') open(index);
+    if (entry?.key === 'sil' && (await confirm(road.io, 'Sil', 'Satırı silmek istediğinize emin misiniz?')))
+      await deleteFooter(road, index);
+  }
+
+  const textOf = (item: Row) => {
+    const kind = footerKinds[item.kalemturu]?.find(([key]) => key === item.turu)?.[1] ?? item.turu;
+    return [translate._(kind), item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
+  };
+
+  return (
+    <View style={styles.tab}>
+      {footers.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
+      <VirtualList
+        data={footers}
+        keyOf={(_, index) => String(index)}
+        testID="m_altlar"
+        style={styles.list}
+        renderItem={(item, index) => (
+          <View style={styles.row}>
+            <Pressable
+              role="button"
+              accessibilityLabel={`${index + 1}. ${textOf(item)}`}
+              onPress={() => open(index)}
+              onLongPress={linesLocked ? undefined : () => void menu(index)}
+              style={({ pressed }) => [styles.item, pressed && styles.pressed]}
+            >
+              <Text style={styles.text}>{textOf(item)}</Text>
+              <Text style={styles.amount}>{zxcommon.zxNumericEdit(item.tutar)}</Text>
+            </Pressable>
+            {linesLocked ? null : (
+              <Pressable
+                role="button"
+                accessibilityLabel={`${textOf(item)}: ${translate._('İşlemler')}`}
+                onPress={() => void menu(index)}
+                style={styles.more}
+              >
+                <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
+              </Pressable>
+            )}
+          </View>
+        )}
+      />
+      {linesLocked || !mayChangeFooters(of) ? null : (
+        <NuvButton
+          text={translate._('YENİ EKLE')}
+          testID="YENİ EKLE"
+          color={colors.BUTTONLIGHT}
+          textColor={colors.BUTTONDARK}
+          style={styles.add}
+          onPress={() => open()}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  list: { flex: 1 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: 56,
+    paddingLeft: 12,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  item: { flex: 1, flexDirection: 'row', alignItems: 'center', minHeight: 56 },
+  pressed: { opacity: 0.7 },
+  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  amount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK, paddingHorizontal: 8 },
+  more: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+  add: { margin: 8, borderWidth: 1, borderColor: colors.BUTTONDARK },
+});

@@ -1,0 +1,106 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { useBack } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { Ready } from '@/framework/form/FormScreen';
+import { chooseEntry } from '@/framework/list/menu';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { finishEditing } from '@/ui/fields/editing';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { showStockInfo } from '../lines/StockInfo';
+import { runAction } from './actions';
+import { FootersTab } from './FootersTab';
+import { LinesTab } from './LinesTab';
+import { type DocumentProps, OpenDocument } from './openDocument';
+import { actionItems } from './transfers';
+import { useSession } from './useSession';
+
+/** Enters, changes and shows offers, orders, dispatch notes, invoices, material slips, requests and delivery slips. */
+export function Scf2201(props: DocumentProps) {
+  const [document] = useState(() => {
+    const opened = new OpenDocument(props, open => ({
+      m_kalemler: () => <LinesTab document={open} />,
+      m_altlar: () => <FootersTab document={open} />,
+    }));
+    if (data.isStokBilgiGöstermeModu) opened.showStock = id => showStockInfo(opened, id);
+    return opened;
+  });
+  useEffect(() => {
+    void document.load();
+    return () => document.vanish();
+  }, [document]);
+  const stage = useCell(document.stage);
+  const saving = useCell(document.saving);
+  const problem = useCell(document.problem);
+  const leave = () => {
+    finishEditing();
+    void document.leave();
+  };
+  useBack(() => {
+    leave();
+    return true;
+  });
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={document.title} onBack={leave}>
+        <Busy document={document} />
+        {stage.at === 'ready' && !document.isViewed ? <Menu document={document} /> : null}
+      </NuvNavbar>
+      {stage.at === 'loading' ? (
+        <View style={styles.centre}>
+          <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+          <Text style={styles.text}>{`${document.title} ${translate._('Yükleniyor')} ...`}</Text>
+        </View>
+      ) : null}
+      {stage.at === 'failed' ? (
+        <View style={styles.centre}>
+          {stage.reasons.map(reason => (
+            <Text key={reason} role="alert" style={styles.text}>
+              {translate._(reason)}
+            </Text>
+          ))}
+          <NuvButton text={translate._('Tekrar Dene')} onPress={() => void document.load()} />
+        </View>
+      ) : null}
+      {stage.at === 'ready' ? (
+        <Ready
+          form={stage.form}
+          page={document.page}
+          saving={saving}
+          problem={problem}
+          saveText="Kaydet"
+          onSave={() => void document.save()}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+/** The server is working on the document; typing and scanning go on meanwhile. */
+function Busy({ document }: { document: OpenDocument }) {
+  const { busy } = useSession(document.session);
+  return busy ? (
+    <ActivityIndicator color={colors.TEXTLIGHT} accessibilityLabel={translate._('Yükleniyor')} />
+  ) : null;
+}
+
+function Menu({ document }: { document: OpenDocument }) {
+  const items = actionItems(document.of);
+  if (!items.length) return null;
+  const choose = async () => {
+    const item = await chooseEntry('İşlemler', items);
+    if (item) await runAction(document, item.key);
+  };
+  return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void choose()} />;
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
+});

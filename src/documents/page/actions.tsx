@@ -1,0 +1,138 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { turkishToUpperCase } from '@/core/text';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { askText, DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
+import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import { unitTotals } from '../entry';
+import { applyPromotion, listPromotions, promotionKinds, promotionQuantity } from '../lines/promotions';
+import type { Row } from '../session/documentSession';
+import type { OpenDocument } from './openDocument';
+import {
+  type ActionKey,
+  enterDispatchNumber,
+  orderNumberTitle,
+  transferByNumber,
+  transferFrom,
+} from './transfers';
+
+/** What the document's own menu does. */
+export async function runAction(document: OpenDocument, key: ActionKey): Promise<void> {
+  const { road, of, session } = document;
+  if (key === 'kumulatiftoplamlar')
+    return void (await show('Birim Toplamları', close => <UnitTotals lines={session.lines} close={close} />));
+  if (key === 'promosyonuygula') return offerPromotions(document);
+  if (key === 'irsaliyeno_gir') {
+    const number = await askText({ title: 'İrsaliye Numarası' });
+    if (number) await enterDispatchNumber(road, number);
+  } else if (key === 'siparisbarkod') {
+    const number = await askText({ title: orderNumberTitle(of) });
+    if (number) await transferByNumber(road, number, document.taken);
+  } else await transferFrom(road, key);
+  document.showHeader();
+}
+
+function UnitTotals({ lines, close }: { lines: Row[]; close: () => void }) {
+  const [inMainUnit, setInMainUnit] = useState(false);
+  return (
+    <DialogBox title="Birim Toplamları" maxHeight={400} buttons={[{ text: 'Kapat', onPress: close }]}>
+      <NuvCheckBox label="Ana Birim" value={inMainUnit} onChange={setInMainUnit} />
+      <View style={styles.pair}>
+        <Text style={styles.bold}>{translate._('Birim')}</Text>
+        <Text style={styles.bold}>{translate._('Miktar')}</Text>
+      </View>
+      {unitTotals(lines, inMainUnit).map(({ birim, miktar }) => (
+        <View key={birim} style={styles.pair}>
+          <Text style={styles.text}>{birim}</Text>
+          <Text style={styles.text}>{miktar.replace('.', ',')}</Text>
+        </View>
+      ))}
+    </DialogBox>
+  );
+}
+
+interface Chosen {
+  promotion: Row;
+  typed: Record<string, string>;
+}
+
+/** Lists what fits the document and applies one; a refused choice of gifts is offered again. */
+async function offerPromotions(document: OpenDocument): Promise<void> {
+  const { road } = document;
+  if (document.promoted) return;
+  const promotions = await listPromotions(road);
+  if (!promotions.length) return;
+  for (;;) {
+    const chosen = await show<Chosen>('Promosyon Uygula', close => (
+      <Promotions promotions={promotions} close={close} />
+    ));
+    if (!chosen) return;
+    document.promoted = await applyPromotion(road, chosen.promotion, chosen.typed);
+    if (document.promoted) return;
+  }
+}
+
+function Promotions({ promotions, close }: { promotions: Row[]; close: (chosen?: Chosen) => void }) {
+  const [typed, setTyped] = useState<Record<string, string>>({});
+  const shown = (value: unknown) => zxcommon.zxNumericEdit(value);
+  return (
+    <DialogBox title="Promosyon Uygula" buttons={[{ text: 'Kapat', onPress: () => close() }]}>
+      <Text
+        style={styles.count}
+      >{`${promotions.length}${translate._(' adet uygun promosyon bulunmuştur.')}`}</Text>
+      {promotions.map(promotion => (
+        <View key={String(promotion._key)} style={styles.promotion}>
+          <Text style={styles.bold}>{turkishToUpperCase(String(promotion.aciklama ?? ''))}</Text>
+          <View style={styles.pair}>
+            <Text style={styles.bold}>{promotion.hediyeoperatoru}</Text>
+            <Text style={styles.text}>{translate._(promotionKinds[Number(promotion.hediyeturu)] ?? '')}</Text>
+          </View>
+          {(promotion.hediyestokdetails ?? []).map((stock: Row) => (
+            <NuvNumberInput
+              key={String(stock._key)}
+              label={`${stock.stokkartkodu} | ${stock.aciklama}`}
+              value={typed[String(stock._key)] ?? ''}
+              onChange={value => setTyped({ ...typed, [String(stock._key)]: value ?? '' })}
+            />
+          ))}
+          <View style={styles.pair}>
+            <Text
+              style={styles.text}
+            >{`${translate._('Promosyon M.')} ${promotionQuantity(promotion).toFixed()}`}</Text>
+            <Text
+              style={styles.text}
+            >{`${translate._('Birim F.')} ${shown(promotion.hediyebirimfiyat)}`}</Text>
+          </View>
+          <View style={styles.pair}>
+            <Text
+              style={styles.text}
+            >{`${translate._('İndirim T.')} ${shown(promotion.hediyeindirimtutari)}`}</Text>
+            <Text
+              style={styles.text}
+            >{`${translate._('İndirim %')} ${shown(promotion.hediyeindirimorani)}`}</Text>
+          </View>
+          <NuvButton text={translate._('Uygula')} onPress={() => close({ promotion, typed })} />
+        </View>
+      ))}
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  pair: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    minHeight: 32,
+    alignItems: 'center',
+    gap: 12,
+  },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  bold: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, fontWeight: 'bold' },
+  count: { color: colors.TEXTERROR, fontStyle: 'italic', fontSize: fonts.FONTSIZETEXT },
+  promotion: { gap: 6, marginTop: 16, padding: 10, borderRadius: 8, backgroundColor: colors.LISTBACKGROUND },
+});

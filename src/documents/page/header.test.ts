@@ -1,0 +1,144 @@
+import { data } from '@/core/data';
+import { type Answers, testRoad } from '../testing';
+import { changePaymentPlan, changeSalesPerson, headerChanged } from './header';
+
+const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
+const planned = { m_kalemler: [{ _key_scf_odeme_plani: { _key: 4 } }], _key_scf_odeme_plani: { _key: 4 } };
+const unplanned = { m_kalemler: [{ _key_scf_odeme_plani: 0 }] };
+const change = (deger: unknown, params: object) => [
+  'tsifm_degistir',
+  { veri_key: '_key_scf_odeme_plani', deger, params },
+];
+const all = { update_kalemler: 'tsifm_all' };
+
+// Document, chosen plan (0: cleared), answer, what goes to the session.
+test.each<[string, object, number, string | undefined, unknown[]]>([
+  ['no lines', {}, 9, undefined, [change(9, all)]],
+  ['lines without a plan', unplanned, 9, 'Tamam', [change(9, { ...all, mobilindirimPrm: true })]],
+  [
+    'its prices declined',
+    unplanned,
+    9,
+    'Vazgeç',
+    [change(9, { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true })],
+  ],
+  ['lines with a plan', planned, 9, 'Hepsi', [change(9, { ...all, mobilindirimPrm: true })]],
+  ['only lines without one', planned, 9, 'Olmayanlar', [change(9, { update_kalemler: 'tsifm_empty' })]],
+  [
+    'only the header',
+    planned,
+    9,
+    'Vazgeç',
+    [change(9, { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true })],
+  ],
+  ['question left', planned, 9, undefined, []],
+  ['cleared', planned, 0, 'Hepsi', [change(0, { ...all, mobilindirimPrm: false })]],
+  [
+    'cleared, with a discount below',
+    { ...planned, m_altlar: [{ tutar: '5.0' }] },
+    0,
+    undefined,
+    [change(0, {})],
+  ],
+])('the chosen payment plan reaches the session: %s', async (_name, document, plan, answer, calls) => {
+  const { road, sent } = await testRoad(invoice, document, {
+    says: answer ? { 'Ödeme Planı Değişikliği!': answer } : {},
+  });
+  await changePaymentPlan(road, plan);
+  expect(sent).toEqual(calls);
+});
+
+test('a cleared sales person can stay on the lines', async () => {
+  const { road, sent } = await testRoad(invoice, planned, {
+    says: { 'Satış Elemanı Değişikliği!': 'Vazgeç' },
+  });
+  await changeSalesPerson(road, undefined);
+  expect(sent[0]![1]).toMatchObject({ deger: 0, params: { update_kalemler: 'tsifm_cancel' } });
+});
+
+const asking: Answers = {
+  tsifm_degistir: ({ params }) =>
+    'kalemdepo' in params ? {} : { s_warnings: [{ kalemdepo: 'Depolar değişsin mi?' }] },
+};
+test.each([
+  ['Tamam', { kalemdepo: true }],
+  [undefined, { kalemdepo: false }],
+])('the answer %s goes back with the same change', async (answer, params) => {
+  const { road, sent } = await testRoad(invoice, planned, {
+    answers: asking,
+    says: answer ? { 'Kalemlerin Depoları Değişecek!': answer } : {},
+  });
+  await headerChanged(road, '_key_sis_depo_source', { _key: 7 });
+  expect(sent.map(([, args]) => args)).toMatchObject([{ deger: 7 }, { deger: 7, params }]);
+});
+
+test('an account brings its note to read and its plan’s prices to decide on', async () => {
+  const { road, sent, told } = await testRoad(invoice, planned, {
+    answers: {
+      tsifm_degistir: ({ veri_key }) =>
+        veri_key === '_key_scf_carikart'
+          ? { s_warnings: [{ 'info.carinot': 'Vadeye dikkat' }, { indirim_odeme_plani: 44 }] }
+          : {},
+    },
+    says: { 'Ödeme Planı Değişikliği!': 'Vazgeç' },
+  });
+  await headerChanged(road, '_key_scf_carikart', { _key: 8 });
+  expect(told[0]).toBe('Cari Kart: Vadeye dikkat');
+  expect(sent[1]![1]).toMatchObject({
+    veri_key: '_key_scf_odeme_plani',
+    deger: 44,
+    params: { indirim_odeme_plani: false, update_kalemler: 'tsifm_cancel' },
+  });
+});
+
+test('a cleared cash box and vehicle leave the session too, the driver with the vehicle', async () => {
+  const { road, sent } = await testRoad(invoice, { surucuad: 'Ali' });
+  await headerChanged(road, '_key_scf_kasa', undefined);
+  await headerChanged(road, '_key_scf_sevkaraci', undefined);
+  expect(sent.map(([, { veri_key, deger }]) => [veri_key, deger])).toEqual([
+    ['_key_scf_kasa', 0],
+    ['_key_scf_sevkaraci', 0],
+    ['surucuad', ''],
+  ]);
+});
+
+test('after a new date only lines in a foreign currency take new rates, on request', async () => {
+  const lines = [
+    { _key_kalemturu: { _key: 1 }, _key_sis_doviz: { _key: 2 }, dovizkuru: '30.1' },
+    { _key_kalemturu: { _key: 2 }, _key_sis_doviz: { _key: 1 }, dovizkuru: '1.0000000000' },
+    { _key_kalemturu: { _key: 3 }, _key_sis_doviz: { _key: 3 }, dovizkuru: '33' },
+  ];
+  const { road, sent } = await testRoad(
+    invoice,
+    { m_kalemler: lines, tarih: '2026-03-01' },
+    {
+      answers: { sis_doviz_kuru_getir: { result: [{ _key: 2, kur1: '31', kur3: '31.5' }] } },
+      says: { 'Döviz Kuru Değişikliği!': 'Tamam' },
+      par: { 'sis.doviz.genel': '2', 'sis.ondalik.doviz': '4' },
+    },
+  );
+  await headerChanged(road, 'tarih', '2026-03-02');
+  expect(sent.filter(([method]) => method === 'tsifm_kalem_degistir').map(([, args]) => args)).toEqual([
+    { kalem_index: 0, veri_key: 'dovizkuru', deger: '31.5000' },
+  ]);
+});
+
+test('a customer is in the document although the login was lost twice on the way', async () => {
+  let losses = 2;
+  const { road } = await testRoad(
+    invoice,
+    {},
+    {
+      answers: {
+        tsifm_degistir: ({ deger }) => {
+          if (losses-- > 0) data.sessionSerial++;
+          return { result: { _key_scf_carikart: { _key: deger } } };
+        },
+      },
+    },
+  );
+  const { session } = road;
+  road.renewed = async () => !session.getState().ended || (await session.open({ key: '0' })).state === 'done';
+  await headerChanged(road, '_key_scf_carikart', 7);
+  expect(session.document?._key_scf_carikart).toEqual({ _key: 7 });
+});

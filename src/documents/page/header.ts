@@ -1,0 +1,182 @@
+import { hasKey } from '@/core/keys';
+import type { Outcome } from '@/core/webservice';
+import {
+  answerTo,
+  confirm,
+  type Io,
+  keyOrZero,
+  questionsOf,
+  type Road,
+  type ServerQuestion,
+  sayRefusal,
+  steady,
+} from '../documentRoad';
+import { hasRef, refKey } from '../entry';
+import type { Row } from '../session/documentSession';
+import { askForRates } from './rates';
+
+/** Which lines follow a change of the header. */
+type Scope = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
+
+const PLAN = '_key_scf_odeme_plani';
+const PERSON = '_key_scf_satiselemani';
+
+function headerAnswer(io: Io, field: string, question: ServerQuestion): Promise<boolean> {
+  if (question.name === 'indirim_odeme_plani')
+    return confirm(io, 'Ödeme Planı Değişikliği!', 'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?');
+  if (question.name === 'indirim') return answerTo(io, question, 'İndirim!');
+  const lines = field.startsWith('_key_sis_depo') || field.startsWith('_key_sis_sube');
+  return answerTo(io, question, lines ? 'Kalemlerin Depoları Değişecek!' : 'Cari Kart');
+}
+
+/**
+ * One header change with all that the server wants to know about it. Answers go back with the same change; those
+ * about a plan's prices with the plan, also when another field brought the plan along.
+ */
+export async function changeHeader(
+  road: Road,
+  field: string,
+  value: unknown,
+  params: Row = {},
+): Promise<Outcome<any>> {
+  const { session, io } = road;
+  let outcome = await steady(road, () => session.change(field, value, params));
+  const answered = new Set<string>();
+  for (;;) {
+    sayRefusal(io, outcome);
+    if (outcome.state !== 'done') return outcome;
+    const questions = questionsOf(outcome.reply).filter(({ name }) => !answered.has(name));
+    const answers: Row = {};
+    let plan: unknown;
+    for (const question of questions) {
+      answered.add(question.name);
+      const yes = await headerAnswer(io, field, question);
+      if (question.notice) continue;
+      answers[question.name] = yes;
+      if (question.name === 'indirim_odeme_plani') plan = question.value;
+    }
+    if (!Object.keys(answers).length) return outcome;
+    const declined =
+      Object.values(answers).includes(false) &&
+      (answers.indirim ?? answers.indirim_odeme_plani) !== undefined;
+    const scope = declined ? { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true } : {};
+    outcome =
+      hasKey(plan) && field !== PLAN
+        ? await session.change(PLAN, plan, { ...scope, ...answers })
+        : await session.change(field, value, { ...params, ...scope, ...answers });
+  }
+}
+
+/** The sales person of the document, and on request of its lines. False: the question was left, nothing changed. */
+export async function changeSalesPerson(road: Road, key: unknown): Promise<boolean> {
+  const { io } = road;
+  const title = 'Satış Elemanı Değişikliği!';
+  const answer = hasKey(key)
+    ? await io.ask(
+        title,
+        'Tüm kalemlerin mi yoksa sadece satış elemanı olmayan kalemlerin mi satış elemanı değiştirilsin?',
+        ['Hepsi', 'Olmayanlar', 'Vazgeç'],
+        'WarningMulti',
+      )
+    : await io.ask(title, 'Kalemlerin satış elemanı silinsin mi?', ['Tamam', 'Vazgeç'], 'Warning');
+  const scope = scopeOf(answer);
+  if (!scope) return false;
+  return (await changeHeader(road, PERSON, keyOrZero(key), { update_kalemler: scope })).state === 'done';
+}
+
+const scopeOf = (answer: string | undefined): Scope | undefined =>
+  (({ Hepsi: 'tsifm_all', Tamam: 'tsifm_all', Olmayanlar: 'tsifm_empty', Vazgeç: 'tsifm_cancel' }) as const)[
+    answer as 'Hepsi'
+  ];
+
+/** The payment plan of the document, with the prices it may bring and the lines that may follow. */
+export async function changePaymentPlan(road: Road, key: unknown): Promise<boolean> {
+  const { io, session } = road;
+  const title = 'Ödeme Planı Değişikliği!';
+  const clears = !hasKey(key);
+  const send = async (params: Row) =>
+    (await changeHeader(road, PLAN, keyOrZero(key), params)).state === 'done';
+
+  if (clears && session.footers.some(item => Number(item.tutar) > 0)) return send({});
+  const planned = session.lines.some(line => hasRef(line[PLAN]));
+  if (!planned && (clears || !session.lines.length)) return send({ update_kalemler: 'tsifm_all' });
+  const answer = planned
+    ? await io.ask(
+        title,
+        'Tüm kalemlerin mi yoksa sadece ödeme planı olmayan kalemlerin mi ödeme planı değiştirilsin?',
+        ['Hepsi', 'Olmayanlar', 'Vazgeç'],
+        'WarningMulti',
+      )
+    : await io.ask(
+        title,
+        'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?',
+        ['Tamam', 'Vazgeç'],
+        'Warning',
+      );
+  const scope = scopeOf(answer);
+  if (!scope) return false;
+  return send({ update_kalemler: scope, ...(scope !== 'tsifm_empty' && { mobilindirimPrm: !clears }) });
+}
+
+/** Return documents take their lines from what the account bought or sold. */
+export async function offerReturnLines(road: Road): Promise<Row[] | undefined> {
+  const { of, io, session } = road;
+  const returned = of.sub?.returnOf;
+  if (!returned || !(await confirm(io, 'Uyarı!', 'İade ürünleri listeden seçmek ister misiniz?')))
+    return undefined;
+  const list = of.type === 'FAT' ? 'Scf2290' : 'Scf2280Functional';
+  return io.open(list, {
+    screenName: list,
+    isMultiLookup: true,
+    pageType: 'MLOOKUP',
+    widgetData: [],
+    parameters: { isIade: true },
+    defaultParam: { __tumdonemler: true },
+    multiLookupParameter: {
+      fieldname: 'scf_teklif_kalemi._key_stoklar',
+      targetresultkey: 'stokkartkodu',
+      increase: true,
+    },
+    listFilter: [
+      { field: '_key_scf_carikart', operator: '=', value: refKey(session.document?._key_scf_carikart) },
+      { field: 'iadekalanmiktar', operator: '>', value: 0 },
+      { field: 'iptal', operator: '=', value: '-' },
+      { field: 'turu', operator: 'IN', value: returned.join(',') },
+    ],
+  });
+}
+
+const FOLLOWERS: Record<string, string[]> = {
+  _key_scf_sevkaraci: ['surucutelefon', 'surucuad', 'surucutckimlikno', 'sevkaraciplaka'],
+  _key_scf_carikart_adresleri: ['sevkadresi1', 'sevkadresi2', 'sevkadresi3'],
+};
+
+/**
+ * What the user did to a header field, with all that hangs on it. The screen shows the session's document
+ * afterwards, so a change that was refused or left puts the old value back.
+ */
+export async function headerChanged(road: Road, field: string, value: unknown, row?: Row): Promise<void> {
+  const { session } = road;
+  const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(refKey(value)) : value;
+  if (field === PERSON) {
+    await changeSalesPerson(road, key);
+    return;
+  }
+  if (field === PLAN) {
+    await changePaymentPlan(road, key);
+    return;
+  }
+  const outcome = await changeHeader(road, field, key ?? '');
+  if (outcome.state !== 'done') return;
+  if (
+    field === '_key_scf_carikart' &&
+    hasKey(key) &&
+    row?.eposta &&
+    'earsivgonderimeposta' in session.document!
+  )
+    await session.change('earsivgonderimeposta', row.eposta);
+  if (!hasKey(key))
+    for (const follower of FOLLOWERS[field] ?? [])
+      if (session.document?.[follower]) await session.change(follower, '');
+  if (field === 'tarih') await askForRates(road);
+}

@@ -1,0 +1,221 @@
+import type { Page } from '@/framework/form/template';
+import type { Look } from '@/framework/form/types';
+import { type Entry, readEntry } from '../entry';
+import type { Row } from '../session/documentSession';
+import { documentPages, headerLook, lineLook, quantityNotices, type Settings } from './looks';
+
+const settings: Settings = { periodStart: '2026-01-01', mainCurrency: 1, warehouses: [] };
+const open = (
+  sifType: string,
+  sifTur: string,
+  { without = [], par = {}, ...props }: { without?: string[]; par?: Row; mod?: string; data?: Row } = {},
+): Entry =>
+  readEntry(
+    { mod: 'New', ...props, parameters: { sifType, sifTur } },
+    { may: right => !without.includes(right), par: name => par[name] },
+  );
+
+const line = (more: Row = {}): Row => ({
+  kalemturu: 'MLZM',
+  _key_kalemturu: { _key: 5 },
+  _key_sis_doviz: { _key: 2 },
+  ...more,
+});
+
+// Which lock a right, a parameter or another document puts on a line's field.
+test.each<[string, Entry, Row, string, Look]>([
+  [
+    'discounts need their right',
+    open('FAT', '3', { without: ['gen.scf.scf3000.03'] }),
+    line(),
+    'indirim1',
+    { lock: true },
+  ],
+  ['and with it are free, VAT amount too', open('FAT', '3'), line(), 'kdvtutari', { lock: false }],
+  [
+    'material slips know no discount right',
+    open('MAL', '3', { without: ['gen.scf.scf2000.04'] }),
+    line(),
+    'indirim1',
+    { lock: false },
+  ],
+  [
+    'a purchase follows the credit right',
+    open('FAT', '1', { without: ['gen.scf.scf2000.03'] }),
+    line(),
+    'dovizkuru',
+    { lock: false },
+  ],
+  [
+    'a sales return: price by side',
+    open('FAT', '8', { without: ['gen.scf.scf2000.03'] }),
+    line(),
+    'birimfiyati',
+    { lock: true },
+  ],
+  [
+    'a sales return: taxes by group',
+    open('FAT', '8', { without: ['gen.scf.scf2000.03'] }),
+    line(),
+    'kdv',
+    { lock: false },
+  ],
+  [
+    'delivery slips ask for no right',
+    open('TSL', '2', { without: ['gen.scf.scf2000.03'] }),
+    line(),
+    'birimfiyati',
+    { lock: false },
+  ],
+  [
+    'the main currency has no rate',
+    open('FAT', '3'),
+    line({ _key_sis_doviz: 1 }),
+    'dovizkuru',
+    { lock: true },
+  ],
+  [
+    'a price card can fix prices',
+    open('FAT', '3'),
+    line({ _key_scf_fiyatkart: { siffiyatdegistir: 't' } }),
+    'kdv',
+    { lock: true },
+  ],
+  ['price differences have no quantity', open('FAT', '10'), line(), 'miktar', { show: false }],
+  ['reservation is for received orders', open('SIP', '1'), line(), 'rezervasyon', { show: false }],
+  [
+    'a free field needs its parameter',
+    open('FAT', '3', { par: { 'scf.sif.özelalan.2.kullan': 'E' } }),
+    line(),
+    'ozelalan2',
+    { show: true },
+  ],
+  [
+    'variants add up to the quantity',
+    open('SIP', '2'),
+    line({ m_varyantlar: [{}] }),
+    'miktar',
+    { lock: true },
+  ],
+  [
+    'amounts are hidden without their right',
+    open('IRS', '2', { without: ['gen.scf.scf2100.02'] }),
+    line(),
+    'tutari',
+    { show: false },
+  ],
+  [
+    'a service line looks among services',
+    open('FAT', '3'),
+    line({ kalemturu: 'HZMT' }),
+    '_key_kalemturu',
+    { list: 'scf2800' },
+  ],
+])('%s', (_name, of, row, field, look) => {
+  expect(lineLook(of, row, settings).looks[field]).toMatchObject(look);
+});
+
+test.each<[Entry, Row, { locked: boolean; reason?: string }]>([
+  [
+    open('TLP', ''),
+    { siparismiktari: '2', teklifmiktari: '5' },
+    { locked: true, reason: 'Siparişe aktarılmış. Değiştirlemez!' },
+  ],
+  [
+    open('TLP', ''),
+    { siparismiktari: '0.000', teklifmiktari: '5' },
+    { locked: true, reason: 'Teklife aktarılmış. Değiştirlemez!' },
+  ],
+  [open('TLP', ''), { siparismiktari: '0', teklifmiktari: '0' }, { locked: false }],
+  [
+    open('FAT', '3', { par: { 'scf.sif.promosyon.degistir': 'H' } }),
+    { _key_scf_promosyon: { _key: 4 } },
+    { locked: true },
+  ],
+  [
+    open('FAT', '3', { par: { 'scf.sif.promosyon.degistir': 'H' } }),
+    { _key_scf_promosyon: { _key: 0 } },
+    { locked: false },
+  ],
+  [open('FAT', '3'), { _key_scf_siparis_kalemi: { _key: 4 } }, { locked: true }],
+  [
+    open('FAT', '3', { par: { 'scf.siparis.aktarilansatirlaridegistirme': 'E' } }),
+    { _key_scf_siparis_kalemi: { _key: 4 } },
+    { locked: false },
+  ],
+  [open('SIP', '2'), { _key_scf_siparis_kalemi: { _key: 4 } }, { locked: false }],
+])('a line that others depend on is locked (%#)', (of, row, state) => {
+  expect(lineLook(of, line(row), settings)).toMatchObject(state);
+});
+
+test.each<[string, string, Row, string, string, { loud: boolean }[]]>([
+  ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '2' }, '8', '10', [{ loud: false }]],
+  ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '2' }, '8', '8', []],
+  ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '2' }, '0', '10', []],
+  ['FAT', '3', { 'scf.siparis.bekleyenmiktarsatiskontrol': '3' }, '8', '10', [{ loud: true }]],
+  [
+    'IRS',
+    '2',
+    { 'scf.siparis.bekleyenmiktarsatiskontrol.girilenmiktarkucukse': '2' },
+    '8',
+    '5',
+    [{ loud: false }],
+  ],
+  [
+    'FAT',
+    '1',
+    { 'scf.siparis.bekleyenmiktaralimkontrol.girilenmiktarkucukse': '2' },
+    '8',
+    '5',
+    [{ loud: false }],
+  ],
+  ['SIP', '2', { 'scf.siparis.bekleyenmiktarsatiskontrol': '2' }, '8', '10', []],
+])(
+  '%s %s with %j tells that %s were expected and %s entered',
+  (type, turu, par, pending, entered, notices) => {
+    const row = line({ siparisbarkod: 1, siparismiktar: pending });
+    expect(quantityNotices(open(type, turu, { par }), row, entered)).toMatchObject(notices);
+  },
+);
+
+const pages = (): Page[] =>
+  ['Genel', 'Stopaj', 'Kalemler', 'Alt Toplamlar'].map(pagename => ({
+    pagename,
+    pagetype: pagename === 'Kalemler' ? 'Liste' : 'Normal',
+    tagname: pagename === 'Kalemler' ? 'm_kalemler' : '',
+    alanlar: [],
+  }));
+test.each<[string, Entry, string[]]>([
+  [
+    'without withholding',
+    open('FAT', '3', { par: { 'scf.sif.stopaj.satis': 'H' } }),
+    ['Genel', 'Kalemler', 'Alt Toplamlar'],
+  ],
+  [
+    'another side’s parameter',
+    open('FAT', '1', { par: { 'scf.sif.stopaj.satis': 'H' } }),
+    ['Genel', 'Stopaj', 'Kalemler', 'Alt Toplamlar'],
+  ],
+  [
+    'without the right to see amounts',
+    open('FAT', '3', { without: ['gen.scf.scf2100.01'] }),
+    ['Genel', 'Kalemler'],
+  ],
+  [
+    'a delivery slip shows them to everybody',
+    open('TSL', '1', { without: ['gen.scf.scf2100.01'] }),
+    ['Genel', 'Stopaj', 'Kalemler', 'Alt Toplamlar'],
+  ],
+])('pages: %s', (_name, of, names) => {
+  const made = documentPages(pages(), of, settings);
+  expect(made.map(page => page.pagename)).toEqual(names);
+  expect(made.find(page => page.tagname)?.showbarcode).toBe(true);
+});
+
+test('the account is bound to the document that the lines came from', () => {
+  const doc = { m_kalemler: [{ _key_scf_irsaliye_kalemi: { _key: 9 } }] };
+  const locked = (value: string) =>
+    headerLook(open('FAT', '3', { par: { 'scf.fatura.irsaliye.carikilitleme': value } }), doc, settings)
+      ._key_scf_carikart?.lock;
+  expect([locked('E'), locked('H')]).toEqual([true, undefined]);
+});

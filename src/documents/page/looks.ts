@@ -1,0 +1,316 @@
+import { lineAmounts } from '@/core/documentKinds';
+import { sameKey } from '@/core/keys';
+import { toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { FieldDefinition, Page } from '@/framework/form/template';
+import type { Look, Looks } from '@/framework/form/types';
+import {
+  branchField,
+  cardField,
+  cardOf,
+  depotField,
+  type Entry,
+  hasRef,
+  invoicesOfGroup,
+  isOff,
+  isPlain,
+  mayChangeDiscounts,
+  mayChangeFooters,
+  mayChangePrices,
+  maySeeAmounts,
+  refKey,
+  withholds,
+} from '../entry';
+import type { Row } from '../session/documentSession';
+
+/** Several looks of the same fields as one; later ones win. */
+export function merge(...all: Looks[]): Looks {
+  const looks: Looks = {};
+  for (const one of all)
+    for (const [name, look] of Object.entries(one)) looks[name] = { ...looks[name], ...look };
+  return looks;
+}
+
+const each = (names: string, look: Look): Looks =>
+  Object.fromEntries(names.split(' ').map(name => [name, look]));
+
+/** Defaults of the period and the company's main currency. */
+export interface Settings {
+  /** First day of the period. */
+  periodStart: string;
+  mainCurrency: unknown;
+  warehouses: [key: any, label: string][];
+}
+
+/** Pages that show money. */
+const isAmountPage = ({ pagename }: Page): boolean => /Toplam|İndirim|Stopaj/.test(pagename);
+
+/** Brings the server's template into the screen's shape, once, before anything is drawn. */
+export function documentPages(pages: Page[], of: Entry, { periodStart }: Settings): Page[] {
+  const { tag } = of.kind;
+  const kept = pages.filter(
+    page => (page.pagename !== 'Stopaj' || withholds(of)) && (maySeeAmounts(of) || !isAmountPage(page)),
+  );
+  for (const page of kept) {
+    if (page.tagname === 'm_kalemler') page.showbarcode = true;
+    if (page.pagename === 'Alt Toplamlar' && !isPlain(of))
+      page.alanlar.unshift({
+        fieldname: `${tag}.aratoplam`,
+        title: 'Ara Toplam',
+        widgettype: 'numeric',
+        default: '0.0',
+        // As many decimals as the totals under it.
+        precision: page.alanlar.find(one => one.widgettype === 'numeric')?.precision ?? 2,
+        readonly: true,
+        mandatory: false,
+        show: true,
+      });
+  }
+  const opening = of.type === 'MAL' && of.turu === '5';
+  const field = (name: string) =>
+    kept.flatMap(page => page.alanlar).find(one => one.fieldname === `${tag}.${name}`);
+  const change = (name: string, by: Partial<FieldDefinition>) => Object.assign(field(name) ?? {}, by);
+  if (opening) {
+    change('tarih', { default: periodStart });
+    change('saat', { default: '00:00:00' });
+  }
+  change('turu', { default: of.turu });
+  // Offers and orders are made for potential customers too.
+  if (of.type === 'SIP' || of.type === 'TEK')
+    change('_key_scf_carikart', { optional_parameters: { sifTur: of.turu, sifType: of.type } });
+  return kept;
+}
+
+/** Mailboxes of an e-document: those to choose from, and behind them the chosen one. */
+export const ALIASES = ['efatalias', 'eirsalias'];
+const mailboxes = (doc: Row): Looks =>
+  Object.fromEntries(
+    ALIASES.filter(name => doc[name]?.length > 1).map(name => [name, { choices: doc[name].slice(0, -1) }]),
+  );
+
+const NEW_HIDDEN =
+  'efatalias efaturavergimuafiyetkodu efaturavergimuafiyetsebebi earsivgonderimsekli earsivgonderimeposta ' +
+  'earsivodemetarihi eirsalias _key_sis_data_earsivxslt _key_sis_data_efaturaxslt _key_sis_data_eirsaliyexslt';
+const INVOICED_LOCKED =
+  '_key_scf_carikart _key_sis_depo_source _key_sis_sube_source _key_scf_odeme_plani _key_sis_doviz dovizkuru';
+export const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
+
+/** Lines taken from another document can bind the document to that one's account. */
+function isAccountBound(of: Entry, first: Row | undefined): boolean {
+  if (!first) return false;
+  const bound = (name: string, parameter: string) => hasRef(first[name]) && of.par(parameter) === 'E';
+  if (of.type === 'FAT')
+    return (
+      bound('_key_scf_irsaliye_kalemi', 'scf.fatura.irsaliye.carikilitleme') ||
+      bound('_key_scf_siparis_kalemi', 'scf.fatura.siparis.carikilitleme')
+    );
+  return of.type === 'IRS' && bound('_key_scf_siparis_kalemi', 'scf.irsaliye.siparis.carikilitleme');
+}
+
+/** How the document's numbers are drawn. Purchases carry the number that the supplier gave them. */
+function numberSeries(of: Entry, doc: Row): Looks {
+  const { type, sub, kind } = of;
+  const subekey = refKey(doc[branchField(of)]);
+  const depokey = refKey(doc[depotField(of)]);
+  const invoice = type === 'FAT' && sub?.group;
+  const filters = invoice && [
+    { field: '_key_sis_sube_source', operator: '=', value: subekey },
+    { field: 'turu', operator: 'IN', value: invoicesOfGroup(invoice).join(',') },
+  ];
+  const letter = invoice === 'borc' ? 'S' : 'A';
+  const series = (more: Row): Look => ({
+    series: { subekey, depokey, ...(filters && { filters }), ...more },
+  });
+  const supplied = (type === 'FAT' || type === 'IRS') && sub?.side === 'A';
+  return {
+    fisno: { series: { subekey, depokey } },
+    kasafisno: { series: { subekey, depokey } },
+    belgeno: series({
+      ...(invoice && { templateType: `FAT_${letter}_BELGENO` }),
+      getDataOnStart: !!kind.numberParameter && of.par(kind.numberParameter) === 'E',
+    }),
+    belgeno2: series({
+      ...(invoice && { templateType: `FAT_${letter}_FATURANO` }),
+      ...(supplied && { getDataOnStart: false }),
+    }),
+  };
+}
+
+/** What the header's fields look like for a document as it stands now. */
+export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Looks {
+  const { type, turu, sub, kind } = of;
+  const invoiced = type === 'IRS' && of.row.__fatura === 'F';
+  const numbers = numberSeries(of, doc);
+  const looks: Looks = {
+    ...numbers,
+    fisno: { ...numbers.fisno, must: true },
+    ...each('tarih saat', { must: true, clear: false }),
+    sontarih: { clear: false },
+    turu: { lock: true },
+    karsifirma: { show: type === 'IRS' && ['2', '3', '13'].includes(turu) },
+    ...each(WITHHOLDING.join(' '), { show: (type === 'FAT' || type === 'SIP') && withholds(of) }),
+    dovizkuru: { lock: sameKey(refKey(doc._key_sis_doviz), mainCurrency) },
+  };
+  if (type === 'FAT') {
+    Object.assign(
+      looks,
+      of.cash
+        ? { _key_scf_kasa: { must: true, lock: of.mode === 'Modify' && !of.copy } }
+        : each('_key_scf_kasa _key_sis_ozelkod_kasafisi _key_sis_seviyekodu_kasafisi kasafisno', {
+            show: false,
+          }),
+    );
+    if (of.mode === 'New') Object.assign(looks, each(NEW_HIDDEN, { show: false }));
+    looks.efaturavergimuafiyetkodu = { ...looks.efaturavergimuafiyetkodu, list: 'sis9150i' };
+  }
+  if (type === 'MAL') {
+    if (turu !== '1') Object.assign(looks, each('_key_sis_sube_dest _key_sis_depo_dest', { show: false }));
+    if (turu === '5') Object.assign(looks, each('tarih saat', { lock: true, must: true, clear: false }));
+  }
+
+  const account = refKey(doc._key_scf_carikart);
+  const code = hasRef(account) ? doc._key_scf_carikart?.carikartkodu : undefined;
+  const ofAccount: Look = { filter: code ? [['carikartkodu', '=', code]] : [] };
+  looks._key_scf_carikart_adresleri = ofAccount;
+  looks._key_scf_carikart_yetkili = ofAccount;
+  looks._key_scf_carikart = {
+    lock: of.parameters.fromDagitim || isAccountBound(of, doc.m_kalemler?.[0]) ? true : undefined,
+  };
+
+  Object.assign(looks, merge(looks, mailboxes(doc)));
+
+  const codes = sub?.side && kind.codes?.[sub.side];
+  if (codes)
+    for (let n = 1; n <= 10; n++) looks[`_key_sis_ozelkod${n}`] = { filter: [['turkodu', '=', codes]] };
+  const potential = of.parameters.isPotansiyel && of.parameters.potansiyelData?.__carikodu;
+  if (potential) looks._key_miy_firsat = { filter: [['carikartkodu', '=', potential]] };
+
+  if (invoiced) for (const name of INVOICED_LOCKED.split(' ')) looks[name] = { ...looks[name], lock: true };
+  return looks;
+}
+
+export interface LineState {
+  looks: Looks;
+  /** The line can only be looked at. */
+  locked: boolean;
+  /** Why, where the user couldn't know. */
+  reason?: string;
+}
+
+/** A line that other documents or conditions depend on is not changed any more. */
+function lockOf(of: Entry, line: Row): Omit<LineState, 'looks'> {
+  const count = (value: unknown) => Math.trunc(Number(value)) || 0;
+  if (of.type === 'TLP') {
+    if (count(line.siparismiktari)) return { locked: true, reason: 'Siparişe aktarılmış. Değiştirlemez!' };
+    if (count(line.teklifmiktari)) return { locked: true, reason: 'Teklife aktarılmış. Değiştirlemez!' };
+  }
+  const promoted = isOff(of, 'scf.sif.promosyon.degistir') && hasRef(line._key_scf_promosyon);
+  const transferred =
+    (of.type === 'FAT' || of.type === 'IRS') &&
+    hasRef(line._key_scf_siparis_kalemi) &&
+    of.par('scf.siparis.aktarilansatirlaridegistirme') !== 'E';
+  return { locked: promoted || transferred };
+}
+
+/** What a line's fields look like for this user and this line. Later rules win over earlier ones. */
+export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): LineState {
+  const { type, turu, sub } = of;
+  const discounts = mayChangeDiscounts(of);
+  const prices = mayChangePrices(of);
+  const taxes = mayChangeFooters(of);
+  const card = cardField(of);
+  const looks: Looks = {};
+  const put = (names: string, look: Look) => {
+    for (const name of names.split(' ')) looks[name] = { ...looks[name], ...look };
+  };
+
+  put('kalemturu kdvtevkifatkodu kdvtevkifatorani', { lock: true });
+  put('_key_kalemturu _key_scf_stokkart', { must: true, clear: false });
+  put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam kdvtutari', {
+    lock: !discounts,
+  });
+  put('birimfiyati tutari', { lock: !prices });
+  put('_key_sis_doviz', { lock: !taxes });
+  put('dovizkuru', {
+    lock: !taxes || !of.may('gen.sis.sis1250.06') || sameKey(refKey(line._key_sis_doviz), mainCurrency),
+  });
+  if (['SIP', 'TEK', 'IRS', 'FAT'].includes(type)) put('kdvdurumu kdv', { lock: !taxes });
+  if (type === 'SIP' || type === 'TEK') put('kdvtevkifatorani', { lock: !taxes });
+  put('ovorantutari ovtutartutari ovtutartutari2 ovtoplamtutari ovkdvoran ovkdvtutar ovmanuel', {
+    lock: !taxes,
+  });
+
+  for (let n = 1; n <= 5; n++)
+    put(`ozelalan${n}`, { show: !sub?.priceDifference && of.par(`scf.sif.özelalan.${n}.kullan`) === 'E' });
+  if (type === 'MAL' && (turu === '10' || turu === '11')) put('miktar', { show: false });
+  if (sub?.priceDifference) put('_key_scf_kalem_birimleri miktar birimfiyati', { show: false });
+  if (!(type === 'SIP' && sub?.side === 'S')) put('rezervasyon', { show: false });
+  if (line._key_scf_fiyatkart?.siffiyatdegistir === 't')
+    put('birimfiyati yerelbirimfiyati anabirimfiyati kdv kdvdurumu tutari', { lock: true });
+
+  const service = sub?.service || (!!line.kalemturu && line.kalemturu !== 'MLZM');
+  put(
+    card,
+    service
+      ? { list: 'scf2800', code: 'hizmetkartkodu', title: 'Hizmet Kodu' }
+      : { list: 'scf2300', code: 'stokkartkodu', title: 'Stok Kodu' },
+  );
+  const units = '_key_scf_kalem_birimleri';
+  if (line.m_seriler?.length) put(`${units} _key_kalemturu _key_scf_stokkart`, { lock: true });
+  else if (line.m_varyantlar?.length) put(`miktar ${units} _key_kalemturu _key_scf_stokkart`, { lock: true });
+  if (type === 'SIP' && Number(line.sevkedilenmiktar) > 0)
+    put('_key_kalemturu _key_scf_stokkart', { lock: true });
+  if (!maySeeAmounts(of)) put(lineAmounts.join(' '), { show: false });
+
+  return { looks, ...(of.linesLocked ? { locked: true } : lockOf(of, line)) };
+}
+
+/** Laid over a template when only some fields may still be changed. */
+export const allLockedBut = (pages: Page[], free: string[]): Looks =>
+  Object.fromEntries(
+    pages
+      .flatMap(page => page.alanlar)
+      .map(({ fieldname }) => fieldname.slice(fieldname.indexOf('.') + 1))
+      .map(name => [name, { lock: !free.includes(name) }]),
+  );
+
+export interface QuantityNotice {
+  text: string;
+  /** As a dialog that has to be closed, not as a line on the info panel. */
+  loud: boolean;
+}
+
+/**
+ * A line taken over from an order knows how much is still expected. The checks only inform: the quantity is
+ * sent all the same.
+ */
+export function quantityNotices(of: Entry, line: Row, entered: unknown): QuantityNotice[] {
+  const pending = toBig(line.siparismiktar);
+  const quantity = toBig(entered);
+  const side = of.sub?.side;
+  if (String(line.siparisbarkod) !== '1' || !pending?.gt(0) || !quantity || !side) return [];
+  if (of.type !== 'FAT' && of.type !== 'IRS') return [];
+  const loudKind = of.par('scf.siparis.bekleyenmiktaralimkontroluyarituru');
+  const [more, less] =
+    side === 'S'
+      ? ['scf.siparis.bekleyenmiktarsatiskontrol', 'scf02401.1']
+      : ['scf.siparis.bekleyenmiktaralimkontrol', 'scf02400.1'];
+  const greater =
+    side === 'S'
+      ? 'Satışlarda girilen miktar, bekleyen miktardan büyük olamaz! '
+      : 'Alımlarda girilen miktar, bekleyen miktardan büyük olamaz! ';
+  const checks: [applies: boolean, parameter: string, text: string][] = [
+    [quantity.gt(pending), more!, greater],
+    [quantity.lt(pending), `${more}.girilenmiktarkucukse`, less!],
+  ];
+  return checks.flatMap(([applies, parameter, text]) => {
+    const answer = of.par(parameter);
+    if (!applies || (answer !== '2' && answer !== '3')) return [];
+    return [
+      {
+        text: `${translate._(text)}(${cardOf(line).aciklama ?? ''})`,
+        loud: answer === '3' && loudKind !== '0',
+      },
+    ];
+  });
+}

@@ -1,0 +1,408 @@
+import { changes } from '@/core/changes';
+import { data } from '@/core/data';
+import { hasKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { ScanQueue } from '@/framework/barcode/queue';
+import { Cell } from '@/framework/form/cell';
+import { ioOf } from '@/framework/form/formRoad';
+import { FormModel } from '@/framework/form/model';
+import { world } from '@/framework/form/outside';
+import { type Page, valueName } from '@/framework/form/template';
+import type { Sheet, Values } from '@/framework/form/types';
+import { confirm, type Io, type Road } from '../documentRoad';
+import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
+import { offerWithholding, subtotal } from '../lines/lineSteps';
+import {
+  type Copy,
+  copyOf,
+  isDerived,
+  isWorthKeeping,
+  type Offered,
+  offerCopy,
+  openingFields,
+  rebuild,
+  replayable,
+} from '../save/recovery';
+import { type Approval, type SaveScreen, saveDocument } from '../save/save';
+import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
+import { patientCall } from '../session/caller';
+import { EditingSession, type LineId, type Row } from '../session/documentSession';
+import { documentSession } from '../session/names';
+import { headerChanged, offerReturnLines } from './header';
+import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
+import { askForTransferredRates } from './rates';
+import { transfer } from './transfers';
+
+export type Stage =
+  { at: 'loading' } | { at: 'failed'; reasons: string[] } | { at: 'ready'; form: FormModel };
+
+export interface DocumentProps extends EntryProps {
+  componentId: string;
+  alertParams?: { alertApproveParams?: Approval; alertCancelParams?: Approval };
+  callback?: (key: unknown) => void;
+}
+
+export const documentIo: Io = { ...world, has: navigation.isRegistered };
+
+const APPROVE: Approval = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
+const CANCEL: Approval = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
+/** A payment terminal of this kind takes only two of the e-invoice scenarios. */
+const STRICT_TERMINAL = '2008';
+
+const settingsNow = (): Settings => ({
+  periodStart: data.donem_baslangic_tarihi,
+  mainCurrency: data.firmsInfo.anadovizkey ?? data.anadovizkey,
+  warehouses: data.subeler.flatMap(branch =>
+    branch.depolar.map((depot): [unknown, string] => [depot._key, `${branch.subeadi} + ${depot.depoadi}`]),
+  ),
+});
+
+/** One opened document on its whole way: session, header form, copy on the device, save and leave. */
+export class OpenDocument {
+  readonly stage = new Cell<Stage>({ at: 'loading' });
+  readonly saving = new Cell(false);
+  readonly problem = new Cell('');
+  readonly page = new Cell<string | undefined>(undefined);
+  /** The line that a scan or a choice touched last. */
+  readonly marked = new Cell<LineId | undefined>(undefined);
+  readonly session = new EditingSession(documentSession, patientCall);
+  readonly of;
+  readonly road: Road;
+  readonly settings = settingsNow();
+  /** Codes on their way into the document. */
+  readonly scans = new ScanQueue((kind, rows) => this.enter(kind, rows));
+  /** Orders that were transferred by their number. */
+  readonly taken = new Set<string>();
+  /** A promotion was applied: a second one on the same lines would count twice. */
+  promoted = false;
+  pages: Page[] = [];
+  private copy?: Copy;
+  private keeping = false;
+  private restoring = false;
+  private restoration?: Promise<void>;
+  private wasEnded = false;
+  private closed = false;
+
+  constructor(
+    readonly props: DocumentProps,
+    readonly parts: (document: OpenDocument) => Sheet['parts'],
+  ) {
+    const { may, par } = world.session();
+    const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
+    this.of = readEntry(props, { may, par: text });
+    const { title = this.of.kind.title } = props;
+    const name = this.of.sub?.name;
+    const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
+    const renewed = async () => {
+      if (!this.restoring && this.session.getState().ended === 'lost') this.restoration = this.restore();
+      await this.restoration;
+      return !this.session.getState().ended;
+    };
+    this.road = { of: this.of, session: this.session, io: documentIo, title: full, renewed };
+    this.session.subscribe(() => this.follow());
+  }
+
+  get title(): string {
+    return this.road.title;
+  }
+  get form(): FormModel | undefined {
+    const stage = this.stage.get();
+    return stage.at === 'ready' ? stage.form : undefined;
+  }
+  get isViewed(): boolean {
+    return this.of.mode === 'View';
+  }
+  get linesLocked(): boolean {
+    return this.isViewed || this.of.linesLocked || this.of.pricesOnly;
+  }
+
+  // ---- opening ------------------------------------------------------------------------------------
+
+  async load(): Promise<void> {
+    this.stage.set({ at: 'loading' });
+    const { of, road, props } = this;
+    if (of.mode === 'Modify' && props.isAuthView === false) {
+      const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${this.title}`;
+      await road.io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
+      return this.close();
+    }
+    const [template, opened] = await Promise.all([
+      world.call(
+        'sis_dinamik_ekran_getir',
+        {
+          screen_name: `scf2201.${of.kind.template}`,
+          screen_type: '',
+          params: { __belgeturufilter: of.turu },
+        },
+        'sis',
+      ),
+      this.session.open(openingFields(of)),
+    ]);
+    const failed = [template, opened].find(outcome => outcome.state !== 'done');
+    if (failed || template.state !== 'done') {
+      const reasons = failed?.state === 'refused' ? failed.reasons : [];
+      return this.stage.set({ at: 'failed', reasons: reasons.length ? reasons : ['Belge açılamadı.'] });
+    }
+    this.pages = documentPages(template.reply.result as Page[], of, this.settings);
+    this.restoring = true;
+    if (isUnsaved(of)) this.copy = copyOf(of);
+    const found = await this.offerKept();
+    if (found === 'left') return this.leaveNow();
+    if (of.mode === 'New' && found === 'none') await this.preset();
+    this.restoring = false;
+    this.keeping = !!this.copy && found !== 'partly';
+    this.draw();
+  }
+
+  /** Documents that were never saved, the one entered by hand first. */
+  private async offerKept(): Promise<Offered> {
+    const { of, road } = this;
+    if (of.mode !== 'New' || isDerived(of)) return 'none';
+    for (const derived of [false, true]) {
+      const kept = copyOf(of, derived);
+      const found = await offerCopy(road, kept);
+      if (found === 'restored' && derived) {
+        this.copy?.keep(this.session.document!);
+        await kept.forget();
+      }
+      if (found !== 'none') return found;
+    }
+    return 'none';
+  }
+
+  /** What a new document starts with, beside the server's own defaults. */
+  private async preset(): Promise<void> {
+    const { of, session, road } = this;
+    const { parameters } = of;
+    const codes = data.ontanimliyetkikodlari;
+    const first: [string, unknown][] = [
+      ['_key_sis_seviyekodu', defaultAuthority(of, codes)?._key],
+      ['_key_sis_seviyekodu_kasafisi', of.cash ? defaultAuthority(of, codes, true)?._key : undefined],
+      ['_key_scf_satiselemani', parameters.isSatisElemani && refText(parameters.satisElemaniData)],
+      ['_key_scf_kasa', (of.cash || parameters.isSipOntanimliKasa) && data.ontanimli__key_scf_kasakart],
+      ['_key_miy_firsat', refText(parameters.potansiyelFirsatData)],
+    ];
+    for (const [field, key] of first)
+      if (hasKey(key) && key && field in session.document!)
+        await session.change(field, key, {}, undefined, true);
+    const account = parameters.cariData ?? parameters.potansiyelData;
+    if (hasKey(refText(account))) await headerChanged(road, '_key_scf_carikart', account, account);
+    if (parameters.aktarType && of.row._key) {
+      await transfer(road, [refText(of.row)], parameters.fisTur);
+      await askForTransferredRates(road);
+    }
+  }
+
+  private draw(): void {
+    const { of, session } = this;
+    const names = this.pages
+      .filter(page => !page.tagname)
+      .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
+    const values = (): Values => {
+      const doc = session.document ?? ({} as Row);
+      const chosen = (name: string) => (Array.isArray(doc[name]) ? doc[name].at(-1) : doc[name]);
+      return {
+        ...Object.fromEntries(
+          names.map(name => [name, (ALIASES.includes(name) ? chosen(name) : doc[name]) ?? null]),
+        ),
+        aratoplam: subtotal(doc),
+      };
+    };
+    const sheet: Sheet = {
+      code: 'Scf2201',
+      look: () => {
+        const looks = headerLook(of, session.document ?? {}, this.settings);
+        return of.pricesOnly ? merge(looks, allLockedBut(this.pages, [])) : looks;
+      },
+      rules: [
+        {
+          on: names,
+          run: async (_form, _io, { field, value, row }) => {
+            await headerChanged(this.road, field, value, row);
+            if (field === '_key_scf_carikart' && hasKey(refText(value))) await this.takeReturns();
+            return { set: values() };
+          },
+        },
+        { on: 'press:$document', run: () => ({ set: values() }) },
+        {
+          on: 'tab:Alt Toplamlar',
+          run: async () => {
+            if (!session.getState().saved) await session.refresh();
+            return { set: values() };
+          },
+        },
+        {
+          on: 'tab:Stopaj',
+          run: async () => {
+            if (this.isViewed) return undefined;
+            await offerWithholding(this.road);
+            return { set: values() };
+          },
+        },
+      ],
+      parts: this.parts(this),
+    };
+    const form = new FormModel(
+      sheet,
+      {
+        // The session's values are shown as they are, also those of a new document; only an unsaved one draws numbers.
+        mode: this.isViewed ? 'View' : 'Modify',
+        copy: isUnsaved(of),
+        record: { ...session.document, ...values(), m_kalemler: [], m_altlar: [] },
+        row: of.row,
+        opener: of.parameters,
+        linesLocked: of.linesLocked,
+        pages: this.pages,
+      },
+      world.session(),
+      model => ioOf(world, 'scf', model),
+    );
+    this.stage.set({ at: 'ready', form });
+  }
+
+  /** The header follows the session after anything but its own changes. */
+  showHeader(): void {
+    this.form?.fire('press:$document');
+  }
+
+  private async takeReturns(): Promise<void> {
+    if (this.of.mode !== 'New') return;
+    const rows = await offerReturnLines(this.road);
+    if (rows?.length) await this.addRows(rows);
+  }
+
+  // ---- lines --------------------------------------------------------------------------------------
+
+  /** Shows a stock just added, where the user has switched that on. */
+  showStock?: ScanOptions['showStock'];
+
+  /** Codes of any kind; false or the reason when they should stay where they were entered. */
+  async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<boolean | string> {
+    const scanned = await scanCodes(this.road, kind, rows, { line, showStock: this.showStock });
+    if (scanned.line !== undefined) this.marked.set(scanned.line);
+    return scanned.taken || (scanned.reason ?? false);
+  }
+
+  async addRows(rows: Row[]): Promise<void> {
+    this.marked.set(await addPicked(this.road, rows, this.showStock));
+  }
+
+  // ---- while it is open ---------------------------------------------------------------------------
+
+  private follow(): void {
+    const { document: doc, ended, saved } = this.session.getState();
+    if (this.keeping && !this.restoring && !saved && doc && isWorthKeeping(doc)) this.copy?.keep(doc);
+    const isNews = ended === 'lost' && !this.wasEnded;
+    this.wasEnded = !!ended;
+    if (isNews && !this.restoring && !this.closed && this.form) this.restoration = this.restore();
+  }
+
+  /** The server has dropped the session: the document is built up again in a new one. */
+  private async restore(): Promise<void> {
+    this.restoring = true;
+    const { of, road, session } = this;
+    const { ids } = session.getState();
+    this.marked.set(undefined);
+    if (isUnsaved(of)) {
+      const kept = replayable(of, session.document ?? {});
+      this.keeping = (await rebuild(road, kept, false)) && !!this.copy;
+    } else if (!this.isViewed) {
+      const left = await session.repeat();
+      const text =
+        left === 0
+          ? 'Bağlantı yenilendi. Belge yeniden açıldı, yaptığınız değişiklikler tekrarlandı.'
+          : 'Bağlantı yenilendi. Belge yeniden açıldı, ancak değişikliklerin bir kısmı tekrarlanamadı. Belgeyi kontrol edin.';
+      await road.io.ask(
+        'Uyarı!',
+        left === undefined ? 'Belge yeniden açılamadı.' : text,
+        ['Tamam'],
+        'Warning',
+      );
+    } else await session.open(openingFields(of));
+    this.restoring = false;
+    session.keepIds(ids);
+    this.showHeader();
+    this.follow();
+  }
+
+  // ---- save and leave -----------------------------------------------------------------------------
+
+  async save(): Promise<void> {
+    const { form } = this;
+    if (!form || this.isViewed || this.saving.get()) return;
+    this.saving.set(true);
+    this.problem.set('');
+    try {
+      await form.settle();
+      if (!(await this.allScanned())) return;
+      if (await saveDocument(this.road, this.saveScreen(form))) this.close();
+    } finally {
+      this.saving.set(false);
+    }
+  }
+
+  /** Codes still on their way belong to the document; those that failed may stay out only if the user says so. */
+  private async allScanned(): Promise<boolean> {
+    await this.scans.settled();
+    const codes = this.scans.failed.map(({ entry }) => entry.no ?? entry.start).join(', ');
+    const question = `${translate._('Belgeye eklenemeyen kodlar var:')} ${codes}. ${translate._('Bunlar olmadan kaydedilsin mi?')}`;
+    return !codes || confirm(documentIo, 'Uyarı!', question, 'Warning');
+  }
+
+  private saveScreen(form: FormModel): SaveScreen {
+    return {
+      approval: this.props.alertParams?.alertApproveParams ?? APPROVE,
+      missing: () => form.missing().map(field => field.title),
+      terminalWantsScenario: async () => {
+        const key = data.ontanimli__key_pos_pos_tanimi;
+        if (!hasKey(key) || !hasKey(data.ontanimli_sube_key)) return false;
+        const outcome = await world.call('pos_tanimi_getir', { key: String(key) }, 'pos');
+        return outcome.state === 'done' && String(outcome.reply.result?.posturu) === STRICT_TERMINAL;
+      },
+      stored: async key => {
+        this.keeping = false;
+        changes.note();
+        if (hasKey(key) && this.of.parameters.isCallbackActive) this.props.callback?.(key);
+        await this.copy?.forget();
+      },
+    };
+  }
+
+  async leave(): Promise<void> {
+    if (this.saving.get()) return;
+    const cancel = this.props.alertParams?.alertCancelParams ?? CANCEL;
+    const free = this.isViewed || !this.form || cancel.shouldPopUp === false;
+    if (!free && !(await confirm(documentIo, cancel.title, cancel.subject, 'Info'))) return;
+    this.keeping = false;
+    if (!free) await this.copy?.forget();
+    this.leaveNow();
+  }
+
+  private leaveNow(): void {
+    for (const { id } of this.scans.scans.get()) this.scans.drop(id);
+    if (!this.isViewed)
+      void this.session.forget().then(outcome => {
+        if (outcome?.state === 'refused') documentIo.say(outcome.reasons, 'Error');
+      });
+    this.close();
+  }
+
+  /**
+   * When all screens were closed at once: who went to the menu has agreed to lose the document. Who lost the login has
+   * not, nor has anybody whose screen broke.
+   */
+  vanish(): void {
+    if (this.closed || !data.session_id || navigation.isOpen(this.props.componentId)) return;
+    this.closed = true;
+    this.keeping = false;
+    void this.copy?.forget();
+    if (!this.isViewed) void this.session.forget();
+  }
+
+  private close(): void {
+    this.closed = true;
+    this.keeping = false;
+    navigation.pop(this.props.componentId);
+  }
+}

@@ -1,0 +1,231 @@
+import type { ListFilterEntry } from '@/core/data';
+import {
+  acceptedApproval,
+  approvedRequest,
+  type SifType,
+  turuList,
+  unorderedRequest,
+} from '@/core/documentKinds';
+import { sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { translate } from '@/core/translate';
+import { textsOf } from '@/core/webservice';
+import { confirm, questionsOf, type Road } from '../documentRoad';
+import { type Entry, hasRef, promotionsApply, refKey, refText } from '../entry';
+import type { Row } from '../session/documentSession';
+import { headerChanged } from './header';
+import { askForTransferredRates } from './rates';
+
+export type ActionKey =
+  | 'talepfisi'
+  | 'talephareketi'
+  | 'tekliffisi'
+  | 'tekliffisihareketi'
+  | 'siparisfisi'
+  | 'siparishareketi'
+  | 'siparisbarkod'
+  | 'irsaliye'
+  | 'irsaliyeno_gir'
+  | 'promosyonuygula'
+  | 'kumulatiftoplamlar';
+
+export interface ActionItem {
+  key: ActionKey;
+  text: string;
+  icon: string;
+  right?: string;
+}
+
+const item = (key: ActionKey, text: string, right?: string, icon = 'receipt-outline'): ActionItem => ({
+  key,
+  text,
+  right,
+  icon,
+});
+const requests = [
+  item('talepfisi', 'Talep Fişi Aktar', 'scf.scf2250.00'),
+  item('talephareketi', 'Talep Hareketi Aktar', 'scf.scf2250.00'),
+];
+const promotion = item('promosyonuygula', 'Promosyon Uygula', 'scf.scf2620.05', 'pricetag-outline');
+const totals = item('kumulatiftoplamlar', 'Kümülatif Toplamlar', undefined, 'cash-outline');
+const orders = (right: string) => [
+  item('siparisfisi', 'Sipariş Fişi Aktar', right),
+  item('siparishareketi', 'Sipariş Hareketi Aktar', 'scf.scf2200.00'),
+];
+const byNumber = item('siparisbarkod', 'Sipariş Barkodu ile Aktar', 'scf.scf2200.00');
+
+const MENUS: Record<SifType, ActionItem[]> = {
+  SIP: [...requests, item('tekliffisi', 'Teklif Fişi Aktar', 'scf.scf2500.07'), promotion, totals],
+  TEK: [...requests, promotion, totals],
+  IRS: [...orders('scf.scf2200.07'), byNumber, promotion, totals],
+  FAT: [
+    item('irsaliyeno_gir', 'İrsaliye No Gir'),
+    ...orders('scf.scf2200.08'),
+    item('irsaliye', 'İrsaliye Aktar', 'scf.scf2210.00'),
+    byNumber,
+    promotion,
+    item('tekliffisi', 'Teklif Fişi Aktar', 'scf.scf2500.00'),
+    item('tekliffisihareketi', 'Teklif Hareketi Aktar', 'scf.scf2500.00'),
+    totals,
+  ],
+  TSL: [...orders('scf.scf2200.08'), byNumber],
+  MAL: [totals],
+  TLP: [totals],
+};
+
+/** What the document's menu offers this user. */
+export const actionItems = (of: Entry): ActionItem[] =>
+  MENUS[of.type].filter(({ key, right }) => {
+    if (key === 'irsaliyeno_gir' && of.mode !== 'New') return false;
+    if (key === 'promosyonuygula' && !promotionsApply(of)) return false;
+    if (key.startsWith('tekliffisi') && of.sub?.priceDifference) return false;
+    return !right || of.may(right);
+  });
+
+const filter = (field: string, operator: ListFilterEntry['operator'], value: unknown): ListFilterEntry => ({
+  field,
+  operator,
+  value,
+});
+
+interface Source {
+  screen: string;
+  filters: ListFilterEntry[];
+  defaultParam?: Row;
+}
+
+/** The list to choose from, and what of it fits the document. */
+export function sourceOf(of: Entry, key: ActionKey, document: Row | undefined): Source | undefined {
+  const { type, sub } = of;
+  const account = (field: string) => {
+    const own = document?._key_scf_carikart;
+    return hasRef(own) && own.carikartkodu ? [filter(field, '=', own.carikartkodu)] : [];
+  };
+  const accepted = filter('onay', '=', acceptedApproval);
+  const order = filter('turu', '=', turuList('SIP', { side: sub?.side })[0] ?? '');
+  const offer = filter('turu', '=', turuList('TEK', { side: sub?.side })[0] ?? '');
+  switch (key) {
+    case 'siparishareketi':
+      return {
+        screen: 'Scf2270',
+        filters: [
+          accepted,
+          order,
+          ...(type === 'IRS' ? [filter('kalemturu', '=', 'MLZM')] : []),
+          filter('bekleyenmiktarhesaplanan', '!', 0),
+          ...account('carikodu'),
+        ],
+      };
+    case 'siparisfisi':
+      return {
+        screen: 'Scf2200',
+        filters: [accepted, order, filter('siparisdurum', '!', '-'), ...account('__carikodu')],
+      };
+    case 'tekliffisi':
+    case 'tekliffisihareketi':
+      return {
+        screen: key === 'tekliffisi' ? 'Scf2500' : 'Scf2510Functional',
+        filters: [accepted, offer, filter('siparisdurum', '!', '+'), ...account('__carikodu')],
+      };
+    case 'irsaliye':
+      return {
+        screen: 'Scf2210',
+        filters: [
+          ...(sub?.dispatchNotes ? [filter('turu', 'IN', sub.dispatchNotes.join(','))] : []),
+          filter('_key_scf_fatura', '=', 0),
+          filter('_key_shy_servisformu_bagli', '=', 0),
+          ...account('__carikartkodu'),
+        ],
+      };
+    case 'talepfisi':
+      return {
+        screen: 'Scf2250',
+        filters: [filter('onaybilgi', '', approvedRequest), filter('siparisbilgi', '', unorderedRequest)],
+      };
+    case 'talephareketi':
+      return {
+        screen: 'Scf2260',
+        filters: [filter('onay', '', acceptedApproval)],
+        defaultParam: { sadeceSiparise: true },
+      };
+    default:
+      return undefined;
+  }
+}
+
+function refusalOf({ sub }: Entry, key: ActionKey): string | undefined {
+  if (key.startsWith('siparis') && key !== 'siparisbarkod' && sub?.priceDifference)
+    return 'Fiyat Farkı faturalarına sipariş aktarılamaz.';
+  if (key === 'irsaliye' && (sub?.priceDifference || sub?.service))
+    return 'Hizmet ve Fiyat Farkı faturalarına irsaliye aktarılamaz.';
+  return undefined;
+}
+
+/** Lets the user choose documents or lines in their list and takes them over. */
+export async function transferFrom(road: Road, key: ActionKey): Promise<void> {
+  const { of, session, io } = road;
+  const refusal = refusalOf(of, key);
+  if (refusal) return io.say(refusal, 'Warning');
+  const source = sourceOf(of, key, session.document);
+  if (!source) return;
+  const { screen, filters, defaultParam } = source;
+  const rows: Row[] | undefined = await io.open(screen, {
+    screenName: screen,
+    moduleName: 'scf',
+    templateType: screen.charAt(0).toLowerCase() + screen.slice(1),
+    isMultiLookup: true,
+    widgetData: [],
+    filterScreenParameter: filters,
+    defaultParam,
+  });
+  if (!rows?.length) return;
+  if (key === 'irsaliye') await askForOwnNote(road, rows);
+  await transfer(
+    road,
+    rows.map(row => refText(row)),
+    key,
+  );
+  if (road.of.parameters.fisTur) await askForTransferredRates(road);
+}
+
+/** A dispatch note chosen into itself would double its lines: the old ones go where the user wants that. */
+async function askForOwnNote({ of, session, io }: Road, rows: Row[]): Promise<void> {
+  for (const row of rows.filter(one => sameKey(one._key, session.document?._key)))
+    for (let n = 0; n < Number(row.kalemsayisi); n++) {
+      if (!(await confirm(io, 'Uyarı', 'scf00815', 'Warning', ['Evet', 'Hayır']))) continue;
+      const at = session.lines.findLastIndex(line =>
+        sameKey(refKey(line._key_scf_irsaliye_kalemi?._key_scf_irsaliye), of.row._key),
+      );
+      const id = session.getState().ids[at];
+      if (id !== undefined) await session.deleteLine(id);
+    }
+}
+
+export async function transfer(road: Road, keyler: string[], aktarim_tipi: string): Promise<Row | undefined> {
+  const outcome = await road.session.run(methods.tsifmFisAktar, { keyler, aktarim_tipi }, 'document');
+  if (outcome.state === 'unknown') return undefined;
+  const errors = textsOf(outcome.reply.errors);
+  if (errors.length) road.io.say(errors, 'Error');
+  return outcome.state === 'done' ? outcome.reply : undefined;
+}
+
+export const orderNumberTitle = (of: Entry): string =>
+  ({ B: 'Sipariş Belge Numarası', S: 'Sipariş Fiş Numarası' })[of.par('scf.sif.barkod') ?? ''] ??
+  'Sipariş Fiş & Belge Numarası';
+
+/** An order by its typed number, once per opened document. */
+export async function transferByNumber(road: Road, typed: string, taken: Set<string>): Promise<void> {
+  const number = typed.trim();
+  if (!number) return;
+  if (taken.has(number)) {
+    road.io.say(`${number} ${translate._('numaralı sipariş daha önce aktarılmıştır.')}`, 'Error');
+    return;
+  }
+  const reply = await transfer(road, [number], 'siparisbarkod');
+  if (!reply) return;
+  taken.add(number);
+  const [question] = questionsOf(reply);
+  if (question) road.io.say(question.text, 'Error');
+}
+
+export const enterDispatchNumber = (road: Road, number: string) => headerChanged(road, 'irsaliyeno', number);

@@ -1,0 +1,17 @@
+import { useSyncExternalStore } from 'react';
+import type { EditingSession, LineId, Row, SessionState } from '../session/documentSession';
+
+export interface SessionView extends SessionState {
+  lines: Row[];
+  footers: Row[];
+  lineOf(id: LineId): Row | undefined;
+}
+
+/** What the server's answers have made of the record. What a screen draws comes from here, not from the session. */
+export function useSession(session: EditingSession): SessionView {
+  const state = useSyncExternalStore(session.subscribe, session.getState, session.getState);
+  const { names } = session;
+  const lines: Row[] = state.document?.[names.lines] ?? [];
+  const footers: Row[] = (names.footers && state.document?.[names.footers]) || [];
+  return { ...state, lines, footers, lineOf: id => lines[state.ids.indexOf(id)] };
+}

@@ -1,0 +1,253 @@
+import { hasKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { Big, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { textsOf } from '@/core/webservice';
+import { answerTo, confirm, type Io, questionsOf, type Road, sayWarnings, steady } from '../documentRoad';
+import { branchField, depotField, hasRef, isPlain, refKey, sameRef } from '../entry';
+import type { Row } from '../session/documentSession';
+import { printNow } from './print';
+
+export interface Approval {
+  shouldPopUp?: boolean;
+  title: string;
+  subject: string;
+}
+
+/** What the screen adds to the road of a save. */
+export interface SaveScreen {
+  approval: Approval;
+  /** Titles of mandatory fields that are empty. */
+  missing(): string[];
+  /** The user's payment terminal takes only two of the e-invoice scenarios. */
+  terminalWantsScenario(): Promise<boolean>;
+  /** The server has stored the document: nothing of it has to be kept any more. */
+  stored(key: unknown): Promise<void>;
+}
+
+const INTEGRATOR = 'efa.earsiv.entegratoregonderim';
+const isArchive = ({ document }: Road['session']) => ['2', '3'].includes(String(document?.efaturasenaryosu));
+
+const notice = async (
+  io: Io,
+  title: string,
+  text: string,
+  type: 'Information' | 'Warning' = 'Information',
+) => {
+  await io.ask(title, text, ['Tamam'], type);
+  return false;
+};
+
+const isApproved = async (io: Io, { shouldPopUp, title, subject }: Approval): Promise<boolean> =>
+  shouldPopUp === false || (await confirm(io, title, subject, 'Info'));
+
+/** What keeps a document from being saved, the first thing first. */
+async function isComplete({ of, session, io, title }: Road, screen: SaveScreen): Promise<boolean> {
+  const missing = screen.missing();
+  const { document: doc = {} as Row, lines } = session;
+  if (!lines.length) return notice(io, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
+  const uneven = lines.findIndex(line => {
+    if (!line.m_varyantlar?.length || String(line.varyantlistok) !== '1') return false;
+    const sum = line.m_varyantlar.reduce(
+      (all: Big, one: Row) => all.plus(toBig(one.miktar) ?? 0),
+      new Big(0),
+    );
+    return !sum.eq(toBig(line.anamiktar) ?? 0);
+  });
+  if (uneven >= 0)
+    return notice(
+      io,
+      'Uyarı',
+      `${translate._('Varyant miktarı ile satır miktarı uyuşmuyor ')}${uneven + 1}${translate._(' .satır')}`,
+    );
+  const within =
+    of.type === 'IRS' &&
+    hasRef(doc._key_sis_depo_dest) &&
+    sameRef(doc._key_sis_sube_dest, doc[branchField(of)]) &&
+    sameRef(doc._key_sis_depo_dest, doc[depotField(of)]);
+  if (within) return notice(io, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
+  if (missing.length) {
+    io.say(
+      `${missing.map(one => translate._(one)).join(',')} ${translate._('alanlarını doldurunuz!')}`,
+      'Warning',
+    );
+    return false;
+  }
+  return true;
+}
+
+type Payment = 'none' | 'split' | 'stop';
+
+function paymentOf({ of, session, io }: Road): Payment {
+  const doc = session.document!;
+  const account = hasRef(doc._key_scf_carikart);
+  const plan = hasRef(doc._key_scf_odeme_plani);
+  const planned = plan || session.lines.some(line => hasRef(line._key_scf_odeme_plani));
+  if (planned && !account) {
+    io.say('Ödeme Planı girilmiş ise mutlaka Cari Hesap seçilmelidir!', 'Warning');
+    return 'stop';
+  }
+  return account && (plan || of.cash) ? 'split' : 'none';
+}
+
+/** The payments of an invoice, as the user spreads them. Undefined: the save ends here. */
+async function splitPayment(road: Road, screen: SaveScreen): Promise<Row | undefined> {
+  const { of, session, io } = road;
+  const doc = session.document!;
+  const operations = await io.call(methods.ustIslem, {}, 'sis');
+  const chosen = hasRef(doc._key_sis_ust_islem_turu);
+  if (!chosen && operations.state === 'done' && operations.reply.result?.length) {
+    await notice(io, 'Uyarı!', 'Üst İşlem Seçilmelidir.', 'Warning');
+    return undefined;
+  }
+  if ((await screen.terminalWantsScenario()) && !['0', '2'].includes(String(doc.efaturasenaryosu))) {
+    await notice(
+      io,
+      'Uyarı!',
+      'E-Fatura senaryosu E-Arşiv Normal ya da E-Fatura Temel olmalıdır.',
+      'Warning',
+    );
+    return undefined;
+  }
+  if (!io.has('Scf4200')) {
+    const text =
+      'Ödeme dağıtımı ekranı mobil uygulamada henüz yok. Fatura ödeme dağıtımı yapılmadan kaydedilsin mi?';
+    return (await confirm(io, 'Ödeme Planı', text)) ? {} : undefined;
+  }
+  return io.open('Scf4200', {
+    screenName: 'Scf4200',
+    templateType: 'scf4200',
+    moduleName: 'scf',
+    title: 'Ödeme Planı',
+    selectedOdemePlani: refKey(doc._key_scf_odeme_plani) || 0,
+    parameters: {
+      sifType: of.type,
+      sifTur: of.turu,
+      moduleName: 'scf',
+      fromKasa: of.cash,
+      fisDovizi: refKey(doc._key_sis_doviz),
+      fisDovizkuru: doc.dovizkuru,
+    },
+    params: doc,
+  });
+}
+
+/** Asks until everything is known that goes with the save. Undefined: the user left it. */
+async function saveParameters(road: Road, screen: SaveScreen): Promise<Row | undefined> {
+  const { of, session, io, title } = road;
+  const doc = session.document!;
+  const integrator = isArchive(session) ? of.par(INTEGRATOR) : undefined;
+  const payment = of.type === 'FAT' ? paymentOf(road) : 'none';
+  if (payment === 'stop') return undefined;
+  let params: Row = {};
+  if (payment === 'split') {
+    const split = await splitPayment(road, screen);
+    if (!split) return undefined;
+    params = { ...split };
+  } else {
+    if (of.type === 'FAT' && !(await isApproved(io, screen.approval))) return undefined;
+    const anonymous = !isPlain(of) && !hasRef(doc._key_scf_carikart) && doc.karsifirma !== 'K';
+    if (anonymous && !(await confirm(io, 'Cari Kart', `${title}${translate._('scf02135')}`)))
+      return undefined;
+  }
+  if (integrator === 'O') params.__earsiventegratoreilet = 'True';
+  if (integrator === 'S') {
+    const text = 'E-arşiv faturası entegratöre iletilsin mi?';
+    const answer = await io.ask('Seçim', text, ['Evet', 'Hayır'], 'SuccessMulti');
+    if (!answer) return undefined;
+    params.__earsiventegratoreilet = answer === 'Evet' ? 'True' : 'False';
+  }
+  return params;
+}
+
+const UNSURE =
+  'Sunucudan yanıt alınamadı, ama belgenin oturumu kapanmış: belge büyük olasılıkla kaydedildi. ' +
+  'Yeniden girmeden önce listeden kontrol edin.';
+const NOT_SAVED =
+  'Sunucudan yanıt alınamadı, belgenin kaydedildiği kesin değil. Girdikleriniz duruyor; bağlantı gelince tekrar kaydedin.';
+
+/** Sends the save, with an answer to whatever the server asks first. The reply of a stored document, or nothing. */
+async function sendSave(road: Road, given: Row): Promise<Row | 'perhaps' | undefined> {
+  const { session, io } = road;
+  let params = given;
+  /** A success can bring a question too: its answer goes out with the same call, but stored is stored. */
+  let stored: Row | undefined;
+  const asked = new Set<string>();
+  for (;;) {
+    const send = () => session.save(Object.keys(params).length ? params : '');
+    // A document that is perhaps saved is never sent again: its session has no successor.
+    const outcome = await (stored ? send() : steady(road, send));
+    if (outcome.state === 'unknown') {
+      if (stored) return stored;
+      const perhaps = session.getState().ended === 'perhapsSaved';
+      await notice(io, 'Uyarı!', perhaps ? UNSURE : NOT_SAVED, 'Warning');
+      return perhaps ? 'perhaps' : undefined;
+    }
+    const { reply } = outcome;
+    const questions = questionsOf(reply).filter(({ name }) => !asked.has(name));
+    const answers: Row = {};
+    for (const question of questions) {
+      asked.add(question.name);
+      const yes = await answerTo(io, question, 'Uyarı!');
+      if (!question.notice) answers[question.name] = yes;
+    }
+    if (outcome.state === 'done') stored = reply;
+    if (Object.values(answers).includes(true)) {
+      const report = answers.earsivrapor && { earsivrapor: [{ earsivrapor: 'earsivrapor' }] };
+      params = { ...params, ...answers, ...report };
+      continue;
+    }
+    if (outcome.state === 'done' || Object.keys(answers).length) return stored;
+    const errors = textsOf(reply.errors);
+    if (errors[1]) await io.ask('Hata!', errors[1], ['Tamam'], 'Error');
+    else if (errors.length) io.say(errors, 'Error');
+    return stored;
+  }
+}
+
+/** Where to go from a stored document: to its report, to the printer, or back. */
+async function offerReport(road: Road, key: unknown): Promise<void> {
+  const { of, session, io } = road;
+  const { report, printing } = of.kind;
+  const parameter = of.cash ? 'mob.yazdirma.kasadanfatura' : printing;
+  if (!report || !parameter || of.par(parameter) === 'H') return;
+  const doc = session.document!;
+  for (;;) {
+    const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
+    const choices = ['Tamam', 'Hızlı Yazdır', 'Vazgeç'];
+    const answer = await io.ask('Rapor ekranına gidilsin mi?', text, choices, 'SuccessMulti');
+    if (answer === 'Tamam') {
+      await io.open('Rpr2101', {
+        screenName: 'rpr2101',
+        mod: 'New',
+        pageType: 'Normal',
+        title: report.title,
+        parameters: {
+          report_code: report.code,
+          mailToParams: { getirWsKey: refKey(doc._key_scf_carikart), getirWsName: 'scf_carikart_getir' },
+          [report.number]: { _key: String(key ?? 0), [report.number]: doc[report.number] },
+        },
+      });
+      return;
+    }
+    if (answer !== 'Hızlı Yazdır' || (await printNow(road, key))) return;
+  }
+}
+
+/** The whole road of a save. True: the document is stored (or most likely is) and the screen can only close. */
+export async function saveDocument(road: Road, screen: SaveScreen): Promise<boolean> {
+  const { io } = road;
+  if (!(await isApproved(io, screen.approval))) return false;
+  if (!(await isComplete(road, screen))) return false;
+  const params = await saveParameters(road, screen);
+  if (!params) return false;
+  const reply = await sendSave(road, params);
+  if (reply === 'perhaps') return true;
+  if (!reply) return false;
+  const key = refKey(reply.result) ?? reply.key;
+  await screen.stored(hasKey(key) ? key : undefined);
+  if (reply.msg) io.say(reply.msg, 'Success');
+  sayWarnings(io, reply);
+  await offerReport(road, key).catch(() => undefined);
+  return true;
+}

@@ -1,0 +1,257 @@
+import { useRef, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { chooseEntry } from '@/framework/list/menu';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { NuvNumberInput, NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { VirtualList } from '@/ui/page/VirtualList';
+import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
+import { pickSerials } from '../lines/serials';
+import type { Row } from '../session/documentSession';
+import { type BulkMode, type BulkRow, bulkKind, withCode } from './bulk';
+
+interface Props {
+  componentId: string;
+  title: string;
+  /** Every code counts with the quantity typed last; the focus stays where codes go. */
+  hizliSay?: boolean;
+  parameters: Row & { type: BulkMode };
+  /** What was collected before and didn't get through. */
+  rows?: BulkRow[];
+}
+
+const LABELS: Record<BulkMode, [placeholder: string, heading: string]> = {
+  Barkod: ['Barkod', 'Barkod No'],
+  Seri: ['Seri Numarası', 'Seri No'],
+  Lot: ['Lot Numarası', 'Lot'],
+  SeriAralik: ['Seri Aralık İlk', ''],
+};
+
+/** Collects many codes and answers with all of them at once: `{ kind, rows }`. */
+export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters, ...before }: Props) {
+  const mode = parameters.type;
+  const [rows, setRows] = useState<BulkRow[]>(before.rows ?? []);
+  const [range, setRange] = useState<Row>(
+    (mode === 'SeriAralik' && before.rows?.[0]) || { start: '', end: '' },
+  );
+  const [cameraOpen, setCameraOpen] = useState(false);
+  const [placeholder, heading] = LABELS[mode];
+
+  const add = (row: BulkRow) => setRows(now => withCode(now, mode, row));
+  const accept = () =>
+    navigation.answer(componentId, { kind: bulkKind(mode), rows: mode === 'SeriAralik' ? [range] : rows });
+
+  async function menu(no: string) {
+    const entry = await chooseEntry('İşlem Seçiniz', [{ key: 'delete', text: 'Sil' }]);
+    if (entry) setRows(now => now.filter(row => row.no !== no));
+  }
+
+  const taker = useRef<(code: string) => void>(() => {});
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)}>
+        <NuvButton
+          icon="barcode"
+          label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}
+          onPress={() => setCameraOpen(!cameraOpen)}
+        />
+      </NuvNavbar>
+      {cameraOpen ? (
+        <NuvBarkod
+          cameraOpen
+          style={styles.camera}
+          timeoutPeriod={1500}
+          finderWidth={160}
+          finderHeight={90}
+          barcodeReceived={({ data }) => taker.current(data)}
+        />
+      ) : null}
+      {mode === 'SeriAralik' ? (
+        <RangeFields range={range} onChange={setRange} taker={taker} />
+      ) : (
+        <CodeFields
+          mode={mode}
+          placeholder={placeholder}
+          quick={!!hizliSay}
+          taker={taker}
+          onAdd={add}
+          onList={parameters.isSpecial ? () => void pickSerials(parameters, rows).then(setRows) : undefined}
+        />
+      )}
+      {mode === 'SeriAralik' ? (
+        <View style={styles.list} />
+      ) : (
+        <>
+          <View style={styles.row}>
+            <Text style={[styles.count, styles.head]}>{translate._('Miktar')}</Text>
+            <Text style={[styles.code, styles.head]}>{translate._(heading)}</Text>
+          </View>
+          <VirtualList
+            data={rows}
+            keyOf={(_, index) => String(rows.length - index)}
+            rowHeight={48}
+            style={styles.list}
+            renderItem={({ no, miktar }) => (
+              <Pressable role="button" onPress={() => void menu(no)} style={styles.row}>
+                <Text style={styles.count}>{miktar.replace('.', ',')}</Text>
+                <Text style={styles.code}>{no}</Text>
+              </Pressable>
+            )}
+          />
+        </>
+      )}
+      <View style={styles.bottom}>
+        <NuvButton text={translate._('Kaydet')} testID="Kaydet" onPress={accept} />
+      </View>
+    </View>
+  );
+}
+
+interface Taker {
+  /** Where a code from the camera goes. */
+  taker: { current: (code: string) => void };
+}
+
+function CodeFields(
+  p: Taker & {
+    mode: BulkMode;
+    placeholder: string;
+    quick: boolean;
+    onAdd: (row: BulkRow) => void;
+    onList?: () => void;
+  },
+) {
+  const { mode, quick, taker } = p;
+  const [code, setCode] = useState('');
+  const [count, setCount] = useState('1');
+  const [keyboard, setKeyboard] = useState(false);
+  const codeField = useRef<TextHandle>(null);
+  const countField = useRef<TextHandle>(null);
+  // A scanner types faster than a screen is drawn: what is added is read from here.
+  const typed = useRef({ code: '', count: '1' });
+  const lotFirst = zxcommon.getScreenParameterValue('scf', 'scf.sif.lot.lotdepomiktari') !== 'H';
+  const codeNext = mode === 'Seri' || (mode === 'Barkod' ? quick : lotFirst);
+
+  function take(text: string) {
+    const no = text.trim();
+    typed.current.code = '';
+    setCode('');
+    if (no) p.onAdd({ no, miktar: mode === 'Seri' ? '1' : typed.current.count || '1' });
+    (codeNext || !no ? codeField : countField).current?.focus();
+  }
+  taker.current = take;
+
+  return (
+    <View style={styles.entry}>
+      {mode === 'Seri' ? null : (
+        <NuvNumberInput
+          ref={countField}
+          label="Miktar"
+          hideLabel
+          autoFocus={!codeNext}
+          value={count}
+          onChange={text => {
+            typed.current.count = text ?? '';
+            setCount(text ?? '');
+          }}
+          onSubmit={() => codeField.current?.focus()}
+          style={styles.quantity}
+        />
+      )}
+      <NuvTextInput
+        ref={codeField}
+        label={p.placeholder}
+        hideLabel
+        placeholder={p.placeholder}
+        upper={false}
+        keepFocus
+        autoFocus={codeNext}
+        showSoftInputOnFocus={keyboard}
+        maxLength={64}
+        value={code}
+        onChange={text => {
+          typed.current.code = text ?? '';
+          setCode(text ?? '');
+        }}
+        onSubmit={() => take(typed.current.code)}
+        testID="toplu-input"
+        style={styles.field}
+      />
+      <NuvButton
+        icon={keyboard ? 'keyboard' : 'keyboard-off'}
+        label={translate._(keyboard ? 'Ekran klavyesini kapat' : 'Ekran klavyesini aç')}
+        color={colors.BUTTONLIGHT}
+        textColor={colors.BUTTONDARK}
+        onPress={() => setKeyboard(!keyboard)}
+      />
+      {p.onList ? (
+        <NuvButton icon="list" label={translate._(`${mode} Listesi`)} onPress={p.onList} />
+      ) : (
+        <NuvButton
+          icon="arrow-forward"
+          label={translate._('Ekle')}
+          onPress={() => take(typed.current.code)}
+        />
+      )}
+    </View>
+  );
+}
+
+function RangeFields({ range, onChange, taker }: Taker & { range: Row; onChange: (range: Row) => void }) {
+  const last = useRef<TextHandle>(null);
+  taker.current = start => onChange({ ...range, start });
+  const flag = (name: string, label: string) => (
+    <NuvSwitch label={label} value={!!range[name]} onChange={on => onChange({ ...range, [name]: on })} />
+  );
+  return (
+    <View style={styles.range}>
+      {flag('check_digit', 'Kontrol Numarası Var')}
+      {flag('sonhaneolustur', 'Son Kontrol Hanesini Oluştur')}
+      <NuvTextInput
+        label="Seri Aralık İlk"
+        upper={false}
+        autoFocus
+        maxLength={64}
+        value={range.start}
+        onChange={start => onChange({ ...range, start })}
+        onSubmit={() => last.current?.focus()}
+      />
+      <NuvTextInput
+        ref={last}
+        label="Seri Aralık Son"
+        upper={false}
+        maxLength={64}
+        value={range.end}
+        onChange={end => onChange({ ...range, end })}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  camera: { width: '100%', height: 200 },
+  entry: { flexDirection: 'row', alignItems: 'center', gap: 6, padding: 8 },
+  range: { padding: 12 },
+  quantity: { width: 72, marginBottom: 0 },
+  field: { flex: 1, marginBottom: 0 },
+  list: { flex: 1 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: 48,
+    paddingHorizontal: 12,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  head: { fontWeight: 'bold' },
+  count: { width: 90, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  code: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+});

@@ -1,0 +1,120 @@
+import { giftsOf } from '../lines/promotions';
+import type { Row } from '../session/documentSession';
+import { type BulkRow, serialLotQuery, withChosen, withCode } from './bulk';
+import { cellName, entriesOf, gridOf, sumOf, withPacks } from './variantGrid';
+
+const value = (_key: number, aciklama: string) => ({ _key, aciklama });
+const [S, M, L, red, blue] = [
+  value(1, 'S'),
+  value(2, 'M'),
+  value(3, 'L'),
+  value(8, 'Kırmızı'),
+  value(9, 'Mavi'),
+];
+const variant = (_key: number, size: Row, colour: Row, asorti: number) => ({
+  _key,
+  asorti,
+  _key_scf_stokkart_ozellik1: size,
+  _key_scf_stokkart_ozellik2: colour,
+  _key_scf_stokkart_ozellik3: '',
+});
+// Red comes in no M.
+const grid = gridOf([
+  variant(11, S, red, 1),
+  variant(12, S, blue, 1),
+  variant(13, M, blue, 2),
+  variant(14, L, red, 3),
+]);
+const [redRow, blueRow] = grid.rows as [(typeof grid.rows)[0], (typeof grid.rows)[0]];
+
+test('packs go to the variants by their own share, also where one is missing', () => {
+  expect(grid.columns).toEqual([S, M, L]);
+  const cells = withPacks(grid, {}, redRow, '2');
+  expect(grid.columns.map(column => cells[cellName(redRow, column)])).toEqual(['2', '', '6']);
+  expect(sumOf(cells, [redRow], grid.columns)).toBe('8');
+  const both = { ...cells, [cellName(blueRow, M)]: '5', [cellName(blueRow, S)]: '0' };
+  expect(entriesOf(grid, both, '12.50')).toMatchObject([
+    { miktar: 2, ozellikkeys: '1-8', _key: 11, birimfiyati: 12.5 },
+    { miktar: 6, ozellikkeys: '3-8', _key: 14 },
+    {
+      miktar: 5,
+      ozellikkeys: '2-9',
+      _key: 13,
+      _key_scf_stokkart_ozellik1: '2',
+      _key_scf_stokkart_ozellik2: '9',
+    },
+  ]);
+});
+
+test.each<['Barkod' | 'Seri' | 'Lot', BulkRow[], BulkRow[]]>([
+  [
+    'Barkod',
+    [
+      { no: 'A', miktar: '1.5' },
+      { no: 'B', miktar: '1' },
+      { no: 'A', miktar: '1' },
+    ],
+    [
+      { no: 'B', miktar: '1' },
+      { no: 'A', miktar: '2.5' },
+    ],
+  ],
+  [
+    'Seri',
+    [
+      { no: 'A', miktar: '1' },
+      { no: 'A', miktar: '1' },
+    ],
+    [
+      { no: 'A', miktar: '1', turu: 'S' },
+      { no: 'A', miktar: '1', turu: 'S' },
+    ],
+  ],
+  [
+    'Lot',
+    [
+      { no: 'A', miktar: '2' },
+      { no: 'A', miktar: '3' },
+    ],
+    [{ no: 'A', miktar: '5', turu: 'L' }],
+  ],
+])('%s: codes that are read again', (mode, codes, rows) => {
+  expect(codes.reduce<BulkRow[]>((all, code) => withCode(all, mode, code), [])).toEqual(rows);
+});
+
+test('a lot chosen from the list adds to the typed one, a new one brings its key', () => {
+  const rows = withChosen([{ no: 'A', miktar: '2', turu: 'L' }], 'Lot', [
+    { numarasi: 'A', selectedMiktar: 4, _key: 5 },
+    { numarasi: 'B', selectedMiktar: 1, _key: 6 },
+  ]);
+  expect(rows).toEqual([
+    { no: 'B', miktar: '1', turu: 'L', serilot_key: 6 },
+    { no: 'A', miktar: '6', turu: 'L' },
+  ]);
+});
+
+test.each<['Seri' | 'Lot', Row, string[]]>([
+  ['Seri', { isAlim: true }, ['turu = S', 'durumu < 1']],
+  ['Seri', {}, ['turu = S', 'durumu >= 1', '_key_kalemturu = 7']],
+  ['Lot', { isAlim: true }, ['turu = L', '_key_kalemturu IN 7,0']],
+  ['Seri', { isMalzeme: true, sifTur: '5' }, ['durumu = -1']],
+  ['Seri', { isMalzeme: true, sifTur: '3' }, ['durumu = 1', '_key_kalemturu = 7']],
+  ['Lot', { isMalzeme: true, sifTur: '2' }, ['_key_kalemturu IN 7,0']],
+  ['Lot', { kalemKey: 0 }, []],
+])('%s list for a line of %j', (mode, of, filters) => {
+  const query = serialLotQuery(mode, { kalemKey: 7, ...of });
+  expect(query.filters.map(({ field, operator, value: v }) => `${field} ${operator} ${v}`)).toEqual(filters);
+});
+
+const promotion = { hediyemiktar: '2', hediyekat: 2, hediyestokdetails: [{ _key: 1 }, { _key: 2 }] };
+test.each<[string, Row, Record<string, string>, number, RegExp | undefined]>([
+  ['several rows within the limit', {}, { 1: '1', 2: '3' }, 2, undefined],
+  ['more than the promotion gives', {}, { 1: '2', 2: '3' }, 2, /^En fazla 4 miktar/],
+  ['two rows where one is allowed', { hediyeoperatoru: 'VEYA' }, { 1: '1', 2: '1' }, 2, /^VEYA/],
+  ['empty, zero and no number', {}, { 1: '0', 2: 'x' }, 0, undefined],
+])('gifts: %s', (_name, more, typed, count, refusal) => {
+  const chosen = giftsOf({ ...promotion, ...more }, typed);
+  expect(chosen.gifts).toHaveLength(count);
+  if (refusal) expect(chosen.refusal).toMatch(refusal);
+  else expect(chosen.refusal).toBeUndefined();
+});

@@ -1,0 +1,116 @@
+import type { Row } from '../session/documentSession';
+import { type Answers, testRoad } from '../testing';
+import { scanCodes } from './scan';
+
+const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
+const line = (card: Row, miktar: string, more: Row = {}): Row => ({
+  _key_kalemturu: card,
+  miktar,
+  _key_scf_kalem_birimleri: [[70, 'Adet'], 70],
+  ...more,
+});
+const pen = { _key: 1, aciklama: 'Kalem' };
+const code = (miktar = '1') => [{ no: '2800000000001', miktar, kareBarkod: '' }];
+const start = (lines: Row[], answers: Answers, more: object = {}) =>
+  testRoad(invoice, { m_kalemler: lines }, { answers, ...more });
+
+test('an unknown code is told, stays in the bar and can become a stock card that is scanned again', async () => {
+  let known = false;
+  const answers: Answers = {
+    tsifm_barkod_islem: () =>
+      known ? { result: [line(pen, '1')] } : { code: 202, errors: ['Barkod bulunamadı: 2800000000001'] },
+  };
+  const left = await start([], answers);
+  expect(await scanCodes(left.road, 'multi_barcode', code())).toMatchObject({ taken: false });
+  expect(left.told).toEqual(['Barkod bulunamadı: 2800000000001']);
+
+  const { road, told } = await start([], answers, {
+    says: { 'Stok Kart Bilgileri': 'Tamam' },
+    opens: {
+      Scf2101: () => {
+        known = true;
+        return { key: 1 };
+      },
+    },
+  });
+  expect(await scanCodes(road, 'multi_barcode', code())).toMatchObject({ taken: true });
+  expect(told).toContain('> Scf2101');
+});
+
+test('a code whose answer got lost is not asked for again when the document holds it', async () => {
+  let doc: Row = { _key: 1, m_kalemler: [line(pen, '2')] };
+  const { road } = await start([], {
+    tsifm_getir: () => ({ result: doc }),
+    tsifm_barkod_islem: () => {
+      doc = { _key: 1, m_kalemler: [line(pen, '3')] };
+      return 'unknown';
+    },
+  });
+  expect(await scanCodes(road, 'multi_barcode', code())).toMatchObject({ taken: true });
+  expect((await scanCodes(road, 'multi_barcode', code())).taken).toBe(false);
+});
+
+test('a passive stock gives back what was scanned and no more', async () => {
+  const passive = { ...pen, durum: 'P' };
+  const { road, sent, told } = await start(
+    [line({ _key: 9 }, '1'), line(passive, '5')],
+    { tsifm_barkod_islem: { result: [line({ _key: 9 }, '1'), line(passive, '7')] } },
+    { par: { 'scf.sif.pasifurun': '3' } },
+  );
+  await scanCodes(road, 'multi_barcode', code('2'));
+  expect(told).toEqual(['Uyarı!: Ürün pasiftir, satışı yapılamaz!']);
+  expect(sent.slice(1)).toEqual([
+    ['tsifm_kalem_degistir', { kalem_index: 1, veri_key: 'miktar', deger: '5' }],
+  ]);
+});
+
+test('all that one code can bring up comes one after the other', async () => {
+  const shirt = { _key: 4, durum: 'P', ozelliksayisi: 2 };
+  const sized = line(shirt, '3', { m_varyantlar: [{}] });
+  const { road, sent, told } = await start(
+    [],
+    {
+      tsifm_barkod_islem: {
+        result: [line(shirt, '1')],
+        s_warnings: [
+          { _key: 4, ekmalzeme: 'Askı eklensin mi?' },
+          { _key: 5, ekmalzeme: 'Kutu eklensin mi?' },
+        ],
+      },
+      tsifm_kalem_ekle: { result: { _key: 1, m_kalemler: [line(shirt, '1'), sized] } },
+      tsifm_ek_malzeme_ekle: { result: [sized] },
+    },
+    {
+      par: { 'scf.sif.pasifurun': '2' },
+      says: { Uyarı: 'Evet', 'Askı eklensin mi?': 'Evet' },
+      opens: { Scf2300Varyant: [{ _key: 40, miktar: 3 }] },
+    },
+  );
+  const result = await scanCodes(road, 'multi_barcode', code());
+  expect(told).toEqual([
+    'Uyarı: Ürün pasiftir, Satış yapmak istiyor musunuz?',
+    '> Scf2300Varyant',
+    'Ek Malzemeler!: Askı eklensin mi?',
+    'Ek Malzemeler!: Kutu eklensin mi?',
+  ]);
+  // The scan's own line gives way to the one with the variants.
+  expect(sent.map(([method]) => method)).toEqual([
+    'tsifm_barkod_islem',
+    'tsifm_kalem_ekle',
+    'tsifm_kalem_islem',
+    'tsifm_ek_malzeme_ekle',
+  ]);
+  expect(sent[2]![1]).toEqual({ kalem_index: 0, islem_tipi: 'delete_line' });
+  expect(sent[3]![1].ek_malzemeler).toEqual([
+    { ek_malzemeler: true, _key: 4 },
+    { ek_malzemeler: false, _key: 5 },
+  ]);
+  expect(road.session.lineOf(result.line!)).toMatchObject({ miktar: '3' });
+});
+
+test('stock information that is left takes the scan back', async () => {
+  const { road, sent } = await start([], { tsifm_barkod_islem: { result: [line(pen, '1')] } });
+  await scanCodes(road, 'multi_barcode', code(), { showStock: async () => false });
+  expect(sent[1]).toEqual(['tsifm_kalem_islem', { kalem_index: 0, islem_tipi: 'delete_line' }]);
+  expect(road.session.lines).toEqual([]);
+});

@@ -1,0 +1,271 @@
+import { methods } from '@/core/methods';
+import { Big, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { textsOf } from '@/core/webservice';
+import {
+  answerTo,
+  confirm,
+  type Io,
+  questionsOf,
+  type Road,
+  type ServerQuestion,
+  sayWarnings,
+} from '../documentRoad';
+import { cardOf, type Entry, hasRef, refKey, refText, unitsOf } from '../entry';
+import type { LineId, Row } from '../session/documentSession';
+
+export type BatchKind =
+  'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';
+
+export interface Scanned {
+  /** False: nothing came of the code, so it stays where the user can see and mend it. */
+  taken: boolean;
+  reason?: string;
+  /** The line to point out. */
+  line?: LineId;
+}
+
+/** What a batch did to one line. */
+interface Touched {
+  id: LineId;
+  line: Row;
+  added: Big;
+}
+
+const quantityOf = (line: Row | undefined) => toBig(line?.miktar) ?? new Big(0);
+
+function touchedSince(road: Road, before: Map<LineId, Row>): Touched[] {
+  return road.session.getState().ids.flatMap((id, at) => {
+    const line = road.session.lines[at]!;
+    const added = quantityOf(line).minus(quantityOf(before.get(id)));
+    return before.has(id) && added.eq(0) ? [] : [{ id, line, added }];
+  });
+}
+
+/** Takes back from a line what a batch has put there, and nothing that stood there before. */
+async function takeBack({ session }: Road, { id, added }: Touched): Promise<void> {
+  const left = quantityOf(session.lineOf(id)).minus(added);
+  if (left.gt(0)) await session.changeLine(id, 'miktar', left.toFixed());
+  else await session.deleteLine(id);
+}
+
+/** A passive stock is sold, asked about or refused, as the company wants it. */
+export async function passiveStockPasses(of: Entry, io: Io, card: Row): Promise<boolean> {
+  if (card.durum !== 'P') return true;
+  const rule = of.par('scf.sif.pasifurun');
+  if (rule === '3') {
+    await io.ask('Uyarı!', 'Ürün pasiftir, satışı yapılamaz!', ['Tamam'], 'Error');
+    return false;
+  }
+  if (rule !== '2') return true;
+  return confirm(io, 'Uyarı', 'Ürün pasiftir, Satış yapmak istiyor musunuz?', 'Warning', ['Evet', 'Hayır']);
+}
+
+/** Materials that belong to a stock just added; those may bring further ones. */
+export async function answerExtraMaterials(road: Road, asked: ServerQuestion[]): Promise<void> {
+  let questions = asked;
+  while (questions.length) {
+    const ek_malzemeler: Row[] = [];
+    for (const question of questions)
+      ek_malzemeler.push({
+        ek_malzemeler: await answerTo(road.io, question, 'Ek Malzemeler!', 'Evet', 'Hayır'),
+        _key: question._key,
+      });
+    const outcome = await road.session.run(methods.tsifmEkMalzemeEkle, { ek_malzemeler }, 'lines');
+    questions = outcome.state === 'done' ? questionsOf(outcome.reply) : [];
+  }
+}
+
+const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
+
+/** A code can be an order's number: its lines come in when the user wants them. */
+async function answerOrders(road: Road, orders: ServerQuestion[], rows: Row[]): Promise<ServerQuestion[]> {
+  const extras: ServerQuestion[] = [];
+  for (const question of orders) {
+    if (!(await answerTo(road.io, question, 'Sipariş Ekle', 'Evet', 'Hayır'))) continue;
+    const params = { yenikalemekle: true, _key: question._key, siparisbarkod: true };
+    const outcome = await road.session.scan('multi_barcode', rows, undefined, params);
+    if (outcome.state === 'refused') road.io.say(outcome.reasons, 'Error');
+    if (outcome.state !== 'done') continue;
+    extras.push(...questionsOf(outcome.reply));
+    sayWarnings(road.io, outcome.reply);
+  }
+  return extras;
+}
+
+/** A stock in sizes or colours: the scan says only which stock, so the quantities are entered variant by variant. */
+async function enterVariants(road: Road, scan: Touched, code: string): Promise<void> {
+  const { io, session } = road;
+  const card = cardOf(scan.line);
+  const { chosen, units } = unitsOf(scan.line);
+  if (scan.line.barkodData) {
+    const rows: Row[] | undefined = await io.open('Scf2170', {
+      screenName: 'Scf2170',
+      templateType: 'scf2170',
+      moduleName: 'scf',
+      mod: '',
+      pageType: '',
+      title: translate._('Varyant Miktarları'),
+      selectedDepoKey: 0,
+      isVaryantAddScreen: true,
+      barkodData: scan.line.barkodData,
+      uriActionTopModal: 'checkmark',
+      parameters: {
+        dataScreen: {
+          _key: card._key,
+          stokkartkodu: card.stokkartkodu,
+          aciklama: card.aciklama,
+          birimName: units[0]?.[1],
+        },
+      },
+    });
+    if (!rows?.length) return;
+    const outcome = await session.scan('multi_barcode', rows);
+    if (outcome.state === 'done') await takeBack(road, scan);
+    return;
+  }
+  const variants: Row[] | undefined = await io.open('Scf2300Varyant', {
+    rowKey: card._key,
+    fiyat1: scan.line.birimfiyati,
+    barkod: code,
+  });
+  if (!variants?.length) return;
+  const line = { kalem_turu: 'MLZM', key: card._key, birim_key: chosen, m_varyantlar: variants };
+  const outcome = await session.addLines([line]);
+  if (outcome.state === 'done') await takeBack(road, scan);
+}
+
+async function offerNewCard(road: Road, kind: BatchKind, rows: Row[]): Promise<boolean> {
+  const { of, io } = road;
+  if (kind !== 'multi_barcode' || rows.length !== 1 || !of.may('scf.scf2100.02') || !io.has('Scf2101'))
+    return false;
+  const question = `${rows[0]!.no} ${translate._('barkodu için yeni stok kartı açılsın mı?')}`;
+  if (!(await confirm(io, 'Stok Kart Bilgileri', question))) return false;
+  const saved = await io.open('Scf2101', {
+    mod: 'New',
+    title: translate._('Stok Kart Bilgileri'),
+    screenName: 'Scf2101',
+    moduleName: 'scf',
+    templateType: 'scf2101',
+    parameters: { stokkartturu: 'ticari_mal' },
+    _barkodNo: rows[0]!.no,
+  });
+  return !!saved;
+}
+
+export interface ScanOptions {
+  /** The codes belong to this line. */
+  line?: LineId;
+  /** Shows the added stock's prices and lets the user change the line; false takes the scan back. */
+  showStock?: (id: LineId) => Promise<boolean>;
+}
+
+/**
+ * Everything a code can bring up, one thing after the other and each only when the answer calls for it: an unknown
+ * code, a passive stock, variants, extra materials, stock information. Then the next code can be taken.
+ */
+export async function scanCodes(
+  road: Road,
+  kind: BatchKind,
+  rows: Row[],
+  options: ScanOptions = {},
+): Promise<Scanned> {
+  const { of, session, io } = road;
+  await road.renewed();
+  const { ids } = session.getState();
+  const before = new Map(ids.map((id, at) => [id, session.lines[at]!]));
+  const { generation } = session;
+  const outcome = await session.scan(kind, rows, options.line);
+  if (outcome.state === 'unknown') {
+    // The code may be in all the same: only the document can tell.
+    await session.refresh();
+    if (session.hasEndedSince(generation))
+      return (await road.renewed()) ? scanCodes(road, kind, rows, options) : { taken: false };
+  }
+  const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
+  const touched = touchedSince(road, before);
+  const errors = textsOf(reply.errors);
+  // Of a whole batch the user must know which codes are missing.
+  if (errors.length && rows.length > 1) await io.ask('Hata!', errors.join('\n'), ['Tamam'], 'Error');
+  else if (errors.length) io.say(errors, 'Error');
+  const questions = questionsOf(reply);
+  if (!touched.length && !questions.length) {
+    const isUnknownCode = errors.length > 0;
+    if (isUnknownCode && (await offerNewCard(road, kind, rows))) return scanCodes(road, kind, rows, options);
+    return { taken: outcome.state === 'done' && !isUnknownCode, ...(errors[0] && { reason: errors[0] }) };
+  }
+  sayWarnings(io, reply);
+
+  const kept: Touched[] = [];
+  for (const scan of touched) {
+    if (await passiveStockPasses(of, io, cardOf(scan.line))) kept.push(scan);
+    else await takeBack(road, scan);
+  }
+  for (const scan of kept)
+    if (Number(cardOf(scan.line).ozelliksayisi) > 0 && !scan.line.m_varyantlar?.length)
+      await enterVariants(road, scan, String(rows[0]?.no ?? ''));
+
+  const orders = questions.filter(isOrderQuestion);
+  const extras = questions.filter(question => !isOrderQuestion(question));
+  await answerExtraMaterials(road, [...extras, ...(await answerOrders(road, orders, rows))]);
+
+  if (options.showStock && kind === 'multi_barcode' && kept.length === 1)
+    if (session.lineOf(kept[0]!.id) && !(await options.showStock(kept[0]!.id)))
+      await takeBack(road, kept[0]!);
+
+  const last = touchedSince(road, before).at(-1);
+  return { taken: true, line: last?.id };
+}
+
+/** A stock, service or returned line as the session takes it in. */
+function pickedLine(row: Row): Row {
+  const returned = hasRef(row._key_kalemturu) || hasRef(row._key_scf_stokkart);
+  const common = {
+    miktar: String(row.selectedMiktar ?? row.iadekalanmiktar ?? 1),
+    ...(row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
+  };
+  if (returned)
+    return {
+      ...common,
+      kalem_turu: row.kalemturu ?? 'MLZM',
+      key: refKey(hasRef(row._key_kalemturu) ? row._key_kalemturu : row._key_scf_stokkart),
+      birim_key: unitsOf(row).chosen,
+      [row._key_scf_irsaliye ? '_key_scf_irsaliye_kalemi_iade' : '_key_scf_fatura_kalemi_iade']: row._key,
+      ...(row.birimfiyati && { birimfiyati: row.birimfiyati }),
+      ...(hasRef(row._key_sis_doviz) && { _key_sis_doviz: refText(row._key_sis_doviz) }),
+    };
+  return {
+    ...common,
+    kalem_turu: row.hizmetkartkodu ? 'HZMT' : 'MLZM',
+    key: row._key,
+    birim_key: row.selectedBirim ?? row.anabirimkey,
+    ...(row.selected && row.indirim1 !== undefined && { indirim1: String(row.indirim1 || 0) }),
+  };
+}
+
+/** Rows that were picked in a stock, service or line list become lines. */
+export async function addPicked(
+  road: Road,
+  rows: Row[],
+  showStock?: ScanOptions['showStock'],
+): Promise<LineId | undefined> {
+  const { of, io, session } = road;
+  const passing: Row[] = [];
+  for (const row of rows) if (await passiveStockPasses(of, io, row)) passing.push(row);
+  if (!passing.length) return undefined;
+  await road.renewed();
+  const { ids } = session.getState();
+  const before = new Map(ids.map((id, at) => [id, session.lines[at]!]));
+  const { generation } = session;
+  const outcome = await session.addLines(passing.map(pickedLine));
+  if (outcome.state === 'refused') io.say(outcome.reasons, 'Error');
+  if (outcome.state === 'unknown') {
+    await session.refresh();
+    if (session.hasEndedSince(generation))
+      return (await road.renewed()) ? addPicked(road, passing, showStock) : undefined;
+  }
+  if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
+  const added = touchedSince(road, before);
+  if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(road, added[0]!);
+  return touchedSince(road, before).at(-1)?.id;
+}

@@ -1,0 +1,135 @@
+import { data } from '@/core/data';
+import { deepCopy } from '@/core/json';
+import type { Outcome } from '@/core/webservice';
+import { EditingSession, type Row } from './documentSession';
+import { documentSession } from './names';
+
+/** Addresses lines by position and keeps copies of what is pushed, as the real session does. */
+function server(cards: number[]) {
+  const line = (card: number): Row => ({ _key: 0, _key_kalemturu: { _key: card }, miktar: '1' });
+  let doc: Row = { _key: 9007199254740993n, m_kalemler: cards.map(line), m_altlar: [] };
+  let kept: Row[] = [];
+  const log: Row[] = [];
+  const state = {
+    log,
+    doc: () => doc,
+    /** Per call: "cut" does the work and loses the answer, "off" loses the call. */
+    faults: [] as string[],
+    call: async (body: Row): Promise<Outcome<any>> => {
+      const [[method, args]] = Object.entries(body) as [[string, Row]];
+      const fault = state.faults.shift();
+      await new Promise(done => setTimeout(done, Math.random() * 3));
+      if (fault === 'off') return { state: 'unknown' };
+      if (fault === 'relogin') {
+        data.sessionSerial++;
+        doc = { ...doc, _key: 77, m_kalemler: cards.map(line) };
+        return { state: 'refused', reply: { code: 401 }, reasons: [] };
+      }
+      log.push({ method, ...args });
+      const at = args.kalem_index;
+      let result: any = doc;
+      if (method === 'tsifm_kalem_islem') {
+        if (args.islem_tipi === 'push_line') kept = deepCopy(doc.m_kalemler);
+        if (args.islem_tipi === 'pop_line') doc.m_kalemler[at] = kept[at];
+        if (args.islem_tipi === 'delete_line') doc.m_kalemler.splice(at, 1);
+        result = doc.m_kalemler[at];
+      }
+      if (method === 'tsifm_kalem_degistir') {
+        doc.m_kalemler[at][args.veri_key] = args.deger;
+        result = doc.m_kalemler[at];
+      }
+      if (method === 'tsifm_barkod_islem') {
+        for (const row of args.barkod_seri_bilgisi) doc.m_kalemler.unshift(line(Number(row.no)));
+        result = doc.m_kalemler;
+      }
+      if (method === 'tsifm_alt_islem') {
+        if (args.islem_tipi === 'push_line' && args.alt_index === null) doc.m_altlar.push({ tutar: '0' });
+        if (args.islem_tipi === 'delete_line') doc.m_altlar.splice(args.alt_index, 1);
+        result = { m_altlar: doc.m_altlar, alt_index: doc.m_altlar.length - 1 };
+      }
+      if (fault === 'cut') return { state: 'unknown' };
+      return { state: 'done', reply: { code: '200', result: deepCopy(result) } };
+    },
+  };
+  return state;
+}
+
+const started = async (cards: number[]) => {
+  const there = server(cards);
+  const session = new EditingSession(documentSession, there.call);
+  await session.open({ key: '0', sifType: 'FAT', sifTur: '3' });
+  return { there, session, ids: session.getState().ids };
+};
+const cardsOf = (lines: Row[]) => lines.map(line => line._key_kalemturu._key);
+const quantities = (lines: Row[]) => Object.fromEntries(lines.map(l => [l._key_kalemturu._key, l.miktar]));
+
+test('calls sent together reach the lines they were meant for, wherever these have moved', async () => {
+  const { there, session, ids } = await started([10, 20, 30, 40]);
+  await Promise.all([
+    session.deleteLine(ids[0]!),
+    session.changeLine(ids[2]!, 'miktar', '3'),
+    session.scan('multi_barcode', [
+      { no: '50', miktar: '1' },
+      { no: '6\u001d0', miktar: '1' },
+    ]),
+    session.changeLine(ids[3]!, 'miktar', '4'),
+    session.deleteLine(ids[1]!),
+  ]);
+  expect(quantities(there.doc().m_kalemler)).toEqual({ 30: '3', 40: '4', 50: '1', 60: '1' });
+  expect(session.lines).toEqual(there.doc().m_kalemler);
+});
+
+test('an answer that got lost is made up for before the next line is touched', async () => {
+  const { there, session, ids } = await started([10, 20, 30]);
+  there.faults = ['cut'];
+  expect((await session.deleteLine(ids[0]!)).state).toBe('unknown');
+  await session.changeLine(ids[2]!, 'miktar', '7');
+  expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '1', 30: '7' });
+  expect(session.lines).toEqual(there.doc().m_kalemler);
+
+  there.faults = ['cut', 'off'];
+  await session.scan('multi_barcode', [{ no: '90', miktar: '1' }]);
+  // The record can't be read again either, so its positions are unknown and nothing may be sent.
+  expect((await session.changeLine(ids[2]!, 'miktar', '8')).state).toBe('unknown');
+  expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '1', 30: '7', 90: '1' });
+});
+
+test('a line in change is kept or taken back, and one that is only looked at is left alone', async () => {
+  const { there, session, ids } = await started([10, 20]);
+  const verbs = () =>
+    there.log.filter(call => call.method === 'tsifm_kalem_islem').map(call => call.islem_tipi);
+  await session.editLine(ids[1]!).undo();
+  expect(verbs()).toEqual([]);
+
+  const edit = session.editLine(ids[1]!);
+  edit.begin();
+  edit.change('miktar', '5');
+  await edit.change('birimfiyati', '12.5');
+  expect(edit.item).toMatchObject({ miktar: '5', birimfiyati: '12.5' });
+  await edit.undo();
+  expect(session.lines[1]).toMatchObject({ miktar: '1' });
+  expect(verbs()).toEqual(['push_line', 'pop_line']);
+
+  const item = session.editFooter();
+  await item.begin();
+  expect(session.footers).toHaveLength(1);
+  await item.undo();
+  expect(session.footers).toHaveLength(0);
+});
+
+test('a new login ends the session; the record is opened again with all that was done to it', async () => {
+  const { there, session, ids } = await started([10, 20, 30]);
+  await session.changeLine(ids[1]!, 'miktar', '2');
+  await session.deleteLine(ids[0]!);
+  there.faults = ['relogin'];
+  expect((await session.changeLine(ids[2]!, 'miktar', '3')).state).toBe('unknown');
+  expect(session.getState().ended).toBe('lost');
+  const sent = there.log.length;
+  await session.changeLine(ids[2]!, 'miktar', '3');
+  expect(there.log).toHaveLength(sent);
+
+  expect(await session.repeat()).toBe(0);
+  expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '2', 30: '1' });
+  expect(cardsOf(session.lines)).toEqual([20, 30]);
+  expect(there.log.at(-1)).toMatchObject({ tsifm_key: 77 });
+});

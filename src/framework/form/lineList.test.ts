@@ -1,0 +1,229 @@
+import { editLine } from './formRoad';
+import { OpenForm } from './open';
+import { lineScreen, type Surroundings, testWorld } from './testing';
+import type { FormDef, LineDef, Tab, Values } from './types';
+import { atPar, rateOf, redate, twoSides, unbalanced } from './vouchers';
+
+const field = (name: string, widgettype = 'numeric') => ({
+  fieldname: `x.${name}`,
+  widgettype,
+  title: name,
+  show: true,
+  ...(widgettype === 'lookup' && { targetresultkey: 'kod' }),
+});
+const template = [
+  { pagename: 'Genel', pagetype: 'Normal', alanlar: [field('tarih', 'date')] },
+  {
+    pagename: 'kalemler',
+    pagetype: 'Liste',
+    tagname: 'm_kalemler',
+    alanlar: [
+      field('cari', 'lookup'),
+      field('_key_sis_doviz', 'combo'),
+      ...['dovizkuru', 'borc', 'alacak', 'yerelborc', 'yerelalacak'].map(name => field(name)),
+    ],
+    subpages: [
+      {
+        pagename: 'barkodlar',
+        pagetype: 'Liste',
+        tagname: 'm_barkodlar',
+        alanlar: [field('barkod', 'text')],
+      },
+    ],
+  },
+];
+const TL = 1;
+const USD = 2;
+const line = (_key: number, more: Values = {}): Values => ({
+  _key,
+  cari: { _key: 100 + _key, kod: `C${_key}` },
+  _key_sis_doviz: TL,
+  dovizkuru: '1',
+  borc: '10',
+  alacak: '0',
+  yerelborc: '10',
+  yerelalacak: '0',
+  m_barkodlar: [{ _key: 1000 + _key, barkod: `B${_key}` }],
+  ...more,
+});
+const record = { _key: 5, tarih: '2026-03-01', m_kalemler: [line(1), line(2), line(3)] };
+
+const lineDef: LineDef = {
+  code: 'Xyz1Kalemler',
+  remember: ['_key_sis_doviz'],
+  tabs: [{ tag: 'm_barkodlar', form: 'Xyz1Barkodlar' }],
+  look: f => ({ dovizkuru: { lock: atPar(f) } }),
+  rules: [rateOf('_key_sis_doviz', 'dovizkuru'), ...twoSides],
+};
+const def = (tab: Partial<Tab> = {}, more: Partial<FormDef> = {}): FormDef => ({
+  code: 'Xyz1',
+  title: 'Fiş',
+  module: 'xyz',
+  template: ['xyz1', 'SHS'],
+  api: 'xyz_fis',
+  tabs: [{ tag: 'm_kalemler', form: 'Xyz1Kalemler', ...tab }],
+  ...more,
+});
+const rates = { [USD]: '32.5' };
+
+async function opened(form: FormDef, props: Values = {}, around: Surroundings = {}) {
+  const world = testWorld({
+    replies: {
+      sis_dinamik_ekran_getir: template,
+      xyz_fis_getir: record,
+      xyz_fis_guncelle: {},
+      xyz_fis_ekle: {},
+    },
+    rates,
+    ...around,
+  });
+  const open = new OpenForm(form, { mod: 'Modify', data: { _key: 5 }, ...props }, world, () => {});
+  await open.load();
+  const model = open.form!;
+  return {
+    model,
+    ids: () => model.tabLines('m_kalemler').list.map(one => one.id),
+    edit: (id: number | undefined, edits: Values) =>
+      editLine(
+        { ...world, open: (_, opening) => lineScreen(lineDef, edits, { rates })(opening as any) },
+        model,
+        'm_kalemler',
+        id,
+      ),
+    async body() {
+      await open.save();
+      return world.calls.at(-1)!.args.kart as Values;
+    },
+  };
+}
+const small = (sent: (Values | null)[]) => sent.map(one => one && { _key: one._key, borc: one.borc });
+
+test('lines: what was changed, added and removed is sent, and nothing else', async () => {
+  const { model, ids, edit, body } = await opened(def());
+  const [first, second, third] = ids();
+  await edit(second, { borc: '25' });
+  await edit(third, { borc: '10' });
+  await edit(undefined, { borc: '7' });
+  model.tabLines('m_kalemler').remove(first!);
+  model.tabLines('m_kalemler').remove(ids().at(-1)!);
+  await edit(undefined, { borc: '8', cari: { _key: 9, kod: 'C9' } });
+  const sent = await body();
+  expect(small(sent.m_kalemler)).toEqual([
+    { _key: 2, borc: '25' },
+    { _key: 0, borc: '8' },
+  ]);
+  expect(sent.m_kalemler[0]).toMatchObject({ cari: 102, yerelborc: '25.000', m_barkodlar: [] });
+  expect(sent.m_kalemler[1].cari).toBe(9);
+  expect(sent.m_silinecek_kalemler).toEqual([1]);
+  expect(model.lines('m_kalemler').map(one => one.cari.kod)).toEqual(['C2', 'C3', 'C9']);
+});
+
+test.each<[string, Partial<Tab>, unknown]>([
+  ['gaps', { send: 'gaps' }, [null, { _key: 2, borc: '25' }, null]],
+  [
+    'all',
+    { send: 'all' },
+    [
+      { _key: 1, borc: '10' },
+      { _key: 2, borc: '25' },
+      { _key: 3, borc: '10' },
+    ],
+  ],
+  ['skipped', { send: 'all', skip: one => one.borc === '10' }, [{ _key: 2, borc: '25' }]],
+])('lines sent with %s', async (_, tab, expected) => {
+  const { ids, edit, body } = await opened(def(tab));
+  await edit(ids()[1], { borc: '25' });
+  expect(small((await body()).m_kalemler)).toEqual(expected);
+});
+
+test('a copy sends every line as a new one, added ones too, and removes nothing', async () => {
+  const { model, ids, edit, body } = await opened(def(), { isDataCopy: true });
+  model.tabLines('m_kalemler').remove(ids()[0]!);
+  await edit(undefined, { borc: '8' });
+  const sent = await body();
+  expect(small(sent.m_kalemler)).toEqual([
+    { _key: 0, borc: '10' },
+    { _key: 0, borc: '10' },
+    { _key: 0, borc: '8' },
+  ]);
+  expect(sent.m_kalemler[0].m_barkodlar).toEqual([{ _key: 0, barkod: 'B2' }]);
+  expect(sent.m_silinecek_kalemler).toEqual([]);
+});
+
+test('a line form works on a copy, with the lines of the line: left without accepting, nothing has changed', async () => {
+  const { model, ids, body } = await opened(def());
+  const [first] = ids();
+  const inLine = (accept: boolean) => async (_: string, opening: any) => {
+    const screen = lineScreen(
+      { ...lineDef, rules: [{ on: 'open', run: f => void (f as any).tabLines('m_barkodlar').remove(1) }] },
+      {},
+    );
+    const done = await screen(opening);
+    return accept ? done : undefined;
+  };
+  const before = structuredClone(model.lines('m_kalemler'));
+  await editLine({ ...testWorld(), open: inLine(false) }, model, 'm_kalemler', first);
+  expect(model.lines('m_kalemler')).toEqual(before);
+  await editLine({ ...testWorld(), open: inLine(true) }, model, 'm_kalemler', first);
+  const [sent] = (await body()).m_kalemler;
+  expect(sent).toMatchObject({ _key: 1, m_barkodlar: [], m_silinecek_barkodlar: [1001] });
+});
+
+test('the next new line starts with what the last one left', async () => {
+  const { model, edit } = await opened(def());
+  await edit(undefined, { _key_sis_doviz: USD });
+  await edit(undefined, { borc: '2' });
+  expect(model.lines('m_kalemler').at(-1)).toMatchObject({
+    _key_sis_doviz: USD,
+    dovizkuru: '32.5',
+    yerelborc: '65.000',
+  });
+});
+
+const empty = { borc: '0.00', alacak: '0.00', yerelborc: '0.00', yerelalacak: '0.00' };
+test.each<[string, Values, Values]>([
+  [
+    'a credit in dollars',
+    { _key_sis_doviz: USD, alacak: '100' },
+    { ...empty, alacak: '100', yerelalacak: '3250.000' },
+  ],
+  [
+    'typed in the main currency',
+    { _key_sis_doviz: USD, yerelalacak: '3250' },
+    { ...empty, alacak: '100.000', yerelalacak: '3250' },
+  ],
+  [
+    'another rate',
+    { _key_sis_doviz: USD, alacak: '100', dovizkuru: '33' },
+    { ...empty, alacak: '100', yerelalacak: '3300.000' },
+  ],
+  [
+    'a debit in place of the credit',
+    { _key_sis_doviz: USD, alacak: '100', borc: '2' },
+    { ...empty, borc: '2', yerelborc: '65.000' },
+  ],
+  ['cleared', { alacak: '100', yerelalacak: null }, empty],
+  [
+    'a currency without a rate keeps the amounts',
+    { alacak: '100', _key_sis_doviz: 3 },
+    { ...empty, alacak: '100', yerelalacak: '100.000' },
+  ],
+])('two sides: %s', async (_, edits, expected) => {
+  const { model, ids, edit } = await opened(def());
+  await edit(ids()[0], edits);
+  expect(model.lines('m_kalemler')[0]).toMatchObject(expected);
+});
+
+test('another date offers new rates and due days, each line keeps what it has otherwise', async () => {
+  const { model, ids, edit } = await opened(
+    def({}, { rules: [redate('m_kalemler', 'vade')] }),
+    {},
+    { answers: { 'Vade Değişikliği!': 'Vazgeç' }, rates: { [USD]: '40', [TL]: '1' } },
+  );
+  await edit(ids()[0], { _key_sis_doviz: USD, borc: '2' });
+  expect(unbalanced(model, 'm_kalemler')).toBe(true);
+  model.choose('tarih', '2026-04-01');
+  await model.settle();
+  expect(model.lines('m_kalemler').map(one => one.yerelborc)).toEqual(['80.000', '10.000', '10.000']);
+  expect(model.lines('m_kalemler')[0]!.vade).toBeUndefined();
+});

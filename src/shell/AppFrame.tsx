@@ -1,0 +1,49 @@
+import { type ReactNode, useEffect } from 'react';
+import { KeyboardAvoidingView, StatusBar, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { colors } from '@/core/colors';
+import { infoPanel } from '@/core/info';
+import { webservice } from '@/core/webservice';
+import { ask } from '@/ui/dialogs/dialogs';
+import { startReminders } from './calendar';
+import { listenToChat } from './chat';
+import { NuvInfoBar } from './NuvInfoBar';
+import { NuvNotificationStack } from './NuvNotificationStack';
+import { SessionNotices } from './SessionNotices';
+
+/** Around all screens: what stays while they come and go. */
+export function AppFrame({ children }: { children: ReactNode }) {
+  const insets = useSafeAreaInsets();
+  useEffect(() => {
+    void start();
+    return startReminders();
+  }, []);
+  return (
+    <KeyboardAvoidingView behavior="padding" style={styles.frame}>
+      <StatusBar barStyle="light-content" />
+      <View style={{ height: insets.top }} />
+      <View role="main" style={[styles.screens, { marginLeft: insets.left, marginRight: insets.right }]}>
+        {children}
+      </View>
+      <NuvInfoBar bottom={insets.bottom} />
+      <NuvNotificationStack top={insets.top} />
+      <SessionNotices />
+    </KeyboardAvoidingView>
+  );
+}
+
+let started = false;
+
+async function start(): Promise<void> {
+  if (started) return;
+  started = true;
+  infoPanel.updatePanel('NUV Mobile hoşgeldiniz');
+  listenToChat();
+  if (!(await webservice.networkState()))
+    await ask({ type: 'Warning', title: 'Network hatası!', text: 'Internet bağlantısını kontrol ediniz!.' });
+}
+
+const styles = StyleSheet.create({
+  frame: { flex: 1, backgroundColor: colors.NAVIGATIONBARBACKGROUND },
+  screens: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT, overflow: 'hidden' },
+});

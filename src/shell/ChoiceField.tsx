@@ -1,0 +1,41 @@
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { Icon } from '@/ui/buttons/Icon';
+import { choose } from '@/ui/dialogs/dialogs';
+import { FieldButton, FieldShell } from '@/ui/fields/Field';
+import { type Option, type OptionKey, optionOf } from '@/ui/fields/options';
+
+/** One of a few, with a picture: language, company, period. */
+export function ChoiceField<K extends OptionKey>({
+  label,
+  icon,
+  options,
+  value,
+  onChange,
+}: {
+  label: string;
+  icon: string;
+  options: readonly Option<K>[];
+  value: K | undefined;
+  onChange: (key: K) => void;
+}) {
+  async function open() {
+    const key = await choose({ title: label, options, value });
+    if (key !== undefined) onChange(key);
+  }
+  return (
+    <FieldShell label={label}>
+      <View style={styles.icon}>
+        <Icon name={icon} color={colors.ACTIONBUTTONCOLOR} />
+      </View>
+      <FieldButton
+        label={label}
+        text={optionOf(options, value)?.[1] ?? ''}
+        icon="chevron-down"
+        onPress={open}
+      />
+    </FieldShell>
+  );
+}
+
+const styles = StyleSheet.create({ icon: { width: 44, marginRight: -12, alignItems: 'center' } });

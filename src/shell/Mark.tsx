@@ -1,0 +1,25 @@
+import { Pressable, StyleSheet, Text } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { Icon } from '@/ui/buttons/Icon';
+
+/** An option of the first screens: a ring with its text. */
+export function Mark({ label, on, onPress }: { label: string; on: boolean; onPress: () => void }) {
+  return (
+    <Pressable
+      role="checkbox"
+      aria-checked={on}
+      accessibilityLabel={label}
+      onPress={onPress}
+      style={styles.mark}
+    >
+      <Icon name={on ? 'radio-on' : 'radio'} color={on ? colors.ACTIONBUTTONCOLOR : colors.LISTGRAYDARK} />
+      <Text style={styles.markText}>{label}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  mark: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: 8 },
+  markText: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+});

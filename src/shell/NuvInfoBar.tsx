@@ -1,0 +1,131 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { navigation } from '@/core/navigation';
+import { chatActions, store, useStore } from '@/core/store';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { Icon } from '@/ui/buttons/Icon';
+import { useBarContent } from '@/ui/buttons/InBar';
+import { isChatRoute } from './chat';
+import { openSettings } from './NuvSettingsModal';
+
+const LOGIN_ROUTES = ['', 'erp', 'Sis2102', 'Sis2101'];
+
+/** The latest message, the way to the settings and the log, and the way to the chat. */
+export function NuvInfoBar({ bottom }: { bottom: number }) {
+  // It outlives logins and languages, which compiled components read only once.
+  'use no memo';
+  const { msg, bgColor, currentRoute } = useStore(state => state.panelReducer);
+  const lost = useStore(state => state.connectionReducer.connectionLostFlag);
+  const unread = useStore(state => state.ChatMessageReducer.unreadCounter);
+  // The session redraws nothing by itself; it is asked whenever the store changes, as it does with each screen.
+  const mayChat = useStore(
+    () =>
+      data.loginInfo &&
+      (zxcommon.getAuth('gen.sis.sis5500.01') || zxcommon.getAuth('gen.sis.sis5500.00')) &&
+      navigation.isRegistered('Sis5500'),
+  );
+  const content = useBarContent();
+  const atLogin = LOGIN_ROUTES.includes(currentRoute);
+  const inChat = isChatRoute(currentRoute);
+
+  function openChat() {
+    store.dispatch(chatActions.clearUnreadCounter());
+    if (inChat) navigation.pop();
+    else navigation.push('Sis5500');
+  }
+
+  return (
+    <View
+      style={[
+        styles.bar,
+        atLogin && styles.login,
+        { backgroundColor: bgColor || colors.INFOPANELBACKGROUND, paddingBottom: bottom },
+      ]}
+    >
+      <Pressable
+        role="button"
+        accessibilityHint={translate._('Ayarlar')}
+        testID="info-panel"
+        onPress={openSettings}
+        style={({ pressed }) => [styles.message, pressed && styles.pressed]}
+      >
+        {atLogin ? null : <Icon name="ico_logo_bottom" size={30} />}
+        <Text
+          role="status"
+          aria-live="polite"
+          numberOfLines={2}
+          style={[styles.text, atLogin && styles.centered]}
+        >
+          {msg.trim()}
+        </Text>
+      </Pressable>
+      {lost ? (
+        <View style={styles.lost} role="img" accessibilityLabel={translate._('Bağlantı yok!')}>
+          <Icon name="cloud-off-outline" size={26} color="crimson" />
+        </View>
+      ) : mayChat && !atLogin ? (
+        <Pressable
+          role="button"
+          accessibilityLabel={translate._(inChat ? 'Sohbetten Çık' : 'Sohbet')}
+          onPress={openChat}
+          style={({ pressed }) => [styles.chat, pressed && styles.pressed]}
+        >
+          <Icon
+            name={inChat ? 'exit-outline' : 'md-chatbubble-ellipses-outline'}
+            size={30}
+            color={colors.BUTTONLIGHT}
+          />
+          {unread ? (
+            <View style={styles.badge}>
+              <Text style={styles.count}>{unread}</Text>
+            </View>
+          ) : null}
+        </Pressable>
+      ) : null}
+      {content}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { flexDirection: 'row', alignItems: 'center', minHeight: 48 },
+  // Its round corners lie over the page.
+  login: { borderTopLeftRadius: 24, borderTopRightRadius: 24, marginTop: -24, minHeight: 56 },
+  message: {
+    flex: 1,
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 12,
+  },
+  pressed: { opacity: 0.7 },
+  text: { flex: 1, color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT },
+  centered: { textAlign: 'center' },
+  lost: {
+    width: 38,
+    height: 38,
+    marginRight: 10,
+    borderRadius: 19,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.BUTTONLIGHT,
+  },
+  chat: { width: 56, height: 48, alignItems: 'center', justifyContent: 'center' },
+  badge: {
+    position: 'absolute',
+    top: 2,
+    right: 4,
+    minWidth: 20,
+    height: 20,
+    paddingHorizontal: 4,
+    borderRadius: 10,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.ALERTERRORBACKGROUND,
+  },
+  count: { color: colors.TEXTLIGHT, fontSize: 12, fontWeight: 'bold' },
+});

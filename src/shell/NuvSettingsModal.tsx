@@ -1,0 +1,183 @@
+import { useState } from 'react';
+import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import type { OptionName } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { anythingUnsaved, navigation } from '@/core/navigation';
+import { logout } from '@/core/session';
+import { useStore } from '@/core/store';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/buttons/Icon';
+import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { toggleOption, useOption } from './options';
+
+type Row = { text: string; icon: string } & ({ option: OptionName } | { run: () => unknown });
+
+/** Whoever is about to lose what was typed is asked first. */
+const leaving = (run: () => unknown) => async () => {
+  if (anythingUnsaved()) {
+    const question = { type: 'Warning', title: 'Değişiklik Kaydedilmedi', text: 'sis00250' } as const;
+    if ((await ask({ ...question, choices: ['Tamam', 'Vazgeç'] })) !== 'Tamam') return;
+  }
+  run();
+};
+
+const rows = {
+  cikis: { text: 'Çıkış', icon: 'exit-outline', run: leaving(logout) },
+  anaMenuyeDon: { text: 'Ana Menüye Dön', icon: 'home', run: leaving(() => navigation.setRoot('Sis2100')) },
+  sifreDegistir: { text: 'Şifre Değiştir', icon: 'key', run: () => navigation.push('Sis4201') },
+  firmaDonem: { text: 'Firma-Dönem Değiştir', icon: 'business', run: () => navigation.push('Sis2101') },
+  favoriler: { text: 'Favoriler Menüsü Açık Gelsin', icon: 'star', option: 'isFavMenuDefaultEnabled' },
+  listeGorunumu: { text: 'Liste Görünümü', icon: 'list', option: 'isListMenuDesignDefaultEnabled' },
+  detayGorunumu: {
+    text: 'Detay Ekran Görünümü (Dikey)',
+    icon: 'reader',
+    option: 'isDynamicViewDesignVertical',
+  },
+  barkodDepoMiktar: {
+    text: 'Barkod Depo Miktarları Ekranı',
+    icon: 'warehouse',
+    option: 'isDepoMiktarScreenDefaultEnabled',
+  },
+  stokBilgiModu: { text: 'Stok Bilgi Gösterme Modu', icon: 'info', option: 'isStokBilgiGöstermeModu' },
+  upcModu: { text: 'UPC Barkod Modu', icon: 'barcode', option: 'isUpcBarcodeMode' },
+} satisfies Record<string, Row>;
+
+const counting = [rows.upcModu, rows.cikis, rows.anaMenuyeDon];
+/** What can be set on a screen; every other one offers the way out and the way to the menu. */
+const rowsOfScreen: Record<string, Row[]> = {
+  '': [],
+  Sis2102: [],
+  Sis2101: [rows.cikis],
+  Sis2100: [
+    rows.favoriler,
+    rows.listeGorunumu,
+    rows.detayGorunumu,
+    rows.sifreDegistir,
+    rows.firmaDonem,
+    rows.cikis,
+  ],
+  Scf2201: [rows.barkodDepoMiktar, rows.stokBilgiModu, ...counting],
+  Scf2300: counting,
+  Scf7000: counting,
+  Scf7100: counting,
+  Scf7101: counting,
+  Scf2361: counting,
+  Scf2361KalemDuzenle: counting,
+  Scf2361SayimFisiEkle: counting,
+};
+
+export const openSettings = (): Promise<void> =>
+  show<() => unknown>('Ayarlar', close => <Settings close={close} />, { tapBeside: true }).then(run => {
+    run?.();
+  });
+
+const TABS = ['Ayarlar', 'Log Kayıtları'] as const;
+
+function Settings({ close }: { close: (run?: () => unknown) => void }) {
+  const { currentRoute, logList } = useStore(state => state.panelReducer);
+  const offered = rowsOfScreen[currentRoute] ?? [rows.cikis, rows.anaMenuyeDon];
+  const [tab, setTab] = useState<(typeof TABS)[number]>(offered.length ? 'Ayarlar' : 'Log Kayıtları');
+  const { height } = useWindowDimensions();
+  return (
+    <DialogBox
+      scroll={false}
+      maxHeight={height * 0.8}
+      buttons={[{ text: 'KAPAT', color: colors.INFOPANELBUTTONDANGER, onPress: () => close() }]}
+    >
+      <View role="tablist" style={styles.tabs}>
+        {TABS.map(name => (
+          <Pressable
+            key={name}
+            role="tab"
+            aria-selected={tab === name}
+            onPress={() => setTab(name)}
+            style={[styles.tab, tab === name && styles.openTab]}
+          >
+            <Text style={[styles.tabText, tab === name && styles.openTabText]}>{translate._(name)}</Text>
+          </Pressable>
+        ))}
+      </View>
+      {tab === 'Ayarlar' ? (
+        <FlatList
+          key="settings"
+          data={offered}
+          keyExtractor={row => row.text}
+          renderItem={({ item }) =>
+            'option' in item ? (
+              <SwitchRow {...item} />
+            ) : (
+              <ButtonRow {...item} onPress={() => close(item.run)} />
+            )
+          }
+          style={styles.list}
+        />
+      ) : (
+        <FlatList
+          key="log"
+          data={[...logList].reverse()}
+          keyExtractor={(_, at) => String(logList.length - at)}
+          renderItem={({ item }) => (
+            <View style={styles.row}>
+              <View style={[styles.dot, { backgroundColor: item.iconColor }]} />
+              <Text style={styles.text}>{item.msg}</Text>
+            </View>
+          )}
+          style={styles.list}
+        />
+      )}
+    </DialogBox>
+  );
+}
+
+function SwitchRow({ text, icon, option }: { text: string; icon: string; option: OptionName }) {
+  const on = useOption(option);
+  return (
+    <View style={styles.row}>
+      <Icon name={icon} color={colors.BUTTONDARK} />
+      <NuvSwitch label={text} value={on} onChange={() => toggleOption(option)} style={styles.text} />
+    </View>
+  );
+}
+
+function ButtonRow({ text, icon, onPress }: { text: string; icon: string; onPress: () => void }) {
+  return (
+    <Pressable
+      role="button"
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+    >
+      <Icon name={icon} color={colors.BUTTONDARK} />
+      <Text style={styles.text}>{translate._(text)}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  tabs: { flexDirection: 'row', height: 50, borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
+  tab: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderBottomWidth: 3,
+    borderColor: 'transparent',
+  },
+  openTab: { borderColor: colors.BUTTONDARK },
+  tabText: { fontSize: fonts.FONTSIZETABBAR, color: colors.TABBARTEXTDEFAULT },
+  openTabText: { color: colors.BUTTONDARK, fontWeight: 'bold' },
+  list: { flexGrow: 0, flexShrink: 1, minHeight: 120 },
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  dot: { width: 16, height: 16, borderRadius: 8 },
+});

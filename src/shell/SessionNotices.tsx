@@ -1,0 +1,103 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { giveWay } from '@/core/session';
+import { alertActions, store, useStore } from '@/core/store';
+import { connectionSlice } from '@/core/store/connection';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { ask, askText, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
+import { layers } from '@/ui/dialogs/layers';
+
+/** A quick re-login goes unnoticed: a dialog would take the keyboard from under the user's fingers. */
+const NOTICE_MS = 800;
+
+/** What the session has to say, whatever screen is open. */
+export function SessionNotices() {
+  const autoLogin = useStore(state => state.connectionReducer.autoLogin);
+  const needsCode = useStore(state => state.connectionReducer.twoFactorCodeVisible);
+  const takenOver = useStore(state => state.connectionReducer.takenOver);
+  const atLogin = useStore(state => state.panelReducer.currentRoute === 'Sis2102');
+  const alert = useStore(state => state.alertReducer.queue[0]);
+
+  useEffect(() => {
+    if (needsCode) void renewWithCode();
+  }, [needsCode]);
+  useEffect(() => {
+    if (takenOver) void offerLoginBack();
+  }, [takenOver]);
+  useEffect(() => {
+    if (!alert) return;
+    void ask({ type: alert.alertType, title: alert.title, text: alert.subject }).then(() =>
+      store.dispatch(alertActions.hideAlert()),
+    );
+  }, [alert]);
+
+  useEffect(() => {
+    if (!atLogin) return dropQuestions;
+  }, [atLogin]);
+
+  return autoLogin ? <ReloginNotice /> : null;
+}
+
+/** The session has ended: what it still wanted to say or ask is nobody's any more. */
+function dropQuestions(): void {
+  for (const _ of store.getState().alertReducer.queue) store.dispatch(alertActions.hideAlert());
+  layers.leaveAll();
+}
+
+async function renewWithCode(): Promise<void> {
+  const code = await askText({
+    title: 'Lütfen 2 adımlı güvenlik kodunu giriniz!',
+    kind: 'digits',
+    required: true,
+  });
+  store.dispatch(connectionSlice.actions.setConnection({ twoFactorCodeVisible: false }));
+  if (code === undefined) return;
+  data.datalogin.twoFactorCode = code;
+  sayRenewed(await webservice.autoLogin());
+}
+
+async function offerLoginBack(): Promise<void> {
+  const answer = await ask({
+    type: 'Error',
+    title: 'Uyarı!',
+    text: 'Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı. Kaydetmediğiniz bilgiler duruyor: oturumu geri alıp devam edebilirsiniz.',
+    choices: ['Oturumu Geri Al', 'Çıkış'],
+  });
+  store.dispatch(connectionSlice.actions.setConnection({ takenOver: false }));
+  if (answer === 'Çıkış') giveWay();
+  else if (answer) sayRenewed(await webservice.takeBack());
+}
+
+/** In place of the reason why the user was asked. */
+function sayRenewed(done: boolean): void {
+  if (done) infoPanel.updatePanel('Bağlantı yeniden sağlandı', 'Success');
+}
+
+function ReloginNotice() {
+  const [late, setLate] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), NOTICE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  if (!late) return null;
+  return (
+    <Overlay title="Bağlantı Hatası">
+      <DialogBox title="Bağlantı Hatası" color={colors.ALERTINFOBACKGROUNDCOLORS}>
+        <View style={styles.notice}>
+          <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+          <Text style={styles.text}>{translate._('Bağlantı Tekrar Kuruluyor...')}</Text>
+        </View>
+      </DialogBox>
+    </Overlay>
+  );
+}
+
+const styles = StyleSheet.create({
+  notice: { alignItems: 'center', gap: 16, paddingVertical: 12 },
+  text: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTMODAL, textAlign: 'center' },
+});

@@ -1,0 +1,155 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data, type PeriodRecord } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { keyText, sameKey } from '@/core/keys';
+import { navigation, useBack } from '@/core/navigation';
+import {
+  type CompanyRow,
+  forgetChoice,
+  loadCompanies,
+  loadLanguage,
+  openSession,
+  periodLabel,
+  rememberChoice,
+  rememberedChoice,
+} from '@/core/session';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { Columns, useLow } from '@/ui/page/columns';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { ChoiceField } from './ChoiceField';
+import { Logo } from './Logo';
+import { askToLeave } from './leave';
+import { Mark } from './Mark';
+import { Failed } from './ScreenState';
+
+interface Choice {
+  company: CompanyRow;
+  period: PeriodRecord | undefined;
+}
+
+const defaultPeriod = ({ donemler }: CompanyRow) =>
+  donemler.find(period => period.ontanimli === 't') ?? donemler[0];
+
+const defaultCompany = (rows: CompanyRow[]) =>
+  rows.findLast(row => row.ontanimlifirmakodu === row.firmakodu) ?? rows[0];
+
+/** The company and period to begin with: the ones in use or remembered, as far as they are still offered. */
+export function firstChoice(
+  rows: CompanyRow[],
+  remembered?: { firmakodu: unknown; periodKey: unknown },
+): Choice | undefined {
+  const company = rows.find(row => sameKey(row.firmakodu, remembered?.firmakodu));
+  const period = company?.donemler.find(({ _key }) => sameKey(_key, remembered?.periodKey));
+  if (company && period) return { company, period };
+  const other = defaultCompany(rows);
+  return other && { company: other, period: defaultPeriod(other) };
+}
+
+export function Sis2101({ componentId }: { componentId: string }) {
+  const [busy, setBusy] = useState('Firma - Dönem Bilgisi');
+  const [rows, setRows] = useState<CompanyRow[]>([]);
+  const [choice, setChoice] = useState<Choice>();
+  const [remember, setRemember] = useState(false);
+
+  async function load() {
+    setBusy('Firma - Dönem Bilgisi');
+    const companies = await loadCompanies();
+    const remembered = await rememberedChoice();
+    setRows(companies);
+    setChoice(firstChoice(companies, remembered));
+    setRemember(Boolean(remembered));
+    if (companies.length) {
+      setBusy('Dil Paketi');
+      await loadLanguage();
+    }
+    setBusy('');
+  }
+  useEffect(() => {
+    data.isPanelAvailable = true;
+    void load();
+  }, []);
+
+  const low = useLow();
+  useBack(() => {
+    // Opened from the menu, back returns to it; after the login there is only the way out.
+    if (data.loginInfo) navigation.pop(componentId);
+    else void askToLeave();
+    return true;
+  });
+
+  async function connect() {
+    if (!choice?.period) return infoPanel.updatePanel('Firma ve Dönem seçimi yapmalısınız!', 'Error');
+    if (!(await webservice.networkState())) return;
+    const { company, period } = choice;
+    setBusy('Firma - Dönem Bilgisi');
+    if (!(await openSession(company, period, rows))) return setBusy('');
+    await (remember ? rememberChoice(company, period) : forgetChoice()).catch(() => {});
+    navigation.setRoot('Sis2100');
+  }
+
+  if (busy) return <NuvSpinnerWithoutModal _text={busy} />;
+  if (!choice)
+    return (
+      <Failed text="Firma - Dönem bilgisi alınamadı." onRetry={load}>
+        <NuvButton text={translate._('Çıkış')} color={colors.ACTIONNEGATIVE} onPress={askToLeave} />
+      </Failed>
+    );
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
+      <View style={[styles.form, low && styles.wide]}>
+        <Logo />
+        <Text role="heading" style={styles.title}>
+          {translate._('Firma - Dönem')}
+        </Text>
+        <Columns wide={low}>
+          <ChoiceField
+            label={translate._('Firma')}
+            icon="cloud-sync"
+            options={rows.map(row => [row.firmakodu, row.firmaadi] as const)}
+            value={choice.company.firmakodu}
+            onChange={firmakodu => {
+              const company = rows.find(row => row.firmakodu === firmakodu)!;
+              setChoice({ company, period: defaultPeriod(company) });
+            }}
+          />
+          <ChoiceField
+            label={translate._('Dönem')}
+            icon="calendar-sync"
+            options={choice.company.donemler.map(
+              period => [keyText(period._key), periodLabel(period)] as const,
+            )}
+            value={keyText(choice.period?._key)}
+            onChange={key =>
+              setChoice({ ...choice, period: choice.company.donemler.find(({ _key }) => sameKey(_key, key)) })
+            }
+          />
+        </Columns>
+        <Mark
+          label={translate._('Firma - Dönem Hatırla')}
+          on={remember}
+          onPress={() => setRemember(!remember)}
+        />
+        <NuvButton text={translate._('Bağlan')} onPress={connect} style={styles.button} />
+      </View>
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flexGrow: 1, justifyContent: 'center', padding: 20, paddingBottom: 40 },
+  form: { width: '100%', maxWidth: 420, alignSelf: 'center' },
+  wide: { maxWidth: 800 },
+  title: {
+    fontSize: fonts.FONTSIZEHEADERTEXT,
+    fontWeight: 'bold',
+    color: colors.BUTTONDARK,
+    textAlign: 'center',
+    paddingBottom: 12,
+  },
+  button: { minHeight: 52, marginTop: 16 },
+});

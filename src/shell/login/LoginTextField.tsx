@@ -1,0 +1,71 @@
+import { type ComponentRef, type Ref, useState } from 'react';
+import { StyleSheet, TextInput, type TextInputProps, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { Icon } from '@/ui/buttons/Icon';
+import { type FieldAction, FieldShell } from '@/ui/fields/Field';
+
+export type TextBox = ComponentRef<typeof TextInput>;
+
+interface Props extends Pick<TextInputProps, 'autoComplete' | 'textContentType' | 'returnKeyType'> {
+  ref?: Ref<TextBox>;
+  label: string;
+  icon: string;
+  value: string;
+  onChange: (text: string) => void;
+  onSubmit: () => void;
+  /** Names of the button that reveals a password, and of the one that hides it again. */
+  reveal?: [show: string, hide: string];
+  readonly: boolean;
+}
+
+/** Unlike the fields of the forms it lets the device's or browser's password manager fill it. */
+export function LoginTextField({ label, icon, onChange, onSubmit, reveal, readonly, ...input }: Props) {
+  const [focused, setFocused] = useState(false);
+  const [revealed, setRevealed] = useState(false);
+  const actions: FieldAction[] = reveal
+    ? [
+        {
+          icon: revealed ? 'eye' : 'eye-slash',
+          label: reveal[revealed ? 1 : 0],
+          onPress: () => setRevealed(!revealed),
+        },
+      ]
+    : [];
+  return (
+    <FieldShell label={label} focused={focused} actions={actions}>
+      <View style={styles.icon}>
+        <Icon name={icon} color={colors.ACTIONBUTTONCOLOR} />
+      </View>
+      <TextInput
+        {...input}
+        accessibilityLabel={label}
+        editable={!readonly}
+        secureTextEntry={Boolean(reveal) && !revealed}
+        autoCapitalize="none"
+        autoCorrect={false}
+        spellCheck={false}
+        submitBehavior="submit"
+        onChangeText={onChange}
+        onSubmitEditing={onSubmit}
+        onFocus={() => setFocused(true)}
+        onBlur={() => setFocused(false)}
+        style={styles.input}
+      />
+    </FieldShell>
+  );
+}
+
+const styles = StyleSheet.create({
+  icon: { width: 44, alignItems: 'center' },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 46,
+    paddingRight: 12,
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTINPUTTEXT,
+    outlineWidth: 0,
+    outlineStyle: 'solid',
+  },
+});

@@ -1,0 +1,251 @@
+import { useEffect, useRef, useState } from 'react';
+import {
+  ActivityIndicator,
+  Keyboard,
+  Platform,
+  Pressable,
+  ScrollView,
+  StyleSheet,
+  Text,
+  View,
+} from 'react-native';
+import { appinfo } from '@/core/appinfo';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { navigation } from '@/core/navigation';
+import {
+  cancelLogin,
+  forgetLogin,
+  type LoginForm,
+  type LoginStep,
+  login,
+  loginDemo,
+  rememberedLogin,
+} from '@/core/session';
+import { store } from '@/core/store';
+import { storage } from '@/platform/storage';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { Columns, useLow } from '@/ui/page/columns';
+import { ChoiceField } from '../ChoiceField';
+import { Logo } from '../Logo';
+import { Mark } from '../Mark';
+import { askForDemo } from './demo';
+import { LoginTextField, type TextBox } from './LoginTextField';
+import { openReleaseNotes, showNewReleaseNotes } from './releaseNotes';
+import { askTwoFactorCode } from './twoFactor';
+import { languageOf, languages, words } from './words';
+
+const EMPTY: LoginForm = { uye_kodu: '', user_name: '', password: '', remember: false, disconnect: false };
+
+export function Sis2102() {
+  const [form, setForm] = useState(EMPTY);
+  const [lang, setLang] = useState(() => languageOf(data.lang));
+  const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState('');
+  const user = useRef<TextBox>(null);
+  const password = useRef<TextBox>(null);
+  /** An attempt that was given up or overtaken changes nothing on the screen any more. */
+  const attempts = useRef(0);
+  const word = words[lang];
+  const low = useLow();
+
+  const change = (part: Partial<LoginForm>) => setForm(before => ({ ...before, ...part }));
+  function speak(code: string) {
+    data.lang = code;
+    // Screen readers and hyphenation of a browser follow it.
+    if (Platform.OS === 'web') document.documentElement.lang = code;
+    setLang(languageOf(code));
+  }
+
+  useEffect(() => {
+    void rememberedLogin().then(({ lang: kept, ...remembered }) => {
+      speak(kept);
+      // The device may answer after the first letters were typed.
+      setForm(typed => ({
+        ...remembered,
+        uye_kodu: typed.uye_kodu || remembered.uye_kodu,
+        user_name: typed.user_name || remembered.user_name,
+        password: typed.password || remembered.password,
+      }));
+    });
+    void showNewReleaseNotes();
+    return cancelLogin;
+  }, []);
+
+  async function run(attempt: (late: () => void) => Promise<LoginStep>) {
+    const mine = ++attempts.current;
+    const rest = () => {
+      setBusy(false);
+      // The reason also stands beside the button: the info bar keeps it for a moment only.
+      setProblem(store.getState().panelReducer.msg);
+    };
+    Keyboard.dismiss();
+    setProblem('');
+    setBusy(true);
+    const step = await attempt(() => mine === attempts.current && rest());
+    if (mine !== attempts.current) return;
+    setBusy(false);
+    if (step === 'company') navigation.setRoot('Sis2101');
+    else if (step === 'menu') navigation.setRoot('Sis2100');
+    else if (step === 'outdated')
+      void ask({ type: 'Warning', title: 'Uyarı!', text: 'Lütfen uygulamayı güncelleyiniz!' });
+    else rest();
+  }
+
+  async function enter() {
+    if (busy) return;
+    if (!form.uye_kodu.trim() || !form.user_name.trim())
+      return void ask({ type: 'Warning', title: 'Uyarı!', text: 'Gerekli alanları doldurun.' });
+    await run(async late => {
+      let step = await login(form, late);
+      let twoFactorCode: string | undefined;
+      while (step === 'twoFactor') {
+        twoFactorCode = await askTwoFactorCode(twoFactorCode && store.getState().panelReducer.msg);
+        if (!twoFactorCode) return 'failed';
+        step = await login({ ...form, twoFactorCode }, late);
+      }
+      return step;
+    });
+  }
+
+  async function enterDemo() {
+    if (!busy && (await askForDemo())) await run(() => loginDemo());
+  }
+
+  return (
+    <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
+      <View role="form" style={[styles.form, low && styles.wide]}>
+        <Logo />
+        <Columns wide={low}>
+          <LoginTextField
+            label={word.member}
+            icon="cloud"
+            value={form.uye_kodu}
+            onChange={uye_kodu => change({ uye_kodu })}
+            onSubmit={() => user.current?.focus()}
+            autoComplete="off"
+            returnKeyType="next"
+            readonly={busy}
+          />
+          <LoginTextField
+            ref={user}
+            label={word.user}
+            icon="user"
+            value={form.user_name}
+            onChange={user_name => change({ user_name })}
+            onSubmit={() => password.current?.focus()}
+            autoComplete="username"
+            textContentType="username"
+            returnKeyType="next"
+            readonly={busy}
+          />
+          <LoginTextField
+            ref={password}
+            label={word.password}
+            icon="lock"
+            value={form.password}
+            onChange={text => change({ password: text })}
+            onSubmit={enter}
+            reveal={[word.show, word.hide]}
+            autoComplete="current-password"
+            textContentType="password"
+            returnKeyType="go"
+            readonly={busy}
+          />
+          <ChoiceField
+            label={word.language}
+            icon="translate"
+            options={languages}
+            value={lang}
+            onChange={code => {
+              speak(code);
+              void storage.set('lang', code).catch(() => {});
+            }}
+          />
+        </Columns>
+        <View style={styles.options}>
+          <Mark
+            label={word.remember}
+            on={form.remember}
+            onPress={() => {
+              change({ remember: !form.remember });
+              if (form.remember) void forgetLogin().catch(() => {});
+            }}
+          />
+          <Mark
+            label={word.disconnect}
+            on={form.disconnect}
+            onPress={() => change({ disconnect: !form.disconnect })}
+          />
+        </View>
+        <Text role="alert" style={styles.problem}>
+          {problem}
+        </Text>
+        <View style={styles.buttons}>
+          {busy ? (
+            <>
+              <ActivityIndicator size="large" color={colors.BUTTONDARK} style={styles.button} />
+              <NuvButton
+                text={word.cancel}
+                color={colors.PAGEBACKGROUNDLIGHTCOLOR}
+                textColor={colors.BUTTONDARK}
+                onPress={() => {
+                  cancelLogin();
+                  attempts.current++;
+                  setBusy(false);
+                }}
+                style={styles.button}
+              />
+            </>
+          ) : (
+            <>
+              <NuvButton
+                text={word.demo}
+                color={colors.PAGEBACKGROUNDLIGHTCOLOR}
+                textColor={colors.BUTTONDARK}
+                onPress={enterDemo}
+                style={styles.button}
+              />
+              <NuvButton text={word.login} onPress={enter} style={styles.button} />
+            </>
+          )}
+        </View>
+        <Pressable
+          role="button"
+          accessibilityHint="Sürüm Yenilikleri"
+          onPress={openReleaseNotes}
+          style={styles.version}
+        >
+          <Text style={styles.versionText}>{appinfo.VERSION}</Text>
+        </Pressable>
+      </View>
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flexGrow: 1, justifyContent: 'center', padding: 20, paddingBottom: 40 },
+  form: { width: '100%', maxWidth: 420, alignSelf: 'center' },
+  wide: { maxWidth: 800 },
+  options: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: 12 },
+  // Kept free, so that nothing moves under the thumb.
+  problem: {
+    minHeight: 28,
+    color: colors.TEXTERROR,
+    fontSize: fonts.FONTSIZETEXT,
+    textAlign: 'center',
+    paddingTop: 8,
+  },
+  buttons: { flexDirection: 'row', gap: 12, paddingTop: 12 },
+  button: { flex: 1, minHeight: 52 },
+  version: {
+    alignSelf: 'flex-end',
+    minHeight: 44,
+    minWidth: 44,
+    justifyContent: 'center',
+    alignItems: 'flex-end',
+  },
+  versionText: { fontSize: 13, color: colors.LISTGRAYDARK },
+});

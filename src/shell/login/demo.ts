@@ -1,0 +1,41 @@
+import { appinfo } from '@/core/appinfo';
+import { storage } from '@/platform/storage';
+import { ask, askText } from '@/ui/dialogs/dialogs';
+
+/** Asks before the demonstration company is opened; a build with a mailing list asks for an address first. */
+export async function askForDemo(): Promise<boolean> {
+  if (appinfo.mailingListUrl) {
+    const address = await askText({
+      title: 'Demo Giriş',
+      label: 'E-posta adresinizi giriniz.',
+      kind: 'email',
+      value: await storage.get('demomail'),
+      buttons: ['Giriş', 'Kapat'],
+      required: true,
+    });
+    if (!address) return false;
+    void storage.set('demomail', address).catch(() => {});
+    if (!(await subscribe(address))) return false;
+  }
+  const answer = await ask({
+    type: 'InfoAlert',
+    title: 'Demo Giriş',
+    text: 'Demo sunucuya bağlanmak istediğinize emin misiniz?',
+    choices: ['Tamam', 'Vazgeç'],
+  });
+  return answer === 'Tamam';
+}
+
+const subscribe = (email_address: string): Promise<boolean> =>
+  fetch(appinfo.mailingListUrl, {
+    method: 'POST',
+    headers: {
+      Accept: 'application/json',
+      'Content-Type': 'application/json',
+      authorization: appinfo.mailingListAuthorization,
+    },
+    body: JSON.stringify({ email_address, status: 'subscribed' }),
+  }).then(
+    () => true,
+    () => false,
+  );

@@ -1,0 +1,53 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { appinfo } from '@/core/appinfo';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { storage } from '@/platform/storage';
+import { Icon } from '@/ui/buttons/Icon';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+
+/** What is new in this version: the feature's name, then what it does. */
+const NOTES: [string, string][] = [
+  [
+    'Menü araması',
+    'ekran adındaki kelimelerle ya da ekran koduyla bulur; büyük küçük harf ve ı/i fark etmez.',
+  ],
+  ['Favoriler', 'menüde yıldıza dokunarak eklenir, ilk bölümde durur.'],
+  ['Firma-Dönem Değiştir', 'seçilen firma tümüyle yüklenmeden açık olan firma kapanmaz.'],
+  ['Otomatik bağlantı', 'düşen oturum aynı kullanıcıyla yeniden açılır, yazdıklarınız ekranda kalır.'],
+  ['Log Kayıtları', 'alttaki bilgi satırına dokununca oturumdaki bütün mesajları gösterir.'],
+];
+
+const SHOWN_VERSION = appinfo.VERSION.split('.').slice(0, 2).join('.');
+const KEY = 'appinfo';
+
+/** After an update only: whoever installs the app has no older version to compare with. */
+export async function showNewReleaseNotes(): Promise<void> {
+  const seen = await storage.get(KEY);
+  if (seen === appinfo.VERSION) return;
+  if (seen) await openReleaseNotes();
+  await storage.set(KEY, appinfo.VERSION).catch(() => {});
+}
+
+export const openReleaseNotes = (): Promise<unknown> => {
+  const title = `${SHOWN_VERSION} ${translate._('Sürümü Yenilikleri')}`;
+  return show(title, close => (
+    <DialogBox title={title} buttons={[{ text: 'Kapat', onPress: () => close() }]}>
+      <View style={styles.logo}>
+        <Icon name="ico_nuv_logo" size={64} />
+      </View>
+      {NOTES.map(([name, text]) => (
+        <Text key={name} style={styles.note}>
+          ● <Text style={styles.name}>{name}</Text>: {text}
+        </Text>
+      ))}
+    </DialogBox>
+  ));
+};
+
+const styles = StyleSheet.create({
+  logo: { alignItems: 'center', paddingBottom: 12 },
+  note: { fontSize: fonts.FONTSIZETEXT, lineHeight: 23, color: colors.TEXTMODAL, paddingBottom: 12 },
+  name: { fontWeight: 'bold' },
+});

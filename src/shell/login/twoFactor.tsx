@@ -1,0 +1,71 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+
+const TITLE = 'Sunucu Mesajı:';
+const KEYS = ['7', '8', '9', '4', '5', '6', '1', '2', '3', '0', '', 'Sil'];
+
+/** The code of the user's second device; undefined when it is not given. `problem`: why it is asked again. */
+export const askTwoFactorCode = (problem?: string): Promise<string | undefined> =>
+  show<string>(TITLE, close => <TwoFactor problem={problem} close={close} />, { question: true });
+
+function TwoFactor({ problem, close }: { problem?: string; close: (code?: string) => void }) {
+  const [code, setCode] = useState('');
+  return (
+    <DialogBox
+      title={TITLE}
+      maxWidth={360}
+      buttons={[
+        { text: 'Giriş Yap', color: colors.ACTIONPOSITIVE, disabled: !code, onPress: () => close(code) },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
+      ]}
+    >
+      <Text style={styles.text}>{`${translate._('Lütfen 2FA cihazınızdaki kodu giriniz')}:`}</Text>
+      <NuvTextInput
+        label="Lütfen 2FA cihazınızdaki kodu giriniz"
+        hideLabel
+        kind="digits"
+        autoFocus
+        showSoftInputOnFocus={false}
+        error={code ? undefined : problem}
+        value={code}
+        onChange={text => setCode(text ?? '')}
+        onSubmit={() => code && close(code)}
+      />
+      <View style={styles.keys}>
+        {KEYS.map((key, at) =>
+          key ? (
+            <NuvButton
+              key={key}
+              text={translate._(key)}
+              color={colors.PAGEBACKGROUNDLIGHTCOLOR}
+              textColor={colors.BUTTONDARK}
+              onPress={() => setCode(key === 'Sil' ? code.slice(0, -1) : code + key)}
+              style={styles.key}
+              styleText={styles.digit}
+            />
+          ) : (
+            <View key={at} style={styles.key} />
+          ),
+        )}
+      </View>
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  text: {
+    fontSize: fonts.FONTSIZETEXTMODAL,
+    color: colors.TEXTMODAL,
+    textAlign: 'center',
+    paddingBottom: 12,
+  },
+  keys: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, justifyContent: 'center' },
+  key: { flexBasis: '30%', flexGrow: 1, minHeight: 52 },
+  digit: { fontSize: 20 },
+});

@@ -1,0 +1,145 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/buttons/Icon';
+import type { Entry } from './tree';
+
+interface Props {
+  entry: Entry;
+  onPress: () => void;
+  favourite: boolean;
+  onStar: () => void;
+}
+
+function Star({ favourite, caption, onPress }: { favourite: boolean; caption: string; onPress: () => void }) {
+  return (
+    <Pressable
+      role="button"
+      aria-pressed={favourite}
+      accessibilityLabel={`${caption}: ${translate._('Favori')}`}
+      onPress={onPress}
+      style={({ pressed }) => [styles.star, pressed && styles.pressed]}
+    >
+      <Icon
+        name={favourite ? 'ico_star' : 'ico_star_filled'}
+        size={20}
+        color={favourite ? GOLD : colors.TEXTINPUTBORDER}
+      />
+    </Pressable>
+  );
+}
+
+/** One entry of an open section. A group opens its level, anything else its screen. */
+export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Props & { width: number }) {
+  const caption = translate._(entry.caption);
+  const isGroup = Boolean(entry.submenu?.length);
+  return (
+    <View style={[styles.card, { width }]}>
+      <Pressable
+        role="button"
+        accessibilityLabel={caption}
+        onPress={onPress}
+        onLongPress={isGroup ? undefined : onStar}
+        style={({ pressed }) => [styles.cardButton, pressed && styles.pressed]}
+      >
+        <Icon
+          name={isGroup ? 'folder' : entry.icon || 'ico_menu_default_dark'}
+          size={32}
+          color={colors.BUTTONDARK}
+        />
+        <Text numberOfLines={2} style={styles.cardText}>
+          {caption}
+        </Text>
+      </Pressable>
+      {isGroup ? (
+        <View style={[styles.star, styles.corner]} pointerEvents="none">
+          <Icon name="ico_next_light" size={18} color={colors.LISTGRAYDARK} />
+        </View>
+      ) : (
+        <View style={styles.corner}>
+          <Star favourite={favourite} caption={caption} onPress={onStar} />
+        </View>
+      )}
+    </View>
+  );
+}
+
+/** An entry as a row of its own: search results, and screens that stand beside groups. */
+export function MenuRow({ entry, onPress, favourite, onStar, detail }: Props & { detail?: string }) {
+  const caption = translate._(entry.caption);
+  return (
+    <View style={styles.row}>
+      <Star favourite={favourite} caption={caption} onPress={onStar} />
+      <Pressable
+        role="button"
+        accessibilityLabel={caption}
+        onPress={onPress}
+        onLongPress={onStar}
+        style={({ pressed }) => [styles.rowButton, pressed && styles.pressed]}
+      >
+        <Icon name={entry.icon || 'ico_menu_default_dark'} color={colors.ACTIONBUTTONCOLOR} />
+        <View style={styles.rowTexts}>
+          <Text numberOfLines={2} style={styles.rowText}>
+            {caption}
+          </Text>
+          {detail ? (
+            <Text numberOfLines={1} style={styles.detail}>
+              {detail}
+            </Text>
+          ) : null}
+        </View>
+        <Icon name="ico_next_light" size={20} color={colors.LISTGRAYDARK} />
+      </Pressable>
+    </View>
+  );
+}
+
+const GOLD = '#D9930D';
+
+const styles = StyleSheet.create({
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  star: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 22 },
+  card: {
+    minHeight: 112,
+    borderRadius: 12,
+    borderWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+    overflow: 'hidden',
+  },
+  cardButton: {
+    flex: 1,
+    alignItems: 'center',
+    gap: 8,
+    paddingTop: 28,
+    paddingHorizontal: 6,
+    paddingBottom: 8,
+  },
+  cardText: {
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    lineHeight: 18,
+    color: colors.TEXTDARK,
+    textAlign: 'center',
+  },
+  corner: { position: 'absolute', top: 0, right: 0 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    paddingLeft: 4,
+  },
+  rowButton: {
+    flex: 1,
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+  },
+  rowTexts: { flex: 1, paddingVertical: 8 },
+  rowText: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+});

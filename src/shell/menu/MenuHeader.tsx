@@ -1,0 +1,136 @@
+import { Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
+import { appinfo } from '@/core/appinfo';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { turkishToUpperCase } from '@/core/text';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/buttons/Icon';
+
+interface HeaderProps {
+  /** Below the top level, or while entries that were found are shown. */
+  onBack: (() => void) | undefined;
+  todays: number;
+  onCalendar: () => void;
+  onSearch: () => void;
+}
+
+/** Where the user is working, with the ways to the calendar and to the search. */
+export function MenuHeader({ onBack, todays, onCalendar, onSearch }: HeaderProps) {
+  const [member] = data.uye_kodu.split(':');
+  return (
+    <View style={styles.header}>
+      {onBack ? (
+        <BarButton icon="ico_back_dark" label="Geri" onPress={onBack} />
+      ) : (
+        <View style={styles.logo}>
+          <Icon name="ico_nuv_logo" size={48} />
+        </View>
+      )}
+      <View style={styles.texts}>
+        <Text numberOfLines={1} style={styles.company}>
+          {data.firma_adi}
+        </Text>
+        <Text numberOfLines={1} style={styles.session}>
+          {`${data.user_name} @ ${member}  ·  ${appinfo.VERSION}`}
+        </Text>
+        <Text numberOfLines={1} style={styles.session}>
+          {data.donem_adi}
+        </Text>
+      </View>
+      <BarButton icon="date" label="Takvim" onPress={onCalendar} badge={todays} />
+      <BarButton icon="search-outline" label="Ara" testID="homepage-search" onPress={onSearch} />
+    </View>
+  );
+}
+
+export function MenuSearchBar(p: {
+  text: string;
+  onChange: (text: string) => void;
+  onBack: () => void;
+  onClose: () => void;
+}) {
+  const hint = turkishToUpperCase(translate._('arama yap'), 'firstletter');
+  return (
+    <View style={styles.header}>
+      <BarButton icon="ico_back_dark" label="Geri" onPress={p.onBack} />
+      <TextInput
+        autoFocus
+        accessibilityLabel={hint}
+        role="searchbox"
+        placeholder={hint}
+        placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
+        autoCapitalize="none"
+        returnKeyType="search"
+        value={p.text}
+        onChangeText={p.onChange}
+        style={styles.search}
+      />
+      {p.text ? <BarButton icon="trash" label="Temizle" onPress={() => p.onChange('')} /> : null}
+      <BarButton icon="close-outline" label="Kapat" testID="homepage-search" onPress={p.onClose} />
+    </View>
+  );
+}
+
+function BarButton(p: { icon: string; label: string; onPress: () => void; badge?: number; testID?: string }) {
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={translate._(p.label)}
+      testID={p.testID}
+      onPress={p.onPress}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    >
+      <Icon name={p.icon} size={28} color={colors.BUTTONDARK} />
+      {p.badge ? (
+        <View style={styles.badge}>
+          <Text style={styles.badgeText}>{p.badge}</Text>
+        </View>
+      ) : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: {
+    minHeight: 76,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 4,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  logo: { width: 64, alignItems: 'center' },
+  texts: { flex: 1, paddingHorizontal: 4, paddingVertical: 6 },
+  company: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.BUTTONDARK },
+  session: { fontSize: 13, color: colors.LISTGRAYDARK },
+  search: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 48,
+    paddingHorizontal: 14,
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTINPUTTEXT,
+    backgroundColor: colors.TEXTINPUTBACKGROUND,
+    borderWidth: 1,
+    borderColor: colors.TEXTINPUTBORDER,
+    borderRadius: 24,
+    outlineColor: colors.TEXTINFO,
+  },
+  button: { width: 52, minHeight: 56, alignItems: 'center', justifyContent: 'center', borderRadius: 12 },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  badge: {
+    position: 'absolute',
+    top: 4,
+    right: 2,
+    minWidth: 22,
+    height: 22,
+    paddingHorizontal: 4,
+    borderRadius: 11,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: '#008000',
+  },
+  badgeText: { color: colors.TEXTLIGHT, fontSize: 14, fontWeight: 'bold' },
+});

@@ -1,0 +1,80 @@
+import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/buttons/Icon';
+import { useOption } from '../options';
+import { MenuSectionItem } from './MenuEntry';
+import { type Entry, entriesOf } from './tree';
+
+const GAP = 8;
+const CARD = 112;
+
+/** A section's header, and below it its entries while it is open. */
+export function MenuSection({
+  section,
+  open,
+  onToggle,
+  items = entriesOf(section.submenu, section),
+  draw,
+}: {
+  section: Entry;
+  open: boolean;
+  onToggle: () => void;
+  items?: Entry[];
+  draw: (entry: Entry, width: number) => React.ReactNode;
+}) {
+  const inOneRow = useOption('isListMenuDesignDefaultEnabled');
+  const { width: window } = useWindowDimensions();
+  const width = Math.min(window, 960) - 2 * GAP;
+  const columns = Math.max(2, Math.floor((width + GAP) / (CARD + GAP)));
+  const card = Math.floor((width - GAP * (columns - 1)) / columns);
+  const caption = translate._(section.caption);
+  return (
+    <View>
+      <Pressable
+        role="button"
+        aria-expanded={open}
+        accessibilityLabel={caption}
+        onPress={onToggle}
+        style={({ pressed }) => [styles.header, pressed && styles.pressed]}
+      >
+        <Icon
+          name={section.icon || 'ico_menu_default'}
+          size={28}
+          color={open ? colors.BUTTONDARK : colors.PERSONELPURPLE}
+        />
+        <Text numberOfLines={1} style={[styles.caption, open && styles.openCaption]}>
+          {caption}
+        </Text>
+        <Icon name={open ? 'ico_up' : 'ico_down'} color={colors.LISTGRAYDARK} />
+      </Pressable>
+      {!open ? null : inOneRow ? (
+        <ScrollView horizontal contentContainerStyle={styles.items}>
+          {items.map(entry => draw(entry, CARD))}
+        </ScrollView>
+      ) : (
+        <View style={[styles.items, styles.table]}>{items.map(entry => draw(entry, card))}</View>
+      )}
+    </View>
+  );
+}
+
+export { MenuSectionItem };
+
+const styles = StyleSheet.create({
+  header: {
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    paddingHorizontal: 16,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  caption: { flex: 1, fontSize: 18, color: colors.TEXTDARK },
+  openCaption: { fontWeight: 'bold', color: colors.BUTTONDARK },
+  items: { gap: GAP, padding: GAP },
+  table: { flexDirection: 'row', flexWrap: 'wrap' },
+});

@@ -1,0 +1,129 @@
+import { useDeferredValue, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { useBack } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { askToLeave } from '../leave';
+import { useOption } from '../options';
+import { Failed } from '../ScreenState';
+import { MenuRow, MenuSectionItem } from './MenuEntry';
+import { MenuHeader, MenuSearchBar } from './MenuHeader';
+import { MenuSection } from './MenuSection';
+import { type Entry, searchMenu } from './tree';
+import { useMenu } from './useMenu';
+
+/** At the top level every second press of the back key asks whether to leave. */
+let pressedBack = false;
+
+export function Sis2100() {
+  const menu = useMenu();
+  const favouritesFirst = useOption('isFavMenuDefaultEnabled');
+  /** Caption of the open section; undefined until the user has touched one. */
+  const [openSection, setOpenSection] = useState<string>();
+  const [searchOpen, setSearchOpen] = useState(false);
+  const [text, setText] = useState('');
+  const wanted = useDeferredValue(text).trim();
+  const openNow = openSection ?? (menu.atTop && favouritesFirst ? 'Favoriler' : '');
+
+  function up() {
+    setText('');
+    setSearchOpen(false);
+    setOpenSection(undefined);
+    menu.up();
+  }
+
+  useBack(() => {
+    if (text || searchOpen || !menu.atTop) {
+      up();
+      return true;
+    }
+    if (pressedBack) void askToLeave();
+    pressedBack = !pressedBack;
+    return true;
+  });
+
+  if (menu.state === 'loading') return <NuvSpinnerWithoutModal _text="Ana Menü" />;
+  if (menu.state === 'failed')
+    return (
+      <Failed text="Ana menü alınamadı." onRetry={menu.load}>
+        <NuvButton text={translate._('Çıkış')} color={colors.ACTIONNEGATIVE} onPress={askToLeave} />
+      </Failed>
+    );
+
+  const common = (entry: Entry) => ({
+    entry,
+    onPress: () => {
+      if (entry.submenu?.length) {
+        setOpenSection(undefined);
+        setText('');
+        setSearchOpen(false);
+      }
+      menu.open(entry);
+    },
+    favourite: menu.isFavourite(entry),
+    onStar: () => menu.toggle(entry),
+  });
+  const found = wanted ? searchMenu(menu.searched, wanted, menu.atTop) : undefined;
+
+  return (
+    <View style={styles.page}>
+      {searchOpen ? (
+        <MenuSearchBar text={text} onChange={setText} onBack={up} onClose={() => setSearchOpen(false)} />
+      ) : (
+        <MenuHeader
+          onBack={menu.atTop && !text ? undefined : up}
+          todays={menu.todays}
+          onCalendar={menu.openCalendar}
+          onSearch={() => setSearchOpen(true)}
+        />
+      )}
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.list}>
+        {menu.title && !found ? (
+          <Text role="heading" style={styles.title}>
+            {translate._(menu.title)}
+          </Text>
+        ) : null}
+        {found?.map(entry => (
+          <MenuRow
+            key={entry.path.join('/')}
+            {...common(entry)}
+            detail={entry.path
+              .slice(0, -1)
+              .map(part => translate._(part))
+              .join(' › ')}
+          />
+        ))}
+        {found && !found.length ? <Text style={styles.empty}>{translate._('Kayıt bulunamadı.')}</Text> : null}
+        {found
+          ? null
+          : menu.sections.map((section, at) => {
+              const open = openNow === section.caption;
+              if (section.submenu?.length || (menu.atTop && at === 0))
+                return (
+                  <MenuSection
+                    key={section.caption}
+                    section={section}
+                    open={open}
+                    onToggle={() => setOpenSection(open ? '' : section.caption)}
+                    items={menu.atTop && at === 0 ? (section.submenu as Entry[]) : undefined}
+                    draw={(entry, width) => (
+                      <MenuSectionItem key={entry.path.join('/')} {...common(entry)} width={width} />
+                    )}
+                  />
+                );
+              return section.prms ? <MenuRow key={section.caption} {...common(section)} /> : null;
+            })}
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
+  title: { padding: 16, paddingBottom: 12, fontSize: 20, fontWeight: 'bold', color: colors.BUTTONDARK },
+  list: { width: '100%', maxWidth: 960, alignSelf: 'center', paddingBottom: 24 },
+  empty: { padding: 32, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+});

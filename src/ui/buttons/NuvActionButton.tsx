@@ -1,0 +1,191 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { show } from '../dialogs/dialogs';
+import { finishEditing } from '../fields/editing';
+import { Icon } from './Icon';
+
+export interface ActionItem<K = string> {
+  key: K;
+  value: string;
+  icon?: string;
+  onPress: (key: K) => void;
+}
+
+interface Props<K> {
+  items?: readonly ActionItem<K>[];
+  customIcon?: string;
+  customText?: string;
+  /** After each tap on the button itself. */
+  onPress?: () => void;
+  /** Accessible name. */
+  label?: string;
+  color?: string;
+  /** Distance from the lower edge. */
+  offsetY?: number;
+  testID?: string;
+  /** It stands in the bar below the screens, see InBar. */
+  inBar?: boolean;
+}
+
+/** The floating button at the lower right; its actions open above it, near the thumb. */
+export function NuvActionButton<K = string>({
+  items = [],
+  customIcon,
+  customText,
+  onPress,
+  label = 'İşlemler',
+  color = colors.TEXTORANGE,
+  offsetY = 16,
+  testID = 'action-button',
+  inBar = false,
+}: Props<K>) {
+  async function press() {
+    finishEditing();
+    onPress?.();
+    if (!items.length) return;
+    const item = await show<ActionItem<K>>(label, close => <Actions items={items} close={close} />, {
+      question: true,
+      low: true,
+      tapBeside: true,
+    });
+    item?.onPress(item.key);
+  }
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={translate._(label)}
+      testID={testID}
+      onPress={() => void press()}
+      style={({ pressed }) => [
+        styles.button,
+        inBar ? styles.inBar : { bottom: offsetY },
+        { backgroundColor: color },
+        pressed && styles.pressed,
+      ]}
+    >
+      {customText && !customIcon ? (
+        <Text style={styles.text}>{customText}</Text>
+      ) : (
+        <Icon name={customIcon ?? 'add-outline'} size={26} color={colors.TEXTLIGHT} />
+      )}
+    </Pressable>
+  );
+}
+
+/** Pages of as many items as fit above the button. */
+export function pagesOf<T>(items: readonly T[], windowHeight: number): T[][] {
+  const size = Math.max(1, Math.floor(windowHeight / 150));
+  return Array.from({ length: Math.ceil(items.length / size) }, (_, page) =>
+    items.slice(page * size, (page + 1) * size),
+  );
+}
+
+function Actions<K>({
+  items,
+  close,
+}: {
+  items: readonly ActionItem<K>[];
+  close: (item?: ActionItem<K>) => void;
+}) {
+  const pages = pagesOf(items, useWindowDimensions().height);
+  const [page, setPage] = useState(0);
+  const turn = (icon: string, name: string, to: number, testID?: string) => (
+    <Pressable
+      role="button"
+      accessibilityLabel={translate._(name)}
+      aria-disabled={!pages[to]}
+      disabled={!pages[to]}
+      testID={testID}
+      onPress={() => setPage(to)}
+      style={[styles.round, !pages[to] && styles.pale]}
+    >
+      <Icon name={icon} color={colors.TEXTLIGHT} />
+    </Pressable>
+  );
+  return (
+    <View style={styles.actions}>
+      {(pages[page] ?? []).map(item => (
+        <Pressable
+          key={String(item.key)}
+          role="button"
+          accessibilityLabel={translate._(item.value)}
+          testID={item.value}
+          onPress={() => close(item)}
+          style={({ pressed }) => [styles.action, pressed && styles.pressed]}
+        >
+          <Text style={styles.text}>{translate._(item.value)}</Text>
+          <Icon name={item.icon ?? 'chevron-forward'} color={colors.TEXTLIGHT} />
+        </Pressable>
+      ))}
+      <View style={styles.foot}>
+        {pages.length > 1 ? (
+          <>
+            {turn('arrow-back-outline', 'Önceki sayfa', page - 1)}
+            {turn('arrow-forward-outline', 'Sonraki sayfa', page + 1, 'action-button-forward')}
+          </>
+        ) : null}
+        <Pressable
+          role="button"
+          accessibilityLabel={translate._('Kapat')}
+          onPress={() => close()}
+          style={[styles.round, styles.close]}
+        >
+          <Icon name="close" color={colors.TEXTLIGHT} />
+        </Pressable>
+      </View>
+    </View>
+  );
+}
+
+const shadow = { boxShadow: '0px 2px 6px rgba(0, 0, 0, 0.3)' };
+
+const styles = StyleSheet.create({
+  button: {
+    ...shadow,
+    position: 'absolute',
+    right: 16,
+    width: 56,
+    height: 56,
+    borderRadius: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  // Half out of the bar, so that it still looks like the button that floats.
+  inBar: {
+    position: 'relative',
+    right: 0,
+    marginTop: -12,
+    marginBottom: 4,
+    marginRight: 16,
+    borderWidth: 2,
+    borderColor: colors.TEXTLIGHT,
+  },
+  pressed: { opacity: 0.8 },
+  text: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTLIGHT, flexShrink: 1 },
+  actions: { alignSelf: 'stretch', alignItems: 'flex-end', gap: 12 },
+  action: {
+    ...shadow,
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 18,
+    borderRadius: 26,
+    backgroundColor: colors.NUVLOGOYELLOW,
+  },
+  // Closes where the button in the bar has opened.
+  foot: { flexDirection: 'row', gap: 16, alignSelf: 'stretch', marginBottom: -12 },
+  round: {
+    width: 56,
+    height: 56,
+    borderRadius: 28,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.DISABLEDBACKGROUNDACTIONBUTTON,
+  },
+  pale: { opacity: 0.5 },
+  close: { marginLeft: 'auto', backgroundColor: colors.TEXTORANGE },
+});

@@ -1,0 +1,97 @@
+import type { ReactNode } from 'react';
+import {
+  Pressable,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  type TextStyle,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { finishEditing } from '../fields/editing';
+import { Icon } from './Icon';
+
+export interface NuvButtonProps {
+  /** Shown as given: callers translate it. */
+  text?: string;
+  onPress?: () => void;
+  /** Background; the text on it is `textColor`. */
+  color?: string;
+  textColor?: string;
+  /** Names of icons before and behind the text. */
+  icon?: string;
+  iconRight?: string;
+  /** Accessible name of a button without text. */
+  label?: string;
+  disabled?: boolean;
+  /** Colour while pressed; without it the button dims. */
+  underlayColor?: string;
+  style?: StyleProp<ViewStyle>;
+  styleText?: StyleProp<TextStyle>;
+  testID?: string;
+  children?: ReactNode;
+}
+
+export function NuvButton({
+  text,
+  onPress,
+  color = colors.BUTTONDARK,
+  textColor = colors.TEXTLIGHT,
+  icon,
+  iconRight,
+  label,
+  disabled = false,
+  underlayColor,
+  style,
+  styleText,
+  testID,
+  children,
+}: NuvButtonProps) {
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={label ?? text}
+      disabled={disabled}
+      aria-disabled={disabled}
+      testID={testID}
+      onPress={() => {
+        finishEditing();
+        onPress?.();
+      }}
+      style={({ pressed }) => [
+        styles.button,
+        { backgroundColor: disabled ? colors.BUTTONDISABLE : color },
+        style,
+        pressed && (underlayColor ? { backgroundColor: underlayColor } : styles.pressed),
+      ]}
+    >
+      {icon ? <Icon name={icon} size={22} color={textColor} /> : null}
+      {text ? <Text style={[styles.text, { color: textColor }, styleText]}>{text}</Text> : null}
+      {children}
+      {iconRight ? (
+        <View style={styles.right}>
+          <Icon name={iconRight} size={22} color={textColor} />
+        </View>
+      ) : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: {
+    minHeight: 48,
+    minWidth: 48,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderRadius: 8,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 8,
+  },
+  pressed: { opacity: 0.75 },
+  text: { fontSize: fonts.FONTSIZEBUTTON, fontWeight: 'bold', textAlign: 'center', flexShrink: 1 },
+  right: { marginLeft: 'auto' },
+});

@@ -1,0 +1,133 @@
+import { type ComponentRef, type ReactNode, type RefObject, useContext, useEffect, useRef } from 'react';
+import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'react-native';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import { useBack } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { scannerFields } from '../fields/editing';
+import { type Layer, layers, useLayers } from './layers';
+
+type ViewRef = RefObject<ComponentRef<typeof View> | null>;
+
+/** Stands once around the whole app and draws the open dialogs above it. */
+export function DialogHost({ children }: { children?: ReactNode }) {
+  const open = useLayers();
+  const app = useRef<ComponentRef<typeof View>>(null);
+  const covered = open.length > 0;
+  useBack(layers.leaveTop, covered);
+  useInert(app, covered);
+  return (
+    <View style={styles.fill}>
+      <View
+        ref={app}
+        style={styles.fill}
+        importantForAccessibility={covered ? 'no-hide-descendants' : 'auto'}
+      >
+        {children}
+      </View>
+      {open.map((layer, at) => (
+        <LayerView key={layer.id} layer={layer} covered={at < open.length - 1} />
+      ))}
+    </View>
+  );
+}
+
+function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
+  const insets = useContext(SafeAreaInsetsContext);
+  const box = useRef<ComponentRef<typeof View>>(null);
+  useInert(box, covered);
+  useFocusInside(box);
+  return (
+    <View
+      ref={box}
+      role="dialog"
+      aria-modal={!covered}
+      accessibilityViewIsModal={!covered}
+      accessibilityLabel={translate._(layer.title)}
+      importantForAccessibility={covered ? 'no-hide-descendants' : 'yes'}
+      tabIndex={-1}
+      style={styles.layer}
+    >
+      <Pressable
+        accessible={false}
+        focusable={false}
+        tabIndex={-1}
+        importantForAccessibility="no"
+        aria-hidden
+        style={styles.over}
+        onPress={layer.tapBeside ? layer.leave : undefined}
+      />
+      <KeyboardAvoidingView
+        behavior="padding"
+        pointerEvents="box-none"
+        style={[
+          styles.place,
+          layer.low && styles.low,
+          { paddingTop: (insets?.top ?? 0) + 16, paddingBottom: (insets?.bottom ?? 0) + 16 },
+        ]}
+      >
+        {layer.draw()}
+      </KeyboardAvoidingView>
+    </View>
+  );
+}
+
+/** In a browser, what lies behind takes neither clicks nor the focus. */
+function useInert(view: ViewRef, inert: boolean) {
+  useEffect(() => {
+    if (Platform.OS === 'web' && view.current) (view.current as unknown as HTMLElement).inert = inert;
+  }, [view, inert]);
+}
+
+/** What had the focus before a dialog that is just closing: the next one may open in the same moment. */
+let left: HTMLElement | null = null;
+
+/**
+ * In a browser the focus goes to the dialog itself, not to its first button: the return key at the end of a
+ * scanned code must not answer a question. The code goes on into the field it was meant for, as it does on a device.
+ * Afterwards the focus goes back to where it was.
+ */
+function useFocusInside(view: ViewRef) {
+  useEffect(() => {
+    if (Platform.OS !== 'web') return;
+    const element = view.current as unknown as HTMLElement;
+    const active = document.activeElement as HTMLElement | null;
+    const before = active === document.body ? left : active;
+    if (!element.contains(active)) element.focus({ preventScroll: true });
+    const passOn = (event: KeyboardEvent) => {
+      const take = before && scannerFields.get(before);
+      const isText = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+      if (!take || event.target !== element || !(isText || event.key === 'Enter')) return;
+      event.preventDefault();
+      take(event.key);
+    };
+    element.addEventListener('keydown', passOn);
+    return () => {
+      element.removeEventListener('keydown', passOn);
+      left = before;
+      // The app behind is still inert while this runs.
+      setTimeout(() => {
+        left = null;
+        if (document.activeElement === document.body || !document.activeElement)
+          before?.focus({ preventScroll: true });
+      });
+    };
+  }, [view]);
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  over: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 },
+  layer: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    zIndex: 10,
+    backgroundColor: 'rgba(0, 0, 0, 0.5)',
+    outlineWidth: 0,
+    outlineStyle: 'solid',
+  },
+  place: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 16 },
+  low: { justifyContent: 'flex-end' },
+});

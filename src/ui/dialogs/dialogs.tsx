@@ -1,0 +1,276 @@
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { colors } from '@/core/colors';
+import { type AlertType, enums } from '@/core/enums';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { NuvNumberInput, NuvTextInput, type TextKind } from '../fields/NuvTextInput';
+import { OptionSheet } from '../fields/OptionSheet';
+import type { Option, OptionKey } from '../fields/options';
+import { DialogBox } from './DialogBox';
+import { type Layer, layers } from './layers';
+
+export { DialogBox, type DialogButton } from './DialogBox';
+export { DialogHost } from './DialogHost';
+
+/**
+ * Opens content of one's own above the screens and resolves with what it passes to `close`; undefined when it
+ * was left by the back key. Wrap the content in a DialogBox.
+ */
+export function show<T>(
+  title: string,
+  draw: (close: (answer?: T) => void) => ReactNode,
+  options: Partial<Pick<Layer, 'question' | 'low' | 'tapBeside'>> = {},
+): Promise<T | undefined> {
+  return new Promise(resolve => {
+    const close = (answer?: T) => {
+      layers.remove(id);
+      resolve(answer);
+    };
+    const id = layers.add({
+      title,
+      question: false,
+      ...options,
+      draw: () => draw(close),
+      leave: () => close(),
+    });
+  });
+}
+
+export interface Question<Choice extends string = string> {
+  type?: AlertType;
+  title?: string;
+  text: string;
+  /** Button texts, left to right, at most three; the answer is the one pressed. */
+  choices?: readonly Choice[];
+  testID?: string;
+}
+
+/** The typed message box. Texts are translated here. Undefined: left by the back key, so nothing was agreed to. */
+export function ask<Choice extends string>(question: Question<Choice>): Promise<Choice | undefined> {
+  const { title = '', text } = question;
+  return show<Choice>(title || text, close => <AlertBox {...question} onChoice={close} />, {
+    question: true,
+  });
+}
+
+export function AlertBox<Choice extends string>({
+  type = 'Default',
+  title,
+  text,
+  choices = ['Tamam'] as readonly string[] as readonly Choice[],
+  onChoice,
+  buttonColor,
+  testID,
+}: Question<Choice> & { onChoice: (choice: Choice) => void; buttonColor?: string }) {
+  const [color, titleColor, , buttons] = enums.infoType[type] ?? enums.infoType.Default;
+  return (
+    <DialogBox
+      title={title}
+      color={color}
+      titleColor={titleColor}
+      testID={testID}
+      buttons={choices.map((choice, at) => {
+        const look = buttons[at] ?? buttons.at(-1)!;
+        return {
+          text: choice,
+          testID: choice,
+          color: buttonColor ?? look.bgColor,
+          textColor: buttonColor ? colors.TEXTDARK : look.textColor,
+          onPress: () => onChoice(choice),
+        };
+      })}
+    >
+      <Text style={styles.text}>{translate._(text)}</Text>
+    </DialogBox>
+  );
+}
+
+interface Entry {
+  title: string;
+  text?: string;
+  /** Of the field; the title if not given. */
+  label?: string;
+  /** Confirming and leaving button. */
+  buttons?: readonly [string, string];
+  /** The confirming button waits for an entry. */
+  required?: boolean;
+  testID?: string;
+}
+export interface TextQuestion extends Entry {
+  value?: string;
+  kind?: TextKind;
+  maxLength?: number;
+  /** What is wrong with the text; the question stays open until nothing is. */
+  check?: (text: string) => Promise<string | undefined>;
+  /** Counts down from here and leaves the question at the end. */
+  seconds?: number;
+}
+export interface NumberQuestion extends Entry {
+  value?: string | number | null;
+  decimals?: number;
+  limit?: number;
+}
+
+export const askText = (question: TextQuestion): Promise<string | undefined> =>
+  show<string>(question.title, close => <TextEntry {...question} close={close} />, { question: true });
+
+/** Decimal text with a point. */
+export const askNumber = (question: NumberQuestion): Promise<string | undefined> =>
+  show<string>(question.title, close => <NumberEntry {...question} close={close} />, { question: true });
+
+type Close = { close: (answer?: string) => void };
+
+function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
+  const [left, setLeft] = useState(seconds);
+  const end = useEffectEvent(onEnd);
+  useEffect(() => {
+    // By the clock: timers stand still while the app is in the background.
+    const until = Date.now() + seconds * 1000;
+    const timer = setInterval(() => {
+      const rest = Math.ceil((until - Date.now()) / 1000);
+      if (rest < 0) end();
+      else setLeft(rest);
+    }, 1000);
+    return () => clearInterval(timer);
+  }, [seconds]);
+  const two = (part: number) => String(part).padStart(2, '0');
+  return (
+    <Text role="timer" style={[styles.text, styles.above]}>
+      {`${two(Math.floor(left / 60))}:${two(left % 60)}`}
+    </Text>
+  );
+}
+
+function EntryBox(p: Entry & Close & { answer: string; children: ReactNode }) {
+  const [ok, cancel] = p.buttons ?? ['Tamam', 'Vazgeç'];
+  return (
+    <DialogBox
+      title={p.title}
+      buttons={[
+        {
+          text: ok,
+          color: colors.ACTIONPOSITIVE,
+          disabled: p.required && !p.answer.trim(),
+          onPress: () => p.close(p.answer),
+        },
+        { text: cancel, color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
+      ]}
+    >
+      {p.text ? <Text style={[styles.text, styles.above]}>{translate._(p.text)}</Text> : null}
+      {p.children}
+    </DialogBox>
+  );
+}
+
+function TextEntry(p: TextQuestion & Close) {
+  const [value, setValue] = useState(p.value ?? '');
+  const [wrong, setWrong] = useState<string>();
+  const [checking, setChecking] = useState(false);
+  async function close(answer?: string) {
+    if (answer === undefined || !p.check) return p.close(answer);
+    if (checking) return;
+    setChecking(true);
+    const found = await p.check(answer);
+    setChecking(false);
+    if (found === undefined) p.close(answer);
+    else setWrong(found);
+  }
+  return (
+    <EntryBox {...p} answer={value} close={answer => void close(answer)}>
+      {p.seconds ? <Countdown seconds={p.seconds} onEnd={() => p.close()} /> : null}
+      <NuvTextInput
+        label={p.label ?? p.title}
+        hideLabel={!p.label}
+        kind={p.kind}
+        maxLength={p.maxLength}
+        value={value}
+        onChange={text => {
+          setValue(text ?? '');
+          setWrong(undefined);
+        }}
+        error={wrong}
+        testID={p.testID}
+        autoFocus
+      />
+    </EntryBox>
+  );
+}
+
+function NumberEntry(p: NumberQuestion & Close) {
+  const [value, setValue] = useState(p.value === null || p.value === undefined ? '' : String(p.value));
+  return (
+    <EntryBox {...p} answer={value}>
+      <NuvNumberInput
+        label={p.label ?? p.title}
+        hideLabel={!p.label}
+        decimals={p.decimals}
+        limit={p.limit}
+        value={value}
+        onChange={text => setValue(text ?? '')}
+        testID={p.testID}
+        autoFocus
+      />
+    </EntryBox>
+  );
+}
+
+interface Choosing<K extends OptionKey> {
+  title: string;
+  options: readonly Option<K>[];
+}
+
+/** One of many, by key. */
+export const choose = <K extends OptionKey>({
+  value,
+  ...sheet
+}: Choosing<K> & { value?: unknown }): Promise<K | undefined> =>
+  show<K>(
+    sheet.title,
+    close => <OptionSheet {...sheet} chosen={[value]} onChoose={close} onLeave={close} />,
+    {
+      question: true,
+      low: true,
+      tapBeside: true,
+    },
+  );
+
+/** Any number of many, by key, in the order in which they were ticked. */
+export const chooseMany = <K extends OptionKey>({
+  values = [],
+  ...sheet
+}: Choosing<K> & { values?: readonly unknown[] }): Promise<K[] | undefined> =>
+  show<K[]>(
+    sheet.title,
+    close => <OptionSheet {...sheet} chosen={values} onChooseMany={close} onLeave={close} />,
+    {
+      question: true,
+      low: true,
+    },
+  );
+
+/** Draws its children above the screens for as long as it is mounted. */
+export function Overlay({
+  title,
+  onLeave,
+  children,
+}: {
+  title: string;
+  onLeave?: () => void;
+  children: ReactNode;
+}) {
+  const id = useRef(0);
+  useEffect(() => {
+    id.current = layers.add({ title, question: false, draw: () => null, leave: () => {} });
+    return () => layers.remove(id.current);
+  }, []);
+  useEffect(() => {
+    layers.change(id.current, { title, draw: () => children, leave: () => onLeave?.() });
+  });
+  return null;
+}
+
+const styles = StyleSheet.create({
+  text: { fontSize: fonts.FONTSIZETEXTMODAL, lineHeight: 24, color: colors.TEXTMODAL, textAlign: 'center' },
+  above: { paddingBottom: 12 },
+});

@@ -1,0 +1,189 @@
+import type { ReactNode } from 'react';
+import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Icon } from '../buttons/Icon';
+
+/**
+ * The contract between a field and whoever holds its value, the same for every kind.
+ *
+ * - A field speaks only of what the user does. A value that arrives by `value`, from a stored record or set by
+ *   the form, is shown as it is and never reported back: opening a record changes nothing.
+ * - `onChange` comes first and carries the new value: at each key for texts and numbers, at once for choices,
+ *   dates and clearing.
+ * - `onDone` follows when the user is through with the change: on leaving a text or number, on its return key,
+ *   or before any button acts; directly after `onChange` for all others. Once per change, never without one.
+ *   Reactions that ask the server or fill other fields belong here.
+ */
+export interface FieldProps<Shown, Given = Shown> {
+  /** Visible label, translated when shown, and the accessible name. */
+  label: string;
+  value: Shown;
+  onChange: (value: Given) => void;
+  onDone?: (value: Given) => void;
+  mandatory?: boolean;
+  readonly?: boolean;
+  /** Shown below the field in red. */
+  error?: string;
+  placeholder?: string;
+  /** "-readonly" is appended when the field is read-only. */
+  testID?: string;
+  /** For a field whose label stands elsewhere, as in a table; it stays the accessible name. */
+  hideLabel?: boolean;
+  /** Label at the left of the field in place of above it. */
+  beside?: boolean;
+  /** Makes the label a button, for quick actions. */
+  onLabelPress?: () => void;
+  style?: StyleProp<ViewStyle>;
+}
+
+export interface FieldAction {
+  icon: string;
+  label: string;
+  onPress: () => void;
+  testID?: string;
+}
+
+type ShellProps = Pick<
+  FieldProps<unknown>,
+  'label' | 'mandatory' | 'readonly' | 'error' | 'hideLabel' | 'beside' | 'onLabelPress' | 'style'
+> & {
+  focused?: boolean;
+  actions?: FieldAction[];
+  /** Below the frame: what belongs to the value, such as the name behind a code. */
+  detail?: string;
+  children: ReactNode;
+};
+
+export const fieldTestID = (testID: string | undefined, readonly?: boolean): string | undefined =>
+  testID && readonly ? `${testID}-readonly` : testID;
+
+/** Label, frame, actions at the right end and the lines below: what all fields share. */
+export function FieldShell(p: ShellProps) {
+  const label = p.hideLabel ? null : (
+    <Text style={[styles.label, p.beside && styles.labelBeside, p.onLabelPress && styles.labelLink]}>
+      {p.mandatory ? <Text style={styles.star}>* </Text> : null}
+      {translate._(p.label)}
+    </Text>
+  );
+  return (
+    <View style={[p.beside ? styles.rowBeside : styles.field, p.style]}>
+      {label && p.onLabelPress ? (
+        <Pressable role="button" onPress={p.onLabelPress} style={styles.labelButton}>
+          {label}
+        </Pressable>
+      ) : (
+        label
+      )}
+      <View style={p.beside && styles.besideBody}>
+        <View
+          style={[
+            styles.frame,
+            p.readonly && styles.readonly,
+            p.focused && styles.focused,
+            p.error ? styles.wrong : null,
+          ]}
+        >
+          {p.children}
+          {p.readonly ? null : p.actions?.map(action => <ActionButton key={action.icon} {...action} />)}
+        </View>
+        {p.detail ? <Text style={styles.detail}>{p.detail}</Text> : null}
+        {p.error ? (
+          <Text style={styles.error} role="alert">
+            {translate._(p.error)}
+          </Text>
+        ) : null}
+      </View>
+    </View>
+  );
+}
+
+function ActionButton({ icon, label, onPress, testID }: FieldAction) {
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={translate._(label)}
+      testID={testID}
+      onPress={onPress}
+      style={({ pressed }) => [styles.action, pressed && styles.pressed]}
+    >
+      <Icon name={icon} size={22} color={colors.BUTTONDARK} />
+    </Pressable>
+  );
+}
+
+/** The frame's content for fields that open something: shows the value and takes the tap anywhere. */
+export function FieldButton(p: {
+  label: string;
+  text: string;
+  placeholder?: string;
+  readonly?: boolean;
+  testID?: string;
+  icon?: string;
+  onPress: () => void;
+}) {
+  return (
+    <Pressable
+      role="combobox"
+      aria-expanded={false}
+      accessibilityLabel={translate._(p.label)}
+      accessibilityValue={{ text: p.text }}
+      aria-disabled={p.readonly}
+      disabled={p.readonly}
+      testID={fieldTestID(p.testID, p.readonly)}
+      onPress={p.onPress}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    >
+      <Text style={[styles.text, !p.text && styles.placeholder]} numberOfLines={2}>
+        {p.text || (p.placeholder ? translate._(p.placeholder) : '')}
+      </Text>
+      {p.icon ? (
+        <Icon name={p.icon} size={22} color={p.readonly ? colors.LISTGRAYDARK : colors.BUTTONDARK} />
+      ) : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  field: { gap: 4, marginBottom: 12 },
+  rowBeside: { flexDirection: 'row', alignItems: 'flex-start', gap: 8, marginBottom: 12 },
+  besideBody: { flex: 3 },
+  label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, fontWeight: '600' },
+  labelBeside: { flex: 2, paddingTop: 14 },
+  labelButton: { minHeight: 44, justifyContent: 'center' },
+  labelLink: { color: colors.TEXTINFO, textDecorationLine: 'underline' },
+  star: { color: colors.TEXTERROR },
+  frame: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderWidth: 1,
+    borderColor: colors.TEXTINPUTBORDER,
+    borderRadius: 8,
+    backgroundColor: colors.TEXTINPUTBACKGROUND,
+  },
+  readonly: { backgroundColor: colors.DISABLEDBACKGROUND, borderColor: colors.BORDERCOLOR },
+  focused: { borderColor: colors.TEXTINFO, boxShadow: `0px 0px 0px 1px ${colors.TEXTINFO}` },
+  wrong: { borderColor: colors.TEXTERROR },
+  detail: {
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.LISTGRAYDARK,
+    textAlign: 'right',
+    paddingTop: 2,
+  },
+  error: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTERROR, paddingTop: 2 },
+  action: { width: 44, minHeight: 46, alignItems: 'center', justifyContent: 'center' },
+  button: {
+    flex: 1,
+    minHeight: 46,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+  },
+  pressed: { opacity: 0.6 },
+  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTTEXT },
+  placeholder: { color: colors.TEXTINPUTPPLACEHOLDER },
+});

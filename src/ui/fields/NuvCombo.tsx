@@ -1,0 +1,66 @@
+import { translate } from '@/core/translate';
+import { choose, chooseMany } from '../dialogs/dialogs';
+import { FieldButton, type FieldProps, FieldShell } from './Field';
+import { type Option, type OptionKey, optionOf } from './options';
+
+export interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
+  options: readonly Option<K>[];
+}
+
+/**
+ * One of a fixed list. A stored value that the list no longer offers stays until another one is chosen; with
+ * nothing to choose from the field takes no touches.
+ */
+export function NuvCombo<K extends OptionKey>(p: NuvComboProps<K>) {
+  const readonly = p.readonly || p.options.length === 0;
+  const chosen = optionOf(p.options, p.value);
+  async function open() {
+    const key = await choose({ title: p.label, options: p.options, value: p.value });
+    if (key === undefined || chosen?.[0] === key) return;
+    p.onChange(key);
+    p.onDone?.(key);
+  }
+  return (
+    <ChoiceField
+      {...p}
+      readonly={readonly}
+      text={chosen ? translate._(chosen[1]) : ''}
+      onPress={() => void open()}
+    />
+  );
+}
+
+export interface NuvMultiComboProps<K extends OptionKey>
+  extends FieldProps<readonly unknown[] | null | undefined, K[]> {
+  options: readonly Option<K>[];
+}
+
+/** Any number of a fixed list. */
+export function NuvMultiCombo<K extends OptionKey>(p: NuvMultiComboProps<K>) {
+  const labels = (p.value ?? []).flatMap(key => {
+    const option = optionOf(p.options, key);
+    return option ? [translate._(option[1])] : [];
+  });
+  async function open() {
+    const keys = await chooseMany({ title: p.label, options: p.options, values: p.value ?? [] });
+    if (!keys) return;
+    p.onChange(keys);
+    p.onDone?.(keys);
+  }
+  return (
+    <ChoiceField
+      {...p}
+      readonly={p.readonly || p.options.length === 0}
+      text={labels.join(', ')}
+      onPress={() => void open()}
+    />
+  );
+}
+
+function ChoiceField({ text, onPress, ...p }: FieldProps<any, any> & { text: string; onPress: () => void }) {
+  return (
+    <FieldShell {...p}>
+      <FieldButton {...p} text={text} icon="chevron-down" onPress={onPress} />
+    </FieldShell>
+  );
+}

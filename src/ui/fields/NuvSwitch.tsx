@@ -1,0 +1,98 @@
+import type { ReactNode } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Icon } from '../buttons/Icon';
+import { type FieldProps, fieldTestID } from './Field';
+
+type TwoState = Omit<FieldProps<boolean>, 'placeholder' | 'onLabelPress' | 'beside'>;
+
+/** The whole line takes the tap, so that a thumb hits it. */
+function TwoStateRow({ role, mark, ...p }: TwoState & { role: 'switch' | 'checkbox'; mark: ReactNode }) {
+  return (
+    <Pressable
+      role={role}
+      aria-checked={p.value}
+      aria-disabled={p.readonly}
+      accessibilityLabel={translate._(p.label)}
+      disabled={p.readonly}
+      testID={fieldTestID(p.testID, p.readonly)}
+      onPress={() => {
+        p.onChange(!p.value);
+        p.onDone?.(!p.value);
+      }}
+      style={({ pressed }) => [
+        styles.row,
+        role === 'switch' && styles.apart,
+        pressed && styles.pressed,
+        p.style,
+      ]}
+    >
+      {role === 'checkbox' ? mark : null}
+      {p.hideLabel ? null : (
+        <View style={styles.texts}>
+          <Text style={[styles.label, p.readonly && styles.pale]}>
+            {p.mandatory ? <Text style={styles.red}>* </Text> : null}
+            {translate._(p.label)}
+          </Text>
+          {p.error ? <Text style={[styles.small, styles.red]}>{translate._(p.error)}</Text> : null}
+        </View>
+      )}
+      {role === 'switch' ? mark : null}
+    </Pressable>
+  );
+}
+
+export function NuvSwitch(p: TwoState) {
+  return (
+    <TwoStateRow
+      {...p}
+      role="switch"
+      mark={
+        <View style={[styles.track, p.value && styles.on, p.readonly && styles.off]}>
+          <View style={[styles.thumb, p.value && styles.thumbOn]} />
+        </View>
+      }
+    />
+  );
+}
+
+export function NuvCheckBox(p: TwoState) {
+  return (
+    <TwoStateRow
+      {...p}
+      role="checkbox"
+      mark={
+        <View style={[styles.box, p.value && styles.on, p.readonly && styles.off]}>
+          {p.value ? <Icon name="checkmark" size={20} color={colors.TEXTLIGHT} /> : null}
+        </View>
+      }
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { minHeight: 48, minWidth: 48, flexDirection: 'row', alignItems: 'center', gap: 12 },
+  apart: { justifyContent: 'space-between' },
+  pressed: { opacity: 0.7 },
+  texts: { flexShrink: 1 },
+  label: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  pale: { color: colors.LISTGRAYDARK },
+  small: { fontSize: fonts.FONTSIZESMALLTEXT },
+  red: { color: colors.TEXTERROR },
+  track: { width: 52, height: 30, borderRadius: 15, padding: 3, backgroundColor: colors.TOGGLETINTCOLOR },
+  thumb: { width: 24, height: 24, borderRadius: 12, backgroundColor: colors.TOGGLETHUMBTINTCOLOR },
+  thumbOn: { marginLeft: 22 },
+  box: {
+    width: 28,
+    height: 28,
+    borderRadius: 6,
+    borderWidth: 2,
+    borderColor: colors.TOGGLETINTCOLOR,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  on: { backgroundColor: colors.TOGGLEONTINTCOLOR, borderColor: colors.TOGGLEONTINTCOLOR },
+  off: { opacity: 0.5 },
+});

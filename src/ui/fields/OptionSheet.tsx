@@ -1,0 +1,147 @@
+import { useState } from 'react';
+import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Icon } from '../buttons/Icon';
+import { NuvButton } from '../buttons/NuvButton';
+import { DialogBox } from '../dialogs/DialogBox';
+import { NuvTextInput } from './NuvTextInput';
+import { type Option, type OptionKey, sameOption, searchOptions } from './options';
+
+const ROW = 52;
+/** From here on, finding by eye takes longer than typing. */
+const SEARCH_FROM = 12;
+
+interface Props<K extends OptionKey> {
+  title: string;
+  options: readonly Option<K>[];
+  chosen: readonly unknown[];
+  /** One of the two: a tap chooses, or it ticks and a button confirms. */
+  onChoose?: (key: K) => void;
+  onChooseMany?: (keys: K[]) => void;
+  onLeave: () => void;
+}
+
+/** Chooses one or many of a list of [key, label]; all pickers of the app open this one. */
+export function OptionSheet<K extends OptionKey>({
+  title,
+  options,
+  chosen,
+  onChoose,
+  onChooseMany,
+  onLeave,
+}: Props<K>) {
+  const { height } = useWindowDimensions();
+  const [search, setSearch] = useState('');
+  const [ticked, setTicked] = useState<K[]>(() =>
+    chosen.flatMap(key => options.filter(option => sameOption(option[0], key)).map(option => option[0])),
+  );
+  const many = !!onChooseMany;
+  const shown = searchOptions(
+    options.map(([key, label]) => [key, translate._(label)] as const),
+    search,
+  );
+  const isTicked = (key: K) => ticked.some(other => sameOption(other, key));
+  const first = shown.findIndex(([key]) => isTicked(key));
+  const all = ticked.length >= options.length;
+
+  function press(key: K) {
+    if (!many) return onChoose?.(key);
+    setTicked(isTicked(key) ? ticked.filter(other => !sameOption(other, key)) : [...ticked, key]);
+  }
+
+  return (
+    <DialogBox
+      title={title}
+      scroll={false}
+      maxHeight={height * 0.85}
+      buttons={
+        many
+          ? [
+              { text: 'TAMAM', color: colors.MULTIPICKERSUCCESS, onPress: () => onChooseMany(ticked) },
+              { text: 'KAPAT', color: colors.MULTIPICKERDANGER, onPress: onLeave },
+            ]
+          : [{ text: 'Kapat', color: colors.LISTGRAYDARK, onPress: onLeave }]
+      }
+    >
+      {options.length >= SEARCH_FROM ? (
+        <NuvTextInput
+          label="Ara"
+          placeholder="Ara"
+          hideLabel
+          upper={false}
+          value={search}
+          onChange={text => setSearch(text ?? '')}
+          style={styles.search}
+        />
+      ) : null}
+      <FlatList
+        data={shown}
+        keyExtractor={([key]) => String(key)}
+        getItemLayout={(_, index) => ({ length: ROW, offset: ROW * index, index })}
+        initialScrollIndex={first > 4 ? first - 2 : undefined}
+        keyboardShouldPersistTaps="handled"
+        // As high as all options, so that the sheet stands still while the search narrows them.
+        style={[styles.list, { height: Math.max(1, options.length) * ROW }]}
+        role={many ? 'group' : 'radiogroup'}
+        accessibilityLabel={translate._(title)}
+        ListEmptyComponent={<Text style={styles.none}>{translate._('Kayıt bulunamadı.')}</Text>}
+        renderItem={({ item: [key, label] }) => (
+          <Pressable
+            role={many ? 'checkbox' : 'radio'}
+            aria-checked={isTicked(key)}
+            accessibilityLabel={label}
+            onPress={() => press(key)}
+            style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+          >
+            <View style={[styles.mark, !many && styles.round, isTicked(key) && styles.marked]}>
+              {isTicked(key) ? <Icon name="checkmark" size={18} color={colors.TEXTLIGHT} /> : null}
+            </View>
+            <Text numberOfLines={2} style={[styles.label, isTicked(key) && styles.chosen]}>
+              {label}
+            </Text>
+          </Pressable>
+        )}
+      />
+      {many ? (
+        <NuvButton
+          text={translate._(all ? 'Hepsini kaldır' : 'Hepsini seç')}
+          color={colors.ACTIONBUTTONCOLOR}
+          onPress={() => setTicked(all ? [] : options.map(([key]) => key))}
+          style={styles.all}
+        />
+      ) : null}
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  search: { margin: 12, marginBottom: 4 },
+  list: { flexGrow: 0, flexShrink: 1 },
+  none: { padding: 20, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+  row: {
+    height: ROW,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  mark: {
+    width: 24,
+    height: 24,
+    borderRadius: 4,
+    borderWidth: 2,
+    borderColor: colors.TEXTINPUTBORDER,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  round: { borderRadius: 12 },
+  marked: { backgroundColor: colors.ACTIONBUTTONCOLOR, borderColor: colors.ACTIONBUTTONCOLOR },
+  label: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  chosen: { fontWeight: 'bold' },
+  all: { margin: 12, marginBottom: 4 },
+});

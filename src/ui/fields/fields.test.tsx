@@ -1,0 +1,246 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { type ReactElement, useState } from 'react';
+import { data } from '@/core/data';
+import { NuvButton } from '../buttons/NuvButton';
+import { DialogHost } from '../dialogs/dialogs';
+import { NuvCombo, NuvMultiCombo } from './NuvCombo';
+import { NuvDatePicker, NuvTimePicker } from './NuvDatePicker';
+import { NuvCheckBox, NuvSwitch } from './NuvSwitch';
+import { NuvNumberInput, NuvTextInput } from './NuvTextInput';
+import type { Option } from './options';
+
+type Bind = {
+  label: string;
+  testID: string;
+  value: any;
+  onChange: (value: any) => void;
+  onDone: (value: any) => void;
+};
+let heard: [string, unknown][];
+let setValue: (value: unknown) => void;
+
+async function show(first: unknown, draw: (bind: Bind) => ReactElement) {
+  heard = [];
+  function Owner() {
+    const [value, set] = useState(first);
+    setValue = set;
+    return draw({
+      label: 'Alan',
+      testID: 'alan',
+      value,
+      onChange: next => {
+        heard.push(['change', next]);
+        set(next);
+      },
+      onDone: next => heard.push(['done', next]),
+    });
+  }
+  await render(
+    <DialogHost>
+      <Owner />
+    </DialogHost>,
+  );
+}
+
+const field = () => screen.getByTestId('alan');
+const press = (name: string, role = 'button') =>
+  fireEvent.press(screen.getByRole(role as 'button', { name }));
+const type = async (...texts: string[]) => {
+  await fireEvent(field(), 'focus');
+  for (const text of texts) await fireEvent.changeText(field(), text);
+};
+const leave = () => fireEvent(field(), 'blur');
+const cities: Option[] = [
+  [1, 'Ankara'],
+  ['2', 'İzmir'],
+];
+
+type Case = [
+  name: string,
+  first: unknown,
+  draw: (bind: Bind) => ReactElement,
+  use: () => Promise<unknown>,
+  said: unknown[],
+];
+const cases: Case[] = [
+  [
+    'a text: each key, then once when left',
+    'a',
+    bind => <NuvTextInput {...bind} />,
+    async () => {
+      await type('ab', 'abc');
+      await leave();
+    },
+    [
+      ['change', 'ab'],
+      ['change', 'abc'],
+      ['done', 'abc'],
+    ],
+  ],
+  [
+    'a text entered and left as it was says nothing',
+    'a',
+    bind => <NuvTextInput {...bind} />,
+    async () => {
+      await type();
+      await leave();
+    },
+    [],
+  ],
+  [
+    'the return key finishes; leaving afterwards says nothing more',
+    '',
+    bind => <NuvTextInput {...bind} />,
+    async () => {
+      await type('kod');
+      await fireEvent(field(), 'submitEditing');
+      await leave();
+    },
+    [
+      ['change', 'kod'],
+      ['done', 'kod'],
+    ],
+  ],
+  [
+    'a number: decimal text, nothing for a key that changes no value',
+    '12.50',
+    bind => <NuvNumberInput {...bind} decimals={2} />,
+    async () => {
+      await type('12,5', '12,', '');
+      await leave();
+    },
+    [
+      ['change', '12'],
+      ['change', null],
+      ['done', null],
+    ],
+  ],
+  [
+    'a choice gives the key as it stands in the list',
+    '1',
+    bind => <NuvCombo {...bind} options={cities} />,
+    async () => {
+      await fireEvent.press(field());
+      await press('İzmir', 'radio');
+    },
+    [
+      ['change', '2'],
+      ['done', '2'],
+    ],
+  ],
+  [
+    'the chosen entry chosen again says nothing',
+    '1',
+    bind => <NuvCombo {...bind} options={cities} />,
+    async () => {
+      await fireEvent.press(field());
+      await press('Ankara', 'radio');
+    },
+    [],
+  ],
+  [
+    'several choices',
+    [1],
+    bind => <NuvMultiCombo {...bind} options={cities} />,
+    async () => {
+      await fireEvent.press(field());
+      await press('İzmir', 'checkbox');
+      await press('TAMAM');
+    },
+    [
+      ['change', [1, '2']],
+      ['done', [1, '2']],
+    ],
+  ],
+  [
+    'a day is cleared',
+    '2024-03-05 00:00:00.00',
+    bind => <NuvDatePicker {...bind} />,
+    () => press('Temizle'),
+    [
+      ['change', null],
+      ['done', null],
+    ],
+  ],
+  [
+    'a time is picked and keeps its seconds',
+    '14:30:15',
+    bind => <NuvTimePicker {...bind} />,
+    async () => {
+      await fireEvent.press(field());
+      await fireEvent(screen.getByTestId('picker-wheel'), 'change', {
+        nativeEvent: { timestamp: new Date(2024, 0, 1, 9, 5).getTime() },
+      });
+      await press('Tamam');
+    },
+    [
+      ['change', '09:05:15'],
+      ['done', '09:05:15'],
+    ],
+  ],
+  [
+    'a switch',
+    false,
+    bind => <NuvSwitch {...bind} />,
+    () => press('Alan', 'switch'),
+    [
+      ['change', true],
+      ['done', true],
+    ],
+  ],
+  [
+    'a check box that is locked',
+    true,
+    bind => <NuvCheckBox {...bind} testID="x" readonly />,
+    () => press('Alan', 'checkbox'),
+    [],
+  ],
+];
+
+test.each(cases)('%s', async (_, first, draw, use, said) => {
+  await show(first, draw);
+  expect(heard).toEqual([]);
+  await use();
+  expect(heard).toEqual(said);
+});
+
+test('a value set by the form is shown and not reported, also while the user types', async () => {
+  await show('1', bind => <NuvNumberInput {...bind} decimals={2} />);
+  await type('2');
+  await act(async () => setValue('7.5'));
+  expect(field().props.value).toBe('7,5');
+  await leave();
+  expect(field().props.value).toBe('7,50');
+  expect(heard).toEqual([
+    ['change', '2'],
+    ['done', '7.5'],
+  ]);
+});
+
+test('a button acts on the finished text, although the field keeps its focus', async () => {
+  data.isAlwaysUpperCharacter = true;
+  await show('', bind => (
+    <>
+      <NuvTextInput {...bind} />
+      <NuvButton text="Kaydet" onPress={() => heard.push(['saved', ''])} />
+    </>
+  ));
+  await type('işlem');
+  await press('Kaydet');
+  data.isAlwaysUpperCharacter = false;
+  expect(heard).toEqual([
+    ['change', 'işlem'],
+    ['change', 'İŞLEM'],
+    ['done', 'İŞLEM'],
+    ['saved', ''],
+  ]);
+});
+
+test('a wrong e-mail address stays to be mended, and nobody acts on it', async () => {
+  await show('', bind => <NuvTextInput {...bind} kind="email" />);
+  await type('ali@firma');
+  await leave();
+  expect(field().props.value).toBe('ali@firma');
+  expect(screen.getByText('Hatalı E-mail Formatı')).toBeTruthy();
+  expect(heard).toEqual([['change', 'ali@firma']]);
+});

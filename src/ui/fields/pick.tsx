@@ -1,0 +1,67 @@
+import DateTimePicker, { DateTimePickerAndroid } from '@react-native-community/datetimepicker';
+import { useState } from 'react';
+import { Platform } from 'react-native';
+import { colors } from '@/core/colors';
+import { type Day, dateOf, dayOf, timeOf, today } from '@/core/days';
+import { DialogBox, show } from '../dialogs/dialogs';
+import { dateOfTime } from './times';
+
+/** The platform's own picker; undefined when it was left. pick.web.tsx draws one for the browser. */
+function pick(mode: 'date' | 'time', title: string, value: Date): Promise<Date | undefined> {
+  if (Platform.OS === 'android')
+    return new Promise(resolve =>
+      DateTimePickerAndroid.open({
+        mode,
+        value,
+        is24Hour: true,
+        firstDayOfWeek: 1,
+        onValueChange: (_, date) => resolve(date),
+        onDismiss: () => resolve(undefined),
+        onError: () => resolve(undefined),
+      }),
+    );
+  return show<Date>(title, close => <Wheel mode={mode} title={title} value={value} close={close} />, {
+    question: true,
+    low: true,
+    tapBeside: true,
+  });
+}
+
+function Wheel(p: { mode: 'date' | 'time'; title: string; value: Date; close: (date?: Date) => void }) {
+  const [value, setValue] = useState(p.value);
+  return (
+    <DialogBox
+      title={p.title}
+      buttons={[
+        {
+          text: 'Tamam',
+          testID: 'picker-tamam-btn',
+          color: colors.ACTIONPOSITIVE,
+          onPress: () => p.close(value),
+        },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
+      ]}
+    >
+      <DateTimePicker
+        testID="picker-wheel"
+        mode={p.mode}
+        value={value}
+        display={p.mode === 'date' ? 'inline' : 'spinner'}
+        locale="tr-TR"
+        themeVariant="light"
+        onValueChange={(_, date) => setValue(date)}
+      />
+    </DialogBox>
+  );
+}
+
+export async function pickDay(title: string, day?: Day | null): Promise<Day | undefined> {
+  const date = await pick('date', title, dateOf(day || today()) ?? new Date());
+  return date && dayOf(date);
+}
+
+/** "HH:MM" */
+export async function pickTime(title: string, time?: string | null): Promise<string | undefined> {
+  const date = await pick('time', title, dateOfTime(time));
+  return date && timeOf(date);
+}

@@ -1,0 +1,225 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { addDays, type Day, dateOf, dayOf, readDay, showDay, timeOf, today } from '@/core/days';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Icon } from '../buttons/Icon';
+import { DialogBox, show } from '../dialogs/dialogs';
+import { NuvTextInput } from './NuvTextInput';
+import { readTime } from './times';
+
+/**
+ * The browser's own date field follows the browser's language, not the user's, so this one draws a month. Far
+ * days are typed.
+ */
+const sheet = { question: true, low: true, tapBeside: true };
+
+export const pickDay = (title: string, day?: Day | null): Promise<Day | undefined> =>
+  show<Day>(title, close => <MonthSheet title={title} day={day?.slice(0, 10)} close={close} />, sheet);
+
+export const pickTime = (title: string, time?: string | null): Promise<string | undefined> =>
+  show<string>(title, close => <ClockSheet title={title} time={time?.slice(0, 5)} close={close} />, sheet);
+
+const MONTHS = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
+const WEEKDAYS = 'Pzt Sal Çar Per Cum Cmt Paz'.split(' ');
+
+const firstOfMonth = (day: Day, months = 0): Day => {
+  const date = dateOf(day)!;
+  return dayOf(new Date(date.getFullYear(), date.getMonth() + months, 1, 12));
+};
+
+/** Six weeks from Monday on, so that the sheet keeps its height. */
+function weeksOf(month: Day): Day[][] {
+  const start = addDays(month, -((dateOf(month)!.getDay() + 6) % 7));
+  return Array.from({ length: 6 }, (_, week) =>
+    Array.from({ length: 7 }, (_, at) => addDays(start, week * 7 + at)),
+  );
+}
+
+function MonthSheet(p: { title: string; day?: Day; close: (day?: Day) => void }) {
+  const now = today();
+  const [text, setText] = useState(showDay(p.day));
+  const typed = readDay(text);
+  const [month, setMonth] = useState(firstOfMonth(dateOf(p.day ?? '') ? p.day! : now));
+  const date = dateOf(month)!;
+  const name = `${translate._(MONTHS[date.getMonth()]!)} ${date.getFullYear()}`;
+  return (
+    <DialogBox
+      title={p.title}
+      buttons={[
+        {
+          text: 'Tamam',
+          testID: 'picker-tamam-btn',
+          color: colors.ACTIONPOSITIVE,
+          disabled: !typed,
+          onPress: () => p.close(typed),
+        },
+        { text: 'Bugün', color: colors.ACTIONBUTTONCOLOR, onPress: () => p.close(now) },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
+      ]}
+    >
+      <NuvTextInput
+        label="Tarih"
+        hideLabel
+        kind="digits"
+        placeholder="GG.AA.YYYY"
+        value={text}
+        maxLength={10}
+        onChange={next => {
+          setText(next);
+          const day = readDay(next);
+          if (day) setMonth(firstOfMonth(day));
+        }}
+        onSubmit={() => typed && p.close(typed)}
+      />
+      <View style={styles.head}>
+        <Turn icon="chevron-back" label="Önceki ay" onPress={() => setMonth(firstOfMonth(month, -1))} />
+        <Text aria-live="polite" style={styles.month}>
+          {name}
+        </Text>
+        <Turn icon="chevron-forward" label="Sonraki ay" onPress={() => setMonth(firstOfMonth(month, 1))} />
+      </View>
+      <View style={styles.row}>
+        {WEEKDAYS.map(weekday => (
+          <Text key={weekday} style={[styles.cell, styles.weekday]}>
+            {translate._(weekday)}
+          </Text>
+        ))}
+      </View>
+      {weeksOf(month).map(week => (
+        <View key={week[0]} style={styles.row}>
+          {week.map(day => (
+            <Cell
+              key={day}
+              text={String(Number(day.slice(8)))}
+              label={showDay(day)}
+              chosen={day === typed}
+              marked={day === now}
+              pale={day.slice(0, 7) !== month.slice(0, 7)}
+              onPress={() => p.close(day)}
+            />
+          ))}
+        </View>
+      ))}
+    </DialogBox>
+  );
+}
+
+const two = (n: number) => String(n).padStart(2, '0');
+const rowsOf = (count: number, step: number) =>
+  Array.from({ length: count / 6 }, (_, row) =>
+    Array.from({ length: 6 }, (_, at) => two((row * 6 + at) * step)),
+  );
+
+function ClockSheet(p: { title: string; time?: string; close: (time?: string) => void }) {
+  const [text, setText] = useState(p.time || timeOf(new Date()));
+  const time = readTime(text);
+  const [hour, minute] = (time ?? ':').split(':');
+  const part = (
+    name: string,
+    rows: string[][],
+    chosen: string | undefined,
+    choose: (value: string) => void,
+  ) => (
+    <View role="group" accessibilityLabel={translate._(name)}>
+      <Text style={styles.part}>{translate._(name)}</Text>
+      {rows.map(row => (
+        <View key={row[0]} style={styles.row}>
+          {row.map(value => (
+            <Cell
+              key={value}
+              text={value}
+              label={`${translate._(name)} ${value}`}
+              chosen={value === chosen}
+              onPress={() => choose(value)}
+            />
+          ))}
+        </View>
+      ))}
+    </View>
+  );
+  return (
+    <DialogBox
+      title={p.title}
+      buttons={[
+        {
+          text: 'Tamam',
+          testID: 'picker-tamam-btn',
+          color: colors.ACTIONPOSITIVE,
+          disabled: !time,
+          onPress: () => p.close(time),
+        },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
+      ]}
+    >
+      <NuvTextInput
+        label="Zaman"
+        hideLabel
+        kind="digits"
+        placeholder="SS:DD"
+        value={text}
+        maxLength={5}
+        onChange={setText}
+        onSubmit={() => time && p.close(time)}
+      />
+      {part('Saat', rowsOf(24, 1), hour, value => setText(`${value}:${minute || '00'}`))}
+      {part('Dakika', rowsOf(12, 5), minute, value => setText(`${hour || '00'}:${value}`))}
+    </DialogBox>
+  );
+}
+
+function Turn({ icon, label, onPress }: { icon: string; label: string; onPress: () => void }) {
+  return (
+    <Pressable role="button" accessibilityLabel={translate._(label)} onPress={onPress} style={styles.turn}>
+      <Icon name={icon} color={colors.BUTTONDARK} />
+    </Pressable>
+  );
+}
+
+interface CellProps {
+  text: string;
+  label: string;
+  chosen?: boolean;
+  marked?: boolean;
+  pale?: boolean;
+  onPress: () => void;
+}
+
+function Cell({ text, label, chosen, marked, pale, onPress }: CellProps) {
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={label}
+      aria-pressed={chosen}
+      onPress={onPress}
+      style={({ pressed }) => [styles.cell, marked && styles.marked, (chosen || pressed) && styles.chosen]}
+    >
+      {({ pressed }) => (
+        <Text style={[styles.number, pale && styles.pale, (chosen || pressed) && styles.numberChosen]}>
+          {text}
+        </Text>
+      )}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  month: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  turn: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },
+  row: { flexDirection: 'row' },
+  cell: { flex: 1, minHeight: 44, alignItems: 'center', justifyContent: 'center', borderRadius: 8 },
+  weekday: {
+    minHeight: 24,
+    textAlign: 'center',
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.LISTGRAYDARK,
+  },
+  part: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: '600', color: colors.TEXTDARK, paddingTop: 4 },
+  marked: { borderWidth: 1, borderColor: colors.ACTIONBUTTONCOLOR },
+  chosen: { backgroundColor: colors.ACTIONBUTTONCOLOR },
+  number: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  pale: { color: colors.LISTGRAYDARK },
+  numberChosen: { color: colors.TEXTLIGHT, fontWeight: 'bold' },
+});

@@ -1,0 +1,93 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { navigation } from '@/core/navigation';
+import { NuvAccordion } from '../accordion/NuvAccordion';
+import { NuvButton } from '../buttons/NuvButton';
+import { NuvImageField } from '../lookup/NuvImageField';
+import { NuvKeyEdit } from '../lookup/NuvKeyEdit';
+import { NuvLookup } from '../lookup/NuvLookup';
+import { NuvMultiLookup } from '../lookup/NuvMultiLookup';
+import { NuvCoordinate } from '../map/NuvCoordinate';
+import { askInput } from '../scanner/askInput';
+import { NuvBarkod } from '../scanner/NuvBarkod';
+
+const brand = { targetscreenid: 'scf2190', targetresultkey: 'kod', infofields: ['marka'] };
+const series = { table_name: 'scf_sayimfisi', column_name: 'fisno', statu: 2 };
+const kinds = [
+  ['1', 10, 'Satış Fişleri'],
+  ['1.1', 11, 'Toptan Satış'],
+  ['1.2', 12, 'Perakende'],
+  ['1.2.1', 121, 'Mağaza'],
+  ['1.2.2', 122, 'İnternet'],
+  ['2', 20, 'Devir Fişi'],
+];
+
+/** The part of the kit page for controls that reach out: to the server's lists, the camera, the map. */
+export function KitRecords() {
+  const [values, setValues] = useState<Record<string, any>>({
+    checked: [11],
+    place: { x: 41.0082, y: 28.9784 },
+  });
+  const [code, setCode] = useState('');
+  const [scanning, setScanning] = useState(false);
+  const bind = (name: string) => ({
+    value: values[name],
+    onChange: (value: any) => setValues(before => ({ ...before, [name]: value })),
+  });
+  return (
+    <View style={{ gap: 8 }}>
+      <NuvLookup {...bind('brand')} {...brand} label="Marka" mandatory />
+      <NuvLookup
+        {...brand}
+        label="Kilitli Marka"
+        readonly
+        value={{ _key: 1, kod: 'M-042', marka: 'Taşılgaz' }}
+        onChange={() => {}}
+      />
+      <NuvMultiLookup {...bind('brands')} {...brand} label="Markalar" />
+      <NuvKeyEdit {...bind('number')} series={series} label="Fiş No" />
+      <NuvCoordinate {...bind('place')} label="Konum" />
+      <NuvAccordion {...bind('checked')} widgetinit={kinds} label="Fiş Türleri" />
+      <NuvImageField icon="attach" label="Dosya Seç" callbackMessage="dosyasec" onPress={setCode} />
+      <NuvButton
+        text={scanning ? 'Kamera Kapat' : 'Kamera Aç'}
+        icon="barcode"
+        onPress={() => setScanning(!scanning)}
+      />
+      {scanning ? (
+        <NuvBarkod
+          style={{ width: 200, height: 200 }}
+          finderWidth={160}
+          finderHeight={90}
+          barcodeReceived={({ data }) => setCode(data)}
+        />
+      ) : null}
+      <NuvButton
+        text={code || 'Tutar sor'}
+        onPress={() =>
+          void askInput({
+            header: 'Ödeme Tutarı',
+            amount: { title: 'Merkez Kasa', infoTitle: 'Kalan Tutar', infoText: '1.250,00 TL' },
+          }).then(answer => setCode(String(answer)))
+        }
+      />
+      <NuvButton
+        text="Sipariş no sor"
+        onPress={() => void askInput({ header: 'Sipariş Belge Numarası', camera: true })}
+      />
+      <NuvButton
+        text="Kod sor"
+        onPress={() =>
+          void askInput({
+            header: 'İYS KODU',
+            code: { seconds: 180, infoText: 'Sms ile Gönderilen kodu giriniz.' },
+          })
+        }
+      />
+      <NuvButton
+        text="Fotoğraflar"
+        onPress={() => navigation.push('NuvImageManager', { _key_kayit: 1, kayitturu: 'scf_stokkart' })}
+      />
+    </View>
+  );
+}

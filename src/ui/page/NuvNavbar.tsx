@@ -1,0 +1,88 @@
+import type { ReactNode } from 'react';
+import {
+  Pressable,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Icon } from '../buttons/Icon';
+import { finishEditing } from '../fields/editing';
+import type { FieldAction } from '../fields/Field';
+
+/** Grows with the screen, and is never lower than a thumb needs. */
+export function navbarHeight(screenHeight: number): number {
+  if (screenHeight > 2000) return 100;
+  if (screenHeight > 1000) return 80;
+  return screenHeight > 700 ? 60 : 48;
+}
+
+interface Props {
+  title: string;
+  /** A tap on the arrow or the title. */
+  onBack?: () => void;
+  actions?: FieldAction[];
+  /** Behind the actions, for controls of one's own. */
+  children?: ReactNode;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** The bar at the top of a screen: back and title at the left, actions at the right. */
+export function NuvNavbar({ title, onBack, actions = [], children, style }: Props) {
+  const minHeight = navbarHeight(useWindowDimensions().height);
+  const heading = (
+    <Text role="heading" numberOfLines={1} style={styles.title}>
+      {translate._(title)}
+    </Text>
+  );
+  return (
+    <View style={[styles.bar, style]}>
+      {onBack ? (
+        <>
+          <BarButton icon="arrow-back" label="Geri" onPress={onBack} />
+          {/* The title takes the tap too; for screen readers the arrow is the button. */}
+          <Pressable tabIndex={-1} onPress={onBack} style={[styles.left, { minHeight }]}>
+            {heading}
+          </Pressable>
+        </>
+      ) : (
+        <View style={[styles.left, styles.alone, { minHeight }]}>{heading}</View>
+      )}
+      {actions.map(action => (
+        <BarButton key={action.label} {...action} />
+      ))}
+      {children}
+    </View>
+  );
+}
+
+function BarButton({ icon, label, onPress, testID }: FieldAction) {
+  return (
+    <Pressable
+      role="button"
+      accessibilityLabel={translate._(label)}
+      testID={testID}
+      onPress={() => {
+        finishEditing();
+        onPress();
+      }}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    >
+      <Icon name={icon} size={26} color={colors.TEXTLIGHT} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { flexDirection: 'row', alignItems: 'center', backgroundColor: colors.BUTTONDARK },
+  left: { flex: 1, justifyContent: 'center', paddingRight: 8 },
+  alone: { paddingLeft: 16 },
+  title: { fontSize: fonts.FONTSIZENAVBAR, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  button: { width: 48, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  pressed: { backgroundColor: '#0b628c' },
+});
