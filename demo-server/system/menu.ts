@@ -3,7 +3,7 @@ import type { Row } from '../core.ts';
 
 /**
  * The menu as a tree: sections with their picture, entries as "Screen Title", a group without a screen opens a level.
- * Only screens that the client has are shown, so a new one needs nothing here but its line.
+ * It names screens that no client has yet, as a real server's does.
  */
 const tree = `
 Cari Hesaplar ico_cari
@@ -229,7 +229,6 @@ export function menuOf(without?: RegExp): Row[] {
     const [, screen, title] = /^\s*(?:([A-Z][a-z]{2}\d{4}) )?(.+)$/.exec(line)!;
     // Some lists exist on the newer list machine only.
     const name = [screen, `${screen}Functional`].find(one => names.has(one));
-    if (screen && !name && names.size) continue;
     if (screen && without?.test(`${screen.slice(0, 3)}.${screen}.00`.toLowerCase())) continue;
     const [, caption, icon = ''] = /^(.+?)(?: (ico_\w+))?$/.exec(title)!;
     const node: Row = { caption, icon };

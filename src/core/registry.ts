@@ -22,6 +22,8 @@ export function registerScreens(...tables: ScreenTable[]): void {
 }
 
 export const isRegistered = (name: string): boolean => table.has(name);
+/** Servers know more screens than this build has: what leads to a missing one is left out of every menu. */
+export const isOffered = ({ screen }: { screen?: string }): boolean => !screen || isRegistered(screen);
 export const registeredNames = (): string[] => [...table.keys()];
 
 export async function loadScreen(name: string): Promise<ComponentType<any>> {

@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { chooseEntry } from '@/framework/list/menu';
 import { confirm } from '../documentRoad';
@@ -17,6 +18,7 @@ export interface MenuEntry {
   key: string;
   text: string;
   right?: string;
+  screen?: string;
   run: () => unknown;
 }
 
@@ -49,6 +51,7 @@ export function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
     key,
     text,
     right,
+    screen,
     run: () =>
       navigation.push(screen, {
         screenName: screen,
@@ -112,9 +115,9 @@ export function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
         { key: 'sil', text: 'Sil', run: () => deleteAfterQuestion(document, id) },
         { key: 'duzenle', text: 'Düzenle', run: () => pressLine(document, id) },
       ];
-  return [...(line.kalemturu === 'HZMT' ? service : material), ...change].filter(
-    ({ right }) => !right || of.may(right),
-  );
+  return [...(line.kalemturu === 'HZMT' ? service : material), ...change]
+    .filter(isOffered)
+    .filter(({ right }) => !right || of.may(right));
 }
 
 /** A tracked line's serials or lots: picked, collected, or as a range. */

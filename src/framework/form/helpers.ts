@@ -1,4 +1,5 @@
 import { hasKey } from '@/core/keys';
+import { isOffered } from '@/core/registry';
 import { screenOf } from '@/ui/lookup/lookup';
 import { chooseEntry } from '../list/menu';
 import type { FormModel } from './model';
@@ -22,11 +23,13 @@ function entriesOf(world: World, form: FormModel, field: FieldDefinition): Entry
   if (!hasKey(_key)) return [];
   return rows
     .filter(([, , right]) => !right || form.may(right))
-    .map(([screen, text]) => ({
-      key: `${screen}+${text}`,
+    .map(([code, text]) => ({ code, text, screen: screenOf(code) }))
+    .filter(isOffered)
+    .map(({ code, text, screen }) => ({
+      key: `${code}+${text}`,
       text,
       run: () =>
-        void world.open(screenOf(screen), {
+        void world.open(screen, {
           title: text,
           helperscreen: true,
           parameters: { dataScreen: { _key } },

@@ -1,4 +1,5 @@
 import { navigation } from '@/core/navigation';
+import { isOffered } from '@/core/registry';
 import type { Action, Ctx, Menu, Params, RecordForm, Right, Row } from './types';
 
 /** Rights named after the list's code: `.00` list, `.01` view, `.02` add, `.03` change, `.04` delete. */
@@ -45,6 +46,7 @@ export const files = (kind: string): Action => ({
   key: 'ekdosyalar',
   text: 'Ek Dosyalar',
   right: 'gen.sis.sis5100.00',
+  screen: 'Sis5100',
   run: row =>
     navigation.push('Sis5100', {
       screenName: 'Sis5100',
@@ -78,6 +80,7 @@ export const to = <R extends Row>(
   key,
   text,
   right: right ?? true,
+  screen,
   run: (row, c) => navigation.push(screen, { screenName: screen, ...props(row, c) }),
 });
 
@@ -91,6 +94,7 @@ export const report = <R extends Row>(
   key: report_code,
   text,
   right,
+  screen: 'Rpr2101',
   run: row =>
     navigation.push('Rpr2101', {
       screenName: 'rpr2101',
@@ -108,7 +112,7 @@ const RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 /** The entries that this user may use on this row. */
 export function allowed<R, L>(menu: Menu<R, L> | undefined, row: R, c: Ctx<L>): Action<R, L>[] {
   const entries = typeof menu === 'function' ? menu(row, c) : (menu ?? []);
-  return entries.filter(({ right = true }) => {
+  return entries.filter(isOffered).filter(({ right = true }) => {
     const own = RIGHTS.find(name => name === right);
     return own ? c.rights[own] : c.can(right as Right);
   });

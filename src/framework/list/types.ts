@@ -103,6 +103,8 @@ export interface Action<R = Row, L = any> {
   text: string;
   icon?: string;
   right?: Right | keyof Rights;
+  /** The screen that it opens: without it there is no entry. */
+  screen?: string;
   run(row: R, c: Ctx<L>): unknown;
 }
 export type Menu<R = Row, L = any> = Action<R, L>[] | ((row: R, c: Ctx<L>) => Action<R, L>[]);

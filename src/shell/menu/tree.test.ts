@@ -1,3 +1,4 @@
+import { registerScreens } from '@/core/registry';
 import { translate } from '@/core/translate';
 import {
   type Entry,
@@ -6,7 +7,7 @@ import {
   type MenuItem,
   searchMenu,
   toggleFavourite,
-  withoutEmptySections,
+  whatOpens,
   withoutLost,
 } from './tree';
 
@@ -63,14 +64,16 @@ test('the session language is searched, by words of either language', () => {
   translate.setLangDictionary({});
 });
 
-test('sections without anything to open are left out', () => {
+test('screens that this build lacks are left out, with the groups that hold nothing else', () => {
+  registerScreens({ Scf1: async () => () => null });
   const sections: MenuItem[] = [
     { caption: 'nothing' },
     { caption: 'empty', submenu: [] },
     { caption: 'empty groups', submenu: [{ caption: 'a', submenu: [] }] },
-    { caption: 'one leaf', submenu: [{ caption: 'a', submenu: [] }, leaf('b', 'Scf1')] },
+    { caption: 'unknown', submenu: [{ caption: 'a', submenu: [leaf('b', 'Scf2')] }] },
+    { caption: 'one leaf', submenu: [{ caption: 'a', submenu: [] }, leaf('b', 'Scf2'), leaf('c', 'Scf1')] },
   ];
-  expect(withoutEmptySections(sections).map(section => section.caption)).toEqual(['one leaf']);
+  expect(whatOpens(sections)).toEqual([{ caption: 'one leaf', submenu: [leaf('c', 'Scf1')] }]);
 });
 
 test('entries of one caption under two sections are two favourites', () => {

@@ -1,3 +1,4 @@
+import { isOffered } from '@/core/registry';
 import { foldTurkish } from '@/core/text';
 import { translate } from '@/core/translate';
 
@@ -17,9 +18,13 @@ export interface Entry extends MenuItem {
 
 const isGroup = (item: MenuItem) => Boolean(item.submenu?.length);
 
-/** The server sends every section, also those that hold nothing for this user. */
-export const withoutEmptySections = (top: MenuItem[]): MenuItem[] =>
-  top.filter(section => section.submenu?.some(child => !child.submenu || child.submenu.length > 0));
+/** The server sends every section and screen, also those that hold nothing for this user or this build. */
+export const whatOpens = (items: MenuItem[]): MenuItem[] =>
+  items.flatMap(item => {
+    if (!isGroup(item)) return item.prms && isOffered({ screen: screenToOpen(item.prms) }) ? item : [];
+    const submenu = whatOpens(item.submenu!);
+    return submenu.length ? { ...item, submenu } : [];
+  });
 
 /** What stands in a group, or at the top. Screens without a picture of their own take their section's. */
 export const entriesOf = (items: MenuItem[] | undefined, group?: Entry): Entry[] =>

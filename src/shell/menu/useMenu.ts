@@ -20,7 +20,7 @@ import {
   type MenuItem,
   screenToOpen,
   toggleFavourite,
-  withoutEmptySections,
+  whatOpens,
   withoutLost,
 } from './tree';
 
@@ -32,7 +32,9 @@ async function loadMenu(): Promise<MenuItem[] | undefined> {
     WebServiceBody.getSystemData('sis_mobile_menu_getir'),
     'sis',
   );
-  return isCode(reply, 200) && Array.isArray(reply!.result) ? withoutEmptySections(reply!.result) : undefined;
+  return isCode(reply, 200) && Array.isArray(reply!.result)
+    ? whatOpens(reply!.result).filter(section => section.submenu)
+    : undefined;
 }
 
 async function countUnread(): Promise<void> {
