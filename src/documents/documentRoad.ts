@@ -2,8 +2,8 @@ import type { AlertType } from '@/core/enums';
 import { hasKey } from '@/core/keys';
 import { type Outcome, textsOf } from '@/core/webservice';
 import type { World } from '@/framework/form/outside';
+import type { EditingSession, Row } from '@/framework/session/editingSession';
 import type { Entry } from './entry';
-import type { EditingSession, Row } from './session/documentSession';
 
 /** What a road needs of the outside: it asks and waits, says, opens a screen and waits for its answer. */
 export interface Io extends Pick<World, 'ask' | 'say' | 'open' | 'call'> {

@@ -8,7 +8,7 @@ import {
 } from '@/core/documentKinds';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
-import type { Row } from './session/documentSession';
+import type { Row } from '@/framework/session/editingSession';
 
 export type Mode = 'New' | 'Modify' | 'View';
 

@@ -1,8 +1,8 @@
 import type { Outcome } from '@/core/webservice';
+import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { Io, Road } from './documentRoad';
+import { documentSession } from './documentSession';
 import { type EntryProps, readEntry } from './entry';
-import { EditingSession, type Row } from './session/documentSession';
-import { documentSession } from './session/names';
 
 type Reply = Row & { code?: number | string };
 /** What the server answers to a method: a reply, a function of the arguments, or "unknown" for no answer. */

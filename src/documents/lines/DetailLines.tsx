@@ -5,12 +5,12 @@ import { fonts } from '@/core/fonts';
 import { Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { chooseEntry } from '@/framework/list/menu';
+import type { LineId, Row } from '@/framework/session/editingSession';
+import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { sayRefusal } from '../documentRoad';
 import type { OpenDocument } from '../page/openDocument';
-import { useSession } from '../page/useSession';
-import type { LineId, Row } from '../session/documentSession';
 import type { OpenItem } from './openItem';
 
 interface Props {

@@ -6,13 +6,13 @@ import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { world } from '@/framework/form/outside';
+import type { ItemEdit, LineId, Row } from '@/framework/session/editingSession';
+import { useSession } from '@/framework/session/useSession';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { sayRefusal } from '../documentRoad';
 import { cardOf, mayChangeDiscounts, mayChangePrices, maySeeAmounts, refKey, unitsOf } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
-import { useSession } from '../page/useSession';
-import type { ItemEdit, LineId, Row } from '../session/documentSession';
 
 /** Shows what a stock just added costs and lets the user change it. False: it isn't wanted after all. */
 export async function showStockInfo(document: OpenDocument, id: LineId): Promise<boolean> {

@@ -1,5 +1,5 @@
+import type { Row } from '@/framework/session/editingSession';
 import { readEntry } from '../entry';
-import type { Row } from '../session/documentSession';
 import { KalemHesaplayici } from './calculator';
 
 const par: Row = { 'scf.fatura.tevkifat': 'H', 'scf.stok.tevkifat.uygulamalimiti': '1000' };

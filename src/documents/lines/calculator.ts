@@ -1,7 +1,7 @@
 import { sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
+import type { Row } from '@/framework/session/editingSession';
 import { type Entry, isOff, isPlain, refKey } from '../entry';
-import type { Row } from '../session/documentSession';
 
 const ZERO = new Big(0);
 const HUNDRED = new Big(100);

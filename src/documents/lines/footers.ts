@@ -1,7 +1,7 @@
 import { sameKey } from '@/core/keys';
 import type { Look, Looks } from '@/framework/form/types';
+import type { Row } from '@/framework/session/editingSession';
 import { refKey } from '../entry';
-import type { Row } from '../session/documentSession';
 
 /** How an item acts on the document's total. */
 export const footerKinds: Record<string, [key: string, text: string][]> = {

@@ -1,7 +1,7 @@
 import { Big, toBig } from '@/core/numbers';
+import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, questionsOf, type Road, sayRefusal, steady } from '../documentRoad';
 import { hasRef, isUnsaved, withholds } from '../entry';
-import type { LineId, Row } from '../session/documentSession';
 
 /** Takes a line off the document, unless something else stands on it. */
 export async function deleteLine(road: Road, id: LineId): Promise<boolean> {

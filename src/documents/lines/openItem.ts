@@ -6,10 +6,10 @@ import { FormModel } from '@/framework/form/model';
 import { world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Looks, Sheet, Values } from '@/framework/form/types';
+import type { ItemEdit, Row } from '@/framework/session/editingSession';
 import { confirm, keyOrZero, sayRefusal, steady } from '../documentRoad';
 import { refKey } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
-import type { ItemEdit, Row } from '../session/documentSession';
 
 export interface ItemWorld {
   document: OpenDocument;

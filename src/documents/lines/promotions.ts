@@ -1,9 +1,9 @@
 import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import type { LineId, Row } from '@/framework/session/editingSession';
 import { type Road, sayRefusal } from '../documentRoad';
 import { promotionsApply } from '../entry';
-import type { LineId, Row } from '../session/documentSession';
 
 /** What a promotion gives, by its `hediyeturu`. */
 export const promotionKinds = [

@@ -1,6 +1,6 @@
 import { navigation } from '@/core/navigation';
+import type { Row } from '@/framework/session/editingSession';
 import { type BulkRow, serialLotQuery, withChosen } from '../scan/bulk';
-import type { Row } from '../session/documentSession';
 
 /** Serials or lots chosen in their list, as the session takes them in. */
 export async function pickSerials(parameters: Row, before: BulkRow[] = []): Promise<BulkRow[]> {

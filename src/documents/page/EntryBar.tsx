@@ -2,9 +2,9 @@ import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { navigation } from '@/core/navigation';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
+import type { Row } from '@/framework/session/editingSession';
 import { depotField, isFull, isOff, refKey, startMode } from '../entry';
 import { collect } from '../scan/collect';
-import type { Row } from '../session/documentSession';
 import type { OpenDocument } from './openDocument';
 
 const many = (fieldname: string, targetresultkey: string) => ({

@@ -5,6 +5,8 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
+import type { Row } from '@/framework/session/editingSession';
+import { useSession } from '@/framework/session/useSession';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
@@ -12,9 +14,7 @@ import { confirm } from '../documentRoad';
 import { mayChangeFooters } from '../entry';
 import { footerKinds } from '../lines/footers';
 import { deleteFooter } from '../lines/lineSteps';
-import type { Row } from '../session/documentSession';
 import type { OpenDocument } from './openDocument';
-import { useSession } from './useSession';
 
 /** Discounts and expenses of the whole document. */
 export function FootersTab({ document }: { document: OpenDocument }) {

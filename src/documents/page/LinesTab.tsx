@@ -8,14 +8,14 @@ import { DesignedRow } from '@/framework/rows/DesignedRow';
 import { design as designOf, type RowDesign } from '@/framework/rows/design';
 import type { FieldTypeMap } from '@/framework/rows/fields';
 import { getListDesign } from '@/framework/rows/stored';
+import type { Row } from '@/framework/session/editingSession';
+import { useSession } from '@/framework/session/useSession';
 import { Icon } from '@/ui/buttons/Icon';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { cardOf, maySeeAmounts, unitsOf } from '../entry';
 import { pressLine, showLineMenu } from '../lines/lineMenu';
-import type { Row } from '../session/documentSession';
 import { EntryBar } from './EntryBar';
 import type { OpenDocument } from './openDocument';
-import { useSession } from './useSession';
 
 const TYPES: FieldTypeMap = {
   miktar: 'numeric',

@@ -8,6 +8,7 @@ import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { Ready } from '@/framework/form/FormScreen';
 import { chooseEntry } from '@/framework/list/menu';
+import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { finishEditing } from '@/ui/fields/editing';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -17,7 +18,6 @@ import { FootersTab } from './FootersTab';
 import { LinesTab } from './LinesTab';
 import { type DocumentProps, OpenDocument } from './openDocument';
 import { actionItems } from './transfers';
-import { useSession } from './useSession';
 
 /** Enters, changes and shows offers, orders, dispatch notes, invoices, material slips, requests and delivery slips. */
 export function Scf2201(props: DocumentProps) {

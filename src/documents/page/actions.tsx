@@ -5,13 +5,13 @@ import { fonts } from '@/core/fonts';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
+import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askText, DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { unitTotals } from '../entry';
 import { applyPromotion, listPromotions, promotionKinds, promotionQuantity } from '../lines/promotions';
-import type { Row } from '../session/documentSession';
 import type { OpenDocument } from './openDocument';
 import {
   type ActionKey,

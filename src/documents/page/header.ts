@@ -1,5 +1,6 @@
 import { hasKey } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
+import type { Row } from '@/framework/session/editingSession';
 import {
   answerTo,
   confirm,
@@ -12,7 +13,6 @@ import {
   steady,
 } from '../documentRoad';
 import { hasRef, refKey } from '../entry';
-import type { Row } from '../session/documentSession';
 import { askForRates } from './rates';
 
 /** Which lines follow a change of the header. */

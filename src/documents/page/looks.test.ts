@@ -1,7 +1,7 @@
 import type { Page } from '@/framework/form/template';
 import type { Look } from '@/framework/form/types';
+import type { Row } from '@/framework/session/editingSession';
 import { type Entry, readEntry } from '../entry';
-import type { Row } from '../session/documentSession';
 import { documentPages, headerLook, lineLook, quantityNotices, type Settings } from './looks';
 
 const settings: Settings = { periodStart: '2026-01-01', mainCurrency: 1, warehouses: [] };

@@ -4,6 +4,7 @@ import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { FieldDefinition, Page } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
+import type { Row } from '@/framework/session/editingSession';
 import {
   branchField,
   cardField,
@@ -21,7 +22,6 @@ import {
   refKey,
   withholds,
 } from '../entry';
-import type { Row } from '../session/documentSession';
 
 /** Several looks of the same fields as one; later ones win. */
 export function merge(...all: Looks[]): Looks {

@@ -10,7 +10,10 @@ import { FormModel } from '@/framework/form/model';
 import { world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
+import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
+import { patientCall } from '@/framework/session/patientCall';
 import { confirm, type Io, type Road } from '../documentRoad';
+import { documentSession } from '../documentSession';
 import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
 import {
@@ -26,9 +29,6 @@ import {
 } from '../save/recovery';
 import { type Approval, type SaveScreen, saveDocument } from '../save/save';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
-import { patientCall } from '../session/caller';
-import { EditingSession, type LineId, type Row } from '../session/documentSession';
-import { documentSession } from '../session/names';
 import { headerChanged, offerReturnLines } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
 import { askForTransferredRates } from './rates';

@@ -1,9 +1,9 @@
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBig } from '@/core/numbers';
+import type { Row } from '@/framework/session/editingSession';
 import { confirm, type Road } from '../documentRoad';
 import { refText } from '../entry';
-import type { Row } from '../session/documentSession';
 
 const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);
 

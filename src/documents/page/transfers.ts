@@ -10,9 +10,9 @@ import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
+import type { Row } from '@/framework/session/editingSession';
 import { confirm, questionsOf, type Road } from '../documentRoad';
 import { type Entry, hasRef, promotionsApply, refKey, refText } from '../entry';
-import type { Row } from '../session/documentSession';
 import { headerChanged } from './header';
 import { askForTransferredRates } from './rates';
 

@@ -1,8 +1,8 @@
 import { FileHelper } from '@/core/files';
 import { replaceTurkishCharacters } from '@/core/text';
 import { translate } from '@/core/translate';
+import type { Row } from '@/framework/session/editingSession';
 import type { Road } from '../documentRoad';
-import type { Row } from '../session/documentSession';
 
 const E_INVOICES = ['0', '1', '4', '8', '9'];
 const E_ARCHIVES = ['2', '3'];

@@ -1,5 +1,5 @@
+import type { Row } from '@/framework/session/editingSession';
 import { readEntry } from '../entry';
-import type { Row } from '../session/documentSession';
 import { testRoad } from '../testing';
 import { copyOf, headerPairs, offerCopy, replayedLine } from './recovery';
 

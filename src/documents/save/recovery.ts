@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
 import { readStored, toJson } from '@/core/json';
+import type { Row } from '@/framework/session/editingSession';
 import { storage } from '@/platform/storage';
 import { confirm, type Road } from '../documentRoad';
 import { cardOf, depotField, type Entry, hasRef, refKey, refText, unitsOf } from '../entry';
-import type { Row } from '../session/documentSession';
 
 /**
  * A document that isn't stored yet lives only in a server session, which dies with the app and with the login.

@@ -3,9 +3,9 @@ import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
+import type { Row } from '@/framework/session/editingSession';
 import { answerTo, confirm, type Io, questionsOf, type Road, sayWarnings, steady } from '../documentRoad';
 import { branchField, depotField, hasRef, isPlain, refKey, sameRef } from '../entry';
-import type { Row } from '../session/documentSession';
 import { printNow } from './print';
 
 export interface Approval {

@@ -6,6 +6,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
+import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
@@ -13,7 +14,6 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { pickSerials } from '../lines/serials';
-import type { Row } from '../session/documentSession';
 import { type BulkMode, type BulkRow, bulkKind, withCode } from './bulk';
 
 interface Props {

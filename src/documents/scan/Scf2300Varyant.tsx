@@ -7,10 +7,10 @@ import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { world } from '@/framework/form/outside';
+import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import type { Row } from '../session/documentSession';
 import { type Cells, cellName, entriesOf, type Grid, gridOf, sumOf, withPacks } from './variantGrid';
 
 interface Props {

@@ -1,7 +1,7 @@
 import { type SifType, turuList } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
-import type { Row } from '../session/documentSession';
+import type { Row } from '@/framework/session/editingSession';
 
 export type BulkMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 

@@ -1,6 +1,6 @@
 import { navigation } from '@/core/navigation';
+import type { LineId, Row } from '@/framework/session/editingSession';
 import type { OpenDocument } from '../page/openDocument';
-import type { LineId, Row } from '../session/documentSession';
 import type { BulkRow } from './bulk';
 import type { BatchKind } from './scan';
 

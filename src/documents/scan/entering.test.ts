@@ -1,5 +1,5 @@
+import type { Row } from '@/framework/session/editingSession';
 import { giftsOf } from '../lines/promotions';
-import type { Row } from '../session/documentSession';
 import { type BulkRow, serialLotQuery, withChosen, withCode } from './bulk';
 import { cellName, entriesOf, gridOf, sumOf, withPacks } from './variantGrid';
 

@@ -1,4 +1,4 @@
-import type { Row } from '../session/documentSession';
+import type { Row } from '@/framework/session/editingSession';
 import { type Answers, testRoad } from '../testing';
 import { scanCodes } from './scan';
 

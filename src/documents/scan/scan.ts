@@ -2,6 +2,7 @@ import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
+import type { LineId, Row } from '@/framework/session/editingSession';
 import {
   answerTo,
   confirm,
@@ -12,7 +13,6 @@ import {
   sayWarnings,
 } from '../documentRoad';
 import { cardOf, type Entry, hasRef, refKey, refText, unitsOf } from '../entry';
-import type { LineId, Row } from '../session/documentSession';
 
 export type BatchKind =
   'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';

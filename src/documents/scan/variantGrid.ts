@@ -1,7 +1,7 @@
 import { keyText, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
+import type { Row } from '@/framework/session/editingSession';
 import { refKey } from '../entry';
-import type { Row } from '../session/documentSession';
 
 const SLOTS = [2, 3, 4, 5, 6, 7, 8, 9];
 const slot = (variant: Row, n: number): Row | undefined => {

@@ -1,8 +1,29 @@
 import { data } from '@/core/data';
 import { deepCopy } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
-import { EditingSession, type Row } from './documentSession';
-import { documentSession } from './names';
+import { EditingSession, type Row, type SessionNames } from './editingSession';
+
+const names: SessionNames = {
+  module: 'kyt',
+  key: 'kayit_key',
+  openKey: 'key',
+  lines: 'm_kalemler',
+  footers: 'm_altlar',
+  save: 'save',
+  forget: 'forget',
+  open: 'kayit_getir',
+  end: 'kayit_islem',
+  change: 'kayit_degistir',
+  line: 'kayit_kalem_islem',
+  lineChange: 'kayit_kalem_degistir',
+  lineDetail: 'kayit_kalem_detay_islem',
+  addLines: 'kayit_kalem_ekle',
+  scan: 'kayit_barkod_islem',
+  footer: 'kayit_alt_islem',
+  footerChange: 'kayit_alt_degistir',
+  bare: [],
+  marks: ['_key_kalemturu'],
+};
 
 /** Addresses lines by position and keeps copies of what is pushed, as the real session does. */
 function server(cards: number[]) {
@@ -28,21 +49,21 @@ function server(cards: number[]) {
       log.push({ method, ...args });
       const at = args.kalem_index;
       let result: any = doc;
-      if (method === 'tsifm_kalem_islem') {
+      if (method === 'kayit_kalem_islem') {
         if (args.islem_tipi === 'push_line') kept = deepCopy(doc.m_kalemler);
         if (args.islem_tipi === 'pop_line') doc.m_kalemler[at] = kept[at];
         if (args.islem_tipi === 'delete_line') doc.m_kalemler.splice(at, 1);
         result = doc.m_kalemler[at];
       }
-      if (method === 'tsifm_kalem_degistir') {
+      if (method === 'kayit_kalem_degistir') {
         doc.m_kalemler[at][args.veri_key] = args.deger;
         result = doc.m_kalemler[at];
       }
-      if (method === 'tsifm_barkod_islem') {
+      if (method === 'kayit_barkod_islem') {
         for (const row of args.barkod_seri_bilgisi) doc.m_kalemler.unshift(line(Number(row.no)));
         result = doc.m_kalemler;
       }
-      if (method === 'tsifm_alt_islem') {
+      if (method === 'kayit_alt_islem') {
         if (args.islem_tipi === 'push_line' && args.alt_index === null) doc.m_altlar.push({ tutar: '0' });
         if (args.islem_tipi === 'delete_line') doc.m_altlar.splice(args.alt_index, 1);
         result = { m_altlar: doc.m_altlar, alt_index: doc.m_altlar.length - 1 };
@@ -56,7 +77,7 @@ function server(cards: number[]) {
 
 const started = async (cards: number[]) => {
   const there = server(cards);
-  const session = new EditingSession(documentSession, there.call);
+  const session = new EditingSession(names, there.call);
   await session.open({ key: '0', sifType: 'FAT', sifTur: '3' });
   return { there, session, ids: session.getState().ids };
 };
@@ -70,7 +91,7 @@ test('calls sent together reach the lines they were meant for, wherever these ha
     session.changeLine(ids[2]!, 'miktar', '3'),
     session.scan('multi_barcode', [
       { no: '50', miktar: '1' },
-      { no: '6\u001d0', miktar: '1' },
+      { no: '60', miktar: '1' },
     ]),
     session.changeLine(ids[3]!, 'miktar', '4'),
     session.deleteLine(ids[1]!),
@@ -97,7 +118,7 @@ test('an answer that got lost is made up for before the next line is touched', a
 test('a line in change is kept or taken back, and one that is only looked at is left alone', async () => {
   const { there, session, ids } = await started([10, 20]);
   const verbs = () =>
-    there.log.filter(call => call.method === 'tsifm_kalem_islem').map(call => call.islem_tipi);
+    there.log.filter(call => call.method === 'kayit_kalem_islem').map(call => call.islem_tipi);
   await session.editLine(ids[1]!).undo();
   expect(verbs()).toEqual([]);
 
@@ -131,5 +152,5 @@ test('a new login ends the session; the record is opened again with all that was
   expect(await session.repeat()).toBe(0);
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '2', 30: '1' });
   expect(cardsOf(session.lines)).toEqual([20, 30]);
-  expect(there.log.at(-1)).toMatchObject({ tsifm_key: 77 });
+  expect(there.log.at(-1)).toMatchObject({ kayit_key: 77 });
 });

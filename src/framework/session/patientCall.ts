@@ -1,6 +1,6 @@
 import { store } from '@/core/store';
 import { webservice } from '@/core/webservice';
-import type { Caller } from './documentSession';
+import type { Caller } from './editingSession';
 
 const connection = () => store.getState().connectionReducer;
 

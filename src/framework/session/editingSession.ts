@@ -28,6 +28,15 @@ export interface SessionNames {
   scan: string;
   footer?: string;
   footerChange?: string;
+  /** Calls that go without company and period: the session knows them. */
+  bare: readonly string[];
+  /** What names a line beside its key, so that it is found again wherever it has moved. */
+  marks: readonly string[];
+  /** Codes in the form and order that the server wants, and what else goes with them. */
+  codes?: (rows: Row[]) => Row[];
+  scanFields?: () => Row;
+  /** Added cards are answered with a bare yes: the record has to be read to see them. */
+  addsUnseen?: true;
 }
 
 export type Caller = (
@@ -147,7 +156,7 @@ export class EditingSession {
     const ids =
       next[lines] === before?.[lines]
         ? this.state.ids
-        : alignLines(this.lines, this.state.ids, next[lines] ?? []);
+        : alignLines(this.lines, this.state.ids, next[lines] ?? [], this.names.marks);
     this.set({ document: next, ids });
   }
 
@@ -173,9 +182,9 @@ export class EditingSession {
   }
 
   private async request(method: string, fields: Row, silent = false): Promise<Outcome<any>> {
-    // Codes go without company and period: the session knows them.
-    const company =
-      method === this.names.scan ? {} : { firma_kodu: data.firma_kodu, donem_kodu: data.donem_kodu };
+    const company = this.names.bare.includes(method)
+      ? {}
+      : { firma_kodu: data.firma_kodu, donem_kodu: data.donem_kodu };
     const body = { [method]: { session_id: data.session_id, ...company, ...fields } };
     const outcome = await this.call(body, this.names.module, { silent, repeats: true });
     if (this.serial === data.sessionSerial) return outcome;
@@ -286,14 +295,21 @@ export class EditingSession {
   run = (method: string, fields: Row, takes: Takes): Promise<Outcome<any>> =>
     this.inTurn(() => this.send(method, fields, takes));
 
-  addLines = (list: Row[], takes: Takes = 'document') =>
-    this.run(this.names.addLines, { mlzm_hizmet_list: list }, takes);
+  addLines = (list: Row[]) =>
+    this.inTurn(async () => {
+      const { addLines, addsUnseen } = this.names;
+      const outcome = await this.send(
+        addLines,
+        { mlzm_hizmet_list: list },
+        addsUnseen ? 'nothing' : 'document',
+      );
+      if (addsUnseen && outcome.state === 'done') this.doubtful = !(await this.reread());
+      return outcome;
+    });
 
-  /** Codes of any kind. The server wants the last one first, and no group separators in them. */
+  /** Codes of any kind. */
   scan(kind: string, rows: Row[], line?: LineId, params: Row = {}): Promise<Outcome<any>> {
-    const clean = rows.map(row =>
-      typeof row.no === 'string' ? { ...row, no: row.no.replaceAll('\u001d', '') } : row,
-    );
+    const { codes, scanFields } = this.names;
     return this.inTurn(async () => {
       const index = line === undefined ? null : this.indexOf(line);
       if (index === -1) return gone('Kalem silindi.');
@@ -301,9 +317,9 @@ export class EditingSession {
         this.names.scan,
         {
           islem_tipi: kind,
-          barkod_seri_bilgisi: clean.reverse(),
+          barkod_seri_bilgisi: codes?.(rows) ?? rows,
           kalem_index: index,
-          stokBilgiGosterme: data.isStokBilgiGöstermeModu || '',
+          ...scanFields?.(),
           params,
         },
         'lines',

@@ -5,23 +5,16 @@ type Row = Record<string, any>;
 let last = 0;
 const keyOf = (value: any): string => keyText(value && typeof value === 'object' ? value._key : value);
 
-/** What of a line stays while quantities and amounts change. */
-const mark = (line: Row): string =>
-  [
-    line._key,
-    line._key_kalemturu ?? line._key_scf_stokkart,
-    line._key_scf_siparis_kalemi,
-    line._key_scf_irsaliye_kalemi,
-    line._key_scf_promosyon,
-  ]
-    .map(keyOf)
-    .join('|');
+/** What of a line stays while quantities and amounts change: its keys in these fields. */
+const marker = (fields: readonly string[]) => (line: Row) =>
+  [line._key, ...fields.map(field => line[field])].map(keyOf).join('|');
 
 /**
  * Hands the ids of the lines on to a new list from the server, which may have lines added or taken out anywhere.
  * Lines that are in both lists keep their order, so the longest common sequence tells them.
  */
-export function alignLines(before: Row[], ids: number[], after: Row[]): number[] {
+export function alignLines(before: Row[], ids: number[], after: Row[], fields: readonly string[]): number[] {
+  const mark = marker(fields);
   const a = before.map(mark);
   const b = after.map(mark);
   const result: number[] = new Array(b.length);

@@ -1,5 +1,6 @@
+import { data } from '@/core/data';
 import { methods } from '@/core/methods';
-import type { SessionNames } from './documentSession';
+import type { SessionNames } from '@/framework/session/editingSession';
 
 export const documentSession: SessionNames = {
   module: 'scf',
@@ -19,4 +20,18 @@ export const documentSession: SessionNames = {
   scan: methods.tsifmBarkodIslem,
   footer: methods.tsifmAltIslem,
   footerChange: methods.tsifmAltDegistir,
+  bare: [methods.tsifmBarkodIslem],
+  marks: [
+    '_key_kalemturu',
+    '_key_scf_stokkart',
+    '_key_scf_siparis_kalemi',
+    '_key_scf_irsaliye_kalemi',
+    '_key_scf_promosyon',
+  ],
+  // The last code goes first, and none with group separators.
+  codes: rows =>
+    rows
+      .map(row => (typeof row.no === 'string' ? { ...row, no: row.no.replaceAll('\u001d', '') } : row))
+      .reverse(),
+  scanFields: () => ({ stokBilgiGosterme: data.isStokBilgiGöstermeModu || '' }),
 };

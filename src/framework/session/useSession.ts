@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import type { EditingSession, LineId, Row, SessionState } from '../session/documentSession';
+import type { EditingSession, LineId, Row, SessionState } from './editingSession';
 
 export interface SessionView extends SessionState {
   lines: Row[];
