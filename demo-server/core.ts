@@ -1,37 +1,87 @@
 /**
- * The generic part of the demo server: tables in memory and the five verbs on them.
+ * The demo server's tables in memory and the five verbs on them.
  *
- * An area brings a folder whose index.ts exports an `Area`; areas.ts names it. All members are optional:
- * - `seed(db)` stores rows: `db.add('scf_marka', { kod: 'A' })` returns the row with its key. A reference is the
- *   other row's key (`_key_scf_marka: marka._key`), lines are lists called `m_…`. A table that has rows (or stands in
- *   `tables`) answers `<table>_listele`, `_getir`, `_ekle`, `_guncelle` and `_sil` without further code.
+ * AN AREA is a folder beside this file whose index.ts exports `area`. Nothing else names it. All of this is a whole one:
+ *
+ *   import type { Area } from '../core.ts';
+ *
+ *   export const area: Area = {
+ *     // A form: page title → columns. "*" must be filled, "#" is numbered by the server; more marks in forms.ts.
+ *     // From here the table has its five calls, `ote_blok_listele`, `_getir`, `_ekle`, `_guncelle` and `_sil`,
+ *     // and eight invented rows.
+ *     forms: {
+ *       ote9051: ['ote_blok', { Blok: '*kodu# *aciklama _key_sis_sube katsayisi durum' }],
+ *       ote1201: ['ote_fis', {
+ *         Genel: '*fisno# *tarih aciklama _key_sis_sube',
+ *         'm_kalemler:ote_fis_kalemi Kalemler': '*_key_ote_blok borc alacak aciklama',   // its lines
+ *       }],
+ *     },
+ *     // Only where the client's list has a code that lists.ts doesn't know: code → table.
+ *     lists: { ote9050: 'ote_blok' },
+ *     // What the columns are called, and what they are, where words.ts doesn't know it or their names don't say it.
+ *     words: `
+ *       katsayisi        Kat Sayısı       numeric:0
+ *       ote_blok.durum   Durumu           A=Açık|K=Kapalı
+ *     `,
+ *     // What a lookup calls the record, the column that it shows, and more of them.
+ *     records: 'ote_blok   Blok   kodu aciklama',
+ *     // Columns that rows take from what they refer to.
+ *     joins: { blokadi: ['_key_ote_blok.aciklama'] },
+ *     // In the main menu, unless it stands there already.
+ *     menu: `
+ *       Otel ico_otel
+ *         Ote9050 Bloklar
+ *     `,
+ *   };
+ *
+ * ROWS come from the names of their columns: `_key_sis_sube` is a branch, `tarih` a day before today, `adsoyad` a
+ * person. Say more where it matters: `samples: { ote_blok: [12, 'kodu katsayisi', { aciklama: 'Deniz|Bahçe|Havuz' }] }`
+ * ("…|…" in turn, [100, 900] an amount between, a function of the row's number and `db`, else the value for all).
+ * Rows that tests and rules need one by one are stored by `seed(db)`: `db.add('ote_blok', { kodu: 'A' })` returns the
+ * row with its key. A reference is the other row's key (`_key_ote_blok: row._key`), lines are lists called `m_…`.
+ *
+ * BALANCES AND MOVEMENTS are never stored. `ledgers: { otel: 'ote_fis.m_kalemler' }` makes every line a booking with
+ * `borc` and `alacak`, and `balances: { ote_blok: 'otel' }` gives `ote_blok_listele` its `bakiye` and answers
+ * `ote_blok_hareket_listele`. A ledger may also be a function of `db`; areas add to the same one.
+ *
+ * RIGHTS are no part of an area: system/rights.ts has all that exist, and the roles of the demo users.
+ *
+ * The rest, for what isn't just a table:
  * - `methods` are calls of their own; they win over the verbs: `(args, ctx) => ({ result })`. Code 200 is added.
  *   `throw refuse('…')` answers 202 with `errors`, `throw fail('…')` 400 with `msg`; then nothing may be stored yet.
  * - `views` are computed lists: a function gives the rows; filters, search, sorts and paging follow by themselves.
- * - `ledgers` turn stored documents into bookings, `{ cari: db => [{ _key_scf_carikart, tarih, borc, alacak, … }] }`;
- *   areas add to the same ledger, `ctx.ledger('stok')` reads it whole. So balances and quantities are never stored.
  * - `before[table](row, ctx, old)` runs before a row is stored: it completes the row or refuses it.
- * - `forms` are screen templates (see forms.ts): `scf2191: ['scf_marka', { 'Marka Bilgileri': '*kod# *marka' }]`.
- * - `joins` are columns that list rows take from other records (see words.ts).
- * - `words` and `records` give titles, kinds and options of what only this area has (see words.ts).
+ * - `tables` exist although nothing above gives them rows.
+ * - `after` names the areas whose rows this one refers to; the trade (accounts, stock, money, documents) always is.
+ * - `parameters` and `texts` are company parameters and messages by their code.
  * `ctx` holds the caller (`user`, `login`), the company's tables (`db`), the clock and the evaluator (`list`).
  * What lives as long as a login (open editing sessions) is kept in `ctx.login.notes`.
  */
+import { bookingsOf, movementsOf, withBalances } from './balances.ts';
 import { evaluate, type Row } from './evaluate.ts';
 import type { Form } from './forms.ts';
 import { keyOf } from './json.ts';
+import { lists } from './lists.ts';
+import { addFormSamples, addSamples, type Sample } from './samples.ts';
 import { addJoins, addRecords, addWords, type Join, joins } from './words.ts';
 
 export type { Row } from './evaluate.ts';
 export type Reply = { code?: number | string; msg?: string; result?: unknown; [more: string]: unknown };
 export type Method = (args: Row, ctx: Ctx) => Reply | undefined;
 export type Area = {
+  after?: string[];
   tables?: string[];
+  samples?: Record<string, Sample>;
+  balances?: Record<string, string>;
+  lists?: Record<string, string>;
+  menu?: string;
+  parameters?: Record<string, string | number>;
+  texts?: Record<string, string>;
   seed?: (db: Db) => void;
   methods?: Record<string, Method>;
   views?: Record<string, (args: Row, ctx: Ctx) => Row[]>;
   before?: Record<string, (row: Row, ctx: Ctx, old?: Row) => void>;
-  ledgers?: Record<string, (db: Db) => Row[]>;
+  ledgers?: Record<string, string | ((db: Db) => Row[])>;
   forms?: Record<string, Form>;
   joins?: Record<string, Join[]>;
   words?: string;
@@ -50,6 +100,7 @@ export type Ctx = {
   db: Db;
   companies: Db[];
   forms: Record<string, Form>;
+  menus: string[];
   user: Row;
   login: Login;
   now: () => Date;
@@ -265,11 +316,24 @@ function isUsed(db: Db, row: Row): boolean {
   return false;
 }
 
+const balanceViews = (balances: Area['balances'] = {}): Area['views'] =>
+  Object.fromEntries(
+    Object.entries(balances).flatMap(([table, ledger]) => [
+      [`${table}_listele`, (_: Row, ctx: Ctx) => withBalances(table, ledger, ctx)],
+      [`${table}_hareket_listele`, (args: Row, ctx: Ctx) => movementsOf(table, ledger, args, ctx)],
+    ]),
+  );
+
 export function createCore(areas: Area[]) {
   const methods: Record<string, Method> = Object.assign({}, ...areas.map(area => area.methods));
-  const views: NonNullable<Area['views']> = Object.assign({}, ...areas.map(area => area.views));
+  const views: NonNullable<Area['views']> = Object.assign(
+    {},
+    ...areas.map(area => balanceViews(area.balances)),
+    ...areas.map(area => area.views),
+  );
   const forms: Record<string, Form> = Object.assign({}, ...areas.map(area => area.forms));
-  for (const { joins: more, words, records } of areas) {
+  for (const { joins: more, words, records, lists: codes } of areas) {
+    Object.assign(lists, codes);
     if (more) addJoins(more);
     if (words) addWords(words);
     if (records) addRecords(records);
@@ -328,12 +392,19 @@ export function createCore(areas: Area[]) {
   return {
     run,
     forms,
-    ledger: (db: Db, name: string) => areas.flatMap(area => area.ledgers?.[name]?.(db) ?? []),
+    menus: areas.flatMap(area => area.menu ?? []),
+    ledger: (db: Db, name: string) =>
+      areas.flatMap(({ ledgers }) => {
+        const source = ledgers?.[name];
+        return typeof source === 'string' ? bookingsOf(db, source) : (source?.(db) ?? []);
+      }),
     seed(db: Db) {
-      for (const area of areas) {
-        for (const table of area.tables ?? []) db.table(table);
-        area.seed?.(db);
+      for (const { tables = [], samples = {}, seed } of areas) {
+        for (const table of [...tables, ...Object.keys(samples)]) db.table(table);
+        seed?.(db);
+        for (const [table, sample] of Object.entries(samples)) addSamples(db, table, sample);
       }
+      addFormSamples(db, Object.values(forms));
     },
     list(db: Db, rows: Row[], args: Row, unknown: (what: string) => void): Row[] {
       const known = (row: Row, field: string) => {

@@ -17,14 +17,9 @@ type Pages = [table: string, pages: Record<string, string>];
 /** A screen that depends on more than its table gives its pages itself. */
 export type Form = Pages | ((ctx: Ctx) => Row[]);
 
-const listOf: Record<string, string> = {
-  ...Object.fromEntries(
-    Object.entries(lists)
-      .reverse()
-      .map(([code, table]) => [table, code]),
-  ),
-  scf_stokkart: 'scf2300',
-};
+/** The list that a lookup opens: the first one of the record's table. */
+const listOf = (table: string): string =>
+  table === 'scf_stokkart' ? 'scf2300' : (Object.keys(lists).find(code => lists[code] === table) ?? '');
 
 /** Few records of a kind are chosen from a combo, many in a list. */
 const combos: Record<string, (db: Db) => [unknown, string][]> = {
@@ -51,7 +46,7 @@ function reference(db: Db, fieldname: string, name: string, named?: string): Row
   return {
     title: face?.title,
     widgettype: 'lookup',
-    targetscreenid: listOf[table] ?? '',
+    targetscreenid: listOf(table),
     targetresultkey: face?.shown ?? 'kodu',
     infofields: face?.more ?? [],
     filter: [],
@@ -104,13 +99,19 @@ function fieldOf(db: Db, table: string, token: string): Row {
   return field;
 }
 
+/** What a page's heading says: "m_adresler:scf_carikart_adresleri Adresler". */
+export function headingOf(heading: string) {
+  const [, parent, tagname, table, title] = /^(?:(m_\w+)\/)?(?:(m_\w+):(\w+) )?(.+)$/.exec(heading)!;
+  return { parent, tagname, table, title };
+}
+
 export function template(ctx: Ctx, form: Form): Row[] {
   if (typeof form === 'function') return form(ctx);
   const { db } = ctx;
   const [table, pages] = form;
   const groups: Row[] = [];
   for (const [heading, fields] of Object.entries(pages)) {
-    const [, parent, tagname, lineTable, pagename] = /^(?:(m_\w+)\/)?(?:(m_\w+):(\w+) )?(.+)$/.exec(heading)!;
+    const { parent, tagname, table: lineTable, title: pagename } = headingOf(heading);
     const page: Row = {
       pagename,
       pagetype: tagname ? 'Liste' : 'Normal',

@@ -2,10 +2,12 @@
  * Client and server describe the same company from two sides, and neither is made from the other. Here every declared
  * list and form of the client is held against the running server: methods, columns, templates, line pages.
  */
+import { globSync, readFileSync } from 'node:fs';
 import type { FormDef, LineDef, Sheet } from '@/framework/form/types';
 import type { ListBody, ListDef } from '@/framework/list/types';
 import type { Row } from './core.ts';
 import { declaredScreens } from './declared.ts';
+import { rights } from './system/rights.ts';
 import { createWorld } from './world.ts';
 
 jest.mock('react-native-maps', () => ({}));
@@ -42,6 +44,8 @@ function checkList(list: ListBody, template: string | false): string[] {
   const missing = [...new Set(wanted)]
     .filter(name => !columns.has(name))
     .map(name => `${list.method}: no ${name}`);
+  for (const right of Object.values(list.rights))
+    if (typeof right === 'string' && !rights.has(right)) missing.push(`no right ${right}`);
   if (template === false) return missing;
   const fields = call('sis_dinamik_liste_ekran_alanlari_getir', { screen_code: template, params: {} });
   return done(fields) ? missing : [...missing, `field list ${template}: ${fields.msg}`];
@@ -96,4 +100,23 @@ test.each([...screens.keys()])('%s fits the server', name => {
     ...(def.tabs ?? []).filter(tab => tab.method).map(tab => ({ ...def, ...tab }) as ListDef),
   ];
   expect(bodies.flatMap(body => checkList(body, body.template ?? def.code))).toEqual([]);
+});
+
+test('every right that the client asks for exists', () => {
+  const all = [...rights];
+  const unknown = globSync('src/**/*.{ts,tsx}').flatMap(file =>
+    [
+      ...readFileSync(file, 'utf8').matchAll(
+        /['`]((?:gen\.)?[a-z]{3}\.(?:scf\.)?[A-Za-z]{3}\d{4,}[^'`\s]*)['`]/g,
+      ),
+    ].flatMap(([, text]) => {
+      // A code alone, or a key that ends in a value, stands for those that begin so.
+      const [start, ...rest] = text.split('${');
+      const begins = rest.length || !/\.\d\d$/.test(text);
+      return rights.has(text) || (begins && all.some(right => right.startsWith(start)))
+        ? []
+        : [`${file}: ${text}`];
+    }),
+  );
+  expect(unknown).toEqual([]);
 });

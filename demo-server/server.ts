@@ -4,6 +4,7 @@
  */
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { findAreas } from './areas.ts';
 import type { Reply } from './core.ts';
 import { readJson, writeJson } from './json.ts';
 import { page } from './switches.ts';
@@ -19,6 +20,7 @@ const headers = {
 };
 
 export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
+  await findAreas();
   const world = createWorld();
 
   function send(response: ServerResponse, body: string, type = 'application/json', status = 200) {

@@ -1,6 +1,6 @@
 /** The running ERP: two companies, the logins, the clock and the log. Knows nothing of HTTP. */
 import { methods as names } from '../src/core/methods.ts';
-import { areas } from './areas.ts';
+import { areasInOrder } from './areas.ts';
 import {
   type Ctx,
   createCore,
@@ -17,13 +17,23 @@ import { writeJson } from './json.ts';
 import { createSessions } from './logins.ts';
 import { manyStocks } from './stock/index.ts';
 import { type Call, createFaults, matches, type Settings } from './switches.ts';
-import { roles } from './system/company.ts';
+import { dictionary } from './system/dictionary.ts';
 import { parameters } from './system/parameters.ts';
+import { mayCall } from './system/rights.ts';
 
-const core = createCore(areas);
-const usualParameters = { ...parameters };
+function prepare() {
+  const areas = areasInOrder();
+  for (const area of areas) {
+    Object.assign(parameters, area.parameters);
+    Object.assign(dictionary, area.texts);
+  }
+  return { core: createCore(areas), usualParameters: { ...parameters } };
+}
+let prepared: ReturnType<typeof prepare> | undefined;
 
 export function createWorld() {
+  prepared ??= prepare();
+  const { core, usualParameters } = prepared;
   const sessions = createSessions();
   const faults = createFaults();
   let stopped: Date | undefined;
@@ -55,6 +65,7 @@ export function createWorld() {
       db,
       companies,
       forms: core.forms,
+      menus: core.menus,
       login,
       user: login.user,
       now,
@@ -76,7 +87,7 @@ export function createWorld() {
       return {};
     }
     if (method === names.parolaDegistir) return sessions.changePassword(login.user, args.kart ?? args);
-    if (roles[login.user.rol].calls?.test(method)) return { code: 401, msg: 'INSUFFICIENT_PRIVILEGES' };
+    if (!mayCall(login.user.rol, method)) return { code: 401, msg: 'INSUFFICIENT_PRIVILEGES' };
     return core.run(method, args, contextOf(login, args));
   }
 

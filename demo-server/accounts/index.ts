@@ -171,7 +171,8 @@ const accountCard: Form = [
   },
 ];
 
-export const accounts: Area = {
+export const area: Area = {
+  after: ['system'],
   seed: seedAccounts,
   tables: ['scf_carikart_adresleri', 'dag_rota_ziyaret'],
   views: {

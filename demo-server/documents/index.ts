@@ -15,7 +15,8 @@ import { seedDocuments } from './seed.ts';
 import { documentTemplate } from './template.ts';
 import { transfer } from './transfer.ts';
 
-export const documents: Area = {
+export const area: Area = {
+  after: ['money'],
   ...documentLists,
   seed: seedDocuments,
   tables: [...Object.values(kinds).map(kind => kind.tag), 'scf_promosyon', 'scf_serilot'],

@@ -42,7 +42,8 @@ function seedMoney(db: Db) {
     });
 }
 
-export const money: Area = {
+export const area: Area = {
+  after: ['stock'],
   seed: seedMoney,
   records: `
     scf_kasakart             Kasa                  kasakartkodu adi

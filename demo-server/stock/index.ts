@@ -95,7 +95,8 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) =>
       };
     });
 
-export const stock: Area = {
+export const area: Area = {
+  after: ['accounts'],
   seed: seedStock,
   views: {
     scf_stokkart_listele: (args, ctx) => cardRows('scf_stokkart', args, ctx),

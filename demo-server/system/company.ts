@@ -1,31 +1,6 @@
 /** The invented company: users, branches, warehouses, periods, currencies. */
 import { type Ctx, type Db, decimal, type Row, TL_KEY } from '../core.ts';
-
-/** What a role may not do: rights and calls that match are refused, and their screens stand in no menu. */
-export const roles: Record<string, { title: string; without?: RegExp; calls?: RegExp; branches?: number }> = {
-  yonetici: { title: 'Her yetki' },
-  satis: {
-    title: 'Satış elemanı',
-    without: /^gen\.scf\.scf(1100|2100)|^(gen\.)?(per|muh|ote|rst|ure|nuv)\.|\.04$/,
-    calls: /^(per|muh|ote|rst|ure|nuv)_|^scf_.*_sil$/,
-  },
-  depo: {
-    title: 'Depo görevlisi',
-    without: /^gen\.scf|^(gen\.)?(per|muh|ote|rst|nuv|bcs)\./,
-    calls: /^(per|muh|ote|rst|nuv|bcs)_/,
-    branches: 1,
-  },
-  garson: {
-    title: 'Garson',
-    without: /^(?!(gen\.)?rst|gen\.sis|scf\.scf(1100|2100|2800)\.0[01])/,
-    calls: /^(per|muh|ote|ure|nuv|bcs)_/,
-  },
-  onburo: {
-    title: 'Ön büro',
-    without: /^(gen\.)?(per|muh|ure|nuv|rst)\./,
-    calls: /^(per|muh|ure|nuv|rst)_/,
-  },
-};
+import { roles } from './rights.ts';
 
 const users = [
   ['demo', 'Nilay Taşılgaz', 'yonetici'],
@@ -33,8 +8,13 @@ const users = [
   ['depo', 'Şule Ovakesen', 'depo'],
   ['garson', 'İlker Gülbükmez', 'garson'],
   ['onburo', 'Çağla Tuzkavak', 'onburo'],
-  ['muhasebe', 'Ümit Harmankuran', 'yonetici', 't'],
+  ['muhasebe', 'Ümit Harmankuran', 'muhasebe', 't'],
   ['eski', 'Işıl Bademçatan', 'satis', 'f', 'P'],
+  ['kat', 'Güneş Ilgıncı', 'kat'],
+  ['personel', 'Özge Ösünbey', 'personel'],
+  ['uretim', 'Tuğrul Taşılgaz', 'uretim'],
+  ['teknisyen', 'Pınar Narsöken', 'teknisyen'],
+  ['bayi', 'Mert Ovakesen', 'bayi'],
 ];
 
 const branches: [string, string[]][] = [
@@ -70,7 +50,7 @@ export function seedCompany(db: Db) {
       ikiadimli,
       durum,
       eposta: `${kullaniciadi}@yelduran.example`,
-      ceptel: `0500 000 00 0${i + 1}`,
+      ceptel: `0500 000 00 ${String(i + 1).padStart(2, '0')}`,
     });
   for (const [i, [subeadi, depolar]] of branches.entries()) {
     const sube = db.add('sis_sube', { subekodu: `0${i + 1}`, subeadi, durum: 'A' });

@@ -1,19 +1,20 @@
 /** Company, menu, rights, parameters, language: what a login needs before the first screen. */
 import { methods as names } from '../../src/core/methods.ts';
-import { rightNames } from '../client.ts';
 import type { Area } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { companyRow, rateRow, roles, seedCompany } from './company.ts';
+import { companyRow, rateRow, seedCompany } from './company.ts';
 import { seedDefinitions } from './definitions.ts';
 import { dictionary } from './dictionary.ts';
 import { menuOf } from './menu.ts';
 import { parameters } from './parameters.ts';
 import { photos } from './photos.ts';
+import { rightsOf } from './rights.ts';
 import { screens } from './screens.ts';
 
 const serverId = 'DENEME-4247';
 
-export const system: Area = {
+export const area: Area = {
+  after: [],
   seed(db) {
     seedCompany(db);
     seedDefinitions(db);
@@ -33,17 +34,15 @@ export const system: Area = {
       msg: serverId,
       result: ctx.companies.map(db => companyRow(db, ctx)),
     }),
-    sis_firma_yetki_listesi_getir(_, { user, db }) {
-      const { without } = roles[user.rol];
-      const rights = [...rightNames()].filter(right => !without?.test(right));
-      return { result: rights.map(right => (right.includes('gen') ? right : `${db.company}.${right}`)) };
-    },
+    sis_firma_yetki_listesi_getir: (_, { user, db }) => ({
+      result: rightsOf(user.rol).map(right => (right.includes('gen') ? right : `${db.company}.${right}`)),
+    }),
     sis_parametreler_getir: (_, { db }) => ({
       result: Object.entries(parameters).flatMap(([name, degeri]) =>
         [db.company, 32767].map(company => ({ kodu: `${company}.${name}`, degeri })),
       ),
     }),
-    sis_mobile_menu_getir: (_, { user }) => ({ result: menuOf(roles[user.rol].without) }),
+    sis_mobile_menu_getir: (_, { user, menus }) => ({ result: menuOf(user.rol, menus) }),
     [names.ceviri]({ adet }, { login }) {
       const known = Number(adet) === Object.keys(dictionary).length;
       const msg = login.lang === 'tr' ? '' : 'Seçilen dilin sözlüğü bu sunucuda yok, Türkçe kullanılıyor.';

@@ -1,9 +1,9 @@
-import { screenNames } from '../client.ts';
 import type { Row } from '../core.ts';
+import { holds, rights } from './rights.ts';
 
 /**
  * The menu as a tree: sections with their picture, entries as "Screen Title", a group without a screen opens a level.
- * It names screens that no client has yet, as a real server's does.
+ * Like a real server's it names every screen there is; an area adds what is missing by its own `menu`.
  */
 const tree = `
 Cari Hesaplar ico_cari
@@ -219,26 +219,53 @@ const launch = (screen: string, title: string) => [
   {},
 ];
 
-/** A screen whose list right a role lacks is left out. */
-export function menuOf(without?: RegExp): Row[] {
-  const names = screenNames();
-  const top: Row[] = [];
-  const levels: Row[][] = [top];
-  for (const line of tree.trim().split('\n')) {
-    const depth = line.search(/\S/) / 2;
-    const [, screen, title] = /^\s*(?:([A-Z][a-z]{2}\d{4}) )?(.+)$/.exec(line)!;
-    // Some lists exist on the newer list machine only.
-    const name = [screen, `${screen}Functional`].find(one => names.has(one));
-    if (screen && without?.test(`${screen.slice(0, 3)}.${screen}.00`.toLowerCase())) continue;
-    const [, caption, icon = ''] = /^(.+?)(?: (ico_\w+))?$/.exec(title)!;
-    const node: Row = { caption, icon };
-    if (screen) node.prms = launch(name ?? screen, title);
-    else node.submenu = levels[depth + 1] = [];
-    levels[depth].push(node);
+interface Entry {
+  caption: string;
+  icon: string;
+  screen?: string;
+  below: Entry[];
+}
+
+/** Joins sections of the same name; a screen that stands there already isn't added again. */
+function addEntries(text: string, top: Entry[]): void {
+  const lines = text.split('\n').filter(line => line.trim());
+  const indent = lines[0]?.search(/\S/) ?? 0;
+  const levels: Entry[][] = [top];
+  for (const line of lines) {
+    const depth = (line.search(/\S/) - indent) / 2;
+    const [, screen, rest] = /^\s*(?:([A-Z][a-z]{2}\d{4}\w*) )?(.+)$/.exec(line)!;
+    const [, caption, icon = ''] = /^(.+?)(?: (ico_\w+))?$/.exec(rest)!;
+    const level = levels[depth];
+    if (!level) throw new Error(`Menu: "${line.trim()}" stands two levels below the line before it`);
+    let entry = level.find(one => one.caption === caption && one.screen === screen);
+    if (!entry) {
+      entry = { caption, icon, screen, below: [] };
+      if (!screen || !standsIn(top, screen, caption)) level.push(entry);
+    }
+    levels.length = depth + 1;
+    if (!screen) levels.push(entry.below);
   }
-  const filled = (nodes: Row[]): Row[] =>
-    nodes
-      .map(node => (node.submenu ? { ...node, submenu: filled(node.submenu) } : node))
-      .filter(node => !node.submenu || node.submenu.length);
-  return filled(top);
+}
+const standsIn = (entries: Entry[], screen: string, caption: string): boolean =>
+  entries.some(
+    one => (one.screen === screen && one.caption === caption) || standsIn(one.below, screen, caption),
+  );
+
+/** Everybody is shown the lists that he may open. */
+function sees(role: string, screen: string): boolean {
+  const key = `${screen.slice(0, 3)}.${screen.replace('Functional', '')}`.toLowerCase();
+  const right = [`${key}.00`, key, `gen.${key}.00`, `gen.${key}`].find(one => rights.has(one));
+  return holds(role, right ?? `${key}.00`);
+}
+
+export function menuOf(role: string, more: string[]): Row[] {
+  const top: Entry[] = [];
+  for (const text of [tree, ...more]) addEntries(text, top);
+  const shown = (entries: Entry[]): Row[] =>
+    entries.flatMap(({ caption, icon, screen, below }): Row[] => {
+      if (screen) return sees(role, screen) ? [{ caption, icon, prms: launch(screen, caption) }] : [];
+      const submenu = shown(below);
+      return submenu.length ? [{ caption, icon, submenu }] : [];
+    });
+  return shown(top);
 }

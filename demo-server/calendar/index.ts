@@ -29,7 +29,7 @@ const visible = ({ db, user }: Ctx): Row[] =>
     .table('sis_takvim_girdi')
     .filter(entry => keyOf(entry._key_sis_takvim) || entry.kullanicikeys.includes(user._key));
 
-export const calendar: Area = {
+export const area: Area = {
   seed(db) {
     const [demo, sales, store] = db.table('sis_kullanici').map(user => user._key);
     db.add('sis_kullanici_grup', { grupadi: 'SATIS', aciklama: 'Satış ekibi', durum: 'A' });

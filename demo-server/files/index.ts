@@ -5,7 +5,7 @@ import { keyOf } from '../json.ts';
 const note = Buffer.from('Teslimat sabah 10:00 ile 12:00 arasında.').toString('base64');
 let credit = 250;
 
-export const files: Area = {
+export const area: Area = {
   tables: ['sis_dosya'],
   seed(db) {
     for (const [i, dosyaadi] of ['Teslimat notu.txt', 'Sözleşme özeti.txt', 'Fiyat listesi.txt'].entries())

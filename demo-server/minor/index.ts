@@ -3,7 +3,7 @@ import { type Area, decimal, type Row } from '../core.ts';
 import { at } from '../names.ts';
 import { rows } from '../system/definitions.ts';
 
-export const minor: Area = {
+export const area: Area = {
   seed(db) {
     const accounts = db.table('scf_carikart');
     const firms = rows(

@@ -60,7 +60,7 @@ const preference = (ctx: Ctx, code: string) =>
     .table('sis_kullanici_tercihi')
     .find(row => row.tercihkodu === code && keyOf(row._key_sis_kullanici) === ctx.user._key);
 
-export const chat: Area = {
+export const area: Area = {
   tables: ['sis_chat_mesaj', 'sis_chat_grup'],
   seed(db) {
     const [demo, sales, store] = db.table('sis_kullanici');

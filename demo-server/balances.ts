@@ -1,0 +1,63 @@
+/** Balances and movements follow from the stored documents; nothing here is stored itself. */
+import { type Ctx, type Db, decimal, type Row } from './core.ts';
+import { keyOf } from './json.ts';
+
+/** "bcs_banka_fisi.m_kalemler": every line is a booking and takes what it lacks from its document. */
+export function bookingsOf(db: Db, source: string): Row[] {
+  const [table, lines] = source.split('.');
+  return db
+    .table(table)
+    .filter(document => document.iptal !== 'X')
+    .flatMap(document =>
+      (lines ? (document[lines] ?? []) : [document]).map((line: Row) => ({
+        ...document,
+        ...line,
+        aciklama: line.aciklama || document.aciklama || '',
+        [`_key_${table}`]: document._key,
+        borc: line.yerelborc ?? line.borc ?? decimal(0),
+        alacak: line.yerelalacak ?? line.alacak ?? decimal(0),
+      })),
+    );
+}
+
+const left = (row: Row) => Number(row.borc) - Number(row.alacak);
+const shown = (balance: number) => ({
+  bakiye: decimal(Math.abs(balance).toFixed(2)),
+  ba: balance > 0.004 ? '(B)' : balance < -0.004 ? '(A)' : '',
+});
+
+/** The records of a table, each with what its bookings add up to. */
+export function withBalances(table: string, ledger: string, ctx: Ctx): Row[] {
+  const byRecord = Map.groupBy(ctx.ledger(ledger), row => row[`_key_${table}`]);
+  return ctx.db.table(table).map(record => {
+    const rows = byRecord.get(record._key) ?? [];
+    const sum = (name: string) =>
+      decimal(rows.reduce((total, row) => total + Number(row[name]), 0).toFixed(2));
+    return {
+      ...record,
+      toplamborc: sum('borc'),
+      toplamalacak: sum('alacak'),
+      ...shown(rows.reduce((total, row) => total + left(row), 0)),
+    };
+  });
+}
+
+/** The bookings of one record, or of all: the last one first, each with the balance after it. */
+export function movementsOf(table: string, ledger: string, { params, donem_kodu }: Row, ctx: Ctx): Row[] {
+  const wanted = keyOf(params?._key);
+  const period = params?.__tumdonemler
+    ? undefined
+    : ctx.db.table('sis_donem').find(row => row.donemkodu === Number(donem_kodu));
+  const sums = new Map<unknown, number>();
+  return ctx
+    .ledger(ledger)
+    .filter(row => !wanted || row[`_key_${table}`] === wanted)
+    .sort((a, b) => `${a.tarih} ${a.saat ?? ''}`.localeCompare(`${b.tarih} ${b.saat ?? ''}`))
+    .map((row): Row => {
+      const balance = (sums.get(row[`_key_${table}`]) ?? 0) + left(row);
+      sums.set(row[`_key_${table}`], balance);
+      return { ...row, ...shown(balance) };
+    })
+    .filter(row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi))
+    .reverse();
+}

@@ -1,0 +1,112 @@
+/** Believable rows made from the names of their columns. */
+import { type Db, decimal, type Row } from './core.ts';
+import { type Form, headingOf } from './forms.ts';
+import { at, firm, identity, person, taxNumber } from './names.ts';
+import { tableOf, wordOf } from './words.ts';
+
+/** "Bir|İki" in turn, [from, to] as an amount, a function of the row's number, or the value for all. */
+type Given = Record<string, unknown>;
+export type Sample = [count: number, columns: string, given?: Given];
+
+const texts =
+  'Standart|Özel|Merkez|Sahil Şubesi|Yaz Dönemi|Hafta İçi|Işıklı Salon|Öğle Grubu|Üst Kat|Çarşı'.split('|');
+const remarks =
+  'Sabah teslim edilecek|Müşteri aradı, bilgi verildi|Aylık bakım|Şubeler arası|Yeni sezon|Ölçüler kontrol edildi|İkinci görüşme'.split(
+    '|',
+  );
+const states = /^(durum|iptal|kilitli|aktifpasif|muhasebelesme)$/;
+
+/** Steps of 7 don't meet the lists' lengths, so neighbours differ. */
+const spread = (i: number, from: number, to: number) => from + (((i * 7 + 3) % 11) / 10) * (to - from);
+
+function given(value: unknown, i: number, db: Db): unknown {
+  if (typeof value === 'function') return value(i, db);
+  if (Array.isArray(value)) return decimal(spread(i, value[0], value[1]).toFixed(2));
+  return typeof value === 'string' && value.includes('|') ? at(value.split('|'), i) : value;
+}
+
+function textFor(table: string, name: string, i: number, dated: boolean): string {
+  const short = table.split('_').at(-1)!.slice(0, 3).toLocaleUpperCase('en');
+  if (/^(fisno|belgeno\d?)$/.test(name)) return `${short}${String(i + 1).padStart(6, '0')}`;
+  if (/(kod|kodu|no|numarasi)$/.test(name)) return `${short}${String(i + 1).padStart(2, '0')}`;
+  if (/unvan|firma/.test(name)) return firm(i + 1);
+  if (/adsoyad|gercekadi|ilgili|kisi|misafir|surucu/.test(name)) return person(i + 2);
+  if (name === 'plaka') return `34 DNM ${String(i + 1).padStart(3, '0')}`;
+  // What happened on a day is described, what is defined has a name.
+  if (dated && /^(aciklama|metin|konu)/.test(name)) return at(remarks, i);
+  return at(texts, i) + (i >= texts.length ? ` ${Math.floor(i / texts.length) + 1}` : '');
+}
+
+function cellFor(db: Db, table: string, name: string, i: number, dated: boolean): unknown {
+  const { kind: word } = wordOf(name, table);
+  const [kind, detail] = word.split(':');
+  if (word.includes('=')) {
+    const keys = word.split('|').map(choice => choice.split('=')[0]);
+    return states.test(name) ? keys[i % 7 === 5 ? 1 : 0] : at(keys, i);
+  }
+  switch (kind) {
+    case 'lookup': {
+      const rows = db.tables.get(detail ?? tableOf(name, one => db.tables.has(one))) ?? [];
+      // Amounts are in lira unless said otherwise.
+      return rows.length ? at(rows, /_sis_doviz/.test(name) ? 0 : i)._key : 0;
+    }
+    case 'date':
+      return db.day(/^(bitis|son|vade|teslim|cikis)/.test(name) ? 6 - 2 * i : -2 * i);
+    case 'time':
+      return `${String(8 + (i % 10)).padStart(2, '0')}:${i % 2 ? '30' : '00'}:00`;
+    case 'numeric':
+      if (detail === '0' || /(gun|sure|sayisi|oran|orani)$/.test(name)) return decimal(1 + ((i * 3) % 10));
+      return decimal((/miktar/.test(name) ? spread(i, 1, 41) : spread(i, 250, 9250)).toFixed(0));
+    case 'telefon':
+      return `0500 000 04 ${String(i).padStart(2, '0')}`;
+    case 'eposta':
+      return `kayit${i + 1}@yelduran.example`;
+    case 'tckimliknotnb':
+      return identity(i + 200);
+    case 'verginumarasitnb':
+      return taxNumber(i + 200);
+    case 'text':
+      return textFor(table, name, i, dated);
+    case 'coordinate':
+    case 'note':
+      return '';
+    default:
+      return 'f';
+  }
+}
+
+function sampleRow(db: Db, table: string, columns: string, i: number, more: Given = {}): Row {
+  const names = [...(columns.match(/\w+/g) ?? []), ...Object.keys(more)];
+  const dated = names.includes('tarih');
+  const row: Row = {};
+  for (const name of names)
+    if (name !== '_key')
+      row[name] = name in more ? given(more[name], i, db) : cellFor(db, table, name, i, dated);
+  return row;
+}
+
+export function addSamples(db: Db, table: string, [count, columns, more]: Sample): void {
+  const _user = db.table('sis_kullanici')[0]?._key ?? 0;
+  for (let i = 0; i < count; i++)
+    db.add(table, { durum: 'A', ...sampleRow(db, table, columns, i, more), _user });
+}
+
+/** A record that has a form and no rows gets some from the form's own fields, so that no list is ever empty. */
+export function addFormSamples(db: Db, forms: Form[]): void {
+  const wanted = forms.flatMap(form => (Array.isArray(form) && form[0] !== 'param' ? [form] : []));
+  const bare = wanted.filter(([table]) => !db.tables.get(table)?.length);
+  for (const [table] of bare) db.table(table);
+  for (const [table, pages] of bare) {
+    if (db.table(table).length) continue;
+    const all = Object.entries(pages).map(([heading, columns]) => ({ ...headingOf(heading), columns }));
+    const own = all.filter(page => !page.tagname).map(page => page.columns);
+    const lines = all.filter(page => page.tagname && !page.parent);
+    const given = Object.fromEntries(
+      lines.map(({ tagname, table: line, columns }) => [
+        tagname,
+        (i: number) => [0, 1].slice(i % 2).map(n => sampleRow(db, line!, columns, 2 * i + n)),
+      ]),
+    );
+    addSamples(db, table, [8, own.join(' '), given]);
+  }
+}
