@@ -21,6 +21,21 @@ test('a question is not answered by a scanned code, and Escape leaves only the q
   await expect(button).toBeFocused();
 });
 
+test('a double tap answers one question, not the next one too', async ({ app: { page } }) => {
+  await open(page);
+  await page.getByRole('button', { name: 'İki soru' }).click();
+  const answer = page.getByRole('button', { name: 'Sil', exact: true }).last();
+  await answer.click({ trial: true });
+  const { x, y, width, height } = (await answer.boundingBox())!;
+  const tap = () => page.touchscreen.tap(x + width / 2, y + height / 2);
+  await tap();
+  await tap();
+  await expect(page.getByText('Bağlı irsaliyeler de silinsin mi?')).toBeVisible();
+  await page.waitForTimeout(400);
+  await tap();
+  await expect(page.getByText('Bağlı irsaliyeler de silinsin mi?')).toBeHidden();
+});
+
 test('a day and an amount are written as in Turkish, whatever the browser speaks', async ({
   app: { page },
 }, info) => {

@@ -10,6 +10,7 @@ import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { TabBar } from '@/ui/page/TabBar';
 import { toggleOption, useOption } from './options';
 
 type Row = { text: string; icon: string } & ({ option: OptionName } | { run: () => unknown });
@@ -73,12 +74,12 @@ export const openSettings = (): Promise<void> =>
     run?.();
   });
 
-const TABS = ['Ayarlar', 'Log Kayıtları'] as const;
+const TABS = (['Ayarlar', 'Log Kayıtları'] as const).map(name => ({ key: name, label: name }));
 
 function Settings({ close }: { close: (run?: () => unknown) => void }) {
   const { currentRoute, logList } = useStore(state => state.panelReducer);
   const offered = rowsOfScreen[currentRoute] ?? [rows.cikis, rows.anaMenuyeDon];
-  const [tab, setTab] = useState<(typeof TABS)[number]>(offered.length ? 'Ayarlar' : 'Log Kayıtları');
+  const [tab, setTab] = useState<(typeof TABS)[number]['key']>(offered.length ? 'Ayarlar' : 'Log Kayıtları');
   const { height } = useWindowDimensions();
   return (
     <DialogBox
@@ -86,19 +87,7 @@ function Settings({ close }: { close: (run?: () => unknown) => void }) {
       maxHeight={height * 0.8}
       buttons={[{ text: 'KAPAT', color: colors.INFOPANELBUTTONDANGER, onPress: () => close() }]}
     >
-      <View role="tablist" style={styles.tabs}>
-        {TABS.map(name => (
-          <Pressable
-            key={name}
-            role="tab"
-            aria-selected={tab === name}
-            onPress={() => setTab(name)}
-            style={[styles.tab, tab === name && styles.openTab]}
-          >
-            <Text style={[styles.tabText, tab === name && styles.openTabText]}>{translate._(name)}</Text>
-          </Pressable>
-        ))}
-      </View>
+      <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
       {tab === 'Ayarlar' ? (
         <FlatList
           key="settings"
@@ -155,17 +144,6 @@ function ButtonRow({ text, icon, onPress }: { text: string; icon: string; onPres
 }
 
 const styles = StyleSheet.create({
-  tabs: { flexDirection: 'row', height: 50, borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
-  tab: {
-    flex: 1,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderBottomWidth: 3,
-    borderColor: 'transparent',
-  },
-  openTab: { borderColor: colors.BUTTONDARK },
-  tabText: { fontSize: fonts.FONTSIZETABBAR, color: colors.TABBARTEXTDEFAULT },
-  openTabText: { color: colors.BUTTONDARK, fontWeight: 'bold' },
   list: { flexGrow: 0, flexShrink: 1, minHeight: 120 },
   row: {
     minHeight: 56,

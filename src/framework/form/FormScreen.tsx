@@ -1,5 +1,5 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
-import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
@@ -10,6 +10,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { finishEditing } from '@/ui/fields/editing';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { TabBar } from '@/ui/page/TabBar';
 import { chooseEntry } from '../list/menu';
 import { type Cell, useCell } from './cell';
 import { Fields } from './Fields';
@@ -82,16 +83,22 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
   // The settings can close this form together with all others: they ask first.
   useUnsaved(() => !form.viewOnly.get());
 
-  function enter(view: PageView) {
+  function enter(pagename: string) {
     finishEditing();
-    page.set(view.page.pagename);
-    form.fire(`tab:${view.page.pagename}`);
+    page.set(pagename);
+    form.fire(`tab:${pagename}`);
   }
 
   return (
     <>
       {Bar ? <Bar form={form} /> : null}
-      {pages.length > 1 ? <Tabs pages={pages} shown={shown} onEnter={enter} /> : null}
+      {pages.length > 1 ? (
+        <TabBar
+          tabs={pages.map(({ page: { pagename }, title }) => ({ key: pagename, label: title }))}
+          chosen={shown?.page.pagename}
+          onChoose={enter}
+        />
+      ) : null}
       <View style={styles.body}>
         {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
       </View>
@@ -166,33 +173,6 @@ function PageContent({ form, view }: { form: FormModel; view: PageView }) {
   );
 }
 
-function Tabs(p: { pages: readonly PageView[]; shown?: PageView; onEnter: (view: PageView) => void }) {
-  return (
-    <ScrollView
-      horizontal
-      role="tablist"
-      showsHorizontalScrollIndicator={false}
-      style={styles.tabs}
-      contentContainerStyle={styles.tabsContent}
-    >
-      {p.pages.map(view => {
-        const active = view === p.shown;
-        return (
-          <Pressable
-            key={view.page.pagename}
-            role="tab"
-            aria-selected={active}
-            onPress={() => p.onEnter(view)}
-            style={[styles.tab, active && styles.tabActive]}
-          >
-            <Text style={[styles.tabText, active && styles.tabTextActive]}>{translate._(view.title)}</Text>
-          </Pressable>
-        );
-      })}
-    </ScrollView>
-  );
-}
-
 /** In the corner under the thumb, where it hides no field and no line. */
 function FloatingButton({ form }: { form: FormModel }) {
   useCell(form.revision);
@@ -257,23 +237,6 @@ const styles = StyleSheet.create({
   screen: { flex: 1 },
   body: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   fields: { padding: 12, paddingBottom: 32 },
-  tabs: {
-    flexGrow: 0,
-    backgroundColor: colors.TEXTLIGHT,
-    borderBottomWidth: 1,
-    borderColor: colors.BORDERCOLOR,
-  },
-  tabsContent: { paddingHorizontal: 4 },
-  tab: {
-    minHeight: 48,
-    justifyContent: 'center',
-    paddingHorizontal: 14,
-    borderBottomWidth: 3,
-    borderColor: 'transparent',
-  },
-  tabActive: { borderColor: colors.BUTTONDARK },
-  tabText: { fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
-  tabTextActive: { color: colors.BUTTONDARK, fontWeight: 'bold' },
   problem: {
     padding: 12,
     color: colors.TEXTERROR,

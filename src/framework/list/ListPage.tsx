@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { TabBar } from '@/ui/page/TabBar';
 import { addEntries } from './actions';
 import { NuvListPageView } from './ListView';
 import type { ListModel, ListState } from './model';
@@ -39,7 +39,9 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   return (
     <View style={styles.page}>
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
-      {tabs.length > 1 ? <Tabs labels={tabs.map(one => one.label)} chosen={tab} onChoose={setTab} /> : null}
+      {tabs.length > 1 ? (
+        <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} chosen={tab} onChoose={setTab} />
+      ) : null}
       {model && state ? <Content key={tab} model={model} state={state} /> : null}
     </View>
   );
@@ -95,50 +97,6 @@ function ActionButton({ model, state }: { model: ListModel; state: ListState }) 
   return <NuvActionButton inBar label={button?.label ?? 'Ekle'} customIcon={button?.icon} items={items} />;
 }
 
-function Tabs({
-  labels,
-  chosen,
-  onChoose,
-}: {
-  labels: string[];
-  chosen: number;
-  onChoose: (tab: number) => void;
-}) {
-  return (
-    <ScrollView horizontal role="tablist" style={styles.tabs} showsHorizontalScrollIndicator={false}>
-      {labels.map((label, at) => (
-        <Pressable
-          key={label}
-          role="tab"
-          aria-selected={at === chosen}
-          onPress={() => onChoose(at)}
-          style={[styles.tab, at === chosen && styles.chosenTab]}
-        >
-          <Text style={[styles.tabText, at === chosen && styles.chosenText]}>{translate._(label)}</Text>
-        </Pressable>
-      ))}
-    </ScrollView>
-  );
-}
-
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.LISTBACKGROUND },
-  tabs: {
-    flexGrow: 0,
-    backgroundColor: colors.TABBARBACKGROUND,
-    borderBottomWidth: 1,
-    borderColor: colors.BORDERCOLOR,
-  },
-  tab: {
-    minHeight: 48,
-    minWidth: 90,
-    paddingHorizontal: 16,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderBottomWidth: 3,
-    borderColor: 'transparent',
-  },
-  chosenTab: { borderColor: colors.TABBARTEXTSELECTION },
-  tabText: { fontSize: fonts.FONTSIZETABBAR, color: colors.TABBARTEXTDEFAULT },
-  chosenText: { color: colors.TABBARTEXTSELECTION, fontWeight: 'bold' },
 });

@@ -1,7 +1,15 @@
-import { type ComponentRef, type ReactNode, type RefObject, useContext, useEffect, useRef } from 'react';
+import {
+  type ComponentRef,
+  type ReactNode,
+  type RefObject,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { useBack } from '@/core/navigation';
+import { useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { scannerFields } from '../fields/editing';
 import { type Layer, layers, useLayers } from './layers';
@@ -15,6 +23,8 @@ export function DialogHost({ children }: { children?: ReactNode }) {
   const covered = open.length > 0;
   useBack(layers.leaveTop, covered);
   useInert(app, covered);
+  const screen = useFrontScreen();
+  const isSettling = useSettling(open.at(-1)?.id ?? screen);
   return (
     <View style={styles.fill}>
       <View
@@ -27,8 +37,26 @@ export function DialogHost({ children }: { children?: ReactNode }) {
       {open.map((layer, at) => (
         <LayerView key={layer.id} layer={layer} covered={at < open.length - 1} />
       ))}
+      {isSettling ? <View aria-hidden collapsable={false} style={styles.shield} /> : null}
     </View>
   );
+}
+
+const SETTLING_MS = 300;
+
+/**
+ * Whatever has just come to the front (question, sheet, screen) takes no tap in its first moments: the second half
+ * of a double tap was meant for what stood there before.
+ */
+function useSettling(front: unknown): boolean {
+  const [settled, setSettled] = useState(front);
+  const isSettling = settled !== front;
+  useEffect(() => {
+    if (!isSettling) return;
+    const timer = setTimeout(() => setSettled(front), SETTLING_MS);
+    return () => clearTimeout(timer);
+  }, [front, isSettling]);
+  return isSettling;
 }
 
 function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
@@ -117,6 +145,7 @@ function useFocusInside(view: ViewRef) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   over: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0 },
+  shield: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, zIndex: 20 },
   layer: {
     position: 'absolute',
     top: 0,

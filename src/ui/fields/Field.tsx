@@ -22,6 +22,11 @@ export interface FieldProps<Shown, Given = Shown> {
   value: Shown;
   onChange: (value: Given) => void;
   onDone?: (value: Given) => void;
+  /**
+   * In place of `onDone`, when the user is through with a text that the field doesn't take: why. Without a reason
+   * the field takes what stands there now. Whoever saves waits until no field refuses its text.
+   */
+  onRefused?: (reason?: string) => void;
   mandatory?: boolean;
   readonly?: boolean;
   /** Shown below the field in red. */

@@ -64,6 +64,8 @@ const keyboards: Partial<Record<TextKind, KeyboardTypeOptions>> = {
   email: 'email-address',
 };
 
+const BAD_MAIL = 'Hatalı E-mail Formatı';
+
 export function NuvTextInput(p: NuvTextInputProps) {
   const { kind = 'text', upper = kind === 'text' || kind === 'note' } = p;
   const [badMail, setBadMail] = useState(false);
@@ -73,8 +75,9 @@ export function NuvTextInput(p: NuvTextInputProps) {
 
   function finish() {
     setBadMail(wrong);
+    p.onRefused?.(wrong ? BAD_MAIL : undefined);
     // What was typed stays, to be mended.
-    if (wrong) return infoPanel.updatePanel('Hatalı E-mail Formatı', 'Error');
+    if (wrong) return infoPanel.updatePanel(BAD_MAIL, 'Error');
     const settled = upper && data.isAlwaysUpperCharacter ? turkishToUpperCase(text) : text;
     if (settled !== text) p.onChange(settled);
     p.onDone?.(settled);
@@ -83,7 +86,7 @@ export function NuvTextInput(p: NuvTextInputProps) {
   return (
     <TextBody
       {...p}
-      error={p.error ?? (badMail && wrong ? 'Hatalı E-mail Formatı' : undefined)}
+      error={p.error ?? (badMail && wrong ? BAD_MAIL : undefined)}
       text={text}
       onText={p.onChange}
       onDone={finish}

@@ -185,6 +185,7 @@ function Everything() {
               }
             />
           ))}
+          <NuvButton text="İki soru" onPress={() => void askTwice().then(setHeard)} />
           <NuvButton
             text="PDF"
             onPress={() =>
@@ -210,6 +211,12 @@ function Everything() {
       </Section>
     </>
   );
+}
+
+async function askTwice(): Promise<string> {
+  await ask({ text: 'Belge silinsin mi?', choices: ['Sil', 'Vazgeç'] });
+  const answer = await ask({ text: 'Bağlı irsaliyeler de silinsin mi?', choices: ['Sil', 'Vazgeç'] });
+  return answer ?? 'Cevapsız';
 }
 
 function Actions() {

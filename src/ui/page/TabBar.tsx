@@ -1,0 +1,94 @@
+import { type ComponentRef, useEffect, useRef } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+
+export interface TabBarTab<K> {
+  key: K;
+  /** Translated here. */
+  label: string;
+}
+
+interface Props<K> {
+  tabs: readonly TabBarTab<K>[];
+  chosen: K | undefined;
+  onChoose: (key: K) => void;
+  testID?: string;
+}
+
+/** The one row of tabs: few share the width, many scroll, and the chosen one is always in view. */
+export function TabBar<K extends string | number>({ tabs, chosen, onChoose, testID }: Props<K>) {
+  const bar = useRef<ComponentRef<typeof ScrollView>>(null);
+  const places = useRef(new Map<K, { x: number; width: number }>());
+  const width = useRef(0);
+
+  function reveal(animated: boolean) {
+    const place = chosen === undefined ? undefined : places.current.get(chosen);
+    // In the middle, so that its neighbours can be reached too.
+    if (place && width.current)
+      bar.current?.scrollTo({ x: Math.max(0, place.x + place.width / 2 - width.current / 2), animated });
+  }
+  useEffect(() => reveal(true), [chosen]);
+
+  return (
+    <ScrollView
+      ref={bar}
+      horizontal
+      role="tablist"
+      testID={testID}
+      keyboardShouldPersistTaps="handled"
+      showsHorizontalScrollIndicator={false}
+      onLayout={({ nativeEvent }) => {
+        width.current = nativeEvent.layout.width;
+        reveal(false);
+      }}
+      style={styles.bar}
+      contentContainerStyle={styles.content}
+    >
+      {tabs.map(({ key, label }) => {
+        const active = key === chosen;
+        return (
+          <Pressable
+            key={key}
+            role="tab"
+            aria-selected={active}
+            onPress={() => onChoose(key)}
+            onLayout={({ nativeEvent }) => {
+              places.current.set(key, nativeEvent.layout);
+              if (active) reveal(false);
+            }}
+            style={({ pressed }) => [styles.tab, active && styles.active, pressed && styles.pressed]}
+          >
+            <Text style={[styles.text, active && styles.activeText]}>{translate._(label)}</Text>
+          </Pressable>
+        );
+      })}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexGrow: 0,
+    flexShrink: 0,
+    backgroundColor: colors.TABBARBACKGROUND,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  content: { flexGrow: 1, paddingHorizontal: 4 },
+  tab: {
+    flexGrow: 1,
+    minHeight: 48,
+    minWidth: 64,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 14,
+    borderBottomWidth: 3,
+    borderColor: 'transparent',
+  },
+  active: { borderColor: colors.TABBARTEXTSELECTION },
+  pressed: { opacity: 0.6 },
+  text: { fontSize: fonts.FONTSIZETABBAR, color: colors.TABBARTEXTDEFAULT },
+  activeText: { color: colors.TABBARTEXTSELECTION, fontWeight: 'bold' },
+});
