@@ -65,6 +65,8 @@ function unheard(sheet: Sheet, fields: Set<string>, title: string): string[] {
 }
 
 function checkForm(form: FormDef): string[] {
+  // Pages of its own are no matter of the server's.
+  if (!Array.isArray(form.template) || typeof form.template[0] !== 'string') return [];
   const [screen_name, screen_type] = form.template;
   const reply = call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} });
   if (!done(reply)) return [`template ${screen_name}: ${reply.msg}`];
@@ -90,7 +92,7 @@ test.each([...screens.keys()])('%s fits the server', name => {
   const screen = screens.get(name)!();
   expect(screen).toBeDefined();
   if (!screen.def) return;
-  if (Array.isArray(screen.def.template)) {
+  if ('api' in screen.def) {
     expect(checkForm(screen.def)).toEqual([]);
     return;
   }

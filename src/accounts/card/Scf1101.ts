@@ -2,12 +2,13 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
+import { inquiry, taxpayer } from '@/framework/form/taxpayer';
 import { keyOf, type Page, valueName } from '@/framework/form/template';
 import type { Form, Tab, Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 import { askConsent, needsConsent } from './consent';
 import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
-import { askRegistry, isCompany } from './taxpayer';
+import { fillCard, isCompany } from './taxpayer';
 
 // In one piece with the card: a line can be opened when the network is gone.
 export * from './cardLines';
@@ -44,7 +45,7 @@ const tabs: Tab[] = [
     form: 'Scf1101Adresler',
     gone: 'Adres silindi.',
     first: () => [mainAddress()],
-    copy: line => line,
+    keepKeys: true,
     keep: index => (index === 0 ? 'Ana adres silinemez' : undefined),
     card: design(
       ['adresadi #FF6D00 14 bold', 'ceptel #1E8CCC 14 right'],
@@ -103,7 +104,6 @@ function withPerson(line: Values): Values {
 }
 
 const SPECIAL = /[!@#$%^&*()_+\-=[\]{};':\\|,.<>/?~"`]/;
-const INQUIRY = 'Mükellef Sorgula';
 
 function branchOf(body: Values, f: Form): unknown {
   const branch = body._key_sis_sube ?? keyOf(f.record._key_sis_sube) ?? '';
@@ -124,7 +124,7 @@ export const Scf1101 = defineForm({
   pages: prepare,
   tabs,
   look(f) {
-    const press = f.may('gen.sis.sis9500') ? INQUIRY : undefined;
+    const press = inquiry(f);
     return {
       carikartkodu: { must: true, series: seriesOf(f) },
       tckimlikno: isCompany(f) ? { show: 'drop' } : { show: true, press },
@@ -137,7 +137,7 @@ export const Scf1101 = defineForm({
       on: ['_key_sis_sube', 'potansiyel'],
       run: (f, _, change) => ({ set: { $seri: nextSeries(f, change) ?? f.v.$seri } }),
     },
-    { on: ['press:tckimlikno', 'press:verginumarasi'], run: askRegistry },
+    taxpayer(fillCard),
     { on: 'press:iys', run: askConsent },
     {
       on: 'open',
@@ -152,13 +152,15 @@ export const Scf1101 = defineForm({
       },
     },
   ],
-  button: {
-    key: 'iys',
-    text: 'İYS',
-    label: 'İYS: İleti onayı al',
-    color: colors.ACTIONBUTTONIYS,
-    when: needsConsent,
-  },
+  buttons: [
+    {
+      key: 'iys',
+      text: 'İYS',
+      label: 'İYS: İleti onayı al',
+      color: colors.ACTIONBUTTONIYS,
+      when: needsConsent,
+    },
+  ],
   checks: [
     f =>
       [isCompany(f) ? '' : f.v.tckimlikno, f.v.verginumarasi].some(number => SPECIAL.test(number ?? ''))
@@ -174,12 +176,8 @@ export const Scf1101 = defineForm({
       _key_sis_sube: branchOf(body, f),
       ...(fresh && {
         potansiyel: body.potansiyel || (isPotential(f) ? 'E' : 'H'),
-        // The main address is the first. A copy's addresses name the ones they were copied from.
-        m_adresler: body.m_adresler.map((line: Values, i: number) => ({
-          ...line,
-          _key: f.copy ? (f.lines('m_adresler')[i]?._key ?? 0) : i ? 0 : undefined,
-          anaadres: i ? '0' : '1',
-        })),
+        // The main address is the first.
+        m_adresler: body.m_adresler.map((line: Values, i: number) => ({ ...line, anaadres: i ? '0' : '1' })),
       }),
       ...(needsConsent(f) && { acikrizaformuonayi: 't' }),
     };

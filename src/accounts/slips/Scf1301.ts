@@ -5,6 +5,7 @@ import { type FieldDefinition, keyOf, type Page } from '@/framework/form/templat
 import type { Form, Values } from '@/framework/form/types';
 import {
   atPar,
+  DATE_RIGHT,
   each,
   firsts,
   mayOpen,
@@ -65,6 +66,7 @@ export const Scf1301 = defineForm({
   template: ['scf1301', 'SHS'],
   api: 'scf_carihesap_fisi',
   clears: ['fisno', 'belgeno'],
+  dateRight: DATE_RIGHT,
   pages: withLocalAmounts,
   locks: [
     [

@@ -10,6 +10,7 @@ import { FormModel } from '@/framework/form/model';
 import { world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
+import { DATE_RIGHT } from '@/framework/form/vouchers';
 import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
 import { patientCall } from '@/framework/session/patientCall';
 import { confirm, type Io, type Road } from '../documentRoad';
@@ -211,6 +212,7 @@ export class OpenDocument {
     };
     const sheet: Sheet = {
       code: 'Scf2201',
+      dateRight: DATE_RIGHT,
       look: () => {
         const looks = headerLook(of, session.document ?? {}, this.settings);
         return of.pricesOnly ? merge(looks, allLockedBut(this.pages, [])) : looks;

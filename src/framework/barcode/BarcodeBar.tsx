@@ -35,8 +35,8 @@ export interface BarcodeBarProps {
   queue: ScanQueue;
   /** false: only the buttons, for documents without codes. */
   codes?: boolean;
-  /** Keys of the modes on offer; all if not given. With more than one come the company's own definitions. */
-  modes?: readonly string[];
+  /** Keys of the modes on offer, or modes of the caller's own; all of ours if not given. With more than one come the company's own definitions. */
+  modes?: readonly (string | Mode)[];
   /** Why a mode can't be used on this document. */
   refuseMode?: (key: string) => string | undefined;
   /** The mode to begin with, "123S". */
@@ -77,8 +77,11 @@ export function BarcodeBar({
   isFull = () => false,
   ...p
 }: BarcodeBarProps) {
-  const offered = MODES.filter(mode => !modes || modes.includes(mode.key));
-  const [mode, setMode] = useState(() => offered.find(one => one.key === start) ?? BARCODE);
+  const offered = [
+    ...MODES.filter(mode => !modes || modes.includes(mode.key)),
+    ...(modes ?? []).filter(mode => typeof mode !== 'string'),
+  ];
+  const [mode, setMode] = useState(() => offered.find(one => one.key === start) ?? offered[0] ?? BARCODE);
   const [definition, setDefinition] = useState<Definition>();
   const [cameraOpen, setCameraOpen] = useState(false);
   const entry = useRef<EntryHandle>(null);

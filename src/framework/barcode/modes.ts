@@ -15,6 +15,8 @@ export interface Mode {
   quantity?: boolean;
   /** Serial or lot. */
   turu?: 'S' | 'L';
+  /** Goes along with each code, for a form that reads several kinds. */
+  more?: Record<string, unknown>;
 }
 
 const mode = (
@@ -51,6 +53,6 @@ export function entryOf(mode: Mode, code: string, quantity: string, definition =
   const no = code.trim();
   if (!no) return undefined;
   const miktar = (mode.quantity && quantity.trim()) || '1';
-  if (mode.kind === 'multi_barcode') return { no, miktar, kareBarkod: definition };
-  return mode.turu ? { no, miktar, turu: mode.turu } : { no, miktar };
+  if (mode.kind === 'multi_barcode') return { ...mode.more, no, miktar, kareBarkod: definition };
+  return { ...mode.more, no, miktar, ...(mode.turu && { turu: mode.turu }) };
 }

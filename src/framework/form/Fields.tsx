@@ -1,5 +1,13 @@
-import { useEffect, useState } from 'react';
-import { Platform, View, type ViewStyle } from 'react-native';
+import {
+  type ComponentRef,
+  createContext,
+  type RefObject,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
+import { Platform, type ScrollView, View, type ViewStyle } from 'react-native';
 import { data } from '@/core/data';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { Columns } from '@/ui/page/columns';
@@ -15,6 +23,28 @@ const row = Platform.select({
   web: { contain: 'content', marginHorizontal: -4, paddingHorizontal: 4, paddingTop: 2, marginTop: -2 },
 }) as ViewStyle | undefined;
 
+type Scroll = RefObject<ComponentRef<typeof ScrollView> | null>;
+
+/** What the fields scroll in. */
+export const ScrollTo = createContext<Scroll | undefined>(undefined);
+
+/** Brings the field into view when the form points to it, also when its page only opens for that. */
+function useTarget(form: FormModel, name: string) {
+  const box = useRef<ComponentRef<typeof View>>(null);
+  const scroll = useContext(ScrollTo);
+  useEffect(() => {
+    const show = () => {
+      const inner = scroll?.current?.getInnerViewRef();
+      if (form.target.get() !== name || !inner) return;
+      form.target.set(undefined);
+      box.current?.measureLayout(inner, (_x, y) => scroll?.current?.scrollTo({ y: Math.max(0, y - 24) }));
+    };
+    show();
+    return form.target.watch(show);
+  }, [form, name, scroll]);
+  return box;
+}
+
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
   const { field, value } = useCell(form.field(name));
@@ -22,8 +52,9 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
   const mandatory = isSet(field.mandatory);
   const missing = demanding && mandatory && isEmpty(field.widgettype, value);
   const Control = controlOf(field);
+  const box = useTarget(form, name);
   return (
-    <View style={row}>
+    <View ref={box} style={row}>
       <Control
         field={field}
         form={form}
@@ -38,6 +69,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
         onLabelPress={hasQuickActions(field) ? () => void openQuickActions(world, form, field) : undefined}
         onChange={next => form.type(name, next)}
         onDone={(_, row) => form.leave(name, row)}
+        onRefused={reason => form.refuse(name, reason)}
       />
     </View>
   );

@@ -1,24 +1,23 @@
-import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
+import { type ComponentRef, lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
-import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { finishEditing } from '@/ui/fields/editing';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { chooseEntry } from '../list/menu';
-import { type Cell, useCell } from './cell';
-import { Fields } from './Fields';
+import { type Cell, useCell, useForm } from './cell';
+import { Fields, ScrollTo } from './Fields';
 import { LineTab } from './LineTab';
 import type { FormModel, PageView } from './model';
 import { type FormOpenProps, OpenForm } from './open';
 import { type World, world } from './outside';
-import type { FormDef } from './types';
+import type { Action, Form, FormDef } from './types';
 
 export type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; world?: World };
 
@@ -30,6 +29,7 @@ export function NuvDynamicView({ def, componentId, world: outside = world, ...pr
   const stage = useCell(open.stage);
   const saving = useCell(open.saving);
   const problem = useCell(open.problem);
+  const doubt = useCell(open.doubt);
   useEffect(() => {
     void open.load();
   }, [open]);
@@ -55,7 +55,9 @@ export function NuvDynamicView({ def, componentId, world: outside = world, ...pr
           page={open.page}
           saving={saving}
           problem={problem}
-          saveText="Kaydet"
+          onCheck={doubt ? () => open.check() : undefined}
+          isUnsaved={() => stage.form.isTouched}
+          saveText={def.saveText ?? 'Kaydet'}
           onSave={() => void open.save()}
         />
       ) : null}
@@ -68,12 +70,16 @@ interface ReadyProps {
   page: Cell<string | undefined>;
   saving: boolean;
   problem: string;
+  /** Shows the list that tells whether a save went through. */
+  onCheck?: () => void;
+  /** Whether closing it would lose anything; if not given, whatever can be changed. */
+  isUnsaved?: () => boolean;
   saveText: string;
   onSave: () => void;
 }
 
 /** Pages, what stands in the way of a save, and the button for it: the same for forms and line forms. */
-export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyProps) {
+export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: ReadyProps) {
   const pages = useCell(form.pages);
   const viewOnly = useCell(form.viewOnly);
   const chosen = useCell(page);
@@ -81,7 +87,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
   const Bar = form.def.parts?.bar;
   const low = useLow();
   // The settings can close this form together with all others: they ask first.
-  useUnsaved(() => !form.viewOnly.get());
+  useUnsaved(p.isUnsaved ?? (() => !form.viewOnly.get()));
 
   function enter(pagename: string) {
     finishEditing();
@@ -101,15 +107,19 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
       ) : null}
       <View style={styles.body}>
         {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
+        {saving ? null : <Waiting form={form} />}
       </View>
       {problem ? (
-        <Text role="alert" style={styles.problem}>
-          {problem}
-        </Text>
+        <ScrollView style={styles.problems} contentContainerStyle={styles.problem}>
+          <Text role="alert" style={styles.problemText}>
+            {problem}
+          </Text>
+          {p.onCheck ? <NuvButton text={translate._('Listeyi Aç')} onPress={p.onCheck} /> : null}
+        </ScrollView>
       ) : null}
       {viewOnly ? null : low ? (
         <InBar>
-          <FloatingButton form={form} />
+          <Buttons form={form} />
           <NuvButton
             text={translate._(saveText)}
             testID={saveText}
@@ -130,7 +140,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave }: ReadyPr
             onPress={onSave}
             style={styles.save}
           />
-          <FloatingButton form={form} />
+          <Buttons form={form} />
         </View>
       )}
       {saving ? <Saving /> : null}
@@ -157,53 +167,68 @@ function PageBody({ form, view }: { form: FormModel; view: PageView }) {
 }
 
 function PageContent({ form, view }: { form: FormModel; view: PageView }) {
+  const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
   const Own = form.def.parts?.[view.page.pagename] ?? form.def.parts?.[view.page.tagname ?? ''];
   if (Own) return <Own form={form} />;
   if (view.tab) return <LineTab form={form} tab={view.tab} page={view.page} />;
   return (
     <ScrollView
+      ref={scroll}
       testID="vertical-dynamic-android"
       style={styles.body}
       contentContainerStyle={styles.fields}
       keyboardShouldPersistTaps="handled"
       automaticallyAdjustKeyboardInsets
     >
-      <Fields form={form} names={view.fields} />
+      <ScrollTo value={scroll}>
+        <Fields form={form} names={view.fields} />
+      </ScrollTo>
     </ScrollView>
   );
 }
 
-/** In the corner under the thumb, where it hides no field and no line. */
-function FloatingButton({ form }: { form: FormModel }) {
-  useCell(form.revision);
-  const { button } = form.def;
-  if (!button?.when(form) || form.viewOnly.get()) return null;
-  const { key, text, label, color } = button;
-  return (
-    <View style={styles.float}>
-      <NuvActionButton
-        customText={text}
-        label={label}
-        color={color}
-        offsetY={0}
-        onPress={() => form.fire(`press:${key}`)}
-      />
-    </View>
-  );
+const offered = (form: Form, actions: readonly Action[] = [], viewOnly = false) =>
+  actions.filter(({ when, views }) => (views || !viewOnly) && (!when || when(form)));
+
+function Buttons({ form }: { form: FormModel }) {
+  return useForm(form, () => offered(form, form.def.buttons)).map(({ key, text, label = text, color }) => (
+    <NuvButton
+      key={key}
+      text={translate._(text)}
+      label={translate._(label)}
+      color={color}
+      onPress={() => form.fire(`press:${key}`)}
+      style={styles.button}
+    />
+  ));
 }
 
 /** The form's menu: what its rules hear as 'press:<key>'. */
-function ActionsButton({ form }: { form: FormModel }) {
-  useCell(form.revision);
-  const entries = (form.def.actions ?? [])
-    .filter(([, , when]) => !when || when(form))
-    .map(([key, text]) => ({ key, text }));
+export function ActionsButton({ form }: { form: FormModel }) {
+  const viewOnly = useCell(form.viewOnly);
+  const entries = useForm(form, () => offered(form, form.def.actions, viewOnly));
   if (!entries.length) return null;
   const choose = async () => {
     const entry = await chooseEntry('İşlemler', entries);
     if (entry) form.fire(`press:${entry.key}`);
   };
   return <NuvButton label={translate._('İşlemler')} icon="ico_more_light" onPress={() => void choose()} />;
+}
+
+/** A call that takes longer than a moment says so. What can be typed meanwhile is typed. */
+function Waiting({ form }: { form: FormModel }) {
+  const waits = useCell(form.waiting) > 0;
+  const [shown, setShown] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setShown(waits), waits ? 400 : 0);
+    return () => clearTimeout(timer);
+  }, [waits]);
+  return shown ? (
+    <View style={styles.waiting}>
+      <ActivityIndicator color={colors.TEXTLIGHT} />
+      <Text role="status" style={styles.waitingText}>{`${translate._('Yanıt bekleniyor')} ...`}</Text>
+    </View>
+  ) : null;
 }
 
 const Centre = ({ children }: { children: ReactNode }) => <View style={styles.centre}>{children}</View>;
@@ -237,18 +262,31 @@ const styles = StyleSheet.create({
   screen: { flex: 1 },
   body: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   fields: { padding: 12, paddingBottom: 32 },
-  problem: {
-    padding: 12,
-    color: colors.TEXTERROR,
-    fontSize: fonts.FONTSIZETEXT,
-    backgroundColor: colors.TEXTLIGHT,
-  },
+  // Many reasons scroll in their own place: "Kaydet" stays where it is.
+  problems: { flexGrow: 0, flexShrink: 0, maxHeight: 160, backgroundColor: colors.TEXTLIGHT },
+  problem: { padding: 12, gap: 8 },
+  problemText: { color: colors.TEXTERROR, fontSize: fonts.FONTSIZETEXT },
   save: { flex: 1 },
   saveInBar: { minHeight: 44, width: 160, margin: 2, marginRight: 12 },
-  float: { width: 80, height: 56, marginRight: -8 },
+  button: { minHeight: 44, flexShrink: 1 },
+  waiting: {
+    position: 'absolute',
+    bottom: 12,
+    alignSelf: 'center',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 14,
+    paddingVertical: 8,
+    borderRadius: 20,
+    backgroundColor: colors.BUTTONDARK,
+    pointerEvents: 'none',
+  },
+  waitingText: { color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT },
   bottom: {
     flexDirection: 'row',
     alignItems: 'center',
+    gap: 8,
     padding: 8,
     backgroundColor: colors.TEXTLIGHT,
     borderTopWidth: 1,

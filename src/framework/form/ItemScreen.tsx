@@ -3,7 +3,7 @@ import { useBack } from '@/core/navigation';
 import { finishEditing } from '@/ui/fields/editing';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Cell, useCell } from './cell';
-import { Ready } from './FormScreen';
+import { ActionsButton, Ready } from './FormScreen';
 import type { FormModel } from './model';
 
 /** An opened line: taken over by the record above it, or left. */
@@ -30,7 +30,9 @@ export function ItemScreen({ open, title }: { open: OpenItem; title: string }) {
   });
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title} onBack={leave} />
+      <NuvNavbar title={title} onBack={leave}>
+        <ActionsButton form={open.form} />
+      </NuvNavbar>
       <Ready
         form={open.form}
         page={open.page}

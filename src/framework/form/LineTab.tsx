@@ -77,7 +77,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
     const question = 'Satırı silmek istediğinize emin misiniz?';
     if ((await world.ask('Sil', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
     form.tabLines(tab.tag).remove(line.id);
-    form.refresh();
+    form.touch();
     if (tab.gone) world.say(tab.gone, 'Warning');
   }
 
@@ -94,12 +94,25 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
     if (saved) takeDesign(saved);
   }
 
+  function press(line: Line, index: number) {
+    if (tab.tap) form.fire(`press:${tab.tap}`, line.values, index);
+    else void editLine(world, form, tab.tag, line.id);
+  }
+
   async function menu(line: Line, index: number) {
     const open = () => editLine(world, form, tab.tag, line.id);
+    const own = (tab.actions ?? []).filter(
+      ({ views, when }) => (views || !locked) && (!when || when(line.values, form)),
+    );
     const entries = [
       ...(tab.form
         ? [{ key: locked ? 'incele' : 'duzenle', text: locked ? 'İncele' : 'Düzenle', run: open }]
         : []),
+      ...own.map(({ key, text }) => ({
+        key,
+        text,
+        run: () => form.fire(`press:${key}`, line.values, index),
+      })),
       ...(locked ? [] : [{ key: 'sil', text: 'Sil', run: () => remove(line, index) }]),
       { key: 'liste_tasarimi', text: 'Liste Tasarımı', run: () => designCards(line) },
     ];
@@ -119,7 +132,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
             <Pressable
               role="button"
               accessibilityLabel={`${title} ${index + 1}`}
-              onPress={() => void editLine(world, form, tab.tag, line.id)}
+              onPress={() => press(line, index)}
               onLongPress={() => void menu(line, index)}
               style={({ pressed }) => [styles.line, pressed && styles.pressed]}
             >
@@ -137,7 +150,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
         )}
       />
       {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
-      {mayAdd && !locked && tab.form ? (
+      {mayAdd && !locked && (tab.form || tab.take) ? (
         <NuvButton
           text={translate._('YENİ EKLE')}
           testID="YENİ EKLE"

@@ -9,7 +9,8 @@ function widgetsOf(page: Page | undefined): Map<string, string> {
   return new Map((page?.alanlar ?? []).map(field => [valueName(field.fieldname), field.widgettype]));
 }
 
-function lineBody(line: Line, page: Page | undefined): Values {
+/** @param keepsKey a copied line names its source */
+function lineBody(line: Line, page: Page | undefined, keepsKey = false): Values {
   const widgets = widgetsOf(page);
   const body: Values = {};
   for (const name of line.names) {
@@ -18,9 +19,9 @@ function lineBody(line: Line, page: Page | undefined): Values {
   }
   for (const [tag, lines] of Object.entries(line.inner ?? {})) {
     const subpage = page?.subpages?.find(sub => sub.tagname === tag);
-    Object.assign(body, linesBody(lines, { tag }, subpage, line.state !== 'new'));
+    Object.assign(body, linesBody(lines, lines.tab ?? { tag }, subpage, line.state !== 'new'));
   }
-  return { ...body, _key: line.state === 'new' ? 0 : line.values._key };
+  return { ...body, _key: line.state === 'new' && !keepsKey ? 0 : (line.values._key ?? 0) };
 }
 
 /** @param stored the server knows the record, so it can be told what was removed */
@@ -28,7 +29,7 @@ function linesBody(lines: Lines, tab: Tab, page: Page | undefined, stored: boole
   const { tag, send = 'touched', removed = `m_silinecek_${stem(tag)}` } = tab;
   const sent = lines.list.flatMap(line => {
     if (tab.skip?.(line.values)) return [];
-    if (line.state !== 'kept' || send === 'all') return [lineBody(line, page)];
+    if (line.state !== 'kept' || send === 'all') return [lineBody(line, page, tab.keepKeys)];
     return send === 'gaps' ? [null] : [];
   });
   return { [tag]: sent, ...(removed && stored && { [removed]: [...lines.removed] }) };

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import type { Form, LiveForm } from './types';
 
 /** One value that many can watch: whoever shows it redraws when it changes, and nobody else. */
 export class Cell<T> {
@@ -21,3 +22,10 @@ export class Cell<T> {
 }
 
 export const useCell = <T>(cell: Cell<T>): T => useSyncExternalStore(cell.watch, cell.get, cell.get);
+
+/** What an own part reads of its form, read again after every change. */
+export function useForm<T>(form: LiveForm, read: (form: Form) => T): T {
+  'use no memo'; // The form is the same object before and after a change.
+  useCell(form.revision);
+  return read(form);
+}

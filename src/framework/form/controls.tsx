@@ -90,12 +90,15 @@ const targetOf = (field: FieldDefinition) => ({
   optional_delete: field.optional_delete,
 });
 
+const UNRESOLVED =
+  'Yazdığınız kod bir kayda dönüşmedi. Tekrar arayın, listeden seçin ya da alanı temizleyin.';
+
 const LookupControl = ({ field, ...p }: ControlProps) => (
   <NuvLookup
     {...p}
     {...targetOf(field)}
     codeIsKey={p.testID === 'kdvtevkifatkodu'}
-    onUnresolved={typed => p.form.resolve(field.fieldname, typed)}
+    onUnresolved={typed => p.onRefused?.(typed && UNRESOLVED)}
   />
 );
 
@@ -141,6 +144,7 @@ function KeyEditControl({ field, form, ...p }: ControlProps) {
   return (
     <NuvKeyEdit
       {...p}
+      onDrawn={number => form.receive(field.fieldname, number)}
       widgetUpdate={field.widgetUpdate !== false}
       getDataOnStart={(form.isNew || form.copy) && field.getDataOnStart !== false}
       maxLength={Number(field.maxlen) || undefined}

@@ -1,6 +1,8 @@
 import { changes } from '@/core/changes';
 import type { Outcome } from '@/core/webservice';
-import { type FormOpenProps, OpenForm } from './open';
+import type { FormModel } from './model';
+import { done, type FormOpenProps, OpenForm } from './open';
+import { field as own, page } from './template';
 import { type Surroundings, saveInTest, testWorld } from './testing';
 import type { FormDef, Rule, Values } from './types';
 
@@ -247,25 +249,29 @@ test('what is typed and not yet left has its say before the save', async () => {
 });
 
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
-test.each<[string, Outcome, string]>([
-  ['refused', refused, 'Kod kullanılıyor.'],
-  ['unanswered', { state: 'unknown' }, 'yanıt alınamadı'],
-  ['not even sent', { state: 'unknown', unsent: true }, 'gönderilmedi'],
-])('a save that is %s keeps the form, its values and its lines, and says so', async (_, outcome, text) => {
-  const before = changes.count();
-  let reply: unknown = outcome;
-  const { open, closed } = await saveInTest(def(), stored, server({ xyz_kart_guncelle: () => reply }), {
-    ad: 'yeni',
-  });
-  expect(closed).toBeUndefined();
-  expect(open.problem.get()).toContain(text);
-  expect(changes.count()).toBe(before);
-  expect(open.form!.v.ad).toBe('yeni');
-  expect(open.form!.lines('m_kalemler')).toHaveLength(3);
-  reply = {};
-  await open.save();
-  expect(changes.count()).toBe(before + 1);
-});
+test.each<[string, Outcome, string, number]>([
+  ['refused', refused, 'Kod kullanılıyor.', 0],
+  // It may be stored: the lists read again, as after a success.
+  ['unanswered', { state: 'unknown' }, 'yanıt alınamadı', 1],
+  ['not even sent', { state: 'unknown', unsent: true }, 'gönderilmedi', 0],
+])(
+  'a save that is %s keeps the form, its values and its lines, and says so',
+  async (_, outcome, text, noted) => {
+    const before = changes.count();
+    let reply: unknown = outcome;
+    const { open, closed } = await saveInTest(def(), stored, server({ xyz_kart_guncelle: () => reply }), {
+      ad: 'yeni',
+    });
+    expect(closed).toBeUndefined();
+    expect(open.problem.get()).toContain(text);
+    expect(changes.count()).toBe(before + noted);
+    expect(open.form!.v.ad).toBe('yeni');
+    expect(open.form!.lines('m_kalemler')).toHaveLength(3);
+    reply = {};
+    await open.save();
+    expect(changes.count()).toBe(before + noted + 1);
+  },
+);
 
 test('a new record whose answer got lost is sent again only when the user says so', async () => {
   let reply: unknown = { state: 'unknown' };
@@ -335,16 +341,32 @@ test.each<[string, Partial<FormDef>, Values, Surroundings, string[], number]>([
   expect(world.calls.filter(call => 'kart' in call.args)).toHaveLength(sent);
 });
 
-test.each<[string, Values, Surroundings['answers'], boolean, number]>([
-  ['Tamam', stored, {}, true, 1],
-  ['Vazgeç', stored, { 'Değişiklik Kaydedilmedi': 'Vazgeç' }, false, 1],
-  ['the back key on the question itself', stored, { 'Değişiklik Kaydedilmedi': null }, false, 1],
-  ['nothing to lose', { ...stored, mod: 'View' }, {}, true, 0],
-])('leaving: %s', async (_, props, answers, leaves, questions) => {
+type Work = (form: FormModel) => void;
+const typing: Work = form => form.type('ad', 'x');
+const asItWas: Work = form => {
+  typing(form);
+  form.type('ad', '');
+};
+test.each<[string, Values, Work, Surroundings['answers'], boolean, number]>([
+  ['Tamam', stored, typing, {}, true, 1],
+  ['Vazgeç', stored, typing, { 'Değişiklik Kaydedilmedi': 'Vazgeç' }, false, 1],
+  ['the back key on the question itself', stored, typing, { 'Değişiklik Kaydedilmedi': null }, false, 1],
+  ['a line', stored, form => form.touch(), {}, true, 1],
+  ['what a button filled in', stored, form => form.fire('press:doldur'), {}, true, 1],
+  ['nothing done', stored, () => {}, {}, true, 0],
+  ['nothing done in a new record that has first values', { mod: 'New' }, () => {}, {}, true, 0],
+  ['a number that the form drew', { mod: 'New' }, form => form.receive('kod', '7'), {}, true, 0],
+  ['typed, and as it was again', stored, asItWas, {}, true, 0],
+])('leaving: %s', async (_, props, work, answers, leaves, questions) => {
   const world = testWorld({ ...server(), answers });
   const close = jest.fn();
-  const open = new OpenForm(def(), props, world, close);
+  const rules = [
+    rule('press:doldur', undefined, () => ({ set: { ad: 'dolu' } })),
+    rule('open', undefined, () => ({ set: { tutar: '1' } })),
+  ];
+  const open = new OpenForm(def({ rules, first: () => ({ ad: 'ilk' }) }), props, world, close);
   await open.load();
+  work(open.form!);
   await open.leave();
   expect(close).toHaveBeenCalledTimes(leaves ? 1 : 0);
   expect(world.asked).toHaveLength(questions);
@@ -388,11 +410,53 @@ test('a typed code that is no record yet holds the save up, so that it is not lo
   const world = testWorld(server());
   const open = new OpenForm(def(), stored, world, () => {});
   await open.load();
-  open.form!.resolve('x._key_cari', 'C9');
+  open.form!.refuse('x._key_cari', 'Kod yok');
   await open.save();
   expect(open.problem.get()).toContain('_KEY_CARI: ');
   expect(world.asked).toEqual([]);
-  open.form!.resolve('x._key_cari');
+  open.form!.refuse('x._key_cari');
   await open.save();
   expect(world.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
+});
+
+test('a button whose rule waits works once, and the form says that it waits', async () => {
+  let answer: (result: unknown) => void = () => {};
+  const world = testWorld(server({ sorgu: () => new Promise(resolve => (answer = resolve)) }));
+  const ask = rule('press:sorgu', undefined, async (_, io) => ({ set: { ad: await io.call('sorgu', {}) } }));
+  const open = new OpenForm(def({ rules: [ask] }), stored, world, () => {});
+  await open.load();
+  const form = open.form!;
+  for (let i = 0; i < 3; i++) form.fire('press:sorgu');
+  expect(form.waiting.get()).toBe(1);
+  answer('A');
+  await form.settle();
+  expect(form.waiting.get()).toBe(0);
+  expect(form.v.ad).toBe('A');
+  expect(world.calls.filter(call => call.method === 'sorgu')).toHaveLength(1);
+  form.fire('press:sorgu');
+  expect(form.waiting.get()).toBe(1);
+});
+
+test('a form with pages and calls of its own has the same checks, and one save', async () => {
+  const mail = def({
+    template: [page('E-posta', [own('alici', 'Alıcı', 'text', { mandatory: true }), own('konu', 'Konu')])],
+    api: { add: ({ alici }, _, send) => send('posta_gonder', { kime: alici }, 'sis') },
+    question: false,
+  });
+  const around = { replies: { posta_gonder: {} } };
+  const { open, closed, world } = await saveInTest(mail, { mod: 'New' }, around, { konu: 'x' });
+  expect([open.problem.get(), closed]).toEqual(['Alıcı alanlarını doldurunuz!', undefined]);
+  open.form!.choose('alici', 'a@b.c');
+  await open.save();
+  expect(world.asked).toEqual([]);
+  expect(world.calls).toEqual([{ method: 'posta_gonder', args: { kime: 'a@b.c' }, module: 'sis' }]);
+});
+
+test('an opened row can be the record, and the opener may be the one who takes what was entered', async () => {
+  const split = def({
+    template: () => [page('Ödeme', [own('tutar', 'Tutar', 'numeric')])],
+    api: { add: async () => done() },
+  });
+  const { closed } = await saveInTest(split, { mod: 'Modify', data: { tutar: '5' } }, {}, { tutar: '7' });
+  expect(closed?.body).toMatchObject({ tutar: '7' });
 });

@@ -1,4 +1,5 @@
 import { translate } from '@/core/translate';
+import type { Cell } from './cell';
 import type { LineResult } from './lineList';
 import type { FormModel } from './model';
 import type { World } from './outside';
@@ -26,9 +27,15 @@ export function lineTitle(pagename: string): string {
 
 /** Opens a line in its form and takes over what was accepted there; true when the tab changed. */
 export async function editLine(world: World, form: FormModel, tag: string, id?: number): Promise<boolean> {
-  const screen = form.tab(tag)?.form;
-  if (!screen) return false;
+  const { form: screen, take } = form.tab(tag) ?? {};
   const locked = form.viewOnly.get() || form.linesLocked;
+  if (take && id === undefined && !locked) {
+    const taken = await take(form, ioOf(world, moduleOf(form.def), form));
+    for (const values of taken ?? []) form.tabLines(tag).add({ values, names: Object.keys(values) });
+    if (taken?.length) form.touch();
+    return !!taken?.length;
+  }
+  if (!screen) return false;
   const mod = locked ? 'View' : id === undefined ? 'New' : 'Modify';
   const title = lineTitle(form.linePage(tag)?.pagename ?? '');
   const opening: LineOpening = { up: form, tag, line: id, mod, title };
@@ -37,17 +44,22 @@ export async function editLine(world: World, form: FormModel, tag: string, id?: 
   if (id === undefined) form.tabLines(tag).add(answer);
   else form.tabLines(tag).change(id, answer);
   if (answer.next) form.next[tag] = { ...form.next[tag], ...answer.next };
-  form.refresh();
+  form.touch();
   return true;
 }
 
+/** Module of the calls of a form, or of the form that a line belongs to. */
+export const moduleOf = (def: Sheet & { module?: string }): string =>
+  def.module ?? def.code.slice(0, 3).toLowerCase();
+
 export function ioOf(world: World, module: string, form?: FormModel): Io {
+  const wait = <T>(call: Promise<T>) => (form ? form.wait(call) : call);
   return {
     async call(method, args, other = module) {
-      const outcome = await world.call(method, args, other);
+      const outcome = await wait(world.call(method, args, other));
       return outcome.state === 'done' ? (outcome.reply.result ?? outcome.reply) : undefined;
     },
-    rate: (currency, date, parameter) => world.rate(keyOf(currency), date, parameter),
+    rate: (currency, date, parameter) => wait(world.rate(keyOf(currency), date, parameter)),
     ask: (title, text, ...buttons) => world.ask(title, text, buttons.length ? buttons : ['Tamam', 'Vazgeç']),
     say: (text, title, type) => {
       if (title) void world.ask(title, [text].flat().join('\n'), ['Tamam'], type ?? 'Information');
@@ -65,20 +77,19 @@ const missingText = (titles: string[]): string =>
 
 export interface Stopped {
   text?: string;
-  /** The page with the first field that is missing. */
+  /** The first field that is missing, and its page. */
   page?: string;
+  field?: string;
 }
 
-const UNRESOLVED =
-  'Yazdığınız kod bir kayda dönüşmedi. Tekrar arayın, listeden seçin ya da alanı temizleyin.';
-
-/** A code that was typed into a lookup but is no record: to save now would lose it without a word. */
-export function unresolved(form: FormModel): Stopped | undefined {
-  const [field] = form.unresolved();
+/** What a field doesn't take holds the save up: it would be lost without a word, or stored as it is. */
+export function refusal(form: FormModel): Stopped | undefined {
+  const field = form.refusal();
   return (
     field && {
-      text: `${translate._(field.title)}: ${translate._(UNRESOLVED)}`,
+      text: `${translate._(field.title)}: ${translate._(field.reason)}`,
       page: field.page.pagename,
+      field: field.fieldname,
     }
   );
 }
@@ -90,7 +101,9 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: Io): Promise<
       const missing = form.missing();
       if (missing.length) {
         form.demanding.set(true);
-        return { text: missingText(missing.map(field => field.title)), page: missing[0]!.page.pagename };
+        const [{ fieldname, page }] = missing as [(typeof missing)[0]];
+        const text = missingText(missing.map(field => field.title));
+        return { text, page: page.pagename, field: fieldname };
       }
     } else if (typeof check === 'string') {
       form.fire(check);
@@ -103,9 +116,24 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: Io): Promise<
   return undefined;
 }
 
-/** Leaving a form that can be changed forgets what was typed: only "Tamam" agrees to that. */
+/** Shows what stands in the way of a save, and where. */
+export function showStop(world: World, open: OpenPage, { text, page, field }: Stopped): void {
+  if (page) open.page.set(page);
+  open.form?.target.set(undefined);
+  open.form?.target.set(field);
+  if (!text) return;
+  open.problem.set(text);
+  world.say(text, 'Warning');
+}
+
+export interface OpenPage {
+  readonly form: FormModel | undefined;
+  readonly page: Cell<string | undefined>;
+  readonly problem: Cell<string>;
+}
+
+/** Leaving a form forgets what was done in it: only "Tamam" agrees to that. */
 export const mayLeave = async (world: World, form: FormModel | undefined, free: boolean): Promise<boolean> =>
   free ||
-  !form ||
-  form.viewOnly.get() ||
+  !form?.isTouched ||
   (await world.ask('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';

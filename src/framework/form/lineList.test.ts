@@ -150,6 +150,22 @@ test('a copy sends every line as a new one, added ones too, and removes nothing'
   expect(sent.m_silinecek_kalemler).toEqual([]);
 });
 
+test.each<[string, Values, Partial<Tab>]>([
+  ['copied', { isDataCopy: true }, {}],
+  ['preset', { mod: 'New' }, { first: () => [line(0, { m_barkodlar: [{ barkod: 'B2' }] })] }],
+])('a %s line that is opened and accepted still sends its own lines', async (_, props, tab) => {
+  const { ids, edit, body } = await opened(def(tab), props);
+  await edit(ids()[props.isDataCopy ? 1 : 0], { borc: '25' });
+  const sent = (await body()).m_kalemler.find((one: Values) => one.borc === '25');
+  expect(sent.m_barkodlar).toEqual([{ _key: 0, barkod: 'B2' }]);
+});
+
+test('new lines can come from elsewhere than the line form', async () => {
+  const { model, body } = await opened(def({ take: async () => [{ cari: { _key: 7 }, borc: '3' }] }));
+  await editLine(testWorld(), model, 'm_kalemler');
+  expect((await body()).m_kalemler).toEqual([{ _key: 0, cari: 7, borc: '3' }]);
+});
+
 test('a line form works on a copy, with the lines of the line: left without accepting, nothing has changed', async () => {
   const { model, ids, body } = await opened(def());
   const [first] = ids();

@@ -1,7 +1,7 @@
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { Cell } from './cell';
 import { isSame } from './template';
-import type { Values } from './types';
+import type { Tab, Values } from './types';
 
 export interface Line {
   /** Stays with the line while others come and go. */
@@ -27,13 +27,18 @@ export class Lines {
   private nextId = 1;
 
   /** @param fresh lines of a new record or a copy: whatever key they carry, the server doesn't know them */
-  constructor(stored: readonly Values[], fresh: boolean, names?: (line: Values) => readonly string[]) {
+  constructor(
+    stored: readonly Values[],
+    fresh: boolean,
+    names?: (line: Values) => readonly string[],
+    readonly tab?: Tab,
+  ) {
     this.cell.set(stored.map(values => this.line(values, fresh ? 'new' : 'kept', names?.(values))));
   }
 
   /** For a line form: what it does to the lines counts only when it is accepted. */
   clone(): Lines {
-    const copy = new Lines([], false);
+    const copy = new Lines([], false, undefined, this.tab);
     copy.cell.set(this.list);
     copy.removed.push(...this.removed);
     copy.nextId = this.nextId;

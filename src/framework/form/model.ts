@@ -12,7 +12,21 @@ import {
   type Page,
   valueName,
 } from './template';
-import type { By, Change, Form, Io, Look, Looks, Maybe, My, Patch, Rule, Sheet, Tab, Values } from './types';
+import type {
+  By,
+  Change,
+  Io,
+  LiveForm,
+  Look,
+  Looks,
+  Maybe,
+  My,
+  Patch,
+  Rule,
+  Sheet,
+  Tab,
+  Values,
+} from './types';
 
 export interface FieldView {
   /** The definition with the form's looks laid over it: what the control is drawn from. */
@@ -47,7 +61,7 @@ export interface Session {
 }
 
 export interface Start {
-  mode: Form['mode'];
+  mode: LiveForm['mode'];
   copy?: boolean;
   index?: number;
   /** The record or line as it was read; empty for a new one. */
@@ -60,11 +74,14 @@ export interface Start {
   /** Values that a new line takes over from the one before. */
   first?: Values;
   linesLocked?: boolean;
+  /** A line that the server has never seen, and so none of its own lines either. */
+  fresh?: boolean;
   /** A line's own lines as its form left them last. */
   inner?: Readonly<Record<string, Lines>>;
 }
 
 const names = (on: Rule['on']) => (typeof on === 'string' ? [on] : on);
+const isPress = (event: string) => event.startsWith('press:');
 const isLineTag = (name: string) => name.startsWith('m_');
 /** A line of a copied record, with its own lines: the server has never seen them. */
 const asNew = (line: Values): Values => ({
@@ -78,16 +95,12 @@ const asNew = (line: Values): Values => ({
 });
 const isLinePage = (page: Page) => page.pagetype === 'Liste' || page.pagetype === 'CardList';
 
-/** The document's day and hour are facts for the books: only who holds this right moves them. */
-const DATED = ['Scf1301', 'Scf3101', 'Scf2201', 'Bcs1101', 'Bcs2101'];
-const DATE_RIGHT = 'gen.scf.scf22010';
-
 /**
  * One opened form or line form, without a screen. It owns its record: values, who set them, lines.
  * Looks follow from the values whoever set them; rules hear the user unless they say otherwise.
  */
-export class FormModel implements Form {
-  readonly mode: Form['mode'];
+export class FormModel implements LiveForm {
+  readonly mode: LiveForm['mode'];
   readonly copy: boolean;
   readonly screen: string;
   readonly index: number;
@@ -97,8 +110,8 @@ export class FormModel implements Form {
   readonly opener: Values;
   readonly up?: FormModel;
   readonly my: My;
-  readonly may: Form['may'];
-  readonly par: Form['par'];
+  readonly may: LiveForm['may'];
+  readonly par: LiveForm['par'];
 
   readonly pages = new Cell<readonly PageView[]>([]);
   readonly viewOnly: Cell<boolean>;
@@ -110,6 +123,10 @@ export class FormModel implements Form {
   readonly linesLocked: boolean;
   /** Set by the first patch that asks the form to close or to read another record. */
   readonly wish = new Cell<{ close?: true; load?: Values } | undefined>(undefined);
+  /** The field to bring into view. */
+  readonly target = new Cell<string | undefined>(undefined);
+  /** How many answers of the server the form waits for. */
+  readonly waiting = new Cell(0);
   /** First values of the next new line, by tab. */
   readonly next: Record<string, Values> = {};
 
@@ -122,11 +139,19 @@ export class FormModel implements Form {
   private looks: Looks = {};
   /** Typed but not yet left, with what stood there before: rules haven't heard of it. */
   private readonly typing = new Map<string, unknown>();
-  private readonly typedCodes = new Set<string>();
+  /** Field names with what they don't take: a typed code that is no record, half an address. */
+  private readonly refused = new Map<string, string>();
+  /** What stood in a field before the user changed it first. */
+  private readonly before = new Map<string, unknown>();
+  /** The user did something that shows in no field's own value: a line, a scan, a button that filled the form. */
+  private worked = false;
+  /** Buttons whose rules still run. */
+  private readonly pressed = new Set<string>();
   private readonly running = new Set<Promise<unknown>>();
   private readonly turns = new Map<Rule, number>();
   private clock = 0;
   private readonly io: Io;
+  private readonly fresh: boolean;
   private readonly userSet = new Map<string, number>();
 
   constructor(
@@ -151,6 +176,7 @@ export class FormModel implements Form {
     this.linesLocked = start.linesLocked ?? false;
     this.template = structuredClone(start.pages);
     def.pages?.(this.template, this);
+    this.fresh = start.fresh ?? false;
     this.readLines(start.inner);
     this.readValues(start.first);
     this.refresh();
@@ -160,10 +186,14 @@ export class FormModel implements Form {
     return this.mode === 'New';
   }
 
+  private get isCopied(): boolean {
+    return this.copy || !!this.up?.isCopied;
+  }
+
   // ---- first values -------------------------------------------------------------------------------
 
   private readLines(inner?: Readonly<Record<string, Lines>>): void {
-    const fresh = this.isNew || this.copy;
+    const fresh = this.isNew || this.copy || this.fresh;
     const pages = this.template.filter(isLinePage);
     const tags = new Set([
       ...(this.def.tabs ?? []).map(tab => tab.tag),
@@ -174,13 +204,16 @@ export class FormModel implements Form {
       const fields = pages.find(page => page.tagname === tag)?.alanlar ?? [];
       let lines: Values[] = Array.isArray(this.record[tag]) ? this.record[tag] : [];
       if (this.isNew && !lines.length) lines = tab?.first?.(this) ?? [];
-      if (this.copy) lines = lines.map((line, i) => tab?.copy?.(line, i) ?? asNew(line));
+      if (this.copy)
+        lines = lines.map((line, i) => tab?.copy?.(line, i) ?? (tab?.keepKeys ? line : asNew(line)));
       // A stored line sends what its form shows, a copied one all that the template knows of it.
       const names = (line: Values) => [
-        ...fields.filter(field => this.copy || isSet(field.show)).map(field => valueName(field.fieldname)),
-        ...(this.copy ? Object.keys(line).filter(name => isLineTag(name) && Array.isArray(line[name])) : []),
+        ...fields.filter(field => fresh || isSet(field.show)).map(field => valueName(field.fieldname)),
+        ...(fresh ? Object.keys(line).filter(name => isLineTag(name) && Array.isArray(line[name])) : []),
       ];
-      this.tabs.set(tag, inner?.[tag]?.clone() ?? new Lines(lines, fresh, this.isNew ? undefined : names));
+      const whole = this.isNew || (fresh && !this.isCopied);
+      const own = new Lines(lines, fresh, whole ? undefined : names, tab);
+      this.tabs.set(tag, inner?.[tag]?.clone() ?? own);
     }
   }
 
@@ -244,6 +277,7 @@ export class FormModel implements Form {
     if (this.viewOnly.get()) return;
     const name = valueName(fieldname);
     if (!this.typing.has(name)) this.typing.set(name, this.v[name]);
+    if (!this.before.has(name)) this.before.set(name, this.v[name]);
     this.v[name] = value;
     this.given.add(name);
     this.userSet.set(name, ++this.clock);
@@ -264,15 +298,47 @@ export class FormModel implements Form {
     this.leave(fieldname, row);
   }
 
-  /** 'press:<action>', 'tab:<page>': something happened that isn't a value. */
-  fire(event: string, value?: unknown): void {
-    for (const rule of this.def.rules ?? []) {
-      if (names(rule.on).includes(event)) this.run(rule, { field: event, value, by: 'user' }, new Set());
+  /** A value that the form got for itself, such as a number out of a series. */
+  receive(fieldname: string, value: unknown): void {
+    this.apply({ set: { [valueName(fieldname)]: value } }, 'form', ++this.clock, new Set());
+  }
+
+  /** 'press:<action>', 'tab:<page>': something happened that isn't a value. A button works once at a time. */
+  fire(event: string, value?: unknown, index?: number): void {
+    if (this.pressed.has(event)) return;
+    const change: Change = { field: event, value, by: 'user', ...(index !== undefined && { index }) };
+    const runs = (this.def.rules ?? [])
+      .filter(rule => names(rule.on).includes(event))
+      .flatMap(rule => this.run(rule, change, new Set()) ?? []);
+    if (!runs.length || !isPress(event)) return;
+    this.pressed.add(event);
+    void Promise.all(runs).finally(() => this.pressed.delete(event));
+  }
+
+  /** Something was done that leaving the form would lose. */
+  touch(): void {
+    this.worked = true;
+    this.refresh();
+  }
+
+  /** Leaving the form now would lose what the user has done. */
+  get isTouched(): boolean {
+    if (this.viewOnly.get()) return false;
+    return this.worked || [...this.before].some(([name, value]) => !isSame(value, this.v[name]));
+  }
+
+  /** A call that the user waits for. */
+  async wait<T>(call: Promise<T>): Promise<T> {
+    this.waiting.set(this.waiting.get() + 1);
+    try {
+      return await call;
+    } finally {
+      this.waiting.set(this.waiting.get() - 1);
     }
   }
 
   /** Codes on their way into the form, one after the other. */
-  readonly scans = new ScanQueue((_, [entry]) => this.scan(entry!));
+  readonly scans = new ScanQueue((kind, [entry]) => this.scan({ ...entry, kind }));
 
   private async scan(value: ScanEntry): Promise<boolean> {
     let taken = false;
@@ -282,6 +348,7 @@ export class FormModel implements Form {
       const patch = await rule.run(this, this.io, { field: 'scan', value, by: 'user' });
       if (!patch) continue;
       taken = true;
+      this.worked = true;
       this.apply(patch, 'form', began, new Set([rule]));
     }
     return taken;
@@ -314,8 +381,9 @@ export class FormModel implements Form {
     const began = ++this.clock;
     const then = new Set(chain).add(rule);
     const done = (patch: Maybe<Patch>) => {
-      if (patch && this.turns.get(rule) === turn)
-        this.apply(patch, change.by === 'load' ? 'load' : 'form', began, then);
+      if (!patch || this.turns.get(rule) !== turn) return;
+      if (isPress(change.field) && (patch.set || patch.lines)) this.worked = true;
+      this.apply(patch, change.by === 'load' ? 'load' : 'form', began, then);
     };
     try {
       const answer = rule.run(this, this.io, change);
@@ -432,8 +500,8 @@ export class FormModel implements Form {
 
   private isDateLocked = (field: FieldDefinition): boolean =>
     (field.widgettype === 'date' || field.widgettype === 'time') &&
-    DATED.includes(this.def.code) &&
-    !this.may(DATE_RIGHT);
+    !!this.def.dateRight &&
+    !this.may(this.def.dateRight);
 
   /** Redraws the fields of one value and nothing else. */
   private show(name: string): void {
@@ -489,14 +557,17 @@ export class FormModel implements Form {
       .map(named);
   }
 
-  /** What stands in a lookup is a typed code, no record yet; without one it is settled. */
-  resolve(fieldname: string, typed?: string): void {
-    if (typed) this.typedCodes.add(fieldname);
-    else this.typedCodes.delete(fieldname);
+  /** What stands in a field is nothing that it takes, and why; without a reason that is over. */
+  refuse(fieldname: string, reason?: string): void {
+    if (reason) this.refused.set(fieldname, reason);
+    else this.refused.delete(fieldname);
   }
 
-  unresolved = (): Named[] =>
-    this.fields.filter(field => field.shown && this.typedCodes.has(field.template.fieldname)).map(named);
+  /** The first field, as the form shows them, that doesn't take what stands in it. */
+  refusal(): (Named & { reason: string }) | undefined {
+    const field = this.fields.find(one => one.shown && this.refused.has(one.template.fieldname));
+    return field && { ...named(field), reason: this.refused.get(field.template.fieldname)! };
+  }
 
   get key(): unknown {
     return this.copy || this.isNew || !hasKey(this.record._key) ? undefined : keyOf(this.record._key);
@@ -534,7 +605,8 @@ const isSamePage = (a: PageView, b: PageView | undefined): boolean =>
 
 function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinition {
   if (!look) return field;
-  const { must, clear, title, kind, choices, list, code, filter, series, press } = look;
+  const { must, clear, title, kind, choices, words, decimals, list, code, filter, series, press } = look;
+  const worded = words && (choices ?? choicesOf(field)).map(([key, text]) => [key, words[key] || text]);
   return {
     ...field,
     ...series,
@@ -543,7 +615,8 @@ function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinitio
     ...(clear !== undefined && { optional_delete: !clear }),
     ...(title !== undefined && { title }),
     ...(kind !== undefined && { widgettype: kind }),
-    ...(choices && { widgetinit: choices as unknown as string }),
+    ...((worded ?? choices) && { widgetinit: (worded ?? choices) as unknown as string }),
+    ...(decimals !== undefined && { precision: decimals }),
     ...(list !== undefined && { targetscreenid: list }),
     ...(code !== undefined && { targetresultkey: code }),
     ...(filter && { filter: filter.map(([f, operator, value]) => ({ field: f, operator, value })) }),

@@ -1,14 +1,15 @@
 import { changes } from '@/core/changes';
 import { hasKey } from '@/core/keys';
+import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { bodyOf } from './body';
 import { Cell } from './cell';
-import { firstStop, ioOf, mayLeave, unresolved } from './formRoad';
+import { firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
 import { FormModel } from './model';
 import type { World } from './outside';
 import { keyOf, type Page } from './template';
-import type { FormDef, Maybe, Values } from './types';
+import type { Api, FormDef, Maybe, Opening, Send, Values, Write } from './types';
 
 /** What a list, the menu or another form hands over. */
 export interface FormOpenProps {
@@ -27,13 +28,15 @@ export interface FormOpenProps {
 export interface Saved {
   key: unknown;
   values: Values;
+  /** What was sent. */
+  body: Values;
   msg?: string;
 }
 
 export type Stage =
   { at: 'loading' } | { at: 'failed'; reasons: readonly string[] } | { at: 'ready'; form: FormModel };
 
-const methodsOf = ({ api }: FormDef) =>
+const methodsOf = ({ api }: FormDef): Api =>
   typeof api === 'string' ? { get: `${api}_getir`, add: `${api}_ekle`, change: `${api}_guncelle` } : api;
 
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
@@ -46,6 +49,9 @@ const TWICE =
   'Önceki denemeye yanıt gelmedi, kayıt yapılmış olabilir. Tekrar gönderilirse aynı kayıt iki kez oluşabilir.';
 const AGAIN = 'Tekrar Gönder';
 
+/** An answer that needed no server: for forms whose opener does the rest, or whose record is at hand. */
+export const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+
 /** One opened form on its whole way: template and record, one save at a time, and out. */
 export class OpenForm {
   readonly stage = new Cell<Stage>({ at: 'loading' });
@@ -54,6 +60,8 @@ export class OpenForm {
   readonly problem = new Cell<string>('');
   /** The page to show: the user's choice, or the one that something is missing on. */
   readonly page = new Cell<string | undefined>(undefined);
+  /** The last save may have gone through unheard: the list that tells, where there is one. */
+  readonly doubt = new Cell<string | undefined>(undefined);
   private asking = false;
   /** A new record was sent and no answer came: sending it again could store it twice. */
   private perhapsAdded = false;
@@ -80,10 +88,30 @@ export class OpenForm {
     return this.props.title ?? this.def.title;
   }
 
-  private get template() {
-    const [name, screen_type] = this.def.template;
-    const asked = this.props.templateType;
-    return { screen_name: this.def.variants?.includes(asked) ? String(asked) : name, screen_type };
+  private get screen(): string {
+    const { template, variants, code } = this.def;
+    const { templateType } = this.props;
+    if (variants?.includes(templateType)) return templateType;
+    return isServers(template) ? template[0] : code;
+  }
+
+  private get opening(): Opening {
+    const opener = this.props.parameters ?? {};
+    const key = this.def.key ? this.def.key(this.row, opener) : this.row._key;
+    return { key: keyOf(key), row: this.row, opener, copy: this.copy };
+  }
+
+  private send: Send = (method, args, module = this.def.module) => this.world.call(method, args, module);
+
+  private async readPages(): Promise<Outcome> {
+    const { template, module } = this.def;
+    if (isServers(template)) {
+      const args = { screen_name: this.screen, screen_type: template[1], params: {} };
+      return this.send('sis_dinamik_ekran_getir', args, 'sis');
+    }
+    return done(
+      typeof template === 'function' ? await template(this.opening, ioOf(this.world, module)) : template,
+    );
   }
 
   get form(): FormModel | undefined {
@@ -99,9 +127,8 @@ export class OpenForm {
       await world.ask('Yetki Hatası', text, ['Tamam'], 'Information');
       return this.close();
     }
-    const { screen_name, screen_type } = this.template;
     const [template, record] = await Promise.all([
-      world.call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} }, 'sis'),
+      this.readPages(),
       this.mode === 'New' ? undefined : this.readRecord(),
     ]);
     const failed = [template, record].find(outcome => outcome && !hasResult(outcome));
@@ -116,8 +143,15 @@ export class OpenForm {
   }
 
   private readRecord(): Promise<Outcome> {
-    const key = this.def.key ? this.def.key(this.row, this.props.parameters ?? {}) : this.row._key;
-    return this.world.call(methodsOf(this.def).get, { key: keyOf(key) }, this.def.module);
+    const { get } = methodsOf(this.def);
+    if (!get) return Promise.resolve(done(this.row));
+    return typeof get === 'string' ? this.send(get, { key: this.opening.key }) : get(this.opening, this.send);
+  }
+
+  private write(form: FormModel, body: Values): Promise<Outcome> {
+    const { add, change = add, copy = add } = methodsOf(this.def);
+    const way: Write = form.copy ? copy : form.isNew ? add : change;
+    return typeof way === 'string' ? this.send(way, { kart: body }) : way(body, form, this.send);
   }
 
   private async show(pages: Page[], read: Values): Promise<void> {
@@ -132,7 +166,7 @@ export class OpenForm {
         record: { ...fitted, ...emptied },
         row: this.row,
         opener: this.props.parameters ?? {},
-        screen: this.template.screen_name,
+        screen: this.screen,
         linesLocked: this.props.isAuthListTabChange === false,
         pages,
       },
@@ -167,43 +201,62 @@ export class OpenForm {
     if (!form || this.saving.get() || this.asking || form.viewOnly.get()) return;
     this.saving.set(true);
     this.problem.set('');
+    this.doubt.set(undefined);
     try {
       await world.fieldsDone();
       await form.settle();
-      const question = 'Kaydetme işlemini onaylıyor musunuz?';
-      let stop = unresolved(form);
+      let stop = refusal(form);
       if (!stop) {
-        if ((await world.ask('Kaydet', question, ['Tamam', 'Vazgeç'])) !== 'Tamam') return;
+        if (!(await this.confirmed())) return;
         stop = await firstStop(form, def, ioOf(world, def.module, form));
       }
       this.stopped = !!stop;
-      if (stop) {
-        if (stop.page) this.page.set(stop.page);
-        if (stop.text) {
-          this.problem.set(stop.text);
-          world.say(stop.text, 'Warning');
-        }
-        return;
-      }
+      if (stop) return showStop(world, this, stop);
       const adds = form.isNew || form.copy;
       if (this.perhapsAdded && (await world.ask('Uyarı!', TWICE, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN)
         return;
-      const method = methodsOf(def)[adds ? 'add' : 'change'];
-      const outcome = await world.call(method, { kart: bodyOf(form) }, def.module);
-      this.perhapsAdded ||= adds && outcome.state === 'unknown' && !outcome.unsent;
-      if (outcome.state === 'done') await this.finish(form, outcome.reply);
-      else
-        this.problem.set(
-          outcome.state === 'refused'
-            ? outcome.reasons.join('\n')
-            : translate._(outcome.unsent ? NOT_SENT : NO_ANSWER),
-        );
+      const body = bodyOf(form);
+      const outcome = await this.write(form, body);
+      if (outcome.state === 'done') return await this.finish(form, body, outcome.reply);
+      if (outcome.state === 'refused') return this.problem.set(outcome.reasons.join('\n'));
+      this.problem.set(translate._(outcome.unsent ? NOT_SENT : NO_ANSWER));
+      if (outcome.unsent) return;
+      // It may be stored: the lists show what is true.
+      this.perhapsAdded ||= adds;
+      changes.note();
+      this.doubt.set(this.list);
     } finally {
       this.saving.set(false);
     }
   }
 
-  private async finish(form: FormModel, reply: { key?: unknown; result?: any; msg?: string }): Promise<void> {
+  private async confirmed(): Promise<boolean> {
+    const { alertApproveParams: given } = this.props.alertParams ?? {};
+    const { question } = this.def;
+    if (question === false || given?.shouldPopUp === false) return true;
+    const [title = 'Kaydet', text = 'Kaydetme işlemini onaylıyor musunuz?'] = question ?? [
+      given?.title,
+      given?.subject,
+    ];
+    return (await this.world.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
+  }
+
+  private get list(): string | undefined {
+    const { list = this.def.code.replace(/1$/, '0'), code } = this.def;
+    return list !== code && isRegistered(list) ? list : undefined;
+  }
+
+  /** The list above the form, which keeps what was typed. */
+  check(): void {
+    const screen = this.doubt.get();
+    if (screen) void this.world.open(screen, { screenName: screen });
+  }
+
+  private async finish(
+    form: FormModel,
+    body: Values,
+    reply: { key?: unknown; result?: any; msg?: string },
+  ): Promise<void> {
     changes.note();
     if (reply.msg) this.world.say(reply.msg, 'Success');
     let next: Maybe<'next'>;
@@ -213,7 +266,7 @@ export class OpenForm {
       // The record is stored: whatever happened since, the form must not offer to store it again.
       if (next !== 'next') {
         const key = reply.key ?? keyOf(reply.result) ?? form.key;
-        this.close({ key: hasKey(key) ? key : undefined, values: form.v, msg: reply.msg });
+        this.close({ key: hasKey(key) ? key : undefined, values: form.v, body, msg: reply.msg });
       }
     }
     if (next !== 'next') return;
@@ -234,6 +287,9 @@ export class OpenForm {
     if (leaves) this.close();
   }
 }
+
+const isServers = (template: FormDef['template']): template is [string, string] =>
+  Array.isArray(template) && typeof template[0] === 'string';
 
 const hasResult = (outcome: Outcome): boolean =>
   outcome.state === 'done' && typeof outcome.reply.result === 'object' && outcome.reply.result !== null;

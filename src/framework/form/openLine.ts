@@ -1,6 +1,15 @@
 import { lineResult } from './body';
 import { Cell } from './cell';
-import { firstStop, ioOf, type LineAnswer, type LineOpening, mayLeave, unresolved } from './formRoad';
+import {
+  firstStop,
+  ioOf,
+  type LineAnswer,
+  type LineOpening,
+  mayLeave,
+  moduleOf,
+  refusal,
+  showStop,
+} from './formRoad';
 import { FormModel } from './model';
 import type { World } from './outside';
 import type { LineDef, Values } from './types';
@@ -29,6 +38,7 @@ export class OpenLine {
         index: at < 0 ? lines.length : at,
         record: lines[at]?.values,
         inner: lines[at]?.inner,
+        fresh: lines[at]?.state === 'new',
         first: up.next[tag],
         row: up.row,
         opener: up.opener,
@@ -42,7 +52,7 @@ export class OpenLine {
     void this.form.begin();
   }
 
-  private ioOf = (form: FormModel) => ioOf(this.world, moduleOf(this.def.code), form);
+  private ioOf = (form: FormModel) => ioOf(this.world, moduleOf(this.def), form);
 
   async accept(): Promise<void> {
     const { form, def, world } = this;
@@ -52,13 +62,9 @@ export class OpenLine {
     try {
       await world.fieldsDone();
       await form.settle();
-      const stop = unresolved(form) ?? (await firstStop(form, def, this.ioOf(form)));
+      const stop = refusal(form) ?? (await firstStop(form, def, this.ioOf(form)));
       if (!stop) return this.close({ ...lineResult(form), next: this.remembered() });
-      if (stop.page) this.page.set(stop.page);
-      if (stop.text) {
-        this.problem.set(stop.text);
-        world.say(stop.text, 'Warning');
-      }
+      showStop(world, this, stop);
     } finally {
       this.saving.set(false);
     }
@@ -75,5 +81,3 @@ export class OpenLine {
     if (leaves) this.close();
   }
 }
-
-const moduleOf = (code: string) => code.slice(0, 3).toLowerCase();

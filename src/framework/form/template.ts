@@ -31,6 +31,20 @@ export interface Page {
   subpages?: Page[];
 }
 
+/** A page of one's own, for a form that the server doesn't describe. */
+export const page = (pagename: string, alanlar: FieldDefinition[]): Page => ({
+  pagename,
+  pagetype: 'Normal',
+  alanlar,
+});
+
+export const field = (
+  fieldname: string,
+  title: string,
+  widgettype = 'text',
+  more: Partial<FieldDefinition> = {},
+): FieldDefinition => ({ fieldname, title, widgettype, show: true, ...more });
+
 /** A value's name is what follows the first point of the field's name. */
 export const valueName = (fieldname: string): string => fieldname.slice(fieldname.indexOf('.') + 1);
 

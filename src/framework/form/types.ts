@@ -1,7 +1,10 @@
 import type { AlertType } from '@/core/enums';
+import type { Outcome } from '@/core/webservice';
 import type { TextQuestion } from '@/ui/dialogs/dialogs';
+import type { Mode } from '../barcode/modes';
 import type { RowDesign } from '../rows/design';
-import type { FieldDefinition } from './template';
+import type { Cell } from './cell';
+import type { FieldDefinition, Page } from './template';
 
 /** By value name. A name that begins with $ is remembered in the form and never sent. */
 export type Values = Record<string, any>;
@@ -52,6 +55,32 @@ export interface Form {
   readonly my: My;
 }
 
+/** The form as its own parts have it: they write as the user does. Read it through `useForm`. */
+export interface LiveForm extends Form {
+  readonly revision: Cell<number>;
+  /** A value that is set and done with; in a lookup with its row. */
+  choose(field: string, value: unknown, row?: Values): void;
+  /** 'press:<key>' */
+  fire(event: string, value?: unknown): void;
+}
+
+/** Something to press. Rules hear it as 'press:<key>'. */
+export interface Action {
+  key: string;
+  text: string;
+  /** Spoken in place of a short text. */
+  label?: string;
+  color?: string;
+  when?(form: Form): boolean;
+  /** Changes nothing, and so is also there when the record is only looked at. */
+  views?: true;
+}
+
+/** An entry in the menu of a line. Its rule gets the line as `value` and its place as `index`. */
+export interface LineAction extends Omit<Action, 'when'> {
+  when?(line: Values, form: Form): boolean;
+}
+
 /** All that waits. A run that a newer one of the same rule overtook changes nothing. */
 export interface Io {
   /** The result, or undefined when the server refused or didn't answer (the user has been told). */
@@ -77,6 +106,8 @@ export interface Change {
   by: By;
   /** The whole row that was picked in a lookup. */
   row?: Values;
+  /** Place of the line whose menu was used. */
+  index?: number;
 }
 
 export interface Patch {
@@ -114,6 +145,10 @@ export interface Look {
   /** Another widget type. */
   kind?: string;
   choices?: [key: any, label: string][];
+  /** Other words for some of the choices, by key. */
+  words?: Record<string, string | undefined>;
+  /** Of a number. */
+  decimals?: number;
   /** The list that a lookup opens, and the field of its rows that is shown. */
   list?: string;
   code?: string;
@@ -141,6 +176,12 @@ export interface Tab {
   /** What is said after a line was removed. */
   gone?: string;
   add?: boolean | ((form: Form) => boolean);
+  /** New lines that don't come from the line form: rows picked in another list, a scanned card. */
+  take?(form: Form, io: Io): Promise<Maybe<Values[]>>;
+  /** Further entries in a line's menu: what it belongs to, what can be done with it. */
+  actions?: LineAction[];
+  /** Key of the action that a tap does in place of opening the line form. */
+  tap?: string;
   /** Lines that a new record starts with. */
   first?(form: Form): Values[];
   /** A text keeps the line from being removed. */
@@ -149,6 +190,8 @@ export interface Tab {
   skip?(line: Values): boolean;
   /** A line of the source, as the copy starts with it. */
   copy?(line: Values, index: number): Values;
+  /** The lines of a copy name those of the source by their keys. */
+  keepKeys?: true;
   /** The line's card until the user designs one, or just its fields in reading order; else the first ones shown. */
   card?: RowDesign | string[];
 }
@@ -157,7 +200,7 @@ export interface Tab {
 export interface Sheet {
   code: string;
   /** Once, on the server's template, when the record is there: add, move or take out fields and pages. */
-  pages?(pages: import('./template').Page[], form: Form): void;
+  pages?(pages: Page[], form: Form): void;
   /** First values of a new record or line, over the template's defaults. */
   first?(form: Form): Values;
   /** All that follows from the values, by value name, whole field name or 'tab:<page or tag>'. */
@@ -169,25 +212,53 @@ export interface Sheet {
   /** The last word on what is sent. */
   send?(body: Values, form: Form): Values;
   /** An own component above the fields ('bar') or in place of a page's fields ('<page>'). */
-  parts?: Record<string, (props: { form: Form }) => React.ReactNode>;
+  parts?: Record<string, (props: { form: LiveForm }) => React.ReactNode>;
   /** The page (or tab) that carries the barcode bar. Rules hear each code as 'scan', with the entry as value; a code
    * that changes nothing stays in view as not taken. */
-  scan?: { page: string; modes?: string[]; quantity?: boolean };
-  /** [key, text, when]: entries of the form's menu, heard by rules as 'press:<key>'. */
-  actions?: [key: string, text: string, when?: (form: Form) => boolean][];
-  /** A round button beside "Kaydet", for what must be done before the save; heard like an action. */
-  button?: { key: string; text: string; label: string; color?: string; when(form: Form): boolean };
+  scan?: { page: string; modes?: (string | Mode)[]; quantity?: boolean };
+  /** Entries of the form's menu. */
+  actions?: Action[];
+  /** Buttons beside "Kaydet", for what is done just before it. */
+  buttons?: Action[];
+  /** Only who holds this right moves days and hours: in vouchers they are facts for the books. */
+  dateRight?: string;
+}
+
+/** What a form was opened for. */
+export interface Opening {
+  key: unknown;
+  row: Values;
+  opener: Values;
+  copy: boolean;
+}
+
+/** A call whose outcome decides: done, refused, unknown. */
+export type Send = (method: string, args: Values, module?: string) => Promise<Outcome>;
+export type Read = string | ((opening: Opening, send: Send) => Promise<Outcome>);
+export type Write = string | ((body: Values, form: Form, send: Send) => Promise<Outcome>);
+
+/** How a record is read and written: names of methods, or functions where a name doesn't do. */
+export interface Api {
+  /** Without it the opened row is the record. */
+  get?: Read;
+  add: Write;
+  /** `add` if not given. */
+  change?: Write;
+  copy?: Write;
 }
 
 export interface FormDef extends Sheet {
   title: string;
   module: string;
-  /** Name and type of the screen template. */
-  template: [name: string, type: string];
+  /** Name and type of the server's screen template, or pages of one's own: see `page` and `field` in template.ts. */
+  template:
+    | [name: string, type: string]
+    | Page[]
+    | ((opening: Opening, io: Io) => Maybe<Page[]> | Promise<Maybe<Page[]>>);
   /** Other templates that an opener may name as its `templateType`. */
   variants?: string[];
-  /** Stem of _getir, _ekle and _guncelle, or the three methods. */
-  api: string | { get: string; add: string; change: string };
+  /** Stem of _getir, _ekle and _guncelle, or what stands in their place. */
+  api: string | Api;
   /** The record's key, from the row that was opened or what the opener handed over. */
   key?(row: Values, opener: Values): unknown;
   /** Nobody changes what the server computes. */
@@ -200,6 +271,12 @@ export interface FormDef extends Sheet {
   locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
   /** 'free' closes without a question. */
   leave?: 'free';
+  /** Before the save; false asks nothing. */
+  question?: false | [title: string, text: string];
+  /** In place of "Kaydet". */
+  saveText?: string;
+  /** The list that shows the record; if not given the one whose code ends in 0 where the form's ends in 1. */
+  list?: string;
   /** After a success: print question and the like. 'next' stays for another new record. */
   after?(reply: { key?: unknown; result?: any; msg?: string }, form: Form, io: Io): Promise<Maybe<'next'>>;
 }

@@ -11,6 +11,9 @@ import type { Form, FormDef, Io, Look, Looks, Rule, Values } from './types';
 export const each = (names: string, look: Look): Looks =>
   Object.fromEntries(names.split(' ').map(name => [name, look]));
 
+/** A voucher's day and hour are facts for the books. */
+export const DATE_RIGHT = 'gen.scf.scf22010';
+
 const ZERO = '0.00';
 const amount = (value: unknown): Big => toBig(value) ?? new Big(0);
 const rounded = (value: Big): string => value.toFixed(3);
@@ -156,8 +159,9 @@ export async function salesPerson(f: Form, io: Io, account: Values | undefined):
   return { _key_scf_satiselemani: { _key: keyText(key), kodu, aciklama }, aciklama: account?.aciklama };
 }
 
-/** The user's defaults for a new voucher. `group` names the kind of its authority codes. */
+/** The day and the user's defaults for a new voucher. `group` names the kind of its authority codes. */
 export const firsts = (f: Form, group?: number): Values => ({
+  tarih: f.my.today,
   _key_sis_seviyekodu: group === undefined ? undefined : f.my.authority(group),
   _key_sis_ust_islem_turu: f.my.operation,
 });

@@ -31,6 +31,8 @@ export interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
   getDataOnStart?: boolean;
   /** false: a number stays when filter, branch or warehouse change. */
   widgetUpdate?: boolean;
+  /** Takes a number that was drawn without being asked for, in place of onChange: nobody has typed it. */
+  onDrawn?: (value: string) => void;
   maxLength?: number;
   order?: number;
   onFocus?: () => void;
@@ -78,16 +80,17 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
   /** A number that arrives after the user has typed one is too late. */
   const turn = useRef(0);
 
-  async function draw(prefix: string) {
+  async function draw(prefix: string, unasked = false) {
     const mine = ++turn.current;
     const number = await nextNumber(latest.current.series, prefix);
     if (number === undefined || mine !== turn.current) return;
+    if (unasked && latest.current.onDrawn) return latest.current.onDrawn(number);
     latest.current.onChange(number);
     latest.current.onDone?.(number);
   }
 
   useEffect(() => {
-    if (!p.value && getDataOnStart && !p.readonly) void track(draw(series.oneki ?? ''));
+    if (!p.value && getDataOnStart && !p.readonly) void track(draw(series.oneki ?? '', true));
   }, []);
 
   const drawnBy = toJson([series.filters, series.subekey, series.depokey, series.kategori]);
@@ -95,7 +98,7 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
   useEffect(() => {
     if (before.current === drawnBy) return;
     before.current = drawnBy;
-    if (widgetUpdate && series.filters?.length && !p.readonly) void track(draw(series.oneki ?? ''));
+    if (widgetUpdate && series.filters?.length && !p.readonly) void track(draw(series.oneki ?? '', true));
   }, [drawnBy]);
 
   return (

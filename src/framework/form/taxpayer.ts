@@ -1,0 +1,43 @@
+import { keyText } from '@/core/keys';
+import { methods } from '@/core/methods';
+import type { Form, Maybe, Patch, Rule, Values } from './types';
+
+/** The taxpayer registry, asked by the number in a field: a person by national id, a company by tax number. */
+const KINDS = {
+  tckimlikno: { sorgu: 'GercekSahisMukellefMerkezBilgiSorgu', tur: 'tckn' },
+  verginumarasi: { sorgu: 'TuzelSahisMukellefMerkezBilgiSorgu', tur: 'vkn' },
+};
+type NumberField = keyof typeof KINDS;
+
+/** The button beside a number: { verginumarasi: { press: inquiry(f) } }. */
+export const inquiry = (f: Form): string | undefined =>
+  f.may('gen.sis.sis9500') ? 'Mükellef Sorgula' : undefined;
+
+/** What that button does. `fill` puts the answer where the form has its name and address. */
+export const taxpayer = (fill: (found: Values, form: Form) => Maybe<Patch>): Rule => ({
+  on: ['press:tckimlikno', 'press:verginumarasi'],
+  async run(f, io, { field }) {
+    const name = field.replace('press:', '') as NumberField;
+    const numara = String(f.v[name] ?? '').trim();
+    if (!numara) return io.say('Önce sorgulanacak numarayı yazın.');
+    const answer = await io.call(methods.mukellef, { numara, ...KINDS[name] }, 'sis');
+    if (!answer) return;
+    const found: Values | undefined = answer.__data;
+    if (!found?.success) return io.say(['Sorgu yapılırken hata oluştu!', `Numarayı kontrol edin: ${numara}`]);
+    const gone = found.FaalTerkBilgisi === 'Terk';
+    io.say(gone ? 'Mükellefin faaliyet durumu: Terk' : 'Mükellef sorgulama işlemi yapılmıştır.');
+    return fill(found, f);
+  },
+});
+
+/** As the values of lookups. */
+export const cityOf = (found: Values): Values => ({
+  _key: keyText(found._key_sis_sehir),
+  sehiradi: String(found.SehirAdi ?? ''),
+});
+
+export function officeOf(found: Values): Values | undefined {
+  const office = keyText(found._key_sis_vergidairesi);
+  const name = String(found.VergiDairesi ?? '');
+  return office ? { _key: office, kod: name, aciklama: name } : undefined;
+}
