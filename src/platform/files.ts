@@ -1,3 +1,4 @@
+import { getDocumentAsync } from 'expo-document-picker';
 import { Directory, File, Paths } from 'expo-file-system';
 import * as Sharing from 'expo-sharing';
 import { Alert, Platform } from 'react-native';
@@ -13,6 +14,15 @@ const split = (path: string): [string, string] => {
   const at = path.lastIndexOf('/');
   return [path.slice(0, at), path.slice(at + 1)];
 };
+
+export interface PickedFile {
+  name: string;
+  /** "application/pdf"; empty when the device doesn't know. */
+  type: string;
+  /** In bytes. */
+  size: number;
+  base64: string;
+}
 
 const documents = pathOf(Paths.document.uri);
 const android = Platform.OS === 'android';
@@ -30,6 +40,18 @@ export const files = {
     externalDirectory: appFiles(shared),
   } as Record<string, string>,
   appFiles,
+  /** For views that read a file by its address. */
+  addressOf: uriOf,
+
+  /** Lets the user choose a file, "image/*" or of any kind; undefined when none was chosen. */
+  async pick(type = '*/*'): Promise<PickedFile | undefined> {
+    const [asset] = (await getDocumentAsync({ type })).assets ?? [];
+    if (!asset) return undefined;
+    const copy = new File(asset.uri);
+    const base64 = await copy.base64();
+    copy.delete();
+    return { name: asset.name, type: asset.mimeType ?? '', size: asset.size ?? 0, base64 };
+  },
 
   async exists(path: string): Promise<boolean> {
     return Paths.info(uriOf(path)).exists;

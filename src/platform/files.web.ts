@@ -1,3 +1,6 @@
+import { getDocumentAsync } from 'expo-document-picker';
+import type { PickedFile } from './files';
+
 /**
  * A page has no folders. What is written stays in memory for as long as it is open, so that a file can be
  * read again or shown; what goes into the download folder is handed to the browser as a download.
@@ -31,6 +34,16 @@ export const files = {
     externalDirectory: '/storage/app',
   } as Record<string, string>,
   appFiles: (folder: string) => `${folder}/app`,
+  addressOf: (path: string) => path,
+
+  async pick(type = '*/*'): Promise<PickedFile | undefined> {
+    const [asset] = (await getDocumentAsync({ type, base64: true })).assets ?? [];
+    if (!asset) return undefined;
+    const content = asset.base64 ?? '';
+    const base64 = content.slice(content.indexOf(',') + 1);
+    URL.revokeObjectURL(asset.uri);
+    return { name: asset.name, type: asset.mimeType ?? '', size: asset.size ?? 0, base64 };
+  },
 
   async exists(path: string): Promise<boolean> {
     return kept.has(path) || `${path}/` === DOWNLOADS;

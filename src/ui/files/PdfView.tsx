@@ -1,46 +1,49 @@
 import { useEffect, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { View } from 'react-native';
+import PdfRendererView from 'react-native-pdf-renderer';
 import { FileHelper } from '@/core/files';
 import { infoPanel } from '@/core/info';
-import { translate } from '@/core/translate';
-import { NuvButton } from '../buttons/NuvButton';
+import { files } from '@/platform/files';
+import { NuvSpinnerWithoutModal } from '../page/NuvSpinner';
+import { Turned } from './Turned';
 
 export interface PdfProps {
   /** "data:application/pdf;base64,…" */
   address: string;
   name: string;
+  /** 0, 90, 180 or 270 degrees. */
+  turned?: number;
 }
 
-/** The phone's own viewer shows it; the button brings it back after it was closed. */
-export function PdfView({ address, name }: PdfProps) {
-  const [busy, setBusy] = useState(true);
+/** The device draws page after page, as they come into view; two fingers enlarge them. */
+export function PdfView({ address, name, turned = 0 }: PdfProps) {
+  const [source, setSource] = useState<string>();
 
-  async function open() {
-    setBusy(true);
-    const base64 = address.slice(address.indexOf(',') + 1);
-    const path = await FileHelper.saveFilePdfViewer('cacheStorage', base64, name);
-    try {
-      if (!path) throw new Error('nothing written');
-      await FileHelper.previewDocument(path, 'application/pdf');
-    } catch {
-      infoPanel.updatePanel('Dosya açılamadı!', 'Error');
-    }
-    setBusy(false);
-  }
   useEffect(() => {
-    void open();
-  }, []);
+    let shown = true;
+    let written: string | undefined;
+    const base64 = address.slice(address.indexOf(',') + 1);
+    void FileHelper.saveFilePdfViewer('cacheStorage', base64, `${Date.now()}-${name}`).then(path => {
+      written = path;
+      if (!shown) void FileHelper.deleteFile(path ?? '');
+      else if (path) setSource(files.addressOf(path));
+      else infoPanel.updatePanel('Dosya açılamadı!', 'Error');
+    });
+    return () => {
+      shown = false;
+      if (written) void FileHelper.deleteFile(written);
+    };
+  }, [address]);
 
   return (
-    <View style={styles.page}>
-      <NuvButton
-        text={translate._('Dosyayı aç')}
-        icon="document"
-        disabled={busy}
-        onPress={() => void open()}
-      />
-    </View>
+    <Turned by={turned}>
+      {source ? (
+        <PdfRendererView source={source} style={{ flex: 1 }} />
+      ) : (
+        <View style={{ flex: 1 }}>
+          <NuvSpinnerWithoutModal />
+        </View>
+      )}
+    </Turned>
   );
 }
-
-const styles = StyleSheet.create({ page: { flex: 1, alignItems: 'center', justifyContent: 'center' } });

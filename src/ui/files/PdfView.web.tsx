@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
 import { infoPanel } from '@/core/info';
 import type { PdfProps } from './PdfView';
+import { Turned } from './Turned';
 
 /** Browsers show no long data addresses, but what stands behind one. */
-export function PdfView({ address, name }: PdfProps) {
+export function PdfView({ address, name, turned = 0 }: PdfProps) {
   const [url, setUrl] = useState<string>();
   useEffect(() => {
     let made: string | undefined;
@@ -18,5 +19,9 @@ export function PdfView({ address, name }: PdfProps) {
       if (made) URL.revokeObjectURL(made);
     };
   }, [address]);
-  return <iframe title={name} src={url} style={{ flex: 1, border: 0 }} />;
+  return (
+    <Turned by={turned}>
+      <iframe title={name} src={url} style={{ flex: 1, border: 0 }} />
+    </Turned>
+  );
 }

@@ -1,8 +1,10 @@
 import { useState } from 'react';
-import { View } from 'react-native';
+import { Image, View } from 'react-native';
 import { navigation } from '@/core/navigation';
+import { files } from '@/platform/files';
 import { NuvAccordion } from '../accordion/NuvAccordion';
 import { NuvButton } from '../buttons/NuvButton';
+import { BarChart } from '../charts/BarChart';
 import { NuvImageField } from '../lookup/NuvImageField';
 import { NuvKeyEdit } from '../lookup/NuvKeyEdit';
 import { NuvLookup } from '../lookup/NuvLookup';
@@ -10,6 +12,7 @@ import { NuvMultiLookup } from '../lookup/NuvMultiLookup';
 import { NuvCoordinate } from '../map/NuvCoordinate';
 import { askInput } from '../scanner/askInput';
 import { NuvBarkod } from '../scanner/NuvBarkod';
+import { askSignature } from '../signature/askSignature';
 
 const brand = { targetscreenid: 'scf2190', targetresultkey: 'kod', infofields: ['marka'] };
 const series = { table_name: 'scf_sayimfisi', column_name: 'fisno', statu: 2 };
@@ -22,6 +25,13 @@ const kinds = [
   ['2', 20, 'Devir Fişi'],
 ];
 
+const occupancy = [12, 30, 24, 41, 50, 38, 20, 9].map((satilan, day) => ({
+  tarih: `${day + 1}.03`,
+  satilan,
+  kalan: day,
+  bos: 50 - satilan,
+}));
+
 /** The part of the kit page for controls that reach out: to the server's lists, the camera, the map. */
 export function KitRecords() {
   const [values, setValues] = useState<Record<string, any>>({
@@ -30,6 +40,7 @@ export function KitRecords() {
   });
   const [code, setCode] = useState('');
   const [scanning, setScanning] = useState(false);
+  const [signed, setSigned] = useState('');
   const bind = (name: string) => ({
     value: values[name],
     onChange: (value: any) => setValues(before => ({ ...before, [name]: value })),
@@ -83,6 +94,34 @@ export function KitRecords() {
             code: { seconds: 180, infoText: 'Sms ile Gönderilen kodu giriniz.' },
           })
         }
+      />
+      <NuvButton
+        text="İmza al"
+        onPress={() => void askSignature().then(png => png && setSigned(`data:image/png;base64,${png}`))}
+      />
+      {signed ? (
+        <Image
+          source={{ uri: signed }}
+          resizeMode="contain"
+          accessibilityLabel="İmza"
+          style={{ height: 120 }}
+        />
+      ) : null}
+      <NuvButton
+        text="Dosya al"
+        onPress={() =>
+          void files
+            .pick()
+            .then(file => file && setCode(`${file.name} ${file.size} ${file.base64.slice(0, 8)}`))
+        }
+      />
+      <BarChart
+        title="Doluluk"
+        rows={occupancy}
+        label={day => day.tarih}
+        keys={['satilan', 'kalan', 'bos']}
+        colors={['#adcbe3', '#63ace5', '#f4f4f4']}
+        height={200}
       />
       <NuvButton
         text="Fotoğraflar"

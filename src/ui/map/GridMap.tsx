@@ -5,8 +5,10 @@ import { translate } from '@/core/translate';
 import type { Point } from '@/platform/location';
 import { Icon } from '../buttons/Icon';
 import { NuvButton } from '../buttons/NuvButton';
+import { fingersOf, isPinch, ownGestures } from '../photos/fingers';
 import { cities } from './cities';
 import type { MapAreaProps } from './MapArea';
+import type { Region } from './place';
 
 const HOLD_MS = 500;
 /** A finger is never quite still. */
@@ -41,6 +43,8 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     moved: boolean;
     hold?: ReturnType<typeof setTimeout>;
   }>(undefined);
+  /** Two fingers: how far apart they were, and the map that they took hold of. */
+  const pinch = useRef<{ spread: number; region: Region }>(undefined);
   const [dragged, setDragged] = useState<Point>();
   useEffect(() => () => clearTimeout(touch.current?.hold), []);
 
@@ -59,7 +63,16 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
       }, HOLD_MS);
   }
 
-  function move({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) {
+  function move(event: GestureResponderEvent) {
+    const { pageX, pageY } = event.nativeEvent;
+    if (isPinch(event)) {
+      clearTimeout(touch.current?.hold);
+      touch.current = undefined;
+      setDragged(undefined);
+      const { spread } = fingersOf(event);
+      pinch.current ??= { spread, region };
+      return zoom(pinch.current.spread / spread, pinch.current.region);
+    }
     const from = touch.current;
     if (!from) return;
     const [dx, dy] = [pageX - from.x, pageY - from.y];
@@ -84,15 +97,16 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     if (dragged && touch.current?.moved) onPoint?.(dragged);
     setDragged(undefined);
     touch.current = undefined;
+    pinch.current = undefined;
   }
 
-  function zoom(factor: number) {
-    const widest = Math.max(region.latitudeDelta, region.longitudeDelta);
+  function zoom(factor: number, from = region) {
+    const widest = Math.max(from.latitudeDelta, from.longitudeDelta);
     const by = Math.max(MIN_SPAN, Math.min(MAX_SPAN, widest * factor)) / widest;
     onRegion({
       ...region,
-      latitudeDelta: region.latitudeDelta * by,
-      longitudeDelta: region.longitudeDelta * by,
+      latitudeDelta: from.latitudeDelta * by,
+      longitudeDelta: from.longitudeDelta * by,
     });
   }
   const wheel = { onWheel: (event: { deltaY: number }) => zoom(event.deltaY > 0 ? 1.25 : 0.8) };
@@ -118,7 +132,7 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     <View style={styles.map} onLayout={event => setSize(event.nativeEvent.layout)}>
       <View
         accessibilityLabel={translate._('Harita')}
-        style={styles.ground}
+        style={[styles.ground, ownGestures('none')]}
         onStartShouldSetResponder={() => true}
         onResponderTerminationRequest={() => false}
         onResponderGrant={down}

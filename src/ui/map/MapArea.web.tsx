@@ -1,1 +1,115 @@
-export { GridMap as MapArea } from './GridMap';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { appinfo } from '@/core/appinfo';
+import { googleMaps } from '@/platform/googleMaps';
+import { GridMap } from './GridMap';
+import type { MapAreaProps } from './MapArea';
+import type { Region } from './place';
+
+const HOLD_MS = 500;
+
+/** With a key the map service's own map, as on a phone; without one, or without the service, the plain map. */
+export function MapArea(props: MapAreaProps) {
+  const [maps, setMaps] = useState<any>();
+  useEffect(() => {
+    if (appinfo.apiKey)
+      void googleMaps(appinfo.apiKey).then(
+        found => setMaps(() => found),
+        () => {},
+      );
+  }, []);
+  return maps ? <ServiceMap {...props} maps={maps} /> : <GridMap {...props} />;
+}
+
+const boundsOf = ({ latitude, longitude, latitudeDelta, longitudeDelta }: Region) => ({
+  north: Math.min(85, latitude + latitudeDelta / 2),
+  south: Math.max(-85, latitude - latitudeDelta / 2),
+  east: longitude + longitudeDelta / 2,
+  west: longitude - longitudeDelta / 2,
+});
+
+const pointOf = (event: any) => ({ latitude: event.latLng.lat(), longitude: event.latLng.lng() });
+
+function ServiceMap({ maps, region, marker, pins = [], ...on }: MapAreaProps & { maps: any }) {
+  const place = useRef<HTMLDivElement>(null);
+  const [map, setMap] = useState<any>();
+  // The map's own movements come back rounded. Setting them again would make it tremble.
+  const shown = useRef(region);
+  const onRegion = useEffectEvent((next: Region) => {
+    shown.current = next;
+    on.onRegion(next);
+  });
+  const onPoint = useEffectEvent((event: any) => on.onPoint?.(pointOf(event)));
+  const onTouch = useEffectEvent(() => on.onTouch?.());
+  const onPin = useEffectEvent((at: number) => on.onPin?.(at));
+
+  useEffect(() => {
+    const made = new maps.Map(place.current, {
+      streetViewControl: false,
+      mapTypeControl: false,
+      fullscreenControl: false,
+      clickableIcons: false,
+      gestureHandling: 'greedy',
+    });
+    made.fitBounds(boundsOf(region), 0);
+    let hold: ReturnType<typeof setTimeout>;
+    const stop = () => clearTimeout(hold);
+    made.addListener('mousedown', (event: any) => {
+      onTouch();
+      stop();
+      hold = setTimeout(() => onPoint(event), HOLD_MS);
+    });
+    for (const name of ['mouseup', 'dragstart', 'zoom_changed']) made.addListener(name, stop);
+    made.addListener('idle', () => {
+      const [center, span] = [made.getCenter(), made.getBounds()?.toSpan()];
+      if (center && span)
+        onRegion({
+          latitude: center.lat(),
+          longitude: center.lng(),
+          latitudeDelta: span.lat(),
+          longitudeDelta: span.lng(),
+        });
+    });
+    setMap(made);
+    return () => {
+      stop();
+      maps.event.clearInstanceListeners(made);
+    };
+  }, []);
+
+  useEffect(() => {
+    if (shown.current !== region) map?.fitBounds(boundsOf(region), 0);
+    shown.current = region;
+  }, [map, region]);
+
+  const { latitude, longitude, title } = marker ?? {};
+  useEffect(() => {
+    if (!map || latitude === undefined) return;
+    const drawn = new maps.Marker({
+      map,
+      title,
+      draggable: true,
+      position: { lat: latitude, lng: longitude },
+    });
+    drawn.addListener('dragend', onPoint);
+    return () => drawn.setMap(null);
+  }, [map, latitude, longitude, title]);
+
+  useEffect(() => {
+    if (!map) return;
+    const drawn = pins.map((pin, at) => {
+      const one = new maps.Marker({
+        map,
+        title: pin.title,
+        label: pin.title,
+        position: { lat: pin.latitude, lng: pin.longitude },
+      });
+      one.addListener('click', () => onPin(at));
+      return one;
+    });
+    return () => {
+      for (const one of drawn) one.setMap(null);
+    };
+  }, [map, pins]);
+
+  return <div ref={place} style={{ position: 'absolute', inset: 0 }} />;
+}

@@ -10,6 +10,7 @@ import { NuvButton } from '../buttons/NuvButton';
 import { ask } from '../dialogs/dialogs';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { NuvNavbar } from '../page/NuvNavbar';
+import { ownGestures } from '../photos/fingers';
 import { MapArea } from './MapArea';
 import { deviceFound, located, opened, pointed, positionText, searched } from './place';
 import { suggest } from './search';
@@ -46,7 +47,7 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
   return (
     <View style={styles.fill}>
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
-      <View style={styles.fill}>
+      <View style={[styles.fill, ownGestures('none')]}>
         <MapArea
           region={state.region}
           marker={state.marker}

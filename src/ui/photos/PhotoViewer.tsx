@@ -10,7 +10,9 @@ import { translate } from '@/core/translate';
 import { files } from '@/platform/files';
 import { NuvButton } from '../buttons/NuvButton';
 import { ConfirmBar } from './ConfirmBar';
+import { lying } from './lying';
 import type { Photo } from './photos';
+import { Zoomable } from './Zoomable';
 
 interface Props {
   photos: readonly Photo[];
@@ -37,18 +39,13 @@ async function share(photo: Photo) {
   }
 }
 
-/** A picture on its side fits into the page's height where it had its width. */
-const lying = (turned: number, width: number, height: number) => ({
-  ...(turned % 180 ? { width: height, height: width } : { width, height }),
-  transform: [{ rotate: `${turned}deg` }],
-});
-
 /** Photos at full size, one beside the other. */
 export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: Props) {
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
   const [index, setIndex] = useState(start);
   const [turned, setTurned] = useState(0);
   const [asking, setAsking] = useState(false);
+  const [zoomed, setZoomed] = useState(false);
   const pages = useRef<FlatList<Photo>>(null);
   const at = Math.min(index, photos.length - 1);
   const photo = photos[at];
@@ -62,6 +59,7 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
   function show(next: number) {
     setIndex(next);
     setTurned(0);
+    setZoomed(false);
     setAsking(false);
   }
   const go = (next: number) => {
@@ -98,6 +96,7 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
             data={photos}
             horizontal
             pagingEnabled
+            scrollEnabled={!zoomed}
             showsHorizontalScrollIndicator={false}
             initialScrollIndex={photos.length ? at : undefined}
             getItemLayout={(_, item) => ({ length: width, offset: width * item, index: item })}
@@ -108,14 +107,14 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
               if (next !== at && photos[next]) show(next);
             }}
             renderItem={({ item, index: place }) => (
-              <View style={[styles.page, { width, height }]}>
+              <Zoomable key={`${place === at}`} onZoom={setZoomed} style={{ width, height }}>
                 <Image
                   source={{ uri: item.aws_url_full }}
                   resizeMode="contain"
                   accessibilityLabel={`${translate._('Fotoğraf')} ${place + 1}`}
                   style={place === at ? lying(turned, width, height) : { width, height }}
                 />
-              </View>
+              </Zoomable>
             )}
           />
         ) : null}
@@ -165,7 +164,6 @@ const styles = StyleSheet.create({
   off: { opacity: 0.4, backgroundColor: '#000000' },
   count: { flex: 1, color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT, paddingHorizontal: 8 },
   pages: { flex: 1 },
-  page: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
   strip: { flexGrow: 0, height: 84 },
   thumb: {
     width: 76,

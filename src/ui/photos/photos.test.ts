@@ -1,4 +1,4 @@
-import { inOrder, nextPosition, type Photo, swapped } from './photos';
+import { hasArrived, inOrder, nextPosition, type Photo, swapped } from './photos';
 
 const album = (...positions: (number | string)[]): Photo[] =>
   positions.map((order_id, at) => ({
@@ -31,4 +31,17 @@ test.each([
     order_id: changes.find(change => change.photo === photo)?.order_id ?? photo.order_id,
   }));
   expect(inOrder(after).map(photo => photo._key)).toEqual(order);
+});
+
+test.each([
+  [
+    'refused, while somebody else’s photo took the place',
+    { state: 'refused', reasons: [], reply: {} },
+    [1, 2],
+    false,
+  ],
+  ['lost on the way back', { state: 'unknown' }, [1, 2], true],
+  ['lost on the way there', { state: 'unknown' }, [1], false],
+] as const)('a photo %s', (_, outcome, positions, arrived) => {
+  expect(hasArrived(outcome as any, album(...positions), 2)).toBe(arrived);
 });

@@ -24,6 +24,11 @@ export interface Owner {
 export const inOrder = (photos: readonly Photo[]): Photo[] =>
   [...photos].sort((a, b) => Number(a.order_id) - Number(b.order_id));
 
+/** Whether a photo has arrived. Only when the answer was lost does the list, read again, decide. */
+export const hasArrived = (outcome: Outcome, after: readonly Photo[], position: number): boolean =>
+  outcome.state === 'done' ||
+  (outcome.state === 'unknown' && after.some(photo => Number(photo.order_id) === position));
+
 /** Behind all others. Their number would not do: after a deletion it can be taken. */
 export const nextPosition = (photos: readonly Photo[]): number =>
   Math.max(0, ...photos.map(photo => Number(photo.order_id))) + 1;
@@ -53,12 +58,10 @@ export const photoCalls = {
     const outcome = await webservice.call<Photo[]>(SisWebServiceBody.awsDosyaListele(_key_kayit), 'sis');
     return outcome.state === 'done' ? inOrder(outcome.reply.result ?? []) : undefined;
   },
-  add: async ({ kayitturu, _key_kayit, extraInfo = '' }: Owner, order_id: number, icerik: string) =>
-    done(
-      await webservice.call(
-        SisWebServiceBody.awsDosyaEkle({ kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo }),
-        'sis',
-      ),
+  add: ({ kayitturu, _key_kayit, extraInfo = '' }: Owner, order_id: number, icerik: string) =>
+    webservice.call(
+      SisWebServiceBody.awsDosyaEkle({ kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo }),
+      'sis',
     ),
   move: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number) =>
     done(

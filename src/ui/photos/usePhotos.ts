@@ -3,7 +3,7 @@ import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { shrinkImage } from '@/platform/images';
 import { ask } from '../dialogs/dialogs';
-import { nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
+import { hasArrived, nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
 
 const SIDE = 550;
 
@@ -49,10 +49,9 @@ export function usePhotos(owner: Owner) {
 
   async function send(content: string) {
     const position = nextPosition(latest.current);
-    let added = await photoCalls.add(owner, position, content);
+    const outcome = await photoCalls.add(owner, position, content);
     await refresh();
-    // The answer can be lost on its way back while the photo has arrived.
-    added ||= latest.current.some(photo => Number(photo.order_id) === position);
+    const added = hasArrived(outcome, latest.current, position);
     infoPanel.updatePanel(added ? 'Fotoğraf Eklendi' : 'Fotoğraf Eklenemedi', added ? 'Info' : 'Error');
     return added;
   }

@@ -1,0 +1,80 @@
+import { type ReactNode, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import Svg, { Line, Rect, Text } from 'react-native-svg';
+import { colors } from '@/core/colors';
+import { type BarScales, barsOf, scalesOf } from './bars';
+
+interface Props<R> {
+  rows: readonly R[];
+  /** Under each bar. */
+  label: (row: R) => string;
+  /** Fields of the rows, for stacks from below; one colour each. */
+  keys: readonly (keyof R & string)[];
+  colors: readonly string[];
+  /** Bars of a row beside each other and not on top of each other. */
+  grouped?: boolean;
+  height?: number;
+  /** Where a row needs more width than there is, the chart scrolls sideways. */
+  minBand?: number;
+  /** The scale reaches at least so far. */
+  top?: number;
+  /** What the chart shows, for those who can't see it. */
+  title: string;
+  /** Numbers, lines and marks over the bars. */
+  children?: (scales: BarScales) => ReactNode;
+}
+
+const LABELS = 24;
+
+export function BarChart<R extends object>(p: Props<R>) {
+  const { rows, height = 280, minBand = 44 } = p;
+  const [room, setRoom] = useState(0);
+  const width = Math.max(room, rows.length * minBand);
+  const scales = scalesOf(rows, p.keys, { width, height: height - LABELS, grouped: p.grouped, top: p.top });
+  return (
+    <View role="img" accessibilityLabel={p.title} onLayout={event => setRoom(event.nativeEvent.layout.width)}>
+      {room ? (
+        <ScrollView horizontal scrollEnabled={width > room} contentContainerStyle={styles.content}>
+          <Svg width={width} height={height}>
+            {scales.ticks.map(value => (
+              <Line
+                key={value}
+                x1={0}
+                x2={width}
+                y1={scales.y(value)}
+                y2={scales.y(value)}
+                stroke={colors.BORDERCOLOR}
+              />
+            ))}
+            {barsOf(rows, p.keys, scales, p.grouped).map(bar => (
+              <Rect
+                key={`${bar.row} ${bar.key}`}
+                x={bar.x}
+                y={bar.y}
+                width={bar.width}
+                height={bar.height}
+                fill={p.colors[bar.key]}
+              />
+            ))}
+            {rows.map((row, at) => (
+              <Text
+                key={at}
+                x={scales.centre(at)}
+                y={height - 7}
+                fontSize={12}
+                fontFamily="sans-serif"
+                textAnchor="middle"
+                fill={colors.TEXTDARK}
+              >
+                {p.label(row)}
+              </Text>
+            ))}
+            {p.children?.(scales)}
+          </Svg>
+        </ScrollView>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ content: { flexGrow: 1 } });

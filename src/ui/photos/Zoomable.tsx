@@ -1,0 +1,108 @@
+import { type ReactNode, useRef, useState } from 'react';
+import {
+  type GestureResponderEvent,
+  type HostInstance,
+  Platform,
+  type StyleProp,
+  StyleSheet,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { type Fingers, fingersOf, isPinch, ownGestures } from './fingers';
+import { FITTED, kept, type Zoom, zoomed } from './zoom';
+
+const DOUBLE_TAP_MS = 300;
+const STILL_PX = 8;
+
+interface Props {
+  children: ReactNode;
+  /** While it is enlarged, one finger moves the content and must not turn the page around it. */
+  onZoom?: (isZoomed: boolean) => void;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** Two fingers enlarge the content, one moves it, a double tap enlarges it or fits it again. */
+export function Zoomable({ children, onZoom, style }: Props) {
+  const [zoom, setZoom] = useState<Zoom>(FITTED);
+  const frame = useRef<HostInstance>(null);
+  const place = useRef({ x: 0, y: 0, width: 1, height: 1 });
+  const last = useRef<Fingers>(undefined);
+  const tap = useRef({ at: 0, x: 0, y: 0 });
+  const isZoomed = zoom.scale > 1;
+
+  function change(next: Zoom) {
+    setZoom(next);
+    if (next.scale > 1 !== isZoomed) onZoom?.(next.scale > 1);
+  }
+  const fromMiddle = ({ x, y }: { x: number; y: number }) => ({
+    x: x - place.current.x - place.current.width / 2,
+    y: y - place.current.y - place.current.height / 2,
+  });
+  const measure = () =>
+    frame.current?.measureInWindow((x, y, width, height) => {
+      place.current = { x, y, width, height };
+    });
+
+  function move(event: GestureResponderEvent) {
+    const now = fingersOf(event);
+    const before = last.current;
+    last.current = now;
+    // A finger put down or lifted moves the middle between them by itself.
+    if (!before || !before.spread !== !now.spread) return;
+    const moved = { ...zoom, x: zoom.x + now.x - before.x, y: zoom.y + now.y - before.y };
+    change(
+      now.spread
+        ? zoomed(moved, now.spread / before.spread, fromMiddle(now), place.current)
+        : kept(moved, place.current),
+    );
+  }
+
+  function down(event: GestureResponderEvent) {
+    measure();
+    const now = fingersOf(event);
+    last.current = now;
+    const { at, x, y } = tap.current;
+    const isSecond = Date.now() - at < DOUBLE_TAP_MS && Math.hypot(now.x - x, now.y - y) < 4 * STILL_PX;
+    tap.current = { at: isSecond || now.spread ? 0 : Date.now(), x: now.x, y: now.y };
+    if (isSecond) change(isZoomed ? FITTED : zoomed(FITTED, 2.5, fromMiddle(now), place.current));
+  }
+  const wheel = {
+    onWheel: (event: { deltaY: number; pageX: number; pageY: number }) => {
+      measure();
+      const at = fromMiddle({ x: event.pageX, y: event.pageY });
+      change(zoomed(zoom, event.deltaY > 0 ? 0.8 : 1.25, at, place.current));
+    },
+  };
+
+  return (
+    <View
+      ref={frame}
+      onLayout={measure}
+      onStartShouldSetResponder={() => true}
+      onStartShouldSetResponderCapture={event => isZoomed || isPinch(event)}
+      onMoveShouldSetResponderCapture={event => isZoomed || isPinch(event)}
+      onResponderTerminationRequest={() => !isZoomed}
+      onResponderGrant={down}
+      onResponderStart={event => {
+        last.current = fingersOf(event);
+      }}
+      onResponderMove={move}
+      style={[styles.frame, ownGestures(isZoomed ? 'none' : 'pan-x'), style]}
+      {...(Platform.OS === 'web' ? wheel : undefined)}
+    >
+      <View
+        style={[
+          styles.content,
+          { transform: [{ translateX: zoom.x }, { translateY: zoom.y }, { scale: zoom.scale }] },
+        ]}
+      >
+        {children}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { overflow: 'hidden' },
+  content: { width: '100%', height: '100%', alignItems: 'center', justifyContent: 'center' },
+});

@@ -1,0 +1,109 @@
+import { useRef, useState } from 'react';
+import { type GestureResponderEvent, type HostInstance, StyleSheet, Text, View } from 'react-native';
+import Svg, { Path, Rect } from 'react-native-svg';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { translate } from '@/core/translate';
+import { DialogBox, show } from '../dialogs/dialogs';
+import { ownGestures } from '../photos/fingers';
+
+const HEIGHT = 240;
+
+/** Lets somebody sign with a finger. Answers a PNG as Base64 without prefix; undefined when it was left. */
+export const askSignature = (title = 'Mobil İmza'): Promise<string | undefined> =>
+  show<string>(title, close => <Signature title={title} close={close} />, { question: true });
+
+function Signature({ title, close }: { title: string; close: (png?: string) => void }) {
+  /** One path for each time that the finger touched the paper. */
+  const [strokes, setStrokes] = useState<readonly string[]>([]);
+  const [width, setWidth] = useState(0);
+  const sheet = useRef<Svg>(null);
+  const paper = useRef<HostInstance>(null);
+  const corner = useRef({ x: 0, y: 0 });
+  const measure = () =>
+    paper.current?.measureInWindow((x, y) => {
+      corner.current = { x, y };
+    });
+  const point = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
+    `${(pageX - corner.current.x).toFixed(1)} ${(pageY - corner.current.y).toFixed(1)}`;
+
+  function save() {
+    if (strokes.length) sheet.current?.toDataURL(png => close(png.replace(/\s/g, '')));
+    else infoPanel.updatePanel('shy00072', 'Warning');
+  }
+
+  return (
+    <DialogBox
+      title={title}
+      scroll={false}
+      buttons={[
+        { text: 'Kaydet', color: colors.ACTIONPOSITIVE, disabled: !strokes.length, onPress: save },
+        { text: 'Temizle', color: colors.LISTGRAYDARK, onPress: () => setStrokes([]) },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
+      ]}
+    >
+      <View
+        ref={paper}
+        accessibilityLabel={translate._('imza')}
+        testID="signature"
+        onLayout={event => {
+          setWidth(event.nativeEvent.layout.width);
+          measure();
+        }}
+        onStartShouldSetResponder={() => true}
+        onResponderTerminationRequest={() => false}
+        onResponderGrant={event => {
+          measure();
+          const at = point(event);
+          // A dot is part of many a signature.
+          setStrokes(before => [...before, `M${at}L${at}`]);
+        }}
+        onResponderMove={event => {
+          const at = point(event);
+          setStrokes(before => [...before.slice(0, -1), `${before.at(-1)}L${at}`]);
+        }}
+        style={[styles.paper, ownGestures('none')]}
+      >
+        {width ? (
+          <View pointerEvents="none">
+            <Svg ref={sheet} width={width} height={HEIGHT} viewBox={`0 0 ${width} ${HEIGHT}`}>
+              <Rect width={width} height={HEIGHT} fill="#ffffff" />
+              {strokes.map((d, at) => (
+                <Path
+                  key={at}
+                  d={d}
+                  fill="none"
+                  stroke="#000000"
+                  strokeWidth={3}
+                  strokeLinecap="round"
+                  strokeLinejoin="round"
+                />
+              ))}
+            </Svg>
+          </View>
+        ) : null}
+        <View pointerEvents="none" style={styles.line} />
+      </View>
+      <Text style={styles.hint}>{translate._('imza')}</Text>
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  paper: { height: HEIGHT, backgroundColor: '#ffffff', userSelect: 'none' },
+  line: {
+    position: 'absolute',
+    left: 24,
+    right: 24,
+    bottom: 48,
+    height: 1,
+    backgroundColor: colors.BORDERCOLOR,
+  },
+  hint: {
+    paddingVertical: 8,
+    textAlign: 'center',
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.LISTGRAYDARK,
+  },
+});
