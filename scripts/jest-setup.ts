@@ -1,3 +1,5 @@
 jest.mock('@react-native-async-storage/async-storage', () =>
   require('@react-native-async-storage/async-storage/jest/async-storage-mock'),
 );
+jest.mock('react-native-pdf-renderer', () => require('react-native-pdf-renderer/dist/mock'));
+jest.mock('react-native-webview', () => ({ WebView: () => null }));

@@ -3,11 +3,12 @@ import { screens as accounts } from './accounts/screens';
 import { registerScreens } from './core/registry';
 import { screens as documents } from './documents/screens';
 import { screens as framework } from './framework/screens';
+import { screens as reports } from './reports/screens';
 import { screens as sales } from './sales/screens';
 import { screens as stock } from './stock/screens';
 import { screens as system } from './system/screens';
 import { screens as ui } from './ui/screens';
 
 /** Every screen's registered name stands in its area's table of contents. */
-export const tables = [shell, ui, framework, accounts, documents, sales, stock, system];
+export const tables = [shell, ui, framework, accounts, documents, reports, sales, stock, system];
 registerScreens(...tables);

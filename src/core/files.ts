@@ -1,24 +1,10 @@
 import { Platform } from 'react-native';
+import { decodeBytes, fromBase64, toBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
 
 export type FolderKind =
   'internal' | 'externalStorage' | 'mainBundlePath' | 'cacheStorage' | 'externalDirectory';
 export type TextEncoding = 'base64' | 'cp857' | 'utf8';
-
-/** Bytes 128 to 255 of code page 857, in which the server writes reports for character printers. */
-const CP857 =
-  'ÇüéâäàåçêëèïîıÄÅÉæÆôöòûùİÖÜø£ØŞşáíóúñÑĞğ¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐└┴┬├─┼ãÃ╚╔╩╦╠═╬¤' +
-  'ºªÊËÈ\ufffdÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµ\ufffd×ÚÛÙìÿ¯´\u00ad±\ufffd¾¶§÷¸°¨·¹³²■\u00a0';
-
-const bytesOf = (binary: string) => Uint8Array.from(binary, character => character.charCodeAt(0));
-
-function binaryOf(bytes: Uint8Array): string {
-  let text = '';
-  // In pieces: a call takes only so many arguments.
-  for (let at = 0; at < bytes.length; at += 8192)
-    text += String.fromCharCode(...bytes.subarray(at, at + 8192));
-  return text;
-}
 
 /** Names of attachments and reports come from outside: they must not lead out of the folder they are put in. */
 export function safeFileName(name: string): string {
@@ -133,16 +119,15 @@ export class FileHelper {
   }
 
   static decodeText(base64: string, encoding: TextEncoding): string {
-    const binary = atob(base64);
-    if (encoding === 'base64') return binary;
-    if (encoding === 'utf8') return new TextDecoder().decode(bytesOf(binary));
-    const text = binary.replace(/[\u0080-\u00ff]/g, byte => CP857[byte.charCodeAt(0) - 128]!);
+    if (encoding === 'base64') return atob(base64);
+    if (encoding === 'utf8') return new TextDecoder().decode(fromBase64(base64));
+    const text = decodeBytes(fromBase64(base64), 857);
     // A form feed and the character behind it would show as two boxes on iOS.
     return Platform.OS === 'ios' ? text.replace(/\f+[^\f]?/g, found => ' '.repeat(blanks(found))) : text;
   }
 
   static encodeText(text: string, encoding: 'base64' | 'utf8'): string {
-    return btoa(encoding === 'base64' ? text : binaryOf(new TextEncoder().encode(text)));
+    return encoding === 'base64' ? btoa(text) : toBase64(new TextEncoder().encode(text));
   }
 }
 

@@ -1,0 +1,95 @@
+import { decodeBytes } from './codePages';
+import { files } from './files.web';
+import type { PrinterDevice } from './printers';
+
+/**
+ * A page reaches neither a Bluetooth printer nor one in the network. What would be sent there appears on a sheet of
+ * paper above the page, byte by byte as it comes, with the control characters in sight.
+ */
+let sheet: HTMLElement | undefined;
+let printed: number[] = [];
+
+function print(printer: string, bytes: Uint8Array): void {
+  if (!sheet?.isConnected) {
+    printed = [];
+    const dialog = document.createElement('dialog');
+    dialog.setAttribute('aria-label', printer);
+    dialog.style.cssText =
+      'position:fixed;inset:5% 5% auto;width:90%;max-height:80%;overflow:auto;box-sizing:border-box;z-index:9999;' +
+      'border:1px solid #7c8ca0;padding:12px;background:#fffef5;color:#1c2733';
+    const close = document.createElement('button');
+    close.textContent = `${printer}: Kapat`;
+    close.style.cssText = 'min-height:48px;width:100%;font-size:16px';
+    close.onclick = () => dialog.remove();
+    sheet = document.createElement('pre');
+    sheet.style.cssText = 'font:bold 10px monospace;margin:12px 0 0';
+    dialog.append(close, sheet);
+    document.body.append(dialog);
+    dialog.show();
+  }
+  printed.push(...bytes);
+  const all = Uint8Array.from(printed);
+  const plain = decodeBytes(all, 857);
+  const text = plain.includes('WINDOWS-1254') ? decodeBytes(all, 1254) : plain;
+  // The signs for control characters follow one another like the characters themselves.
+  sheet!.textContent = text.replace(/(?!\n)\p{Cc}/gu, sign =>
+    String.fromCharCode(0x2400 + sign.charCodeAt(0)),
+  );
+}
+
+const PRINTER: PrinterDevice = { id: 'browser', name: 'Tarayıcı Yazıcısı' };
+let connected = false;
+
+export const serial = {
+  available: true,
+  allowed: async (_title: string, _message: string, _buttons: [string, string, string]) => true,
+  devices: async () => [PRINTER],
+  async connect(_id: string) {
+    connected = true;
+  },
+  async disconnect() {
+    connected = false;
+  },
+  isConnected: async () => connected,
+  async write(bytes: Uint8Array) {
+    print(PRINTER.name, bytes);
+  },
+};
+
+export async function sendToPrinter(host: string, port: number, bytes: Uint8Array): Promise<void> {
+  print(`${host}:${port}`, bytes);
+}
+
+/** In a frame of its own, so that only the document is printed. */
+function printFrame(fill: (frame: HTMLIFrameElement) => void): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const frame = document.createElement('iframe');
+    frame.style.cssText = 'position:fixed;width:0;height:0;border:0';
+    frame.onload = () => {
+      try {
+        frame.contentWindow!.focus();
+        frame.contentWindow!.print();
+        resolve();
+      } catch (error) {
+        reject(error);
+      }
+      // The print window still reads from the frame after the call has returned.
+      setTimeout(() => frame.remove(), 600_000);
+    };
+    fill(frame);
+    document.body.append(frame);
+  });
+}
+
+export async function printPdf(path: string): Promise<void> {
+  const reply = await fetch(`data:application/pdf;base64,${await files.read(path)}`);
+  const address = URL.createObjectURL(await reply.blob());
+  await printFrame(frame => {
+    frame.src = address;
+  });
+}
+
+export const printHtml = (html: string): Promise<void> =>
+  printFrame(frame => {
+    frame.srcdoc = html;
+  });

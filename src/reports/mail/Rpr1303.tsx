@@ -1,0 +1,308 @@
+import { useEffect, useRef, useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
+import type { Key } from '@/core/keys';
+import { keyText } from '@/core/keys';
+import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask, askText } from '@/ui/dialogs/dialogs';
+import { FieldChain } from '@/ui/fields/FieldChain';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { HtmlView } from '@/ui/files/HtmlView';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { RprWebServiceBody } from '../calls';
+import {
+  addressList,
+  defaultTemplate,
+  htmlOf,
+  messageKind,
+  sendersOf,
+  type Template,
+  templateFilters,
+} from './message';
+
+export interface ReportMailParams {
+  /** Base64. */
+  report: string;
+  mime: string;
+  name: string;
+  mailToEmail?: string;
+  raporkodu?: string;
+  raporparam?: unknown;
+  pdfName?: string;
+  mailBaslik?: string;
+}
+
+interface Props {
+  componentId: string;
+  _params: ReportMailParams;
+  /** Runs after the mail was sent. */
+  callBack?: () => void;
+}
+
+/** Who doesn't want the attachment once, mostly doesn't the next time either. */
+let attaches = true;
+
+const ADDRESS_BOOK = {
+  screenName: 'Sis4800',
+  isMultiLookup: true,
+  widgetData: [],
+  isRowChange: true,
+  isSms: true,
+  listFilter: [{ field: 'eposta', operator: '!', value: '' }],
+};
+
+/** Sends a report by mail, through the server. */
+export function Rpr1303({ componentId, _params: p, callBack }: Props) {
+  const [senders, setSenders] = useState<[string, string][]>();
+  const [templates, setTemplates] = useState<Template[]>([]);
+  const [template, setTemplate] = useState('');
+  /** The chosen template's text, filled in by the server. */
+  const [html, setHtml] = useState<string>();
+  const [mail, setMail] = useState({
+    from: '',
+    to: p.mailToEmail ?? '',
+    subject: p.mailBaslik || p.name,
+    bcc: '',
+    message: '',
+  });
+  const [file, setFile] = useState(p.pdfName || p.name);
+  const [attached, setAttached] = useState(attaches);
+  const [sending, setSending] = useState(false);
+  const [wrong, setWrong] = useState<'to' | 'bcc'>();
+  const wanted = useRef('');
+  const set = (part: Partial<typeof mail>) => {
+    setWrong(undefined);
+    setMail(before => ({ ...before, ...part }));
+  };
+
+  const raporparam = p.raporparam as { _key?: Key } | undefined;
+  const templateParams = { carikey: raporparam?._key, raporparam, raporkodu: p.raporkodu };
+
+  async function load() {
+    const kind = messageKind(p.raporkodu);
+    const query = { filters: templateFilters(kind), sorts: [], params: {}, limit: 500, offset: 0 };
+    const [addresses, found] = await Promise.all([
+      webservice.call<string[]>(RprWebServiceBody.getKayitliEpostAdresleri(), 'sis'),
+      webservice.call<Template[]>(WebServiceBody.getDataList('msj_mailsablonu_listele', query), 'msj'),
+    ]);
+    const all = zxcommon.getAuth('gen.sis.sis4400.03');
+    const own = sendersOf((addresses.state === 'done' && addresses.reply.result) || [], {
+      company: data.firma_adi,
+      user: data.user_name,
+      all,
+    });
+    setSenders(own);
+    set({ from: own[0]?.[0] ?? '' });
+    const list = (found.state === 'done' && found.reply.result) || [];
+    setTemplates(list);
+    const first = defaultTemplate(list, kind);
+    if (first) await choose(keyText(first._key), list);
+  }
+  useEffect(() => {
+    void load();
+  }, []);
+
+  async function choose(key: string, list = templates) {
+    wanted.current = key;
+    setTemplate(key);
+    const chosen = list.find(one => keyText(one._key) === key);
+    if (!chosen) return setHtml(undefined);
+    const outcome = await webservice.call<{ mesaj?: string }>(
+      RprWebServiceBody.mailSablonuGetir(chosen._key, templateParams),
+      'msj',
+    );
+    // The text belongs to the template that stands chosen, whichever answer comes last.
+    if (wanted.current !== key) return;
+    if (outcome.state === 'done') setHtml(outcome.reply.result?.mesaj || undefined);
+    else {
+      wanted.current = '';
+      setTemplate('');
+      setHtml(undefined);
+    }
+  }
+
+  async function fromAddressBook(field: 'to' | 'bcc') {
+    const cards = await navigation.open<{ eposta?: string }[]>('Sis4800', ADDRESS_BOOK);
+    const addresses = cards?.flatMap(({ eposta }) => eposta || []) ?? [];
+    if (addresses.length) set({ [field]: addresses.join(',') });
+  }
+
+  async function send() {
+    const [to, bcc] = [addressList(mail.to), addressList(mail.bcc)];
+    const bad = !isValidEmailFormat(to) ? 'to' : bcc && !isValidEmailFormat(bcc) ? 'bcc' : undefined;
+    setWrong(bad);
+    if (bad) return void (await ask({ type: 'Warning', text: 'E-mail yazım formatı hatalı' }));
+    setSending(true);
+    const outcome = await webservice.call(
+      RprWebServiceBody.sendMailAndGetResult({
+        sender: mail.from,
+        cc: to,
+        bcc,
+        subject: mail.subject,
+        body: html === undefined ? htmlOf(mail.message) : replaceTurkishCharactersUtf8(html),
+        attachment: attached
+          ? { base64data: p.report, mime: p.mime === 'pdf' ? 'application/pdf' : 'text/plain', name: file }
+          : undefined,
+      }),
+      'sis',
+    );
+    setSending(false);
+    if (outcome.state === 'done') {
+      infoPanel.updatePanel('Mail gönderildi.', 'Success');
+      navigation.answer(componentId, true);
+      callBack?.();
+    } else if (outcome.state === 'refused') infoPanel.updatePanel(outcome.reasons, 'Error');
+    else
+      await ask({
+        type: 'Warning',
+        title: 'Mail',
+        text: outcome.unsent
+          ? 'Bağlantı yok, mail gönderilmedi. Yazdıklarınız duruyor.'
+          : 'Sunucudan cevap gelmedi. Mail gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.',
+      });
+  }
+
+  useUnsaved(() => !!mail.message.trim());
+  async function leave() {
+    if (sending) return;
+    const text = 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?';
+    const choices = ['Çık', 'Vazgeç'] as const;
+    if (mail.message.trim() && (await ask({ type: 'Warning', title: 'Mail', text, choices })) !== 'Çık')
+      return;
+    navigation.pop(componentId);
+  }
+  useBack(() => {
+    void leave();
+    return true;
+  });
+
+  const book = (field: 'to' | 'bcc') =>
+    navigation.isRegistered('Sis4800')
+      ? [{ icon: 'search', label: 'Rehber', onPress: () => void fromAddressBook(field) }]
+      : [];
+  const error = (field: 'to' | 'bcc') => (wrong === field ? 'E-mail yazım formatı hatalı' : undefined);
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="E-Mail Gönder" onBack={() => void leave()} />
+      {senders ? (
+        <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+          <FieldChain>
+            <NuvCombo
+              label="Kimden"
+              options={senders}
+              value={mail.from}
+              onChange={from => set({ from: String(from) })}
+            />
+            <NuvTextInput
+              label="Kime"
+              kind="email"
+              mandatory
+              maxLength={256}
+              value={mail.to}
+              error={error('to')}
+              actions={book('to')}
+              onChange={to => set({ to: to ?? '' })}
+              order={1}
+            />
+            <NuvTextInput
+              label="Başlık"
+              upper={false}
+              maxLength={512}
+              value={mail.subject}
+              onChange={subject => set({ subject: subject ?? '' })}
+              order={2}
+            />
+            <NuvTextInput
+              label="Bcc"
+              kind="email"
+              maxLength={256}
+              value={mail.bcc}
+              error={error('bcc')}
+              actions={book('bcc')}
+              onChange={bcc => set({ bcc: bcc ?? '' })}
+              order={3}
+            />
+            <NuvCombo
+              label="Şablon"
+              options={[['', '-'], ...templates.map(one => [keyText(one._key), one.baslik] as const)]}
+              value={template}
+              onChange={key => void choose(String(key))}
+            />
+            {html === undefined ? (
+              <NuvTextInput
+                label="Mesaj"
+                kind="note"
+                upper={false}
+                placeholder="Mesajınızı Yazın"
+                maxLength={30000}
+                value={mail.message}
+                onChange={message => set({ message: message ?? '' })}
+              />
+            ) : (
+              <View style={styles.template}>
+                <HtmlView html={html} title={translate._('Şablon')} />
+              </View>
+            )}
+            <View style={styles.attachment}>
+              <NuvCheckBox
+                label={`${file}.${p.mime === 'pdf' ? 'pdf' : 'txt'} Ekle`}
+                value={attached}
+                onChange={on => {
+                  attaches = !!on;
+                  setAttached(!!on);
+                }}
+                style={styles.fill}
+              />
+              <NuvButton
+                icon="create"
+                label={translate._('E-Posta Eki Dosya Adı')}
+                onPress={async () => {
+                  const typed = await askText({
+                    title: 'E-Posta Eki Dosya Adı:',
+                    text: 'E-Posta Eki Dosya Adı Giriniz',
+                    value: file,
+                    required: true,
+                  });
+                  if (typed !== undefined) setFile(typed);
+                }}
+              />
+            </View>
+          </FieldChain>
+        </ScrollView>
+      ) : (
+        <NuvSpinnerWithoutModal _text="Mail Adresleri" />
+      )}
+      {senders ? (
+        <NuvButton
+          text={translate._(sending ? 'Gönderiliyor ...' : 'Gönder')}
+          icon="mail"
+          color={colors.ACTIONPOSITIVE}
+          disabled={sending || !mail.to.trim()}
+          onPress={() => void send()}
+          style={styles.send}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  body: { padding: 16, width: '100%', maxWidth: 640, alignSelf: 'center' },
+  template: { height: 240, borderWidth: 1, borderColor: colors.BORDERCOLOR, marginBottom: 12 },
+  attachment: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  fill: { flex: 1 },
+  send: { margin: 12 },
+});

@@ -1,0 +1,40 @@
+import { addressList, defaultTemplate, htmlOf, sendersOf } from './message';
+
+const who = { company: 'Yelduran', user: 'nilay' };
+
+test.each([
+  [['a@x.com', 'b@x.com'], false, [['b@x.com', 'b@x.com (nilay)']]],
+  [
+    ['a@x.com', 'b@x.com'],
+    true,
+    [
+      ['a@x.com', 'a@x.com (Yelduran)'],
+      ['b@x.com', 'b@x.com (nilay)'],
+    ],
+  ],
+  [['b@x.com'], false, [['b@x.com', 'b@x.com (nilay)']]],
+  [[''], true, []],
+])('of %j a user with all addresses: %s sends from %j', (addresses, all, senders) => {
+  expect(sendersOf(addresses, { ...who, all })).toEqual(senders);
+});
+
+test('what was typed arrives whole, whatever characters are in it', () => {
+  expect(htmlOf('Fiyat < 100 & "KDV"\n\n<b>Işık</b>')).toContain(
+    '<p>Fiyat &lt; 100 &amp; "KDV"</p><p>&lt;b&gt;I&#351;&#305;k&lt;/b&gt;</p>',
+  );
+});
+
+test('the document’s own default template wins over the general ones', () => {
+  const [general, own, last] = [
+    ['0', 't'],
+    ['5', 't'],
+    ['0', 't'],
+  ].map(([turu, ontanimli], at) => ({ _key: at + 1, baslik: '', turu, ontanimli: ontanimli! }));
+  expect(defaultTemplate([general!, own!, last!], '5')).toBe(own);
+  expect(defaultTemplate([general!, own!, last!], '3')).toBe(last);
+  expect(defaultTemplate([{ ...general!, ontanimli: 'f' }], '0')).toBeUndefined();
+});
+
+test('addresses are sent without blanks and gaps', () => {
+  expect(addressList(' a@x.com , ,b@x.com, ')).toBe('a@x.com,b@x.com');
+});

@@ -1,0 +1,23 @@
+import { useEffect } from 'react';
+import { View } from 'react-native';
+import { navigation } from '@/core/navigation';
+import { HtmlView } from '@/ui/files/HtmlView';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+
+interface Props {
+  componentId: string;
+  content: string;
+  pageTitle: string;
+  callBack?: () => void;
+}
+
+/** An HTML text as a page. */
+export function Rpr1305({ componentId, content, pageTitle, callBack }: Props) {
+  useEffect(() => () => callBack?.(), []);
+  return (
+    <View style={{ flex: 1 }}>
+      <NuvNavbar title={pageTitle} onBack={() => navigation.pop(componentId)} />
+      <HtmlView html={content} title={pageTitle} />
+    </View>
+  );
+}

@@ -1,0 +1,95 @@
+import { useRef, useState } from 'react';
+import { Platform, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { VirtualList } from '@/ui/page/VirtualList';
+import { fingersOf, isPinch, ownGestures } from '@/ui/photos/fingers';
+
+const SMALLEST = 5;
+const LARGEST = 20;
+/** Of a letter in a font where all are equally wide. */
+const LETTER = 0.61;
+
+export const fits = (size: number): number => Math.max(SMALLEST, Math.min(LARGEST, size));
+
+/** Control characters are for printers; a page's end becomes an empty line with a rule. */
+export const linesOf = (text: string): string[] =>
+  text
+    .replace(/\f\n?/g, '\n\f\n')
+    .replace(/(?![\n\f])\p{Cc}/gu, '')
+    .replace(/\n\f\n\s*$/, '')
+    .split('\n');
+
+/** The size at which a page stands on the screen as it would on paper. */
+export function useFontSize(): [number, (size: number) => void] {
+  const { width, height } = useWindowDimensions();
+  const [size, setSize] = useState<number>();
+  return [size ?? fits(height > width ? height / 90 : width / 70), next => setSize(fits(next))];
+}
+
+interface Props {
+  lines: readonly string[];
+  size: number;
+  onSize?: (size: number) => void;
+}
+
+/** Text as a character printer sets it. Only the lines in view are drawn, so that long reports open at once. */
+export function TextPages({ lines, size, onSize }: Props) {
+  const [room, setRoom] = useState(0);
+  const pinch = useRef<{ spread: number; size: number }>(undefined);
+  const longest = lines.reduce((most, line) => Math.max(most, line.length), 0);
+  const height = Math.ceil(size * 1.3);
+  return (
+    <View
+      style={[styles.page, ownGestures('pan-x pan-y')]}
+      onLayout={event => setRoom(event.nativeEvent.layout.width)}
+      onStartShouldSetResponderCapture={event => !!onSize && isPinch(event)}
+      onMoveShouldSetResponderCapture={event => !!onSize && isPinch(event)}
+      onResponderMove={event => {
+        const { spread } = fingersOf(event);
+        if (!spread) return;
+        pinch.current ??= { spread, size };
+        onSize?.((pinch.current.size * spread) / pinch.current.spread);
+      }}
+      onResponderRelease={() => {
+        pinch.current = undefined;
+      }}
+      onResponderTerminate={() => {
+        pinch.current = undefined;
+      }}
+    >
+      <ScrollView horizontal contentContainerStyle={{ width: Math.max(room, longest * size * LETTER + 24) }}>
+        <VirtualList
+          data={lines}
+          keyOf={(_, at) => String(at)}
+          extraData={size}
+          rowHeight={height}
+          style={styles.list}
+          renderItem={line =>
+            line === '\f' ? (
+              <View style={{ height, justifyContent: 'center' }}>
+                <View style={styles.end} />
+              </View>
+            ) : (
+              <Text numberOfLines={1} style={[styles.line, { fontSize: size, height, lineHeight: height }]}>
+                {line}
+              </Text>
+            )
+          }
+        />
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  list: { flex: 1, paddingHorizontal: 12 },
+  line: {
+    fontFamily: Platform.OS === 'ios' ? 'Courier New' : 'monospace',
+    fontWeight: 'bold',
+    color: colors.TEXTDARK,
+    // Blanks hold the columns in their places.
+    whiteSpace: 'pre',
+  } as object,
+  end: { height: 1, backgroundColor: colors.TEXTINPUTBORDER },
+});

@@ -1,0 +1,17 @@
+import { Platform } from 'react-native';
+import { type Output, output } from '@/ui/files/output';
+import type { BarAction } from './ActionBar';
+
+/** Save, share, mail and print, for the viewers. Stored files have no report code, and only their print button. */
+export function outputActions(of: Output): BarAction[] {
+  const { report } = of.mail ?? {};
+  if (!of.content || !report || report === 'sis5100') return [];
+  const save: BarAction = { icon: 'save', text: 'Kaydet', onPress: () => void output.save(of) };
+  return [
+    // What an iPhone keeps, it keeps through its share sheet.
+    ...(Platform.OS === 'ios' ? [] : [save]),
+    { icon: 'share', text: 'Paylaş', onPress: () => void output.share(of) },
+    { icon: 'mail', text: 'E-Posta', onPress: () => void output.mail(of) },
+    { icon: 'print', text: 'Yazdır', onPress: () => void output.choosePrinter(of) },
+  ];
+}

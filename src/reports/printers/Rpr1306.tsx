@@ -1,0 +1,70 @@
+import { useEffect, useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { sendToPrinter } from '@/platform/printers';
+import { storage } from '@/platform/storage';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { Preview } from './Preview';
+import { contentOf, type PrinterProps } from './Rpr1302';
+import { addressOf } from './send';
+import { receiptBytes } from './streams';
+
+const STORED = 'termalPrinterIPAdress';
+
+/** Prints a character report on a receipt printer in the network. */
+export function Rpr1306(p: PrinterProps) {
+  const text = useMemo(() => contentOf(p), []);
+  const [address, setAddress] = useState('');
+  const [printing, setPrinting] = useState(false);
+  useEffect(() => {
+    void storage.get(STORED).then(stored => stored && setAddress(typed => typed || stored));
+  }, []);
+  const target = addressOf(address);
+
+  async function print() {
+    if (!target) return;
+    setPrinting(true);
+    await storage.set(STORED, address).catch(() => {});
+    try {
+      await sendToPrinter(target.host, target.port, receiptBytes(text));
+      infoPanel.updatePanel('Yazıcıya gönderildi.', 'Success');
+    } catch {
+      infoPanel.updatePanel('Cihaz ile bağlantı kurulamadı.', 'Error');
+    }
+    setPrinting(false);
+  }
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Yazdır" onBack={() => navigation.pop(p.componentId)} />
+      <View style={styles.body}>
+        <NuvTextInput
+          label="Yazıcı Adresi"
+          placeholder="192.168.1.50:9100"
+          upper={false}
+          value={address}
+          error={address && !target ? 'Adres ve port: 192.168.1.50:9100' : undefined}
+          onChange={typed => setAddress(typed ?? '')}
+        />
+        <NuvButton
+          text={translate._('Yazdır')}
+          icon="print"
+          color={colors.ACTIONPOSITIVE}
+          disabled={!target || printing}
+          onPress={() => void print()}
+        />
+      </View>
+      <Preview text={text} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  body: { padding: 12, borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
+});

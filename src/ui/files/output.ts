@@ -1,0 +1,141 @@
+import { Platform } from 'react-native';
+import { FileHelper, safeFileName } from '@/core/files';
+import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
+import { replaceTurkishCharacters } from '@/core/text';
+import { decodeBytes, fromBase64 } from '@/platform/codePages';
+import { files } from '@/platform/files';
+import { printHtml, printPdf } from '@/platform/printers';
+import { ask, choose } from '../dialogs/dialogs';
+
+export interface MailProposal {
+  /** Addresses with commas between them. */
+  to?: string;
+  subject?: string;
+  /** Of the attachment, without ending; the title if not given. */
+  name?: string;
+  /** Report code and parameters choose among the mail templates. */
+  report?: string;
+  param?: unknown;
+}
+
+/** A finished document, whoever made it. Screens only offer what is done with it here. */
+export interface Output {
+  /** Base64: a PDF, or text in code page 857 for character printers. */
+  content: string;
+  kind: 'pdf' | 'text';
+  title: string;
+  mail?: MailProposal;
+}
+
+export const mimeOf = { pdf: 'application/pdf', text: 'text/plain' } as const;
+const ENDING = { pdf: 'pdf', text: 'txt' };
+
+const two = (part: number) => String(part).padStart(2, '0');
+const stamp = (at: Date) =>
+  `${at.getDate()}-${at.getMonth() + 1}-${at.getFullYear()}_` +
+  [at.getHours(), at.getMinutes(), at.getSeconds()].map(two).join('-');
+
+/** "SatışFaturası7-3-2024_09-05-03.pdf": nothing that was saved before is written over. */
+export function outputName({ title, kind }: Pick<Output, 'title' | 'kind'>, at = new Date()): string {
+  const plain = title.replace(/\s/g, '').replace(/[\\/:*?"<>|]/g, '-');
+  const name = Platform.OS === 'ios' ? replaceTurkishCharacters(plain) : plain;
+  return safeFileName(`${name}${stamp(at)}.${ENDING[kind]}`);
+}
+
+const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
+
+/** The pages of a character report for a printer that draws. */
+const pagesAsHtml = (text: string) =>
+  `<html><body>${text
+    .replace(/(?![\n\f])\p{Cc}/gu, '')
+    .replace(/\f$/, '')
+    .split('\f')
+    .map(page => `<pre style="font:bold 9px monospace;break-after:page">${escaped(page)}</pre>`)
+    .join('')}</body></html>`;
+
+async function inCache(of: Output): Promise<string> {
+  const path = await FileHelper.saveFilePdfViewer('cacheStorage', of.content, outputName(of));
+  if (!path) throw new Error('nothing written');
+  return path;
+}
+
+const PRINTERS = [
+  ['prinwireless', 'Wireless Printer'],
+  ['prinbluetooth', 'Bluetooth Printer'],
+  ['prinwirelesstermal', 'Wireless Termal Printer (PALMX)'],
+] as const;
+
+export const output = {
+  /** Opens the viewer. */
+  show({ content, kind, title, mail = {} }: Output): void {
+    const common = {
+      pageTitle: title,
+      pdfContent: content,
+      mailToEmail: mail.to,
+      reportcode: mail.report,
+      raporparam: mail.param,
+      pdfName: mail.name,
+      mailBaslik: mail.subject,
+    };
+    if (kind === 'pdf') navigation.push('Rpr1300', { ...common, isWirelessPrint: true });
+    else navigation.push('Rpr1301', { ...common, encodedResponse: content });
+  },
+
+  /** Into the Download folder; true when it is there. */
+  async save(of: Output): Promise<boolean> {
+    const name = outputName(of);
+    const path = await FileHelper.saveFile('externalStorage', of.content, name);
+    if (path) infoPanel.updatePanel(`~/Download/${name} olarak Kaydedildi.`, 'Success');
+    else infoPanel.updatePanel('Kayıt Başarısız', 'Error');
+    return !!path;
+  },
+
+  /** Hands it to another app that the user chooses. */
+  async share(of: Output): Promise<void> {
+    try {
+      await files.share(await inCache(of), mimeOf[of.kind]);
+    } catch {
+      await ask({ type: 'Warning', text: 'hiç bir uygulama bulunamadı.' });
+    }
+  },
+
+  /** The device's print dialog. */
+  async print(of: Output): Promise<void> {
+    try {
+      if (of.kind === 'pdf') await printPdf(await inCache(of));
+      else await printHtml(pagesAsHtml(decodeBytes(fromBase64(of.content), 857)));
+    } catch {
+      await ask({ type: 'Warning', text: 'hiç bir uygulama bulunamadı.' });
+    }
+  },
+
+  /** True when the mail was sent. */
+  mail: async ({ content, kind, title, mail = {} }: Output): Promise<boolean> =>
+    !!(await navigation.open('Rpr1303', {
+      _params: {
+        report: content,
+        mime: kind,
+        name: mail.name ?? title.replace(/\s/g, ''),
+        mailToEmail: mail.to,
+        raporkodu: mail.report,
+        raporparam: mail.param,
+        pdfName: mail.name,
+        mailBaslik: mail.subject,
+      },
+    })),
+
+  /**
+   * Asks for the kind of printer and prints there. Character printers take only text: `text` gets it where the
+   * document isn't text itself.
+   */
+  async choosePrinter(of: Output, text?: () => Promise<string | undefined>): Promise<void> {
+    const takesText = (of.kind === 'text' || !!text) && Platform.OS !== 'ios';
+    const options = takesText ? PRINTERS : PRINTERS.slice(0, 1);
+    const printer = await choose({ title: 'Yazıcı Türü', options });
+    if (!printer) return;
+    if (printer === 'prinwireless') return output.print(of);
+    const content = of.kind === 'text' ? of.content : await text?.();
+    if (content) navigation.push(printer === 'prinbluetooth' ? 'Rpr1302' : 'Rpr1306', { text: content });
+  },
+};
