@@ -36,10 +36,6 @@ const about = (screen: string, text: string, key: string, right: string) =>
     screen,
     text,
     row => ({
-      templateType: screen.toLowerCase(),
-      moduleName: 'scf',
-      mod: '',
-      title: text,
       parameters: { dataScreen: accountOf(row) },
     }),
     { key, right },

@@ -20,6 +20,8 @@ export interface EntryProps {
   isDataCopy?: boolean;
   isAuthView?: boolean;
   isAuthListTabChange?: boolean;
+  /** The period it belongs to, where it isn't the session's. */
+  donem_kodu?: number;
   parameters?: Row;
 }
 

@@ -1,9 +1,8 @@
-import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, form, photos, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { add, copy, files, five, form, photos, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { branches, status as state, upperOperations } from '@/framework/list/options';
-import type { Action, Ctx, Option, Row } from '@/framework/list/types';
+import type { Ctx, Option, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { accountReports, BALANCES, balanceFields, movements, status } from '../account';
 
@@ -35,28 +34,10 @@ export const uninvoicedNotes: Option = {
   part: value => ({ params: { irsaliyeleriDahilEt: value } }),
 };
 
-const add = (key: string, text: string, icon: string, cari_tipi: string): Action<void> => ({
-  key,
-  text,
-  icon,
-  right: 'add',
-  run: () =>
-    navigation.push('Scf1101', {
-      mod: 'New',
-      title: 'Cari Kart Bilgileri',
-      screenName: 'Scf1101',
-      moduleName: 'scf',
-      templateType: 'scf1101',
-      parameters: { cari_tipi },
-    }),
-});
-
 const meetings = to(
   'Gts2000',
   'Görüşme Notları',
   row => ({
-    moduleName: 'gts',
-    templateType: 'gts2000',
     filterScreenParameter: [{ field: '_key_scf_carikart', operator: '=', value: row._key }],
   }),
   { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
@@ -97,7 +78,10 @@ export const Scf1100 = defineList<Row>({
   },
   record: form('Scf1101', 'Cari Kart Bilgileri'),
   tap: movements,
-  add: [add('kurulus', 'Kuruluş', 'business', 'KRLS'), add('sahis', 'Şahıs', 'person', 'SHS')],
+  add: [
+    add('kurulus', 'Kuruluş', { cari_tipi: 'KRLS' }, { icon: 'business' }),
+    add('sahis', 'Şahıs', { cari_tipi: 'SHS' }, { icon: 'person' }),
+  ],
   menu: (_row, c) => [
     remove,
     copy,

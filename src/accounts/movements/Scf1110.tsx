@@ -2,20 +2,17 @@ import { StyleSheet, Text, View } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
-import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
-import { report, rowDesign } from '@/framework/list/entries';
-import { openRecord } from '@/framework/list/open';
+import { look, report, rowDesign } from '@/framework/list/entries';
 import { branches, period, upperOperations } from '@/framework/list/options';
 import type { Action, Cond, Ctx, Option, Part, Row, Tab } from '@/framework/list/types';
+import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { type Account, accountReports, BALANCES, balanceFields, oneSided } from '../account';
 import { uninvoicedNotes, YES_NO } from '../list/Scf1100';
-import { type Source, sourceOf, sources } from './source';
 
 interface Loaded {
   account?: Account;
@@ -49,23 +46,6 @@ function movementsOf({ loaded: { account, group } }: Ctx<Loaded>): Part {
   return hasKey(group) ? { params: { _key_scf_cari_grupsirket: group } } : { none: true };
 }
 
-/** The source only tells where a movement comes from: it is opened to be looked at. */
-const show = (sourceOfRow: (row: Row) => Source | undefined): Action => ({
-  key: 'incele',
-  text: 'Görüntüle',
-  run(row, c) {
-    const source = sourceOfRow(row);
-    if (!source) return infoPanel.updatePanel('Bu hareketin açılacak bir belgesi yok.', 'Info');
-    if (!c.can(source.rights[0]))
-      return infoPanel.updatePanel(
-        [translate._('Yetki ya da yetkileriniz yok'), translate._(source.title)].join(', '),
-        'Warning',
-      );
-    const rights = { ...c.rights, view: true, change: c.can(source.rights[1]) };
-    openRecord(source, 'View', row, { ...c, rights }, source.module);
-  },
-});
-
 const yesNo = (key: string, title: string, start: () => string): Option => ({
   key,
   title,
@@ -88,29 +68,16 @@ const reports = (_: unknown, c: Ctx<Loaded>): Action<void>[] => {
   return c.can(BALANCES) ? [{ ...groupReport, icon: 'reader' }] : [];
 };
 
-const tab = (
-  label: string,
-  of: string,
-  state: string,
-  source: Source | undefined,
-  more: Partial<Tab>,
-): Tab => ({
+/** The documents of one account. A group company has only movements. */
+const tab = (label: string, of: string, state: string, more: Partial<Tab>): Tab => ({
   label,
   of,
   state: `Scf1110${state}`,
-  rights: { list: `${of.slice(0, 3)}.${of}.00`.toLowerCase() },
   shown: ({ parameters }) => Boolean(parameters?.dataScreen),
-  record: undefined,
-  remove: undefined,
-  reports: undefined,
-  menu: [rowDesign],
-  add: reports,
-  top: [AccountLine],
-  tap: source ? show(() => source) : null,
   ...more,
 });
-const documents = { base: byCode, options: [branches('_key_sis_sube_source'), period] };
-const notes = { base: byKey, options: [period] };
+const documents = { base: byCode, options: [branches('_key_sis_sube_source')] };
+const notes = { base: byKey, options: [] };
 
 function AccountLine({ list }: { list: Ctx<Loaded> }) {
   const { account } = list.loaded ?? {};
@@ -159,17 +126,18 @@ export const Scf1110 = defineList<Row, Loaded>({
       ],
     ),
   },
+  record: sourceOf,
+  tap: look,
   menu: [rowDesign],
+  options: [period],
   add: reports,
   addButton: { label: 'Raporlar', icon: 'reader' },
-  tap: show(sourceOf),
   tabs: [
     {
       label: 'HAREKETLER',
       base: movementsOf,
       options: [
         branches(),
-        period,
         uninvoicedNotes,
         yesNo('teslimolmamissiparisler', 'Teslim Olmamış Siparişleri de Dahil Et', () =>
           zxcommon.getScreenParameterValue('scf', 'scf.cari.hareketler.siparisleridahilet') === 'H'
@@ -180,13 +148,13 @@ export const Scf1110 = defineList<Row, Loaded>({
         upperOperations,
       ],
     },
-    tab('FATURA', 'Scf2220', 'Fatura', sources.FATURA, documents),
-    tab('İRSALİYE', 'Scf2210', 'Irsaliye', sources.IRSALIYE, documents),
-    tab('SİPARİŞ', 'Scf2200', 'Siparis', sources.SIPARIS, documents),
-    tab('TEKLİF', 'Scf2500', 'Teklif', sources.TEKLIF, documents),
-    tab('GÖREVLER', 'Gts1000', 'Gorevler', sources.GOREVLER, notes),
-    tab('GÖRÜŞMELER', 'Gts2000', 'Gorusme', sources.GORUSME_NOTLARI, notes),
-    tab('SERVİS', 'Shy1000', 'Servis', undefined, notes),
+    tab('FATURA', 'Scf2220', 'Fatura', documents),
+    tab('İRSALİYE', 'Scf2210', 'Irsaliye', documents),
+    tab('SİPARİŞ', 'Scf2200', 'Siparis', documents),
+    tab('TEKLİF', 'Scf2500', 'Teklif', documents),
+    tab('GÖREVLER', 'Gts1000', 'Gorevler', notes),
+    tab('GÖRÜŞMELER', 'Gts2000', 'Gorusme', notes),
+    tab('SERVİS', 'Shy1000', 'Servis', { ...notes, tap: null }),
   ],
 });
 

@@ -1,9 +1,7 @@
-import { data } from '@/core/data';
-import { keyText } from '@/core/keys';
-import { navigation } from '@/core/navigation';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
-import type { Action, Choice } from '@/framework/list/types';
+import { add, copy, five, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { movementBranches } from '@/framework/list/options';
+import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { BALANCES, balanceFields, oneSided } from '../account';
 
@@ -20,45 +18,13 @@ const KINDS = [
   ['SK', 'Şirket Kredi Kartı Fişi'],
 ] as const;
 
-const add = KINDS.map(
-  ([fisTur, text], at): Action<void> => ({
-    key: fisTur,
-    text,
-    icon: 'receipt-outline',
-    right: `scf.scf1300.02.0${at}`,
-    run: () =>
-      navigation.push('Scf1301', {
-        mod: 'New',
-        title: 'Cari Hesap Fişi',
-        screenName: 'Scf1301',
-        moduleName: 'scf',
-        templateType: 'scf1301',
-        parameters: { fisTur },
-      }),
-  }),
-);
-
-const ownBranches = () => data.yetkiliSubelerHareketJson.value;
-
 export const Scf1300 = defineList({
   code: 'Scf1300',
   title: 'Cari Hesap Fişleri Listesi',
   method: 'scf_carihesap_fisi_listele',
   rights: five('scf.scf1300'),
   search: ['tarih', 'fisno', 'belgeno'],
-  options: [
-    {
-      key: '_key_sis_sube',
-      title: 'Şube',
-      scope: true,
-      start: ownBranches,
-      choices: () => [
-        [ownBranches(), 'Yetkili Olduğum Şubeler'],
-        ...data.subeListHareket.map((row): Choice => [keyText(row._key), row.subeadi]),
-      ],
-      part: keys => (keys ? { filters: [['_key_sis_sube', 'IN', keys]] } : { none: true }),
-    },
-  ],
+  options: [movementBranches()],
   row: {
     name: 'fisno',
     hidden: { [BALANCES]: balanceFields },
@@ -73,11 +39,10 @@ export const Scf1300 = defineList({
       ],
     ),
   },
-  record: form('Scf1301', 'Cari Hesap Fişi', {
-    locked: 'scf.scf1300.05',
-    parameters: row => ({ fisTur: row?.turu }),
-  }),
-  add,
+  record: records.accountSlip,
+  add: KINDS.map(([fisTur, text], at) =>
+    add(fisTur, text, { fisTur }, { right: `scf.scf1300.02.0${at}`, icon: 'receipt-outline' }),
+  ),
   menu: [remove, copy, view, rowDesign],
   reports: [
     report(

@@ -12,7 +12,7 @@ import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
 import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
-import { patientCall } from '@/framework/session/patientCall';
+import { inPeriod, patientCall } from '@/framework/session/patientCall';
 import { confirm, type Io, type Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
@@ -67,7 +67,7 @@ export class OpenDocument {
   readonly page = new Cell<string | undefined>(undefined);
   /** The line that a scan or a choice touched last. */
   readonly marked = new Cell<LineId | undefined>(undefined);
-  readonly session = new EditingSession(documentSession, patientCall);
+  readonly session: EditingSession;
   readonly of;
   readonly road: Road;
   readonly settings = settingsNow();
@@ -89,6 +89,7 @@ export class OpenDocument {
     readonly props: DocumentProps,
     readonly parts: (document: OpenDocument) => Sheet['parts'],
   ) {
+    this.session = new EditingSession(documentSession, inPeriod(patientCall, props.donem_kodu));
     const { may, par } = world.session();
     const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
     this.of = readEntry(props, { may, par: text });

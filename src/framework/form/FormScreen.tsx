@@ -16,7 +16,7 @@ import { Fields, ScrollTo } from './Fields';
 import { LineTab } from './LineTab';
 import type { FormModel, PageView } from './model';
 import { type FormOpenProps, OpenForm } from './open';
-import { type World, world } from './outside';
+import { inPeriod, type World, world } from './outside';
 import type { Action, Form, FormDef } from './types';
 
 export type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; world?: World };
@@ -24,7 +24,10 @@ export type FormScreenProps = FormOpenProps & { componentId: string; def: FormDe
 /** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
 export function NuvDynamicView({ def, componentId, world: outside = world, ...props }: FormScreenProps) {
   const [open] = useState(
-    () => new OpenForm(def, props, outside, answer => navigation.answer(componentId, answer)),
+    () =>
+      new OpenForm(def, props, inPeriod(outside, props.donem_kodu), answer =>
+        navigation.answer(componentId, answer),
+      ),
   );
   const stage = useCell(open.stage);
   const saving = useCell(open.saving);

@@ -77,3 +77,13 @@ export const world: World = {
   open: (screen, props) => navigation.open(screen, props),
   fieldsDone: lookupsSettled,
 };
+
+/** The same for another period than the session's: what a list of last year opens belongs to last year. */
+export const inPeriod = (outside: World, donem_kodu?: number): World =>
+  donem_kodu === undefined
+    ? outside
+    : {
+        ...outside,
+        call: (method, args, module) => outside.call(method, { donem_kodu, ...args }, module),
+        open: (screen, props) => outside.open(screen, { donem_kodu, ...props }),
+      };

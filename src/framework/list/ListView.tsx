@@ -23,6 +23,7 @@ import { addEntries, pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
 import { allowed, showPhotos } from './entries';
 import { isIn, type ListModel, type ListState, takesCount } from './model';
+import { mayChange } from './open';
 import { type Row, resolve } from './types';
 
 interface Props {
@@ -65,7 +66,7 @@ interface RowProps {
 }
 
 function ListRow({ model, look: { design, types, selected, c: context }, row }: RowProps) {
-  const { body, rights } = model;
+  const { body } = model;
   const look = body.row;
   const picking = context.opening.mode !== 'list';
   const ticked = context.opening.mode === 'pickMany' && isIn(selected, row);
@@ -141,7 +142,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
           : undefined
       }
       right={[
-        body.record && rights.change
+        mayChange(body, row, context)
           ? {
               icon: 'create-outline',
               label: 'Düzenle',
@@ -178,7 +179,7 @@ function Instead({ model, state }: Props) {
   if (phase === 'failed')
     return (
       <Notice icon="cloud-off" text={reasons.join('\n') || translate._('Sunucuya erişilemiyor!')}>
-        <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void model.reload()} />
+        <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void model.retry()} />
       </Notice>
     );
   const mayAdd =

@@ -14,8 +14,8 @@ const isChosen = (value: unknown) => value !== undefined && value !== null && va
 
 /** The list's own options, and which fields its search looks into. */
 export function NuvParamsPage({ componentId, model }: PageProps) {
-  const { options = [] } = model.body;
-  const [values, setValues] = useState<Record<string, any>>({ ...model.shared.chosen });
+  const { options } = model;
+  const [values, setValues] = useState<Record<string, any>>({ ...model.context.chosen });
 
   function change(option: Option, value: unknown) {
     // Two options that take turns: a choice in one rests the other.
@@ -41,7 +41,7 @@ export function NuvParamsPage({ componentId, model }: PageProps) {
           onChange={value => change(option, value)}
         />
       ))}
-      {typeof model.body.search === 'function' ? null : <SearchedFields model={model} />}
+      <SearchedFields model={model} />
     </Page>
   );
 }

@@ -7,7 +7,7 @@ import { nameOf, plainFields } from '../rows/fields';
 import { allowed, copy, remove, rowDesign, view } from './entries';
 import { chooseEntry } from './menu';
 import { hasVariants, type ListModel } from './model';
-import { openRecord } from './open';
+import { hasForm, openRecord, recordOf } from './open';
 import type { Action, Ctx, Menu, Row } from './types';
 
 /** What a row is called when people are asked about it. */
@@ -49,8 +49,14 @@ export function withScreen(model: ListModel): ListModel {
   const c = model.context;
   c.remove = row => removeRow(model, row);
   c.designRows = row => void designRows(model, row);
-  c.open = (how, row) => {
-    if (model.body.record) openRecord(model.body.record, how, row, c, model.module);
+  c.menu = row => void showMenu(model, row);
+  c.opens = row => hasForm(model.body, row, model.context);
+  c.open = (how, row, parameters) => {
+    // What the user has chosen since then, such as the period, counts.
+    const now = model.context;
+    const record = recordOf(model.body, row, now);
+    if (record) openRecord({ module: model.body.module, ...record }, how, row, now, parameters);
+    else if (model.body.record) infoPanel.updatePanel('Bu hareketin açılacak bir belgesi yok.', 'Info');
   };
   return model;
 }
@@ -74,7 +80,8 @@ export const showReports = (model: ListModel, row: Row) =>
 export function pressRow(model: ListModel, row: Row): void {
   const { body, context: c } = model;
   if (c.opening.mode === 'list') {
-    if (body.tap) void allowed([body.tap], row, c)[0]?.run(row, c);
+    // What isn't there yet says so here, and is left out of menus.
+    if (body.tap) void allowed([{ ...body.tap, screen: undefined, record: false }], row, c)[0]?.run(row, c);
     else if (body.tap !== null) c.open('Modify', row);
     return;
   }
@@ -99,5 +106,5 @@ async function pickRow(model: ListModel, row: Row): Promise<void> {
 /** What the round button offers; nothing hides it. */
 export function addEntries({ body, rights }: ListModel, c: Ctx): Action<void, any>[] {
   if (body.add) return allowed(body.add, undefined, c);
-  return body.record && rights.add ? [{ key: 'ekle', text: 'Ekle', run: () => c.open('New') }] : [];
+  return rights.add && c.opens() ? [{ key: 'ekle', text: 'Ekle', run: () => c.open('New') }] : [];
 }

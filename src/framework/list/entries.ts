@@ -1,5 +1,6 @@
-import { navigation } from '@/core/navigation';
 import { isOffered } from '@/core/registry';
+import { ask } from '@/ui/dialogs/dialogs';
+import { launch } from './open';
 import type { Action, Ctx, Menu, Params, RecordForm, Right, Row } from './types';
 
 /** Rights named after the list's code: `.00` list, `.01` view, `.02` add, `.03` change, `.04` delete. */
@@ -26,12 +27,14 @@ export const view: Action = {
   key: 'incele',
   text: 'Görüntüle',
   right: 'view',
+  record: true,
   run: (row, c) => c.open('View', row),
 };
 export const copy: Action = {
   key: 'kopyala',
   text: 'Kopyala',
   right: 'add',
+  record: true,
   run: (row, c) => c.open('copy', row),
 };
 export const remove: Action = { key: 'sil', text: 'Sil', right: 'remove', run: (row, c) => c.remove(row) };
@@ -41,28 +44,90 @@ export const rowDesign: Action = {
   run: (row, c) => c.designRows(row),
 };
 
+/** For `tap`: the record is only looked at, under its own rights. */
+export const look: Action = { ...view, right: true };
+/** For `tap`: the row's menu, where no entry is the usual one. */
+export const rowMenu: Action = { key: 'islemler', text: 'İşlemler', run: (row, c) => c.menu(row) };
+
+/** One entry of an add button that offers several kinds of the list's record. */
+export const add = (
+  key: string,
+  text: string,
+  parameters: Params,
+  { right = 'add', icon }: { right?: Action['right']; icon?: string } = {},
+): Action<void> => ({
+  key,
+  text,
+  icon,
+  right,
+  record: true,
+  run: (_, c) => c.open('New', undefined, parameters),
+});
+
+/**
+ * A change of one row by a call of its own: asks, calls, shows the server's text and reads the list again.
+ * `args` is what the call carries, by default the row's key; without an answer it gives up.
+ */
+export const change = <R extends Row>(
+  key: string,
+  text: string,
+  method: string,
+  p: {
+    right?: Action['right'];
+    icon?: string;
+    module?: string;
+    ask?: (row: R) => string;
+    args?: (row: R, c: Ctx) => Params | undefined | Promise<Params | undefined>;
+  } = {},
+): Action<R> => ({
+  key,
+  text,
+  icon: p.icon,
+  right: p.right ?? 'change',
+  async run(row, c) {
+    if (p.ask) {
+      const answer = await ask({
+        type: 'Warning',
+        title: text,
+        text: p.ask(row),
+        choices: ['Tamam', 'Vazgeç'],
+      });
+      if (answer !== 'Tamam') return;
+    }
+    const args = p.args ? await p.args(row, c) : { key: row._key, params: '' };
+    if (args) await c.send(method, args, p.module);
+  },
+});
+
 /** The files attached to a row. */
 export const files = (kind: string): Action => ({
   key: 'ekdosyalar',
   text: 'Ek Dosyalar',
   right: 'gen.sis.sis5100.00',
   screen: 'Sis5100',
-  run: row =>
-    navigation.push('Sis5100', {
-      screenName: 'Sis5100',
-      listFilter: [{ field: '_key_list', operator: '=', value: row._key }],
-      parameters: { _key_list: row._key, m_kayittipi: kind },
-    }),
+  run: (row, c) =>
+    launch(
+      'Sis5100',
+      {
+        listFilter: [{ field: '_key_list', operator: '=', value: row._key }],
+        parameters: { _key_list: row._key, m_kayittipi: kind },
+      },
+      c,
+    ),
 });
 
 /** The photos of a record; the list reads again when it comes back, since a row shows its first picture. */
 export const showPhotos = (kind: string, row: Row, c: Ctx, large = false): void =>
-  navigation.push('NuvImageManager', {
-    screenName: c.opening.props.screenName,
-    _key_kayit: row._key,
-    kayitturu: kind,
-    isVisibleImageModal: large,
-  });
+  launch(
+    'NuvImageManager',
+    {
+      screenName: c.opening.props.screenName,
+      _key_kayit: row._key,
+      kayitturu: kind,
+      isVisibleImageModal: large,
+    },
+    c,
+  );
 
 export const photos = (kind: string, text = 'Fotoğraf Yöneticisi'): Action => ({
   key: 'image_manager',
@@ -70,7 +135,7 @@ export const photos = (kind: string, text = 'Fotoğraf Yöneticisi'): Action => 
   run: (row, c) => showPhotos(kind, row, c),
 });
 
-/** Opens another list or screen for a row. */
+/** Opens another list or screen for a row, under its usual names; `props` adds to them. */
 export const to = <R extends Row>(
   screen: string,
   text: string,
@@ -81,30 +146,32 @@ export const to = <R extends Row>(
   text,
   right: right ?? true,
   screen,
-  run: (row, c) => navigation.push(screen, { screenName: screen, ...props(row, c) }),
+  run: (row, c) => launch(screen, { title: text, ...props(row, c) }, c),
 });
 
 /** Asks for a report's parameters, filled in from the row. */
 export const report = <R extends Row>(
   report_code: string,
   text: string,
-  parameters: (row: R) => Params = () => ({}),
+  parameters: (row: R, c: Ctx) => Params = () => ({}),
   right: Right = true,
 ): Action<R> => ({
   key: report_code,
   text,
   right,
   screen: 'Rpr2101',
-  run: row =>
-    navigation.push('Rpr2101', {
-      screenName: 'rpr2101',
-      templateType: 'rpr2101',
-      moduleName: 'rpr',
-      mod: 'New',
-      pageType: 'Normal',
-      title: text,
-      parameters: { report_code, mailToParams: {}, ...parameters(row) },
-    }),
+  run: (row, c) =>
+    launch(
+      'Rpr2101',
+      {
+        screenName: 'rpr2101',
+        mod: 'New',
+        pageType: 'Normal',
+        title: text,
+        parameters: { report_code, mailToParams: {}, ...parameters(row, c) },
+      },
+      c,
+    ),
 });
 
 const RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
@@ -112,7 +179,8 @@ const RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 /** The entries that this user may use on this row. */
 export function allowed<R, L>(menu: Menu<R, L> | undefined, row: R, c: Ctx<L>): Action<R, L>[] {
   const entries = typeof menu === 'function' ? menu(row, c) : (menu ?? []);
-  return entries.filter(isOffered).filter(({ right = true }) => {
+  const offered = entries.filter(entry => isOffered(entry) && (!entry.record || c.opens(row as Row)));
+  return offered.filter(({ right = true }) => {
     const own = RIGHTS.find(name => name === right);
     return own ? c.rights[own] : c.can(right as Right);
   });

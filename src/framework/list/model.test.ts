@@ -71,7 +71,6 @@ async function open(
     opening: { mode: 'list', part: {}, search: '', chosen: [], props: {}, ...opening },
     dialect: more.dialect ?? 'class',
     chosen: {},
-    parts: {},
   };
   const list = new ListModel({ ...brands, ...def }, brands.code, shared, service);
   list.show();

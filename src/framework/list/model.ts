@@ -1,4 +1,5 @@
 import { changes } from '@/core/changes';
+import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { isCode, type Outcome } from '@/core/webservice';
@@ -15,13 +16,16 @@ import {
   type Dialect,
   Leave,
   type ListBody,
+  type ListDef,
   type Opening,
   type Option,
+  type Params,
   type Part,
   type Right,
   type Rights,
   type Row,
   resolve,
+  Unread,
 } from './types';
 
 /** What all tabs of an opened list share. */
@@ -29,8 +33,9 @@ export interface Shared {
   componentId: string;
   opening: Opening;
   dialect: Dialect;
+  /** Options that hold for all tabs, and their values. */
+  options?: Option[];
   chosen: Record<string, any>;
-  parts: Record<string, Part>;
   loaded?: any;
   load?: (c: Ctx) => Promise<any>;
   /** The one run of `load`, whichever tab asked first. */
@@ -81,19 +86,27 @@ export class ListModel {
   private offset = 0;
   private ready: Promise<void> = Promise.resolve();
   private opened = false;
+  /** `load` and the options' first values are there. */
+  private loaded = false;
   private described = false;
   /** The query of the rows shown. */
   private asked = '';
   private known = new Set<string>();
   private scanned: Part | undefined;
+  /** What headers restrict the list to, by owner. */
+  private parts: Record<string, Part> = {};
+  /** Values of the options that only this tab has. */
+  private chosen: Record<string, any> = {};
   /** What had been stored when they were read. */
   private seen = 0;
 
   constructor(
-    readonly body: ListBody<any, any>,
+    /** A tab that borrows a list brings that one's own `load`. */
+    readonly body: ListBody<any, any> & Pick<ListDef<any, any>, 'load'>,
     readonly code: string,
     readonly shared: Shared,
     private readonly service: ListService = listService,
+    tab?: string,
   ) {
     this.rights = rightsOf(body.rights);
     this.memory = memoryOf(this.stateKey);
@@ -119,16 +132,22 @@ export class ListModel {
         rights: this.rights,
         loaded: {},
         chosen: shared.chosen,
+        tab,
+        period: shared.opening.period,
+        reads: 0,
         can,
         set: (owner, part) => {
-          shared.parts = { ...shared.parts, [owner]: part };
+          this.parts = { ...this.parts, [owner]: part };
           this.show();
         },
         reload: () => void this.reload(),
+        send: (method, args, module) => this.send(method, args, module),
         // The screen puts its own in place of these.
         remove: async () => {},
         designRows: () => {},
         open: () => {},
+        opens: () => false,
+        menu: () => {},
       },
     };
   }
@@ -142,6 +161,24 @@ export class ListModel {
   }
   get module(): string {
     return this.body.module ?? this.code.slice(0, 3).toLowerCase();
+  }
+
+  /** Those of all tabs first. */
+  get options(): Option[] {
+    const common = this.shared.options ?? [];
+    const own = this.body.options ?? [];
+    return [...common, ...own.filter(option => !common.some(({ key }) => key === option.key))];
+  }
+
+  private isCommon = (key: string): boolean =>
+    Boolean(this.shared.options?.some(option => option.key === key));
+
+  private keep(values: Record<string, unknown>): void {
+    const entries = Object.entries(values);
+    const common = Object.fromEntries(entries.filter(([key]) => this.isCommon(key)));
+    const own = Object.fromEntries(entries.filter(([key]) => !this.isCommon(key)));
+    if (Object.keys(common).length) this.shared.chosen = { ...this.shared.chosen, ...common };
+    this.chosen = { ...this.chosen, ...own };
   }
 
   private get template(): string {
@@ -164,28 +201,49 @@ export class ListModel {
   }
 
   private async open(): Promise<void> {
-    const { shared } = this;
+    const { shared, body } = this;
     if (!this.rights.list && shared.dialect === 'functional') return this.set({ phase: 'noRight' });
+    this.set({ phase: 'first' });
+    let borrowed = false;
     try {
       shared.loading ??= shared.load?.(this.context) ?? Promise.resolve(undefined);
-      this.renew({ loaded: await shared.loading });
+      const loaded = await shared.loading;
+      this.renew({ loaded });
+      borrowed = body.load !== undefined && body.load !== shared.load;
+      if (borrowed) this.renew({ loaded: { ...(await body.load!(this.context)), ...loaded } });
     } catch (error) {
-      if (!(error instanceof Leave)) throw error;
-      return this.set({ phase: 'left', reasons: [error.message] });
+      const reasons = [(error as Error).message];
+      // A tab that can't be used leaves the others alone.
+      if (error instanceof Leave && !borrowed) return this.set({ phase: 'left', reasons });
+      if (!(error instanceof Leave || error instanceof Unread)) throw error;
+      shared.loading = undefined;
+      return this.set({ phase: 'failed', reasons, foot: 'failed' });
     }
-    for (const option of this.body.options ?? [])
-      if (!(option.key in shared.chosen)) {
-        const start = await this.startOf(option);
-        shared.chosen = { ...shared.chosen, [option.key]: start };
+    for (const option of this.options)
+      if (!(option.key in this.chosen || option.key in shared.chosen)) {
+        this.keep({ [option.key]: await this.startOf(option) });
         this.renew();
       }
+    this.loaded = true;
     await this.reload();
   }
 
+  /** After a failure, whatever it was that failed. */
+  retry = (): Promise<void> => (this.loaded ? this.reload() : this.open());
+
   /** A new object for each change, so that whoever draws from it draws again. */
   private renew(change: Partial<Ctx> = {}): void {
-    this.set({ c: { ...this.state.c, chosen: this.shared.chosen, ...change } });
+    this.common = this.shared.chosen;
+    const chosen = { ...this.chosen, ...this.common };
+    this.set({ c: { ...this.state.c, chosen, ...change } });
+    const asked = this.partsOf(this.options).findLast(part => part.period !== undefined)?.period;
+    const period = asked ?? this.shared.opening.period;
+    const other = period === 'all' || period === Number(data.donem_kodu) ? undefined : period;
+    if (other !== this.state.c.period) this.set({ c: { ...this.state.c, period: other } });
   }
+  private partsOf = (options: Option[]): Part[] => options.map(option => this.partOf(option));
+  /** The values of all tabs' options that this tab has followed. */
+  private common: Record<string, any> = {};
 
   private async startOf(option: Option): Promise<unknown> {
     const kept = option.kept ? await storage.get(this.keptKey(option)) : undefined;
@@ -214,7 +272,7 @@ export class ListModel {
     });
     const { start } = savedFilters(memory.fields);
     if (!start || memory.filters || this.shared.opening.mode !== 'list') return;
-    const values = await service.getSavedFilter(this.designsKey, start);
+    const values = await service.getSavedFilter(this.designsKey, start, this.body.templateParams);
     if (values) this.filter(filtersOf(values), start);
   }
 
@@ -227,7 +285,7 @@ export class ListModel {
   private async fieldList(): Promise<ListFieldGroups | null> {
     const { template = this.template } = this.body;
     if (template === false) return null;
-    const groups = await this.service.getFields(template);
+    const groups = await this.service.getFields(template, this.body.templateParams);
     const hidden = this.hiddenFields();
     if (!hidden.length || !Array.isArray(groups)) return groups;
     return groups.map(group => ({
@@ -237,15 +295,19 @@ export class ListModel {
   }
 
   private async readSearched(): Promise<string[] | undefined> {
-    const marks = await this.service.getSavedFilter(this.designsKey, `mobil.${this.designsKey}.filtrelerim`);
+    const marks = await this.service.getSavedFilter(
+      this.designsKey,
+      `mobil.${this.designsKey}.filtrelerim`,
+      this.body.templateParams,
+    );
     return marks ? Object.keys(marks).filter(field => Number(marks[field]) === 2) : undefined;
   }
 
   /** The fields that a search looks into now. */
   searchedFields(): string[] {
     if (this.state.searched.length) return this.state.searched;
-    const own = Array.isArray(this.body.search) ? this.body.search : [];
-    return own.length ? own : fieldsOf(this.body.row.design).filter(field => !this.state.types[field]);
+    const own = this.body.search;
+    return own?.length ? own : fieldsOf(this.body.row.design).filter(field => !this.state.types[field]);
   }
 
   /** Who picks for a field looks for its code, whatever else the list searches by itself. */
@@ -257,7 +319,7 @@ export class ListModel {
   choicesOf = (option: Option): Choice[] => resolve(option.choices, this.context) ?? [];
 
   private partOf(option: Option): Part {
-    const value = this.shared.chosen[option.key];
+    const value = this.context.chosen[option.key];
     if (option.part) return value === undefined ? {} : option.part(value, this.context);
     return optionPart(option, value, this.choicesOf(option), this.shared.dialect);
   }
@@ -266,24 +328,27 @@ export class ListModel {
   request(): ListRequest | undefined {
     const { body, shared, state } = this;
     const { dialect, opening } = shared;
-    const options = body.options ?? [];
+    const { options } = this;
     const user: Part = {
       filters: state.filters.flatMap(({ field, value }) => typed(field, value, state.types, dialect)),
       sorts: state.sorts,
     };
+    const text = state.search.trim();
+    const fields = this.fieldsToSearch();
     const search =
       this.scanned ??
-      (typeof body.search === 'function' && state.search.trim()
-        ? body.search(state.search.trim(), this.context)
-        : searchPart(state.search, this.fieldsToSearch(), state.types));
+      (text && body.searchBy
+        ? body.searchBy(text, { fields, types: state.types }, this.context)
+        : searchPart(text, fields, state.types));
     const base = resolve(body.base, this.context);
-    const plain = options.filter(option => !option.scope).map(option => this.partOf(option));
-    const scope = options.filter(option => option.scope).map(option => this.partOf(option));
-    const others = Object.values(shared.parts);
+    const plain = this.partsOf(options.filter(option => !option.scope));
+    const scope = this.partsOf(options.filter(option => option.scope));
+    const others = Object.values(this.parts);
+    const period: Part = { period: opening.period };
     const parts =
       dialect === 'class'
-        ? [base, ...plain, user, ...scope, ...others, opening.part]
-        : [user, ...plain, ...scope, ...others, base, opening.part];
+        ? [period, base, ...plain, user, ...scope, ...others, opening.part]
+        : [period, user, ...plain, ...scope, ...others, base, opening.part];
     // The user's order comes before the one that the list starts with.
     const ordered = state.sorts.length
       ? parts.map(part => (part === user ? part : { ...part, sorts: [] }))
@@ -321,7 +386,7 @@ export class ListModel {
       return;
     }
     if (!this.asked) return;
-    if (this.context.chosen !== this.shared.chosen) this.renew();
+    if (this.common !== this.shared.chosen) this.renew();
     if (this.seen !== changes.count() || this.asked !== this.signature()) void this.reload();
   }
 
@@ -356,6 +421,7 @@ export class ListModel {
       refreshing: false,
       rows: first ? next : [...this.state.rows, ...next],
       foot: ended ? 'end' : 'more',
+      ...(first && { c: { ...this.state.c, reads: this.state.c.reads + 1 } }),
     });
     // Nobody can scroll to the end of rows that fill no page.
     if (!ended && page.length < PAGE) await this.more();
@@ -407,8 +473,9 @@ export class ListModel {
 
   /** The values of the options' page, all at once: one load. */
   choose(values: Record<string, unknown>): void {
-    this.shared.chosen = { ...this.shared.chosen, ...values };
-    for (const option of this.body.options ?? [])
+    this.keep(values);
+    this.renew();
+    for (const option of this.options)
       if (option.kept && option.key in values)
         storage.set(this.keptKey(option), String(values[option.key] ?? '')).catch(() => {});
     this.show();
@@ -421,26 +488,32 @@ export class ListModel {
       offered.map(field => [field, fields.includes(field) ? marks[0] : marks[1]]),
     );
     const name = `mobil.${this.designsKey}.filtrelerim`;
-    if (!(await this.service.saveListScreenDesign(this.designsKey, name, kart))) return false;
+    if (!(await this.service.saveListScreenDesign(this.designsKey, name, kart, this.body.templateParams)))
+      return false;
     this.memory.searched = fields;
     this.set({ searched: fields });
     if (this.state.search) this.show();
     return true;
   }
 
-  readSaved = (name: string) => this.service.getSavedFilter(this.designsKey, name);
+  readSaved = (name: string) => this.service.getSavedFilter(this.designsKey, name, this.body.templateParams);
 
   /** Keeps the conditions under a name, for this user on every device. */
   async saveFilter(name: string, filters: UserFilter[]): Promise<boolean> {
     const kart = Object.fromEntries(filters.map(({ field, value }) => [field, value]));
-    const saved = await this.service.saveListScreenDesign(this.designsKey, name, kart);
+    const saved = await this.service.saveListScreenDesign(
+      this.designsKey,
+      name,
+      kart,
+      this.body.templateParams,
+    );
     if (saved) await this.readFields();
     return saved;
   }
 
   /** Takes the saved filter away, and out of the list when it is the one in force. */
   async deleteFilter(name: string): Promise<boolean> {
-    const answer = await this.service.deleteListScreenDesign(this.designsKey, name);
+    const answer = await this.service.deleteListScreenDesign(this.designsKey, name, this.body.templateParams);
     if (answer.state === 'done') {
       if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
       await this.readFields();
@@ -486,16 +559,20 @@ export class ListModel {
   }
 
   async delete(row: Row, params: unknown = ''): Promise<void> {
-    if (!this.body.remove || row._key === undefined) return;
-    const answer = await this.service.deleteWithKey(this.module, this.body.remove.method, row._key, params);
-    if (answer.state === 'done') {
-      if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
+    if (this.body.remove && row._key !== undefined)
+      await this.send(this.body.remove.method, { key: row._key, params });
+  }
+
+  private async send(method: string, args: Params, module = this.module): Promise<boolean> {
+    const answer = await this.service.send(module, method, args);
+    if (answer.state === 'refused') this.sayRefusal(answer);
+    else {
+      if (answer.state === 'done' && answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
+      // Without an answer the rows tell whether it was done.
       changes.note();
-      return this.reload();
+      await this.reload();
     }
-    // Other refusals have been reported on the way.
-    if (answer.state === 'refused' && isCode(answer.reply, 202))
-      infoPanel.updatePanel(answer.reasons, 'Error');
+    return answer.state === 'done';
   }
 }
 

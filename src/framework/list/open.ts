@@ -1,120 +1,101 @@
 import { infoPanel } from '@/core/info';
-import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import type { Ctx, RecordForm, Row } from './types';
+import { translate } from '@/core/translate';
+import type { Ctx, How, ListBody, Params, RecordForm, Row } from './types';
 
-export type How = 'New' | 'Modify' | 'View' | 'copy';
-
-interface Access {
-  view: boolean;
-  change: boolean;
-  tabs: boolean;
+/** Opens another screen under its usual names. What is opened from a list keeps the list's period. */
+export function launch(screen: string, props: Params, { period }: Pick<Ctx, 'period'>): void {
+  navigation.push(screen, {
+    screenName: screen,
+    moduleName: screen.slice(0, 3).toLowerCase(),
+    templateType: screen.toLowerCase(),
+    ...(period && { donem_kodu: period }),
+    ...props,
+  });
 }
-type Rule = (
-  row: Row,
-  may: { approve: boolean; locked: boolean },
-) => [message: string, ...locks: Lock[]] | undefined;
-type Lock = 'view' | 'change' | 'tabs';
-const ALL_LOCKS: Lock[] = ['view', 'change', 'tabs'];
-
-const linked: Rule = row => (hasKey(row._key_shy_servisformu_bagli) ? ['scf02543', ...ALL_LOCKS] : undefined);
-const accounted: Rule = row => (row.muhasebelesme === 'M' ? ['scf02126', ...ALL_LOCKS] : undefined);
-const cancelled: Rule = row => (row.iptal === 'X' ? ['scf02124', 'view', 'change'] : undefined);
-const madeByPayment = (row: Row): boolean =>
-  ['_key_bcs_cs_bordro', '_key_scf_fatura_kdviade', '_key_bcs_cs_bordro_dovizfarki'].some(key =>
-    hasKey(row[key]),
-  ) ||
-  ['muhasebefisi', 'odemeislemleri', 'borcalacakesleme', 'satiselemani_prim'].some(
-    list => row[`m_${list}_baglantilari`]?.length > 0,
-  );
-
-/** Why a document opens only to be looked at. The first rule of a kind that applies counts. */
-const RULES: Record<string, Rule[]> = {
-  Sipariş: [
-    (row, may) => (!may.approve && row.onay === 'KABUL' ? ['scf02125', ...ALL_LOCKS] : undefined),
-    row =>
-      row.siparisdurum === undefined && Number(row.bekleyenmiktarhesaplanan) > 0 ? ['', 'view'] : undefined,
-    row => (row.siparisdurum !== '+ Bekleyen Miktarlar Var' ? ['', ...ALL_LOCKS] : undefined),
-  ],
-  Teklif: [
-    row => (row.siparisdurum === undefined && row.siparisbilgi === '' ? ['', 'view'] : undefined),
-    row => (row.siparisdurum === '+ Siparis Tamam.' ? ['scf00770', ...ALL_LOCKS] : undefined),
-    row =>
-      row.faturadurum === '- Tamamı Faturalandırılmış'
-        ? ['Hata: Faturalandırılmış teklifler değiştirilemez!', ...ALL_LOCKS]
-        : undefined,
-  ],
-  İrsaliye: [cancelled, accounted, row => (row.__fatura === 'F' ? ['scf02127', 'tabs'] : undefined), linked],
-  Fatura: [cancelled, accounted],
-  'Malzeme Fişi': [accounted, linked],
-  'Cari Hesap Fişi': [
-    (row, may) =>
-      row.kilitli === 't' && !may.locked
-        ? ['Hata: Belge kilitlenmiştir. Değiştirilemez!', ...ALL_LOCKS]
-        : undefined,
-    row => (hasKey(row.odemeplanikodu) ? ['scf00630', ...ALL_LOCKS] : undefined),
-    row =>
-      madeByPayment(row)
-        ? ['Bir ödeme sonucu oluşan oluşan cari hesap fişleri Değiştirilemez!', ...ALL_LOCKS]
-        : undefined,
-  ],
-};
-const LOCKABLE = ['TEK', 'SIP', 'FAT', 'IRS', 'MAL', 'TLP'];
 
 /** How a record may be opened, and the messages that say why not otherwise. */
-export function accessTo(
-  row: Row,
-  title: string,
-  sifType: unknown,
-  may: { approve: boolean; locked: boolean },
-) {
-  const access: Access = { view: false, change: true, tabs: true };
+export function accessTo(row: Row, record: RecordForm, can: Ctx['can']) {
+  const access = { look: false, change: true, lines: true };
   const messages: string[] = [];
-  const apply = (found: ReturnType<Rule>) => {
+  const close = (found?: [message: string, ...closed: (keyof typeof access)[]] | false) => {
     if (!found) return;
-    const [message, ...locks] = found;
+    const [message, ...parts] = found;
     if (message) messages.push(message);
-    for (const lock of locks) access[lock] = lock === 'view';
+    for (const part of parts) access[part] = part === 'look';
   };
-  const rules = RULES[title] ?? [];
-  apply(rules.map(rule => rule(row, may)).find(Boolean));
-  if (LOCKABLE.includes(String(sifType)) && row.kilitli === 't' && !may.locked)
-    apply(['scf02123', ...ALL_LOCKS]);
-  if (row.kilitli === 'E') apply(['Belge kilitlenmiştir. Değiştirilemez!', ...ALL_LOCKS]);
+  const { approve, locked, locks = [] } = record;
+  const may = { approve: can(approve), locked: Boolean(locked) && can(locked as string) };
+  close(locks.map(lock => lock(row, may)).find(Boolean));
+  if (locked !== undefined && row.kilitli === 't' && !may.locked && access.change)
+    close(['scf02123', 'look', 'change', 'lines']);
+  if (row.kilitli === 'E') close(['Belge kilitlenmiştir. Değiştirilemez!', 'look', 'change', 'lines']);
   return { ...access, messages };
 }
 
-/** The one way from a list to a record: tap, edit button, menu and add button obey the same rules. */
-export function openRecord(form: RecordForm, how: How, row: Row | undefined, c: Ctx, module: string): void {
-  const parameters = form.parameters?.(row, c);
-  const props = {
-    screenName: form.screen,
-    moduleName: form.module ?? module,
-    templateType: form.template ?? form.screen.toLowerCase(),
-    title: form.title,
-    parameters,
-    isAuthView: c.rights.view,
-  };
-  const push = (more: Record<string, unknown>) => navigation.push(form.screen, { ...props, ...more });
-  if (!row || how === 'New') {
-    push({ mod: 'New' });
-    return;
-  }
-  const record = form.data?.(row) ?? row;
-  if (how === 'copy') {
-    push({ mod: 'Modify', isDataCopy: true, data: record });
-    return;
-  }
-  const access = accessTo(row, form.title, parameters?.sifType, {
-    approve: c.can(form.approve),
-    locked: c.can(form.locked),
-  });
+/** The kind of record behind a row, or of a new one. */
+export const recordOf = ({ record }: ListBody<any, any>, row: Row | undefined, c: Ctx) =>
+  typeof record === 'function' ? record(row, c) : record;
+
+export const hasForm = (body: ListBody<any, any>, row: Row | undefined, c: Ctx): boolean => {
+  const record = recordOf(body, row, c);
+  return Boolean(record && navigation.isRegistered(record.screen));
+};
+
+const rightTo = ({ rights }: RecordForm, to: 'view' | 'change', c: Pick<Ctx, 'rights' | 'can'>): boolean =>
+  rights ? c.can(rights[to]) : c.rights[to];
+
+/** Whether a list offers to change this row. */
+export const mayChange = (body: ListBody<any, any>, row: Row, c: Ctx): boolean => {
+  const record = c.rights.change && hasForm(body, row, c) && recordOf(body, row, c);
+  return Boolean(record && rightTo(record, 'change', c));
+};
+
+type Opener = Pick<Ctx, 'rights' | 'can' | 'period'>;
+
+/** What the form is told about the way it was opened. */
+function modeOf(record: RecordForm, how: How, row: Row | undefined, c: Opener): Params {
+  if (!row || how === 'New') return { mod: 'New' };
+  const data = record.data?.(row) ?? row;
+  if (how === 'copy') return { mod: 'Modify', isDataCopy: true, data };
+  const access = accessTo(row, record, c.can);
+  const change = rightTo(record, 'change', c);
   if (how === 'Modify') for (const message of access.messages) infoPanel.updatePanel(message, 'Error');
-  push({
-    data: record,
-    mod: how === 'View' || access.view || !c.rights.change ? 'View' : 'Modify',
+  return {
+    data,
+    mod: how === 'View' || access.look || !change ? 'View' : 'Modify',
     isDataCopy: false,
-    isAuthChange: c.rights.change && access.change,
-    isAuthListTabChange: access.tabs,
-  });
+    isAuthChange: change && access.change,
+    isAuthListTabChange: access.lines,
+  };
+}
+
+/** The one way to a record: tap, edit button, menu, add button and links from elsewhere obey the same rules. */
+export function openRecord(
+  record: RecordForm,
+  how: How,
+  row: Row | undefined,
+  c: Opener,
+  more?: Params,
+): void {
+  const { screen, title, module, template } = record;
+  const view = rightTo(record, 'view', c);
+  const obstacle = !navigation.isRegistered(screen)
+    ? `${translate._(title)}: ${translate._('Bu ekran mobil uygulamada henüz yok.')}`
+    : row && !view
+      ? `${translate._('Yetki ya da yetkileriniz yok')}, ${translate._(title)}`
+      : undefined;
+  if (obstacle) {
+    infoPanel.updatePanel(obstacle, 'Warning');
+    return;
+  }
+  const props = {
+    title,
+    isAuthView: view,
+    ...(module && { moduleName: module }),
+    ...(template && { templateType: template }),
+    parameters: { ...record.parameters?.(row, c as Ctx), ...more },
+    ...modeOf(record, how, row, c),
+  };
+  launch(screen, props, c);
 }

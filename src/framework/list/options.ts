@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { showDay } from '@/core/days';
 import { keyText } from '@/core/keys';
 import { listService } from './service';
-import { ALL, type Choice, type Option } from './types';
+import { ALL, type Choice, type Ctx, type Option, type Part } from './types';
 
 /** Active, passive or all records; active ones at first. */
 export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
@@ -16,20 +16,42 @@ export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
   start: 'A',
 });
 
+/** Nobody's rows are shown to who may see none. */
+const within =
+  (key: string) =>
+  (keys: string): Part =>
+    keys ? { filters: [[key, keys.includes(',') ? 'IN' : '=', keys]] } : { none: true };
+
 /** The user's branches, or one of them. `none` lets records without a branch in. */
-export const branches = (key = '_key_sis_sube', { none = false, title = 'Şube' } = {}): Option => ({
-  key,
-  title,
-  scope: true,
-  choices: () => {
-    const own = `${data.yetkiliSubelerJson.value}${none ? ',0' : ''}`;
-    return [
-      [own, 'Yetkili Olduğum Şubeler'],
+export const branches = (key = '_key_sis_sube', { none = false, title = 'Şube' } = {}): Option => {
+  const own = () => `${data.yetkiliSubelerJson.value}${none ? ',0' : ''}`;
+  return {
+    key,
+    title,
+    scope: true,
+    choices: () => [
+      [own(), 'Yetkili Olduğum Şubeler'],
       ...data.subeler.map((s): Choice => [keyText(s._key), s.subeadi]),
-    ];
-  },
-  start: () => `${data.yetkiliSubelerJson.value}${none ? ',0' : ''}`,
-});
+    ],
+    start: own,
+  };
+};
+
+/** For slips and documents: the branches whose movements the user may see, or one of them. */
+export const movementBranches = (key = '_key_sis_sube', title = 'Şube'): Option => {
+  const own = () => data.yetkiliSubelerHareketJson.value;
+  return {
+    key,
+    title,
+    scope: true,
+    choices: () => [
+      [own(), 'Yetkili Olduğum Şubeler'],
+      ...data.subeListHareket.map((row): Choice => [keyText(row._key), row.subeadi]),
+    ],
+    start: own,
+    part: within(key),
+  };
+};
 
 /** Another period than the session's: it holds for this list only. */
 export const period: Option = {
@@ -42,7 +64,7 @@ export const period: Option = {
       return [one.donemkodu, `[${one.donemkodu}] ${days}${one.ontanimli === 't' ? ' *' : ''}`];
     }),
   ],
-  start: () => Number(data.donem_kodu),
+  start: (c: Ctx) => c.opening.period ?? Number(data.donem_kodu),
   part: value => ({ period: Number(value) || 'all' }),
 };
 

@@ -29,13 +29,20 @@ const entryOf = ([field, operator, value, extra]: Cond): ListFilterEntry => ({
   ...extra,
 });
 
+/** One condition, or a list of them. */
+const treesOf = (value: unknown): Tree[] =>
+  !value ? [] : Array.isArray(value) && typeof value[0] !== 'string' ? value : [value as Tree];
+
 /** The sum of the parts, in the order given; `undefined` when one of them says that nothing can match. */
 export function sum(parts: (Part | undefined)[], dialect: Dialect): ListRequest | undefined {
   const given = parts.filter(part => part !== undefined);
   if (given.some(part => part.none)) return undefined;
   const params: Params = Object.assign({}, ...given.map(part => part.params));
-  const where = given.flatMap(part => part.where ?? []);
-  if (where.length) params.__where = [...((params.__where as Tree[]) ?? []), { AND: where }];
+  const where = given.flatMap(part => [...treesOf(part.params?.__where), ...(part.where ?? [])]);
+  // The server knows one choice of alternatives. Those of further owners have to hold as well.
+  const either = given.map(part => treesOf(part.params?.__whereOR)).filter(trees => trees.length);
+  where.push(...either.slice(0, -1).map(trees => ({ OR: trees })));
+  if (where.length) params.__where = where;
   const period = given.map(part => part.period).findLast(value => value !== undefined);
   if (period === 'all') params.__tumdonemler = true;
   const sorts = given.flatMap(part => part.sorts ?? []).map(({ field, sorttype }) => ({ field, sorttype }));

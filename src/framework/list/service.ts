@@ -1,11 +1,11 @@
 import { WebServiceBody } from '@/core/bodies';
-import type { Key } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { translate } from '@/core/translate';
 import { isCode, type Outcome, webservice } from '@/core/webservice';
 import type { ListFieldGroups } from '../rows/fields';
 import { getListDesign } from '../rows/stored';
 import type { ListRequest } from './request';
-import type { Params, Row } from './types';
+import { type Params, type Row, Unread } from './types';
 
 type Values = Record<string, unknown>;
 
@@ -44,24 +44,36 @@ export const listService = {
   saveDataWithParam: (module: string, method: string, params: unknown = '') =>
     webservice._getir(WebServiceBody.body(method, { params }), module),
 
-  deleteWithKey: (module: string, method: string, key: Key, params: unknown = '') =>
-    webservice.call(WebServiceBody.dataDeleteWithKey(key, method, params), module),
+  /** The record that a list belongs to. Without it the list would show everybody's rows, so `load` gives up. */
+  async read<T = Row>(method: string, key: unknown, module = method.slice(0, 3)): Promise<T> {
+    const record = await result<T>(module, method, { key });
+    if (!record) throw new Unread(translate._('Kayıt okunamadı.'));
+    return record;
+  },
+
+  send: (module: string, method: string, args: Params) =>
+    webservice.call(WebServiceBody.body(method, args), module),
 
   /** A saved filter, or the choice of searched fields: field name to value. */
-  getSavedFilter: (screen_code: string, design_name: string) =>
-    result<Values>('sis', 'sis_listeekran_dizayni_getir', { screen_code, design_name, params: {} }, true),
+  getSavedFilter: (screen_code: string, design_name: string, params: Params = {}) =>
+    result<Values>('sis', 'sis_listeekran_dizayni_getir', { screen_code, design_name, params }, true),
 
-  saveListScreenDesign: async (screen_code: string, design_name: string, kart: Values): Promise<boolean> =>
+  saveListScreenDesign: async (
+    screen_code: string,
+    design_name: string,
+    kart: Values,
+    params?: Params,
+  ): Promise<boolean> =>
     isCode(
       await webservice._getir(
-        WebServiceBody.body(methods.dizaynKaydet, { screen_code, design_name, kart }),
+        WebServiceBody.body(methods.dizaynKaydet, { screen_code, design_name, kart, params }),
         'sis',
       ),
       200,
     ),
 
-  deleteListScreenDesign: (screen_code: string, design_name: string) =>
-    webservice.call(WebServiceBody.deleteListeEkranDizayni(screen_code, design_name), 'sis'),
+  deleteListScreenDesign: (screen_code: string, design_name: string, params?: Params) =>
+    webservice.call(WebServiceBody.deleteListeEkranDizayni(screen_code, design_name, params), 'sis'),
 
   getListDesign,
 

@@ -42,6 +42,8 @@ export interface Opening {
   mode: 'list' | 'pick' | 'pickMany';
   /** What the opener restricts the list to. */
   part: Part;
+  /** The period of the list that this one was opened from, where it isn't the session's. */
+  period?: number;
   search: string;
   /** The rows chosen before, in the order of choosing. */
   chosen: Row[];
@@ -51,23 +53,38 @@ export interface Opening {
   props: Record<string, any>;
 }
 
+export type How = 'New' | 'Modify' | 'View' | 'copy';
+
 /** What the functions of a definition can see and do. */
 export interface Ctx<L = any> {
   componentId: string;
   opening: Opening;
   rights: Record<keyof Rights, boolean>;
-  /** What `load` brought. */
+  /** What `load` brought; in a tab that borrows a list, what that list's own `load` brought as well. */
   loaded: L;
   /** The options' values, by key. */
   chosen: Record<string, any>;
+  /** Label of the tab that asks. */
+  tab?: string;
+  /** The period of the rows where it isn't the session's. Whatever is opened from here keeps it. */
+  period?: number;
+  /** Grows each time the first page has been read: a header that reads something itself follows it. */
+  reads: number;
   can(right: Right): boolean;
   /** Replaces the part of one owner; the list loads again when it made a difference. */
   set(owner: string, part: Part): void;
   reload(): void;
+  /** Sends a change to the server, shows its text and reads the list again; false when it wasn't done. */
+  send(method: string, args: Params, module?: string): Promise<boolean>;
   /** Asks, deletes and loads again. */
   remove(row: Row): Promise<void>;
   designRows(row: Row): void;
-  open(how: 'New' | 'Modify' | 'View' | 'copy', row?: Row): void;
+  /** Opens the record; `parameters` say which kind a new one is. */
+  open(how: How, row?: Row, parameters?: Params): void;
+  /** Whether there is a form for the record. */
+  opens(row?: Row): boolean;
+  /** Opens the row's menu. */
+  menu(row: Row): void;
 }
 
 /** A value, or a function asked at each opening: what reads login, date, rights or language must be one. */
@@ -105,18 +122,22 @@ export interface Action<R = Row, L = any> {
   right?: Right | keyof Rights;
   /** The screen that it opens: without it there is no entry. */
   screen?: string;
+  /** It opens the list's record: without that form there is no entry. */
+  record?: boolean;
   run(row: R, c: Ctx<L>): unknown;
 }
 export type Menu<R = Row, L = any> = Action<R, L>[] | ((row: R, c: Ctx<L>) => Action<R, L>[]);
 
 export interface RowLook<R extends Row = Row> {
-  design: RowDesign;
+  /** The row as it looks until the user lays it out anew. */
+  design: RowDesign<keyof R & string>;
   /** Names a row to people: in the delete question and to tests. */
   name?: keyof R & string;
   /** Emptied when a page arrives, for users without the right. */
   hidden?: Record<string, (keyof R & string)[]>;
   /** Letters shown as words; the row itself keeps its letters. */
   words?: { [F in keyof R]?: Record<string, string> };
+  /** The row's background, by its state. */
   ground?(row: R): string | undefined;
   /** A coloured letter at the row's edge. */
   mark?(row: R): string | undefined;
@@ -131,19 +152,31 @@ export interface RowLook<R extends Row = Row> {
   below?: ComponentType<{ row: R; list: Ctx }>;
 }
 
-/** The form behind a row. */
-export interface RecordForm<R = Row, L = any> {
+/** A kind of record: the form behind a row, and how it may be opened. Kinds that other areas link to: framework/records. */
+export interface RecordForm<R = any, L = any> {
   screen: string;
   title: string;
+  /** By default the first letters of the screen's name. */
   module?: string;
   template?: string;
   parameters?(row: R | undefined, c: Ctx<L>): Params;
-  /** Rights to change approved and locked documents. */
+  /** Rights to look at it and to change it, where these aren't the list's. */
+  rights?: Pick<Rights, 'view' | 'change'>;
+  /** Why it opens only to be looked at, or with fixed lines. The first rule that applies counts. */
+  locks?: Lock<R>[];
+  /** Right to change approved records. */
   approve?: Right;
-  locked?: Right;
+  /** Right to change records marked as locked; `false` for nobody. */
+  locked?: Right | false;
   /** The record to hand over, where a listed row is not the record itself. */
   data?(row: R): Row;
 }
+
+/** Why a record can't be changed as usual (a text, or "" for none), and what is closed for it. */
+export type Lock<R = any> = (
+  row: R,
+  may: { approve: boolean; locked: boolean },
+) => [message: string, ...closed: ('look' | 'change' | 'lines')[]] | false | undefined;
 
 /** What a tab or the functional twin may say differently. */
 export interface ListBody<R extends Row = Row, L = any> {
@@ -157,20 +190,27 @@ export interface ListBody<R extends Row = Row, L = any> {
   state?: string;
   designs?: string;
   rights: Rights;
+  /** What the server wants to know when it is asked for fields and saved filters. */
+  templateParams?: Params;
   /** Conditions that always hold. */
   base?: From<Part, L>;
+  /** What the user can choose. Those of a list with tabs hold for all its tabs, each tab's own come on top. */
   options?: Option<L>[];
-  /** The fields searched until the user chooses others, or a rule of the list's own. */
-  search?: string[] | ((text: string, c: Ctx<L>) => Part);
+  /** The fields searched until the user chooses others. */
+  search?: (keyof R & string)[];
+  /** Instead of "any of these fields contains the text". */
+  searchBy?(text: string, of: { fields: string[]; types: FieldTypeMap }, c: Ctx<L>): Part;
   /** What a scanned code restricts the list to; a text says why nothing was found. */
   scan?: {
     modes?: string[];
     find(code: string, mode: string, c: Ctx<L>): Part | string | Promise<Part | string>;
+    /** Said when no row fits the code. */
+    none?: string;
   };
   row: RowLook<R>;
-  /** Tap, edit button, copy, view and add lead here. */
-  record?: RecordForm<R, L>;
-  /** Instead of opening the record; `null`: a tap does nothing. */
+  /** Tap, edit button, copy, view and add lead here. A function where rows are of several kinds. */
+  record?: RecordForm<R, L> | ((row: R | undefined, c: Ctx<L>) => RecordForm<R, L> | undefined);
+  /** Instead of changing the record: `look`, `rowMenu`, `to(...)`; `null`: a tap does nothing. */
   tap?: Action<R, L> | null;
   /** By default everything that the rights, the record and `remove` allow, and the row design. */
   menu?: Menu<R, L>;
@@ -195,7 +235,7 @@ export interface ListBody<R extends Row = Row, L = any> {
 
 export type Tab = Partial<ListBody<any, any>> & {
   label: string;
-  /** Screen name of the list whose source, rights and rows this tab takes. */
+  /** Screen name of the list that this tab borrows: its rows, options and search. A tap looks at the record. */
   of?: string;
   /** Tabs whose list right is missing, or whose list isn't there, are left out anyway. */
   shown?(opening: Opening): boolean;
@@ -212,6 +252,8 @@ export interface ListDef<R extends Row = Row, L = any> extends ListBody<R, L> {
 
 /** Thrown by `load`: the list can't be used, and says why. */
 export class Leave extends Error {}
+/** Thrown by `load`: something the list needs wasn't read. The user can try again. */
+export class Unread extends Error {}
 
 /** The two ways in which the server's lists want to be asked. */
 export type Dialect = 'class' | 'functional';

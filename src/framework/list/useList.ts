@@ -3,6 +3,7 @@ import type { ListFilterEntry } from '@/core/data';
 import { useAppeared } from '@/core/navigation';
 import { definitionOf, isRegistered } from '@/core/registry';
 import { withScreen } from './actions';
+import { look, rowDesign } from './entries';
 import { can, ListModel, type Shared } from './model';
 import {
   type Cond,
@@ -41,6 +42,7 @@ export function openingOf(props: Record<string, any>): Opening {
         ...props.params,
       },
     },
+    period: props.donem_kodu,
     search: String(props.searchTextFromLookup ?? props.lookupSearch ?? ''),
     chosen: Array.isArray(chosen) ? chosen : [],
     parameters: props.optional_parameters ?? props.parameters,
@@ -48,13 +50,16 @@ export function openingOf(props: Record<string, any>): Opening {
   };
 }
 
+/** A list's right is named after its code, as nearly all are. */
+const listRight = (tab: Tab) => tab.rights?.list ?? `${tab.of!.slice(0, 3)}.${tab.of}.00`.toLowerCase();
+
 /** The first one stays in any case: it says what is wrong. */
 export const tabsFor = (tabs: Tab[], opening: Opening): Tab[] =>
   tabs.filter(
     (tab, at) =>
       at === 0 ||
       ((!tab.of || isRegistered(tab.of)) &&
-        (!tab.rights || can(tab.rights.list)) &&
+        (!(tab.of || tab.rights) || can(listRight(tab))) &&
         tab.shown?.(opening) !== false),
   );
 
@@ -72,23 +77,28 @@ const both =
   };
 
 /**
- * A tab says what it does differently. One that names another list takes that one's source, rights and rows, and
- * adds its own conditions to that one's.
+ * A tab says what it does differently. One that names another list takes that one's rows, options and search, and
+ * adds its own conditions to that one's. Records are only looked at there: they are kept in their own list.
  */
-async function bodyOf(def: ListDef<any, any>, tab: Tab): Promise<ListDef<any, any>> {
-  if (!tab.of) return { ...def, ...tab };
-  const other = ((await definitionOf(tab.of)) as { def?: ListDef<any, any> } | undefined)?.def;
-  if (!other) throw new Error(`${tab.of} is no declared list`);
-  // What the other list leaves open isn't answered by this one's records.
-  const own = {
-    ...def,
-    record: undefined,
-    tap: undefined,
-    menu: undefined,
+async function bodyOf(def: ListDef<any, any>, { of, shown, ...tab }: Tab): Promise<ListDef<any, any>> {
+  // The options of a list with tabs hold for all of them, so they aren't the tab's.
+  if (!of) return { ...def, options: undefined, ...tab };
+  const other = ((await definitionOf(of)) as { def?: ListDef<any, any> } | undefined)?.def;
+  if (!other) throw new Error(`${of} is no declared list`);
+  return {
+    ...other,
+    state: def.code + other.code,
+    menu: [rowDesign],
     reports: undefined,
     remove: undefined,
+    add: def.add ?? [],
+    addButton: def.addButton,
+    top: def.top,
+    tap: look,
+    ...tab,
+    rights: { list: listRight({ of, ...tab }) },
+    base: both(other.base, tab.base ?? def.base),
   };
-  return { ...own, ...other, ...tab, base: both(other.base, tab.base ?? def.base) };
 }
 
 const subscribeToNothing = () => () => {};
@@ -103,8 +113,8 @@ export function useList(
     componentId: props.componentId,
     opening: openingOf(props),
     dialect,
+    options: def.tabs && def.options,
     chosen: {},
-    parts: {},
     load: def.load,
   }));
   const [tabs] = useState(() => def.tabs && tabsFor(def.tabs, shared.opening));
@@ -120,9 +130,10 @@ export function useList(
     else
       void bodyOf(def, tabs![tab]!).then(body => {
         if (!left)
-          setModels(all =>
-            Object.assign([...all], { [tab]: withScreen(new ListModel(body, body.code, shared)) }),
-          );
+          setModels(all => {
+            const added = new ListModel(body, body.code, shared, undefined, tabs![tab]!.label);
+            return Object.assign([...all], { [tab]: withScreen(added) });
+          });
       });
     return () => {
       left = true;

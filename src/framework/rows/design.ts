@@ -27,11 +27,33 @@ export interface RowDesignCell {
   numeric?: CellNumeric;
 }
 /** How one row is laid out, as the server keeps it for each user. Sizes picked by a user arrive as text. */
-export interface RowDesign {
+export interface RowDesign<Fields extends string = string> {
   rowSize: number | string;
   columnSize: number | string;
   items: RowDesignCell[];
+  /** For the compiler only: a list that knows its fields refuses a design that names others. */
+  fields?: Fields;
 }
+
+/** The fields that a cell's words name: 'ilce+" "+sehir black 14' are ilce and sehir. */
+type FieldsIn<Words extends string> = Words extends `"${string}"${infer Rest}`
+  ? Rest extends `+${infer More}`
+    ? FieldsIn<More>
+    : never
+  : Words extends `${infer First}+${infer More}`
+    ? First extends `${infer Name} ${string}`
+      ? Field<Name>
+      : Field<First> | FieldsIn<More>
+    : Words extends `${infer Name} ${string}`
+      ? Field<Name>
+      : Field<Words>;
+type Field<Name extends string> = string extends Name
+  ? never
+  : Name extends 'yok' | ''
+    ? never
+    : Name extends `${infer Record}.${string}`
+      ? Record
+      : Name;
 
 export const NONE = 'yok';
 export const LITERAL = 'yaziekle';
@@ -95,7 +117,9 @@ export function cell(words: string): RowDesignCell {
 }
 
 /** A default design, one argument per line of the row: design(['kod #FF6D00 14 left', 'tarih 12 right'], ['ad']). */
-export function design(...lines: string[][]): RowDesign {
+export function design<const Line extends readonly string[]>(
+  ...lines: Line[]
+): RowDesign<FieldsIn<Line[number]>> {
   const columnSize = Math.max(...lines.map(line => line.length));
   const items = lines.flatMap(line => Array.from({ length: columnSize }, (_, i) => cell(line[i] ?? NONE)));
   return { rowSize: lines.length, columnSize, items };

@@ -22,3 +22,15 @@ export const patientCall: Caller = async (body, module, options) => {
   if (outcome.state !== 'done') await loginDecided();
   return outcome;
 };
+
+/** For a document of another period than the session's. */
+export const inPeriod = (call: Caller, donem_kodu?: number): Caller =>
+  donem_kodu === undefined
+    ? call
+    : (body, module, options) => {
+        const calls = Object.entries(body).map(([method, args]) => [
+          method,
+          'donem_kodu' in args ? { ...args, donem_kodu } : args,
+        ]);
+        return call(Object.fromEntries(calls), module, options);
+      };

@@ -1,0 +1,34 @@
+import { accessTo } from '../list/open';
+import type { RecordForm } from '../list/types';
+import { records } from './records';
+
+const FREE = 'change lines';
+const clerk = () => false;
+const chief = () => true;
+
+test.each<[record: RecordForm, row: object, who: () => boolean, access: string, message: string]>([
+  [records.order, { siparisdurum: '+ Bekleyen Miktarlar Var' }, clerk, FREE, ''],
+  [records.order, { siparisdurum: '+ Bekleyen Miktarlar Var', onay: 'KABUL' }, clerk, 'look', 'scf02125'],
+  [records.order, { siparisdurum: '+ Bekleyen Miktarlar Var', onay: 'KABUL' }, chief, FREE, ''],
+  [records.order, { siparisdurum: '- Tamamı Sevk Edilmiş' }, chief, 'look', ''],
+  [records.offer, { siparisdurum: '+ Siparis Tamam.' }, chief, 'look', 'scf00770'],
+  [records.invoice, { iptal: 'X', muhasebelesme: 'M' }, chief, 'look lines', 'scf02124'],
+  [records.invoice, { muhasebelesme: 'M' }, chief, 'look', 'scf02126'],
+  [records.dispatchNote, { __fatura: 'F' }, chief, 'change', 'scf02127'],
+  [records.dispatchNote, { __fatura: 'F', kilitli: 't' }, clerk, 'look', 'scf02127,scf02123'],
+  [records.dispatchNote, { _key_shy_servisformu_bagli: '0' }, chief, FREE, ''],
+  [records.invoice, { kilitli: 't' }, clerk, 'look', 'scf02123'],
+  [records.invoice, { kilitli: 't' }, chief, FREE, ''],
+  [records.accountSlip, { kilitli: 't' }, clerk, 'look', 'Hata: Belge kilitlenmiştir. Değiştirilemez!'],
+  // Whatever the form is called where it is opened.
+  [{ ...records.invoice, title: 'Fatura Bilgileri' }, { iptal: 'X' }, chief, 'look lines', 'scf02124'],
+  [{ screen: 'Scf2191', title: 'Marka Bilgileri' }, { kilitli: 't' }, clerk, FREE, ''],
+])('%o %o', (record, row, who, access, message) => {
+  const { messages, ...found } = accessTo(row, record, who);
+  expect(
+    Object.entries(found)
+      .flatMap(([name, is]) => (is ? [name] : []))
+      .join(' '),
+  ).toBe(access);
+  expect(messages.join()).toBe(message);
+});

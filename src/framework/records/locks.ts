@@ -1,0 +1,50 @@
+import { hasKey } from '@/core/keys';
+import type { Lock, Row } from '../list/types';
+
+const CLOSED = ['look', 'change', 'lines'] as const;
+
+/** Nothing of the record can be changed, for the reason given. */
+export const closed =
+  (when: (row: Row, may: { approve: boolean; locked: boolean }) => unknown, message = ''): Lock =>
+  (row, may) =>
+    when(row, may) ? [message, ...CLOSED] : undefined;
+
+/** It opens to be looked at; whoever may change it can do so from there. */
+const looked =
+  (when: (row: Row) => unknown): Lock =>
+  row =>
+    when(row) ? ['', 'look'] : undefined;
+
+export const accounted = closed(row => row.muhasebelesme === 'M', 'scf02126');
+export const linkedToService = closed(row => hasKey(row._key_shy_servisformu_bagli), 'scf02543');
+export const cancelled: Lock = row => row.iptal === 'X' && ['scf02124', 'look', 'change'];
+export const invoiced: Lock = row => row.__fatura === 'F' && ['scf02127', 'lines'];
+
+export const orderLocks: Lock[] = [
+  closed((row, may) => !may.approve && row.onay === 'KABUL', 'scf02125'),
+  looked(row => row.siparisdurum === undefined && Number(row.bekleyenmiktarhesaplanan) > 0),
+  closed(row => row.siparisdurum !== '+ Bekleyen Miktarlar Var'),
+];
+
+export const offerLocks: Lock[] = [
+  looked(row => row.siparisdurum === undefined && row.siparisbilgi === ''),
+  closed(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
+  closed(
+    row => row.faturadurum === '- Tamamı Faturalandırılmış',
+    'Hata: Faturalandırılmış teklifler değiştirilemez!',
+  ),
+];
+
+const madeByPayment = (row: Row): boolean =>
+  ['_key_bcs_cs_bordro', '_key_scf_fatura_kdviade', '_key_bcs_cs_bordro_dovizfarki'].some(key =>
+    hasKey(row[key]),
+  ) ||
+  ['muhasebefisi', 'odemeislemleri', 'borcalacakesleme', 'satiselemani_prim'].some(
+    list => row[`m_${list}_baglantilari`]?.length > 0,
+  );
+
+export const accountSlipLocks: Lock[] = [
+  closed((row, may) => row.kilitli === 't' && !may.locked, 'Hata: Belge kilitlenmiştir. Değiştirilemez!'),
+  closed(row => hasKey(row.odemeplanikodu), 'scf00630'),
+  closed(madeByPayment, 'Bir ödeme sonucu oluşan oluşan cari hesap fişleri Değiştirilemez!'),
+];

@@ -1,0 +1,111 @@
+import { documentKinds, type SifType } from '@/core/documentKinds';
+import { hasKey } from '@/core/keys';
+import type { Lock, RecordForm, Row } from '../list/types';
+import {
+  accounted,
+  accountSlipLocks,
+  cancelled,
+  invoiced,
+  linkedToService,
+  offerLocks,
+  orderLocks,
+} from './locks';
+
+const rights = (list: string) => ({ view: `${list}.01`, change: `${list}.03` });
+
+const document = (sifType: SifType, list: string, locks: Lock[] = []): RecordForm => ({
+  screen: 'Scf2201',
+  title: documentKinds[sifType].title,
+  rights: rights(list),
+  approve: `${list}.05`,
+  locked: `${list}.06`,
+  locks,
+  parameters: row => ({ sifTur: row?.turu, sifType }),
+});
+
+/** `parameter`: how the form calls the kind of slip. */
+const slip = (screen: string, title: string, list: string, parameter = 'fisTur'): RecordForm => ({
+  screen,
+  title,
+  rights: rights(list),
+  parameters: row => ({ [parameter]: row?.turu }),
+});
+
+const plain = (screen: string, title: string, list: string): RecordForm => ({
+  screen,
+  title,
+  rights: rights(list),
+});
+
+const VOUCHERS = [
+  'Mahsup Fişi',
+  'Tahsil Fişi',
+  'Tediye Fişi',
+  'Özel Fiş',
+  'Kapanış Fişi',
+  'Açılış Fişi',
+  'Kur Farkı Fişi',
+  'Düzeltme Fişi',
+];
+
+const PAYROLLS: Record<string, [title: string, kalemturu: string]> = {
+  CG: ['Çek Giriş', 'CEK_MST'],
+  CC_CH: ['Çek Çıkış - Cari Hesaba', 'CEK_KND'],
+  SG: ['Senet Giriş', 'SNT_MST'],
+  SC_CH: ['Senet Çıkış - Cari Hesaba', 'SNT_KND'],
+};
+
+/**
+ * The kinds of records that lists of several areas open: each with its form, its rights, and why it may be closed to
+ * changes. The own list of a kind names it as its `record`, so every road to it obeys the same rules.
+ */
+export const records = {
+  invoice: {
+    ...document('FAT', 'scf.scf2220', [cancelled, accounted]),
+    parameters: row => ({
+      sifTur: row?.turu,
+      sifType: 'FAT',
+      isKasaFisi: row?.kasa === 'K' || hasKey(row?._key_scf_kasafisi),
+    }),
+  },
+  dispatchNote: document('IRS', 'scf.scf2210', [cancelled, accounted, invoiced, linkedToService]),
+  order: document('SIP', 'scf.scf2200', orderLocks),
+  offer: document('TEK', 'scf.scf2500', offerLocks),
+  request: document('TLP', 'scf.scf2250'),
+  delivery: document('TSL', 'scf.scf2520'),
+  materialSlip: document('MAL', 'scf.scf2700', [accounted, linkedToService]),
+  accountSlip: {
+    ...slip('Scf1301', 'Cari Hesap Fişi', 'scf.scf1300'),
+    locked: 'scf.scf1300.05',
+    locks: accountSlipLocks,
+  },
+  cashSlip: {
+    ...slip('Scf3101', 'Kasa Fişi', 'scf.scf3100', 'fisTuru'),
+    locks: [row => row.kilitli === 't' && ['', 'look']],
+  },
+  exchange: plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'),
+  bankSlip: slip('Bcs1101', 'Banka Fişi Bilgileri', 'bcs.bcs1100'),
+  /** Cheques and bonds that came in or went out together. */
+  payroll: {
+    ...plain('Bcs2101', 'Çek-Senet Bordrosu', 'bcs.bcs2100'),
+    parameters: row => ({ turu: row?.turu, kalemturu: PAYROLLS[row?.turu]?.[1] ?? '' }),
+  },
+  voucher: {
+    ...plain('Muh1201', 'Muhasebe Fişi Bilgileri', 'muh.muh1200'),
+    parameters: row => ({ fisTur: VOUCHERS[Number(row?.turu) - 1], fisTurNoSend: row?.turu }),
+  },
+  projectSlip: plain('Prj3001', 'Proje İşlem Fişi', 'prj.prj3000'),
+  workOrder: plain('Ure3101', 'İş Emri', 'ure.ure3100'),
+  task: plain('Gts1001', 'Görev Tanımı', 'gts.gts1000'),
+  meetingNote: plain('Gts2001', 'Görüşme Notları', 'gts.gts2000'),
+  opportunity: plain('Miy1101', 'Fırsat', 'miy.miy1100'),
+  serviceForm: plain('Shy1001', 'Servis Formu', 'shy.shy1000'),
+} satisfies Record<string, RecordForm>;
+
+export const payrollTitle = (turu: unknown): string => PAYROLLS[String(turu)]?.[0] ?? records.payroll.title;
+
+/** The record that a row only points to: its key stands in the first of these fields that is set. */
+export const behind = (record: RecordForm, ...keys: string[]): RecordForm => ({
+  ...record,
+  data: (row: Row) => ({ ...row, _key: keys.map(name => row[name]).find(hasKey) ?? row._key }),
+});
