@@ -1,12 +1,20 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { registerScreens } from '@/core/registry';
 import type { Outcome } from '@/core/webservice';
 import { design } from '../rows/design';
 import { plainFields } from '../rows/fields';
+import { defineList } from './define';
 import { ListModel, type Shared } from './model';
+import { period } from './options';
 import { typed } from './request';
 import type { ListService } from './service';
 import type { Dialect, ListDef, Opening, Row } from './types';
+import { bodyOf } from './useList';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
 
 type Call = {
   request: any;
@@ -225,6 +233,20 @@ describe('the request is the sum of its parts', () => {
     ]);
   });
 
+  test('conditions of two owners both hold, whichever way each was given', async () => {
+    const project = { __where: ['_key_prj_proje', '=', '5'], __whereOR: [['turu', '1']] };
+    const { list, calls } = await open(
+      { base: { params: project }, search: ['kod'] },
+      { part: { params: { __where: [['_key_sis_depo', 'IN', '7,8']] } } },
+    );
+    list.search('a');
+    await settled();
+    expect(calls.at(-1)!.request.params).toEqual({
+      __where: [['_key_prj_proje', '=', '5'], ['_key_sis_depo', 'IN', '7,8'], { OR: [['turu', '1']] }],
+      __whereOR: [{ OR: [{ AND: [['kod', 'a']] }] }],
+    });
+  });
+
   test('a code typed into a field is looked for as that code too', async () => {
     const { calls } = await open({}, { mode: 'pick', search: 'SE', props: { lookupCode: 'kisakod' } });
     await settled();
@@ -256,6 +278,55 @@ describe('the request is the sum of its parts', () => {
     expect(fields(calls[1]!)).toEqual(['kodA']);
     expect(list.state.filters).toEqual([{ field: 'kod', value: 'A' }]);
   });
+});
+
+test('a tab that borrows a list loads for it and keeps its own values, with the period over all tabs', async () => {
+  const tasks = defineList<Row, { own: string }>({
+    ...(brands as ListDef<Row, { own: string }>),
+    code: 'Gts1000',
+    load: async () => ({ own: '7' }),
+    base: c => ({ filters: [['_key_sis_departman', '=', c.loaded.own]] }),
+    options: [{ key: 'durum', title: 'Durum', start: 'A' }],
+  });
+  registerScreens({ Gts1000: async () => tasks });
+  const project: ListDef = {
+    ...brands,
+    code: 'Prj1010',
+    load: async () => ({ project: '5' }),
+    options: [period],
+    tabs: [
+      { label: 'HAREKETLER', options: [{ key: 'durum', title: 'Durum', start: 'K' }] },
+      { label: 'GÖREVLER', of: 'Gts1000', base: c => ({ filters: [['proje', '=', c.loaded.project]] }) },
+    ],
+  };
+  const { service, calls } = fakeServer();
+  const opening: Opening = { mode: 'list', part: {}, search: '', chosen: [], props: {} };
+  const shared: Shared = {
+    componentId: 'x',
+    opening,
+    dialect: 'class',
+    options: project.options,
+    chosen: {},
+    load: project.load,
+  };
+  const tabs = await Promise.all(
+    project.tabs!.map(async tab => new ListModel(await bodyOf(project, tab), 'x', shared, service)),
+  );
+  const asked = async (tab: number) => {
+    tabs[tab]!.show();
+    await settled();
+    const { request, answer } = calls.at(-1)!;
+    await answer([]);
+    return [request.donem_kodu, ...request.filters.map((one: any) => `${one.field}=${one.value}`)];
+  };
+  data.donem_kodu = 2;
+  expect(await asked(0)).toEqual([2, 'durum=K']);
+  expect(await asked(1)).toEqual([2, '_key_sis_departman=7', 'proje=5', 'durum=A']);
+  tabs[1]!.choose({ donem: 1, durum: 'P' });
+  await settled();
+  await calls.at(-1)!.answer([]);
+  expect(await asked(0)).toEqual([1, 'durum=K']);
+  expect(tabs[0]!.context.period).toBe(1);
 });
 
 test.each([

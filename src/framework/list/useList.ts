@@ -80,7 +80,7 @@ const both =
  * A tab says what it does differently. One that names another list takes that one's rows, options and search, and
  * adds its own conditions to that one's. Records are only looked at there: they are kept in their own list.
  */
-async function bodyOf(def: ListDef<any, any>, { of, shown, ...tab }: Tab): Promise<ListDef<any, any>> {
+export async function bodyOf(def: ListDef<any, any>, { of, shown, ...tab }: Tab): Promise<ListDef<any, any>> {
   // The options of a list with tabs hold for all of them, so they aren't the tab's.
   if (!of) return { ...def, options: undefined, ...tab };
   const other = ((await definitionOf(of)) as { def?: ListDef<any, any> } | undefined)?.def;
@@ -96,7 +96,7 @@ async function bodyOf(def: ListDef<any, any>, { of, shown, ...tab }: Tab): Promi
     top: def.top,
     tap: look,
     ...tab,
-    rights: { list: listRight({ of, ...tab }) },
+    rights: { list: listRight({ of, ...tab }), view: other.rights.view },
     base: both(other.base, tab.base ?? def.base),
   };
 }
