@@ -58,8 +58,8 @@ test('thirty lines survive the end of the app', async ({ app }) => {
   await expect(page.getByText('Kaydedilmemiş veriler getirilsin mi?')).toBeVisible();
   await page.getByTestId('Tamam').click();
   await expect(page.getByText('Dağserpen Turizm İşletmeleri A.Ş.', { exact: true })).toBeVisible();
-  const sent = app.server.calls('tsifm_kalem_ekle').at(-1)!.args.mlzm_hizmet_list as unknown[];
-  expect(sent).toHaveLength(30);
+  // Repeated in two calls, not in thirty.
+  await expect.poll(() => app.server.calls('tsifm_barkod_islem').length).toBe(32);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
 });
@@ -123,7 +123,7 @@ test('codes scanned while one question after the other is open are not lost', as
   await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
 });
 
-test('a save whose answer got lost is neither called saved nor sent again', async ({ app }) => {
+test('a save whose answer got lost is looked up, and never sent again', async ({ app }) => {
   const { page } = app;
   await app.login();
   await newInvoice(app);
@@ -134,7 +134,7 @@ test('a save whose answer got lost is neither called saved nor sent again', asyn
   await page.getByTestId('Kaydet').click();
   await page.getByTestId('Tamam').click();
   await page.getByTestId('Tamam').click();
-  await expect(page.getByText(/listeden kontrol edin/)).toBeVisible();
+  await expect(page.getByText(/ama belge kaydedilmiş/)).toBeVisible();
   await page.getByTestId('Tamam').click();
   await expect(page.getByRole('heading', { name: 'Fatura Listesi' })).toBeVisible();
   expect(saves(app)).toHaveLength(1);

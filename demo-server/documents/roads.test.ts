@@ -8,24 +8,26 @@ import { type EntryProps, readEntry } from '@/documents/entry';
 import { deleteLine, offerWithholding } from '@/documents/lines/lineSteps';
 import { applyPromotion, listPromotions, removePromotion } from '@/documents/lines/promotions';
 import { changePaymentPlan, headerChanged } from '@/documents/page/header';
-import { type ActionKey, transferFrom } from '@/documents/page/transfers';
-import { openingFields, rebuild, replayable } from '@/documents/save/recovery';
+import { type ActionKey, sourceOf, transfer, transferFrom } from '@/documents/page/transfers';
+import { openingFields, stampOf } from '@/documents/save/recovery';
 import { saveDocument } from '@/documents/save/save';
 import { addPicked, scanCodes } from '@/documents/scan/scan';
-import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { EditingSession, type Journal, type Row } from '@/framework/session/editingSession';
 import { readJson, writeJson } from '../json.ts';
 import { listMethod } from '../lists.ts';
 import { parameters } from '../system/parameters.ts';
 import { createWorld } from '../world.ts';
 
 let world: ReturnType<typeof createWorld>;
-let cut = false;
+/** A method whose next call arrives twice, as when a kept connection ends too early. */
+let twice = '';
 
 /** As over the wire, so that a key that became a double on the way is found out. */
 async function call(body: Row): Promise<Outcome<any>> {
   const [[method, args]] = Object.entries<Row>(readJson(toJson(body)));
+  if (method === twice) world.answer(method, args);
+  if (method === twice) twice = '';
   const reply = parseJson(writeJson(world.answer(method, args))) as Row & { code: number };
-  if (cut) return { state: 'unknown' };
   if (Number(reply.code) === 200) return { state: 'done', reply };
   return { state: 'refused', reply, reasons: reply.errors ?? [reply.msg] };
 }
@@ -54,7 +56,13 @@ async function start(props: EntryProps & { parameters: Row }, answers: Row = {},
   const of = readEntry(props, { may: () => true, par: name => String(parameters[name] ?? '') });
   const session = new EditingSession(documentSession, call);
   expect((await session.open(openingFields(of))).state).toBe('done');
-  const road: Road = { of, session, io, title: of.kind.title, renewed: async () => false };
+  const road: Road = {
+    of,
+    session,
+    io,
+    title: of.kind.title,
+    renewed: async () => !session.getState().ended,
+  };
   return { road, session, told };
 }
 const invoice = (sifTur = '3', more: Row = {}) => ({
@@ -75,6 +83,7 @@ const scanner = {
   approval: { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' },
   missing: () => [],
   terminalWantsScenario: async () => false,
+  unsure: () => {},
   stored: async () => {},
 };
 
@@ -82,7 +91,7 @@ beforeAll(() => {
   world = createWorld();
 });
 beforeEach(() => {
-  cut = false;
+  twice = '';
   Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
   login();
 });
@@ -177,47 +186,64 @@ test('promotion, withholding and a plan for the lines', async () => {
   expect(Number(purchase.session.document!.stopajyuzde)).toBe(20);
 });
 
-test('a lost document is built up again as it was', async () => {
+test('a lost document is built up again as it was, with its prices, changes and the order behind it', async () => {
   const first = await start(invoice());
-  const customer = await account('120.007');
+  const { session } = first;
+  const { filters } = sourceOf(first.road.of, 'siparisfisi', undefined)!;
+  const [order] = await ask('scf_siparis_listele', { filters });
+  const customer = await account(order.__carikartkodu);
   await headerChanged(first.road, '_key_scf_carikart', customer, customer);
-  const codes = await Promise.all(['KRT-001', 'OZL-SERI', 'KRT-004'].map(stock));
-  await scanCodes(
-    first.road,
-    'multi_barcode',
-    codes.map(({ barkodu }) => ({ no: barkodu, miktar: '3' })),
-  );
+  await transfer(first.road, [String(order._key)], 'siparisfisi');
+  const ordered = session.lines.length;
+  for (const code of ['KRT-001', 'OZL-SERI', 'KRT-004']) {
+    const { barkodu } = await stock(code);
+    await scanCodes(first.road, 'multi_barcode', [{ no: barkodu, miktar: '3' }]);
+  }
   await scanCodes(first.road, 'multi_serial', [{ no: 'BO20261002', miktar: '1', turu: 'S' }]);
-  const edit = first.session.editFooter();
+  const [gone, , , priced] = session.getState().ids;
+  await session.deleteLine(gone!);
+  const line = session.editLine(priced ?? session.getState().ids.at(-1)!);
+  await line.change('birimfiyati', '12.34');
+  await line.keep();
+  const edit = session.editFooter();
   await edit.change('oran', '7');
   await edit.keep();
-  await first.session.refresh();
-  const lost = first.session.document!;
-  login();
-  const second = await start(invoice());
-  expect(await rebuild(second.road, replayable(second.road.of, lost), true)).toBe(true);
-  await second.session.refresh();
+  await session.refresh();
+  const lost = session.document!;
+  const { ids } = session.getState();
+  expect(ordered).toBeGreaterThan(0);
+
   const shown = ({ net, toplam, toplamindirim, m_kalemler, m_altlar }: Row) => ({
     amounts: [net, toplam, toplamindirim],
-    lines: m_kalemler.map((line: Row) => [line.miktar, line.tutari, line.m_seriler.length]),
+    lines: m_kalemler.map((row: Row) => [
+      row.miktar,
+      row.tutari,
+      row.m_seriler.length,
+      String(row._key_scf_siparis_kalemi?._key ?? ''),
+    ]),
     items: m_altlar.map((item: Row) => [item.turu, item.oran, item.tutar]),
   });
+  // As after a killed app: all that is left is text.
+  const journal = parseJson(toJson(session.journal)) as Journal;
+  login();
+  const second = await start(invoice());
+  expect(await second.session.rebuild(journal)).toEqual({ steps: [], lines: [] });
+  await second.session.refresh();
   expect(shown(second.session.document!)).toEqual(shown(lost));
+  expect(second.session.getState().ids).toEqual(ids);
 });
 
-test('a save whose answer is lost books once, and is not called failed', async () => {
+test('a save that the server hears twice books once, and the document is found', async () => {
   const { road, session, told } = await start(invoice('2'));
+  road.opened = {
+    stamp: stampOf(session.document!),
+    at: `${session.document!.tarih} ${session.document!.saat}`,
+  };
   await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '1' }]);
   const count = async () => (await ask('scf_fatura_listele')).length;
   const before = await count();
-  const save = session.save.bind(session);
-  session.save = async params => {
-    cut = true;
-    const outcome = await save(params);
-    cut = false;
-    return outcome;
-  };
-  await saveDocument(road, scanner);
+  twice = 'tsifm_islem';
+  expect(await saveDocument(road, scanner)).toBe(true);
   expect(await count()).toBe(before + 1);
-  expect(told.join()).toMatch(/büyük olasılıkla kaydedildi|kesin değil/);
+  expect(told.at(-1)).toMatch(/belge kaydedilmiş/);
 });

@@ -1,6 +1,6 @@
 /** Ends an open document: stores it, or forgets it. */
 import type Big from 'big.js';
-import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
+import { type Ctx, type Reply, type Row, refuse, timeText } from '../core.ts';
 import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
@@ -115,7 +115,7 @@ function removeDispatchLines(keys: bigint[], { db }: Ctx) {
 /** Writes the row; its lines know the document they stand in. */
 export function store(kind: Kind, doc: Row, stored: Row | undefined, ctx: Ctx): Row {
   const row = stored
-    ? Object.assign(stored, doc, { _key: stored._key })
+    ? Object.assign(stored, doc, { _key: stored._key, _date: `${ctx.today()} ${timeText(ctx.now())}` })
     : ctx.db.add(kind.tag, { ...doc, _user: ctx.user._key });
   for (const [i, line] of row.m_kalemler.entries())
     Object.assign(line, { [`_key_${kind.tag}`]: row._key, sirano: i + 1 });

@@ -16,11 +16,24 @@ export interface Road {
   session: EditingSession;
   io: Io;
   title: string;
-  /** After the session has ended: whether the document stands in a new one. */
-  renewed(): Promise<boolean>;
+  /**
+   * After the session has ended: whether the document stands in a new one, and the user goes on with it. `unsaved`: it
+   * was perhaps saved, and has turned out not to be.
+   */
+  renewed(unsaved?: boolean): Promise<boolean>;
+  /** The document as it was first opened, to tell whether it has been stored since. */
+  opened?: Opened;
+}
+
+export interface Opened {
+  stamp: string;
+  /** On the server's clock. */
+  at: string;
 }
 
 const TURNS = 3;
+/** The user doesn't go on: why has been said. */
+const STOPPED: Outcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
 /**
  * Makes a change again that met the end of the session. Only for what can be done twice without harm. A document that
@@ -30,13 +43,14 @@ export async function steady(
   { session, renewed }: Road,
   run: () => Promise<Outcome<any>>,
 ): Promise<Outcome<any>> {
-  await renewed();
+  if (!(await renewed())) return STOPPED;
   for (let turn = 0; ; turn++) {
     const { generation } = session;
     const outcome = await run();
     // The new session can end as well before the change is in it; one that always does is left to the user.
     const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
-    if (!lost || turn === TURNS || !(await renewed())) return outcome;
+    if (!lost || turn === TURNS || session.getState().ended === 'perhapsSaved') return outcome;
+    if (!(await renewed())) return STOPPED;
   }
 }
 

@@ -73,6 +73,12 @@ export async function testRoad(
   const session = new EditingSession(documentSession, call);
   await session.open({ key: '0' });
   const of = readEntry(opened, { may: right => !without.includes(right), par: name => par[name] });
-  const road: Road = { of, session, io, title: of.kind.title, renewed: async () => false };
+  const road: Road = {
+    of,
+    session,
+    io,
+    title: of.kind.title,
+    renewed: async () => !session.getState().ended,
+  };
   return { road, told, sent };
 }

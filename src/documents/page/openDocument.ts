@@ -2,6 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
@@ -11,22 +12,30 @@ import { world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
-import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
+import { Draft, type Kept } from '@/framework/session/draft';
+import {
+  EditingSession,
+  type Journal,
+  type LineId,
+  type Row,
+  type Surplus,
+} from '@/framework/session/editingSession';
 import { inPeriod, patientCall } from '@/framework/session/patientCall';
 import { confirm, type Io, type Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
-import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
+import { cardOf, defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
 import {
-  type Copy,
-  copyOf,
-  isDerived,
+  aboutDocument,
+  differences,
+  draftKind,
   isWorthKeeping,
-  type Offered,
-  offerCopy,
+  type KeptMore,
+  offerKept,
   openingFields,
-  rebuild,
-  replayable,
+  stampOf,
+  type Totals,
+  totalsOf,
 } from '../save/recovery';
 import { type Approval, type SaveScreen, saveDocument } from '../save/save';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
@@ -50,6 +59,7 @@ const APPROVE: Approval = { title: 'Kaydet', subject: 'Kaydetme işlemini onayl�
 const CANCEL: Approval = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
 /** A payment terminal of this kind takes only two of the e-invoice scenarios. */
 const STRICT_TERMINAL = '2008';
+const TURNS = 3;
 
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
@@ -78,10 +88,12 @@ export class OpenDocument {
   /** A promotion was applied: a second one on the same lines would count twice. */
   promoted = false;
   pages: Page[] = [];
-  private copy?: Copy;
+  private draft?: Draft;
   private keeping = false;
   private restoring = false;
-  private restoration?: Promise<void>;
+  private restoration?: Promise<boolean>;
+  /** Codes that count more than once, and are meant to. */
+  private readonly plural = new Set<string>();
   private wasEnded = false;
   private closed = false;
 
@@ -96,13 +108,16 @@ export class OpenDocument {
     const { title = this.of.kind.title } = props;
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
-    const renewed = async () => {
-      if (!this.restoring && this.session.getState().ended === 'lost') this.restoration = this.restore();
-      await this.restoration;
-      return !this.session.getState().ended;
+    const renewed = async (unsaved = false) => {
+      const { ended } = this.session.getState();
+      if (!this.restoring && (ended === 'lost' || (ended && unsaved))) this.restoration = this.restore();
+      const goesOn = !this.restoring || (await this.restoration) !== false;
+      return goesOn && !this.session.getState().ended;
     };
     this.road = { of: this.of, session: this.session, io: documentIo, title: full, renewed };
     this.session.subscribe(() => this.follow());
+    this.session.onSurplus = surplus => void this.tellSurplus(surplus);
+    this.scans.scans.watch(() => this.keep());
   }
 
   get title(): string {
@@ -148,29 +163,28 @@ export class OpenDocument {
     }
     this.pages = documentPages(template.reply.result as Page[], of, this.settings);
     this.restoring = true;
-    if (isUnsaved(of)) this.copy = copyOf(of);
-    const found = await this.offerKept();
-    if (found === 'left') return this.leaveNow();
-    if (of.mode === 'New' && found === 'none') await this.preset();
+    const doc = this.session.document!;
+    const first = { stamp: stampOf(doc), at: `${String(doc.tarih).slice(0, 10)} ${doc.saat ?? ''}` };
+    road.opened = first;
+    const isFresh = of.mode === 'New' && !of.copy && !of.parameters.aktarType;
+    const isStored = !isUnsaved(of);
+    const kept =
+      !this.isViewed && (isFresh || isStored)
+        ? await offerKept(road, isStored ? first.stamp : undefined)
+        : undefined;
+    // What can't be built up again now stays on the device.
+    if (kept === 'left' || (kept && !(await this.restoreKept(kept)))) return this.leaveNow();
+    if (!kept && of.mode === 'New') await this.preset();
+    if (!this.isViewed) this.draft = await Draft.start(draftKind(of));
+    if (this.draft) this.draft.onState = isKept => this.tellKeeping(isKept);
     this.restoring = false;
-    this.keeping = !!this.copy && found !== 'partly';
+    this.keeping = !this.isViewed;
     this.draw();
-  }
-
-  /** Documents that were never saved, the one entered by hand first. */
-  private async offerKept(): Promise<Offered> {
-    const { of, road } = this;
-    if (of.mode !== 'New' || isDerived(of)) return 'none';
-    for (const derived of [false, true]) {
-      const kept = copyOf(of, derived);
-      const found = await offerCopy(road, kept);
-      if (found === 'restored' && derived) {
-        this.copy?.keep(this.session.document!);
-        await kept.forget();
-      }
-      if (found !== 'none') return found;
-    }
-    return 'none';
+    if (!kept) return;
+    for (const [kind, entry] of (kept.more as KeptMore).waiting) this.scans.add(kind as BatchKind, entry);
+    this.keep();
+    await this.draft?.settled();
+    await kept.draft.forget();
   }
 
   /** What a new document starts with, beside the server's own defaults. */
@@ -294,40 +308,109 @@ export class OpenDocument {
   // ---- while it is open ---------------------------------------------------------------------------
 
   private follow(): void {
-    const { document: doc, ended, saved } = this.session.getState();
-    if (this.keeping && !this.restoring && !saved && doc && isWorthKeeping(doc)) this.copy?.keep(doc);
+    const { ended } = this.session.getState();
+    this.keep();
     const isNews = ended === 'lost' && !this.wasEnded;
     this.wasEnded = !!ended;
     if (isNews && !this.restoring && !this.closed && this.form) this.restoration = this.restore();
   }
 
-  /** The server has dropped the session: the document is built up again in a new one. */
-  private async restore(): Promise<void> {
-    this.restoring = true;
-    const { of, road, session } = this;
-    const { ids } = session.getState();
-    this.marked.set(undefined);
-    if (isUnsaved(of)) {
-      const kept = replayable(of, session.document ?? {});
-      this.keeping = (await rebuild(road, kept, false)) && !!this.copy;
-    } else if (!this.isViewed) {
-      const left = await session.repeat();
-      const text =
-        left === 0
-          ? 'Bağlantı yenilendi. Belge yeniden açıldı, yaptığınız değişiklikler tekrarlandı.'
-          : 'Bağlantı yenilendi. Belge yeniden açıldı, ancak değişikliklerin bir kısmı tekrarlanamadı. Belgeyi kontrol edin.';
-      await road.io.ask(
+  /** Keeps the newest state on the device. */
+  private keep(): void {
+    const { session, scans, road } = this;
+    const { document: doc, saved } = session.getState();
+    if (!this.keeping || this.restoring || saved || !doc) return;
+    const { journal } = session;
+    const isChanged = isUnsaved(this.of) ? isWorthKeeping(doc) : journal.steps.some(step => !step.quiet);
+    if (!isChanged && !scans.scans.get().length) return;
+    this.draft?.keep(journal, (): KeptMore & Row => {
+      const sent = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
+      const waiting = scans.scans.get().filter(scan => !sent.has(scan.entry));
+      return {
+        totals: totalsOf(doc),
+        stamp: road.opened?.stamp,
+        about: aboutDocument(doc),
+        waiting: waiting.map(({ kind, entry }) => [kind, entry]),
+      };
+    });
+  }
+
+  private tellKeeping(isKept: boolean): void {
+    if (isKept) documentIo.say('Belge yeniden cihazda saklanıyor.', 'Info');
+    else
+      void documentIo.ask(
         'Uyarı!',
-        left === undefined ? 'Belge yeniden açılamadı.' : text,
+        'Cihazda yer kalmadı: girdikleriniz saklanamıyor. Uygulama kapanırsa kaybolurlar. Belgeyi kaydedin ya da yer açın.',
         ['Tamam'],
         'Warning',
       );
-    } else await session.open(openingFields(of));
+  }
+
+  /** The server has taken in twice what was sent once. */
+  private async tellSurplus({ rows, sent, added, lines }: Surplus): Promise<void> {
+    const { session } = this;
+    const code = rows.map(row => row.no ?? row.key).join(', ');
+    if (this.plural.has(code)) return;
+    const names = lines.map(([id]) => cardOf(session.lineOf(id) ?? {}).aciklama ?? '');
+    const text =
+      `${[...new Set(names)].join(', ')}: ${showNumber(sent)} ${translate._('gönderildi')}, ` +
+      `${showNumber(added)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
+    const answer = await documentIo.ask('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
+    if (answer === 'Doğru') this.plural.add(code);
+    if (answer !== 'Düzelt') return;
+    // Either the lines came twice, or their quantities did.
+    if (lines.length === 2 * rows.length)
+      for (const [id] of lines.slice(rows.length)) await session.deleteLine(id);
+    else
+      for (const [id, more] of lines) {
+        const quantity = toBig(session.lineOf(id)?.miktar);
+        if (quantity) await session.changeLine(id, 'miktar', quantity.minus(more.div(2)).toFixed());
+      }
+  }
+
+  /** The server has dropped the session: the document is built up again in a new one. */
+  private async restore(): Promise<boolean> {
+    this.restoring = true;
+    const before = totalsOf(this.session.document ?? {});
+    const goesOn = await this.buildUp(before);
     this.restoring = false;
-    session.keepIds(ids);
     this.showHeader();
     this.follow();
+    return goesOn;
   }
+
+  private restoreKept({ journal, more }: Kept): Promise<boolean> {
+    return this.buildUp((more as KeptMore).totals, journal).then(() => !this.session.getState().ended);
+  }
+
+  /** False: the document isn't there, or the user wants to look at what has changed before going on. */
+  private async buildUp(before: Totals, journal?: Journal): Promise<boolean> {
+    const { session, road, of } = this;
+    for (let turn = 1; ; turn++) {
+      const missing = await session.rebuild(journal);
+      if (missing === 'refused') {
+        await road.io.ask('Uyarı!', 'Belge yeniden açılamadı.', ['Tamam'], 'Warning');
+        return false;
+      }
+      if (missing) {
+        const changes = differences(of, missing, before, totalsOf(session.document!), this.titleOf);
+        if (!changes.length) {
+          road.io.say('Veriler getirildi', 'Default');
+          return true;
+        }
+        const text = `${translate._('Belge yeniden oluşturuldu, ancak öncekinden farklı:')}\n${changes.join('\n')}`;
+        return confirm(road.io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
+      }
+      const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
+      if (turn % TURNS === 0 && !(await confirm(road.io, 'Uyarı!', question))) return false;
+    }
+  }
+
+  private titleOf = (name: string): string =>
+    translate._(
+      this.pages.flatMap(page => page.alanlar).find(field => valueName(field.fieldname) === name)?.title ??
+        name,
+    );
 
   // ---- save and leave -----------------------------------------------------------------------------
 
@@ -363,11 +446,12 @@ export class OpenDocument {
         const outcome = await world.call('pos_tanimi_getir', { key: String(key) }, 'pos');
         return outcome.state === 'done' && String(outcome.reply.result?.posturu) === STRICT_TERMINAL;
       },
+      unsure: () => changes.note(),
       stored: async key => {
         this.keeping = false;
         changes.note();
         if (hasKey(key) && this.of.parameters.isCallbackActive) this.props.callback?.(key);
-        await this.copy?.forget();
+        await this.draft?.forget();
       },
     };
   }
@@ -378,7 +462,7 @@ export class OpenDocument {
     const free = this.isViewed || !this.form || cancel.shouldPopUp === false;
     if (!free && !(await confirm(documentIo, cancel.title, cancel.subject, 'Info'))) return;
     this.keeping = false;
-    if (!free) await this.copy?.forget();
+    if (!free) await this.draft?.forget();
     this.leaveNow();
   }
 
@@ -396,10 +480,11 @@ export class OpenDocument {
    * not, nor has anybody whose screen broke.
    */
   vanish(): void {
+    if (!data.session_id) this.draft?.release();
     if (this.closed || !data.session_id || navigation.isOpen(this.props.componentId)) return;
     this.closed = true;
     this.keeping = false;
-    void this.copy?.forget();
+    void this.draft?.forget();
     if (!this.isViewed) void this.session.forget();
   }
 

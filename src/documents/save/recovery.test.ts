@@ -1,115 +1,114 @@
+import { data } from '@/core/data';
+import { Draft } from '@/framework/session/draft';
 import type { Row } from '@/framework/session/editingSession';
-import { readEntry } from '../entry';
+import { storage } from '@/platform/storage';
 import { testRoad } from '../testing';
-import { copyOf, headerPairs, offerCopy, replayedLine } from './recovery';
+import { aboutDocument, differences, draftKind, offerKept, totalsOf } from './recovery';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
-const entry = (parameters: Row) =>
-  readEntry({ mod: 'New', parameters }, { may: () => true, par: () => undefined });
-const key = 9223365439785136625n;
-const line = (card: number, more: Row = {}): Row => ({
-  kalemturu: 'MLZM',
+const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
+const line = (card: number, miktar: string, tutari = '10'): Row => ({
   _key_kalemturu: { _key: card },
-  _key_scf_kalem_birimleri: [[70, 'Adet'], [71, 'Koli'], 71],
-  _key_sis_depo_source: { _key: 6, _key_sis_sube: 5 },
-  miktar: '3',
-  ...more,
+  miktar,
+  tutari,
 });
 
-test('the header is repeated as a list of changes, the address first', () => {
-  const doc = {
-    _key: 1,
-    _user: 'demo',
-    fisno: '',
-    tarih: '2026-03-01',
-    efaturasenaryosu: '0',
-    _key_scf_odeme_plani: { _key: 0 },
-    _key_scf_carikart: { _key: key, unvan: 'x' },
-    _key_scf_carikart_adresleri: { _key: 9 },
-    efatalias: [['a', 'a'], 'a'],
-    m_kalemler: [{}],
-  };
-  expect(headerPairs(doc)).toEqual([
-    { veri_key: '_key_scf_carikart_adresleri', deger: '9' },
-    { veri_key: 'tarih', deger: '2026-03-01' },
-    { veri_key: 'efaturasenaryosu', deger: '0' },
-    { veri_key: '_key_scf_carikart', deger: String(key) },
-    { veri_key: 'efatalias', deger: [['a', 'a'], 'a'] },
-  ]);
-});
+const login = (user: string, password = 'gizli', server = 'deneme') => {
+  Object.assign(data, { session_id: '1', firma_kodu: 1, donem_kodu: 2 });
+  data.datalogin = { uye_kodu: server, user_name: user, password, twoFactorCode: undefined };
+};
+const stored = async () => (await Promise.all((await storage.keys()).map(storage.get))).join('\n');
 
-test('a line is repeated with its unit, prices, variants and serials, without its ties', () => {
-  const record = replayedLine(
-    entry(invoice.parameters),
-    line(4, {
-      indirim1: 0,
-      birimfiyati: '12.50',
-      _key_sis_doviz: { _key: key },
-      _key_scf_siparis_kalemi: { _key: 12 },
-      m_varyantlar: [{ _key_scf_stokkart_ozellik1: { _key: 31 }, miktar: '3' }],
-      m_seriler: [{ numarasi: 'A1', tarih: '' }],
-    }),
-  );
-  expect(record).toMatchObject({
-    key: 4,
-    birim_key: 71,
-    miktar: '3',
-    indirim1: '0',
-    birimfiyati: '12.50',
-    _key_sis_depo: 6,
-    _key_sis_sube: 5,
-    _key_sis_doviz: String(key),
-    m_varyantlar: [{ _key_scf_stokkart_ozellik1: '31', miktar: '3' }],
-    m_seriler: [{ numarasi: 'A1' }],
-  });
-  expect(record).not.toHaveProperty('_key_scf_siparis_kalemi');
-});
-
-test('each kind of document has its own copy, and the newest state is the one that stays', async () => {
-  const own = copyOf(entry(invoice.parameters));
-  for (let miktar = 1; miktar <= 5; miktar++) own.keep({ _key: key, m_kalemler: [line(1, { miktar })] });
-  copyOf(entry({ ...invoice.parameters, isKasaFisi: 1 })).keep({ _key: 2 });
-  copyOf(entry({ sifType: 'SIP', sifTur: '2' })).keep({ _key: 3 });
-  await new Promise(done => setTimeout(done, 100));
-  expect(await own.read()).toMatchObject({ _key: key, m_kalemler: [{ miktar: '5' }] });
-  own.keep({ _key: 4 });
-  await own.forget();
-  expect(await own.read()).toBeUndefined();
-});
-
-test('a kept document comes back whole, or the user is told and can try again', async () => {
-  const kept = {
-    _key: 7,
-    tarih: '2026-03-01',
-    m_kalemler: [line(1), line(2)],
-    m_altlar: [{ turu: 'TDY', oran: '5' }],
-  };
-  const copy = copyOf(entry(invoice.parameters));
-  copy.keep(kept);
-  await new Promise(done => setTimeout(done, 100));
-  let tries = 0;
-  const question = 'Kaydedilmemiş veriler getirilsin mi?';
-  const { road, told } = await testRoad(
+/** An invoice with an account and as many codes as wanted, left by a killed app. */
+async function leaveDraft(codes: number) {
+  const { road } = await testRoad(
     invoice,
     {},
     {
       answers: {
-        tsifm_kalem_ekle: ({ mlzm_hizmet_list }) =>
-          ++tries === 1 ? 'unknown' : { result: { _key: 1, m_kalemler: mlzm_hizmet_list } },
-        tsifm_alt_islem: { result: { alt_index: 0, m_altlar: [{}] } },
+        tsifm_degistir: { result: { _key_scf_carikart: { _key: 8, unvan: 'Dağserpen Turizm' } } },
+        tsifm_barkod_islem: ({ barkod_seri_bilgisi: [row] }) => ({ result: [line(Number(row.no), '1')] }),
       },
-      says: { [question]: 'Tamam', 'Uyarı!': 'Tamam' },
     },
   );
-  expect(await offerCopy(road, copy)).toBe('restored');
-  expect(told).toEqual([
-    `Uyarı!: ${question}`,
-    expect.stringContaining('bir kısmı getirilemedi'),
-    'Veriler getirildi',
-  ]);
-  expect(road.session.lines).toHaveLength(2);
+  const draft = await Draft.start(draftKind(road.of));
+  await road.session.change('_key_scf_carikart', 8);
+  for (let no = 1; no <= codes; no++)
+    await road.session.scan('multi_barcode', [{ no: `${no}`, miktar: '1' }]);
+  const { session } = road;
+  const keep = () =>
+    draft.keep(session.journal, () => ({
+      totals: totalsOf(session.document!),
+      about: aboutDocument(session.document!),
+      waiting: [],
+    }));
+  keep();
+  await draft.settled();
+  return { draft, session, keep };
+}
+const offer = async (answer?: string) => {
+  const { road, told } = await testRoad(invoice, {}, { says: { 'Uyarı!': answer! } });
+  return { found: await offerKept(road), told };
+};
 
-  const left = await testRoad(invoice, {});
-  expect(await offerCopy(left.road, copy)).toBe('left');
-  expect(await copy.read()).toMatchObject({ ...kept, m_kalemler: [{ key: 1 }, { key: 2 }] });
+beforeEach(async () => {
+  login('ayşe');
+  for (const name of await storage.keys()) await storage.remove(name);
+});
+
+test('a copy is offered to its own user on its own server only, can’t be read by others, and is gone once given up', async () => {
+  const { draft, session } = await leaveDraft(200);
+  // The document is still open, perhaps in another tab.
+  expect((await offer('Tamam')).found).toBeUndefined();
+  draft.release();
+  expect(await stored()).not.toMatch(/Dağserpen|ayşe|carikart/);
+  for (const other of [() => login('ali'), () => login('ayşe', 'gizli', 'gerçek')]) {
+    other();
+    expect((await offer('Tamam')).found).toBeUndefined();
+  }
+  login('ayşe');
+  const { found, told } = await offer('Tamam');
+  expect(told[0]).toMatch(new RegExp(`${QUESTION.replace('?', '\\?')}\n.*Dağserpen`));
+  expect(found).toMatchObject({ state: 'whole', journal: JSON.parse(JSON.stringify(session.journal)) });
+  if (found && found !== 'left') found.draft.release();
+  // The back key is no answer.
+  expect((await offer()).found).toBe('left');
+  expect((await offer('Vazgeç')).found).toBeUndefined();
+  expect(await storage.keys()).toEqual([]);
+});
+
+test('a device without room says so at once, and later what is missing', async () => {
+  const { draft, session, keep } = await leaveDraft(10);
+  const states: boolean[] = [];
+  draft.onState = isKept => states.push(isKept);
+  const { set } = storage;
+  // Only what is no longer than before still finds its place.
+  const full = jest.spyOn(storage, 'set').mockImplementation(async (name, text) => {
+    if (text.length > ((await storage.get(name))?.length ?? 0)) throw new Error('QuotaExceededError');
+    await set(name, text);
+  });
+  await session.change('aciklama', 'Öğleden sonra');
+  keep();
+  await draft.settled();
+  expect(states).toEqual([false]);
+  draft.release();
+  const { found, told } = await offer('Tamam');
+  expect(told[0]).toContain('son girilenler saklanamamış');
+  expect(found).toMatchObject({ state: 'cut', journal: { steps: [{}, {}] } });
+  full.mockRestore();
+});
+
+test('what came back differently is named, with the old and the new total', async () => {
+  const { road } = await testRoad(invoice, {});
+  const before = totalsOf({ m_kalemler: [line(1, '2', '500'), line(2, '1', '38.32')] });
+  const now = totalsOf({ m_kalemler: [line(1, '2', '726.74')] });
+  const change = { method: 'tsifm_degistir', fields: { veri_key: 'note2' }, takes: 'document' as const };
+  expect(differences(road.of, { steps: [change], lines: ['Silgi'] }, before, now, () => 'Not 2')).toEqual([
+    'Getirilemeyen alanlar: Not 2',
+    'Eksik kalemler: Silgi',
+    'Kalem sayısı: 2 → 1',
+    'Miktar: 3 → 2',
+    'Kalemler toplamı: 538,32 → 726,74',
+  ]);
+  expect(differences(road.of, { steps: [], lines: [] }, before, before, String)).toEqual([]);
 });

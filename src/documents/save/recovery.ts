@@ -1,178 +1,12 @@
 import { data } from '@/core/data';
-import { readStored, toJson } from '@/core/json';
-import type { Row } from '@/framework/session/editingSession';
-import { storage } from '@/platform/storage';
-import { confirm, type Road } from '../documentRoad';
-import { cardOf, depotField, type Entry, hasRef, refKey, refText, unitsOf } from '../entry';
-
-/**
- * A document that isn't stored yet lives only in a server session, which dies with the app and with the login.
- * A copy on the device outlives both. Each kind of document of each user, company and period has its own, so that
- * looking at something else meanwhile takes nothing away.
- */
-const copyName = ({ turu, kind, cash }: Entry, derived: boolean): string =>
-  `cacheAsync.${derived ? '+' : ''}${turu}${kind.tag}${cash ? 'K' : ''}${data.user_name}${data.firma_adi}${data.donem_adi}`;
-
-/** Made from another document. Its copy must not take the place of one that was entered by hand and never offered. */
-export const isDerived = ({ copy, parameters }: Entry): boolean => copy || !!parameters.aktarType;
-
-export interface Copy {
-  read(): Promise<Row | undefined>;
-  /** Keeps what it takes to build the newest state up again; writes that come too fast are left out, the last one never. */
-  keep(doc: Row): void;
-  forget(): Promise<void>;
-}
-
-/** After the screen is drawn, between two steps of the user; soon also where it never gets quiet. */
-const quiet = () =>
-  new Promise<void>(resolve => {
-    if (typeof requestIdleCallback === 'function') requestIdleCallback(() => resolve(), { timeout: 200 });
-    else setTimeout(resolve, 50);
-  });
-
-export function copyOf(of: Entry, derived = isDerived(of)): Copy {
-  const name = copyName(of, derived);
-  let next: Row | undefined;
-  /** What the copy holds, or will. */
-  let kept: Row | undefined;
-  let writing: Promise<void> | undefined;
-  const write = async () => {
-    while (next) {
-      await quiet();
-      if (!next) break;
-      const text = toJson(replayable(of, next));
-      next = undefined;
-      await storage.set(name, text).catch(error => {
-        kept = undefined;
-        console.debug('errorGetCache', error);
-      });
-    }
-    writing = undefined;
-  };
-  return {
-    read: async () => readStored<Row>(await storage.get(name)),
-    keep(doc) {
-      // Writing a large document is felt: not for a call that has changed nothing.
-      if (doc === kept) return;
-      next = kept = doc;
-      writing ??= write();
-    },
-    async forget() {
-      next = kept = undefined;
-      await writing;
-      await storage.remove(name).catch(error => console.debug('cache remove error', error));
-    },
-  };
-}
-
-/** Whether anything stands in the document that a user would miss. */
-export const isWorthKeeping = (doc: Row): boolean =>
-  !!doc.m_kalemler?.length || !!doc.m_altlar?.length || hasRef(doc._key_scf_carikart);
-
-const BOOKKEEPING = ['_level1', '_level2', '_user', 'orijin', '_key', '_owner', 'm_altlar', 'm_kalemler'];
-
-export interface Pair {
-  veri_key: string;
-  deger: unknown;
-}
-
-/** The header as a list of changes. The address goes first: the account would bring its own. */
-export function headerPairs(doc: Row): Pair[] {
-  const pairs: Pair[] = [];
-  for (const [veri_key, value] of Object.entries(doc)) {
-    const add = (deger: unknown) => pairs.push({ veri_key, deger });
-    if (BOOKKEEPING.includes(veri_key) || value === null || value === undefined) continue;
-    if (Array.isArray(value)) {
-      if (value.length)
-        add(value.map(one => (one && typeof one === 'object' && '_key' in one ? one._key : one)));
-    } else if (veri_key.startsWith('_key') && typeof value === 'object') {
-      if (hasRef(value)) add(refText(value));
-    } else if (veri_key === 'efaturasenaryosu') add(value);
-    else if (typeof value === 'object') add(value.kodu ?? '');
-    else if (value) add(value);
-  }
-  const address = pairs.findIndex(pair => pair.veri_key === '_key_scf_carikart_adresleri');
-  if (address > 0) pairs.unshift(...pairs.splice(address, 1));
-  return pairs;
-}
-
-export function footerPairs(item: Row): Pair[] {
-  return Object.entries(item).flatMap(([veri_key, value]) => {
-    if (['_key_scf_sif', '_key'].includes(veri_key) || value === '' || value === null || value === undefined)
-      return [];
-    if (!veri_key.startsWith('_key')) return [{ veri_key, deger: value }];
-    return hasRef(value) ? [{ veri_key, deger: refText(value) }] : [];
-  });
-}
-
-const number = (value: unknown) => (Number(value) ? String(value) : '0');
-const filled = (row: Row) =>
-  Object.fromEntries(
-    Object.entries(row).filter(([, value]) => value !== '' && value !== null && value !== undefined),
-  );
-
-/** A line as the session can take it in again. Amounts follow from it; ties to other documents are not repeated. */
-export function replayedLine(of: Entry, line: Row): Row {
-  const depot = line[depotField(of)];
-  const record: Row = {
-    kalem_turu: line.kalemturu,
-    key: refKey(cardOf(line)),
-    birim_key: unitsOf(line).chosen,
-    miktar: String(line.miktar ?? ''),
-    _key_scf_fatura_kalemi_iade: refKey(line._key_scf_fatura_kalemi_iade),
-    _key_sis_sube: refKey(depot?._key_sis_sube),
-    _key_sis_depo: refKey(depot),
-    indirim1: number(line.indirim1),
-    indirim2: number(line.indirim2),
-    birimfiyati: number(line.birimfiyati),
-    kdv: number(line.kdv),
-    kdvdurumu: line.kdvdurumu,
-    onay: line.onay,
-  };
-  if (hasRef(line._key_sis_doviz)) record._key_sis_doviz = refText(line._key_sis_doviz);
-  if (line.m_varyantlar?.length)
-    record.m_varyantlar = line.m_varyantlar.map((variant: Row) =>
-      Object.fromEntries(
-        Object.entries(variant).map(([name, value]) => [
-          name,
-          name.startsWith('_key_') ? refText(value) : value,
-        ]),
-      ),
-    );
-  if (line.m_seriler?.length) record.m_seriler = line.m_seriler.map(filled);
-  for (const name of ['note', 'teslimattarihi']) if (line[name]) record[name] = line[name];
-  return record;
-}
-
-/** A document with its lines as they are repeated: a quarter of its size, and all that ever comes back from it. */
-export const replayable = (of: Entry, doc: Row): Row => ({
-  ...doc,
-  m_kalemler: ((doc.m_kalemler ?? []) as Row[]).map(line => replayedLine(of, line)),
-});
-
-/** Builds a kept document up again in a fresh session. True when all of it is there. */
-async function replay(road: Road, kept: Row, asked: boolean): Promise<boolean> {
-  const { of, session } = road;
-  const opened = await session.open({ key: '0', sifType: of.type, sifTur: of.turu });
-  if (opened.state !== 'done') return false;
-  let complete = true;
-  const step = ({ state }: { state: string }) => {
-    complete &&= state === 'done';
-  };
-  const pairs = headerPairs(kept);
-  if (pairs[0]) {
-    const params = { veriGetirilsin: asked || '', kullaniciAdi: data.user_name };
-    step(await session.change(pairs[0].veri_key, pairs[0].deger, params, pairs));
-  }
-  const lines: Row[] = kept.m_kalemler ?? [];
-  if (lines.length) step(await session.addLines(lines));
-  for (const item of kept.m_altlar ?? []) {
-    const edit = session.editFooter();
-    step(await edit.change('', '', footerPairs(item)));
-    step(await edit.keep());
-  }
-  return complete && session.lines.length >= lines.length;
-}
+import { toJson } from '@/core/json';
+import { Big, showNumber, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { Draft, type Kept } from '@/framework/session/draft';
+import type { Missing, Row } from '@/framework/session/editingSession';
+import type { Road } from '../documentRoad';
+import { documentSession } from '../documentSession';
+import { type Entry, hasRef, isUnsaved, maySeeAmounts, refText } from '../entry';
 
 /** What a session is opened with: nothing, the stored document, or the one to copy. */
 export function openingFields({ type, turu, mode, copy, row, parameters }: Entry): Row {
@@ -180,34 +14,131 @@ export function openingFields({ type, turu, mode, copy, row, parameters }: Entry
   return { key, sifType: type, sifTur: turu, ...(copy && { copy_mode: true }) };
 }
 
-/** Brings back what was entered, and tries again for as long as the user wants when a part is missing. */
-export async function rebuild(road: Road, kept: Row, asked: boolean): Promise<boolean> {
-  for (;;) {
-    if (await replay(road, kept, asked)) {
-      road.io.say('Veriler getirildi', 'Default');
-      return true;
-    }
-    const text = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
-    if (!(await confirm(road.io, 'Uyarı!', text))) return false;
-  }
+/** New documents of one kind are offered to the next one, changes to a stored document to itself. */
+export const draftKind = (of: Entry): string =>
+  [of.type, of.turu, of.cash, isUnsaved(of) ? '' : openingFields(of).key].join(' ');
+
+/** Whether anything stands in the document that a user would miss. */
+export const isWorthKeeping = (doc: Row): boolean =>
+  !!doc.m_kalemler?.length || !!doc.m_altlar?.length || hasRef(doc._key_scf_carikart);
+
+/** What a user compares: it is all in the lines, also where the server hasn't sent its totals yet. */
+export interface Totals {
+  count: number;
+  quantity: string;
+  amount: string;
+  footers: string;
 }
 
-/** 'partly': the copy on the device still holds more than the document, so it must stay as it is. */
-export type Offered = 'restored' | 'partly' | 'none' | 'left';
+export function totalsOf(doc: Row): Totals {
+  const lines: Row[] = doc.m_kalemler ?? [];
+  const sum = (rows: Row[], value: (row: Row) => unknown) =>
+    rows.reduce<Big>((all, row) => all.plus(toBig(value(row)) ?? 0), new Big(0)).toFixed();
+  return {
+    count: lines.length,
+    quantity: sum(lines, line => line.miktar),
+    amount: sum(lines, line => line.sontutaryerel ?? line.tutari),
+    footers: sum(doc.m_altlar ?? [], item => item.tutar),
+  };
+}
+
+/** Differs as soon as the stored document was changed, whoever did it. */
+export const stampOf = (doc: Row): string => toJson([doc._cdate, doc._date, totalsOf(doc)]);
+
+const SHOWN = 5;
+const some = (names: string[]) =>
+  [...names.slice(0, SHOWN), ...(names.length > SHOWN ? [`+${names.length - SHOWN}`] : [])].join(', ');
+
+/** What is other than before in a document that was built up again; nothing when it is the same. */
+export function differences(
+  of: Entry,
+  missing: Missing,
+  before: Totals,
+  now: Totals,
+  titleOf: (field: string) => string,
+): string[] {
+  const { change, scan } = documentSession;
+  const fields = missing.steps
+    .filter(step => step.method === change)
+    .map(step => titleOf(step.fields.veri_key));
+  const codes = missing.steps
+    .filter(step => step.method === scan)
+    .flatMap(step => step.fields.barkod_seri_bilgisi.map((row: Row) => String(row.no ?? row.start)));
+  const others = missing.steps.some(step => step.method !== change && step.method !== scan);
+  const changed = (title: string, name: keyof Totals, decimals?: number) =>
+    String(before[name]) === String(now[name])
+      ? []
+      : [`${translate._(title)}: ${showNumber(before[name], decimals)} → ${showNumber(now[name], decimals)}`];
+  return [
+    ...(fields.length ? [`${translate._('Getirilemeyen alanlar')}: ${some([...new Set(fields)])}`] : []),
+    ...(missing.lines.length ? [`${translate._('Eksik kalemler')}: ${some(missing.lines)}`] : []),
+    ...(codes.length ? [`${translate._('Eklenemeyen kodlar')}: ${some(codes)}`] : []),
+    ...(others && !missing.lines.length ? [translate._('Bazı değişiklikler tekrarlanamadı.')] : []),
+    ...changed('Kalem sayısı', 'count'),
+    ...changed('Miktar', 'quantity'),
+    ...(maySeeAmounts(of)
+      ? [...changed('Kalemler toplamı', 'amount', 2), ...changed('Alt kalemler', 'footers', 2)]
+      : []),
+  ];
+}
+
+/** What goes to the device beside the journal, for the user to know the document by. */
+export interface KeptMore {
+  totals: Totals;
+  stamp?: string;
+  about: string;
+  /** Codes that were still on their way. */
+  waiting: [kind: string, entry: Row][];
+}
+
+export function aboutDocument(doc: Row): string {
+  const account = doc._key_scf_carikart?.unvan ?? doc._key_scf_carikart?.carikartkodu;
+  const time = new Date().toTimeString().slice(0, 5);
+  return [account, `${doc.m_kalemler?.length ?? 0} ${translate._('kalem')}`, time]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
+const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
 
 /**
- * Offers the document of an earlier visit. 'left': so the new document is left too, or the first thing entered there
- * would take the old one's place.
+ * Offers what an earlier visit has left. 'left': so this document is left too, and will be asked about again. Changes
+ * to a stored document only fit while it is as it was.
  */
-export async function offerCopy(road: Road, copy: Copy): Promise<Offered> {
-  const kept = await copy.read();
-  if (!kept || !isWorthKeeping(kept)) return 'none';
-  const text = 'Kaydedilmemiş veriler getirilsin mi?';
-  const answer = await road.io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
-  if (answer === 'Tamam') return (await rebuild(road, kept, true)) ? 'restored' : 'partly';
-  if (answer !== 'Vazgeç') return 'left';
-  await copy.forget();
-  const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
-  await road.session.change('kilitli', 'f', params, undefined, true);
-  return 'none';
+export async function offerKept(
+  { of, io, session }: Road,
+  stamp?: string,
+): Promise<Kept | 'left' | undefined> {
+  let chosen: Kept | 'left' | undefined;
+  for (const kept of await Draft.find(draftKind(of))) {
+    const { draft, state } = kept;
+    const more = kept.more as KeptMore;
+    const notice = (text: string) => io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+    if (chosen) draft.release();
+    else if (state === 'sealed') {
+      await notice('Kaydedilmemiş bir belge vardı, ancak parolanız değiştiği için okunamıyor.');
+      await draft.forget();
+    } else if (stamp !== undefined && stamp !== more.stamp) {
+      await notice(
+        'Kaydedilmemiş değişiklikleriniz vardı, ancak belge bu arada değişti. Değişiklikleri yeniden girin.',
+      );
+      await draft.forget();
+    } else {
+      const text = [translate._(QUESTION), more.about, state === 'whole' ? '' : translate._(CUT)]
+        .filter(Boolean)
+        .join('\n');
+      const answer = await io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
+      if (answer === 'Tamam') chosen = kept;
+      else if (answer === 'Vazgeç') {
+        await draft.forget();
+        const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
+        if (of.mode === 'New') await session.change('kilitli', 'f', params, undefined, true);
+      } else {
+        chosen = 'left';
+        draft.release();
+      }
+    }
+  }
+  return chosen;
 }

@@ -39,6 +39,7 @@ async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, o
     approval,
     missing: () => missing,
     terminalWantsScenario: async () => false,
+    unsure: () => void world.told.push('listeler yenilenir'),
     stored: async key => void kept.push(key),
   };
   const closes = await saveDocument(world.road, screen);
@@ -214,22 +215,42 @@ test('without an answer nothing is called saved, and nothing is saved twice', as
     [],
     expect.stringContaining('kesin değil'),
   ]);
+});
 
-  // Lost on the way back: the session is gone with the document that was stored from it.
-  let opened = 0;
-  const done = await save({
-    doc: account,
-    answers: {
-      tsifm_getir: () =>
-        opened++
-          ? { code: 400, msg: 'Oturum yok' }
-          : { result: { _key: 1, m_kalemler: [line()], ...account } },
-      tsifm_islem: 'unknown',
-    },
-  });
-  expect([done.closes, done.stored, done.told.at(-1)]).toEqual([
+// The session is gone with the document that was stored from it, or with a login: only the list knows.
+test.each<[string, Answers[string], Row, boolean, unknown[], RegExp]>([
+  [
+    'stands in the list',
+    { result: [{ _key: 500, __carikartkodu: 'C8' }] },
+    {},
     true,
+    [500],
+    /belge kaydedilmiş/,
+  ],
+  [
+    'is another one’s',
+    { result: [{ _key: 9, __carikartkodu: 'C9' }] },
+    {},
+    false,
     [],
-    expect.stringContaining('listeden kontrol'),
-  ]);
+    /Yeniden kaydedilsin mi/,
+  ],
+  ['can’t be read', 'unknown', {}, false, [], /önce listede aranır/],
+])('a save without an answer, and the document %s', async (_name, list, says, closes, kept, said) => {
+  let opened = 0;
+  const doc = { _key: 1, m_kalemler: [line()], _key_scf_carikart: { _key: 8, carikartkodu: 'C8' } };
+  for (const answer of ['unknown', { code: 400, msg: 'Oturum yok' }] as const) {
+    opened = 0;
+    const done = await save({
+      says,
+      answers: {
+        tsifm_getir: () => (opened++ ? { code: 400, msg: 'Oturum yok' } : { result: doc }),
+        tsifm_islem: answer,
+        scf_fatura_listele: list,
+      },
+    });
+    expect([done.closes, done.stored, done.saves]).toEqual([closes, kept, ['']]);
+    expect(done.told).toContain('listeler yenilenir');
+    expect(done.told.at(-1)).toMatch(said);
+  }
 });

@@ -5,8 +5,9 @@ import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
 import { answerTo, confirm, type Io, questionsOf, type Road, sayWarnings, steady } from '../documentRoad';
-import { branchField, depotField, hasRef, isPlain, refKey, sameRef } from '../entry';
+import { branchField, depotField, hasRef, isPlain, isUnsaved, refKey, sameRef } from '../entry';
 import { printNow } from './print';
+import { openingFields, stampOf } from './recovery';
 
 export interface Approval {
   shouldPopUp?: boolean;
@@ -21,6 +22,8 @@ export interface SaveScreen {
   missing(): string[];
   /** The user's payment terminal takes only two of the e-invoice scenarios. */
   terminalWantsScenario(): Promise<boolean>;
+  /** Nobody knows yet whether the document is stored: lists have to be read again. */
+  unsure(): void;
   /** The server has stored the document: nothing of it has to be kept any more. */
   stored(key: unknown): Promise<void>;
 }
@@ -161,8 +164,7 @@ async function saveParameters(road: Road, screen: SaveScreen): Promise<Row | und
 }
 
 const UNSURE =
-  'Sunucudan yanıt alınamadı, ama belgenin oturumu kapanmış: belge büyük olasılıkla kaydedildi. ' +
-  'Yeniden girmeden önce listeden kontrol edin.';
+  'Sunucudan yanıt alınamadı: belge kaydedilmiş olabilir. Girdikleriniz duruyor. Bağlantı gelince "Kaydet"e basın, önce listede aranır.';
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, belgenin kaydedildiği kesin değil. Girdikleriniz duruyor; bağlantı gelince tekrar kaydedin.';
 
@@ -179,9 +181,9 @@ async function sendSave(road: Road, given: Row): Promise<Row | 'perhaps' | undef
     const outcome = await (stored ? send() : steady(road, send));
     if (outcome.state === 'unknown') {
       if (stored) return stored;
-      const perhaps = session.getState().ended === 'perhapsSaved';
-      await notice(io, 'Uyarı!', perhaps ? UNSURE : NOT_SAVED, 'Warning');
-      return perhaps ? 'perhaps' : undefined;
+      if (session.getState().ended === 'perhapsSaved') return 'perhaps';
+      await notice(io, 'Uyarı!', NOT_SAVED, 'Warning');
+      return undefined;
     }
     const { reply } = outcome;
     const questions = questionsOf(reply).filter(({ name }) => !asked.has(name));
@@ -234,15 +236,77 @@ async function offerReport(road: Road, key: unknown): Promise<void> {
   }
 }
 
+/** The stored document, where the server has it; undefined when it can't tell now. */
+async function findStored({ of, session, io, opened }: Road): Promise<Row | false | undefined> {
+  const doc = session.document!;
+  if (!isUnsaved(of)) {
+    const fields = openingFields(of);
+    const outcome = await io.call(methods.tsifmGetir, fields, 'scf');
+    if (outcome.state !== 'done') return undefined;
+    const { _key: tsifm_key } = outcome.reply.result;
+    void io.call(methods.tsifmIslem, { tsifm_key, islem_tipi: 'tsifm_forget', params: '' }, 'scf');
+    return stampOf(outcome.reply.result) === opened?.stamp
+      ? false
+      : { ...outcome.reply.result, _key: fields.key };
+  }
+  const outcome = await io.call(
+    `${of.kind.tag}_listele`,
+    {
+      filters: [{ field: 'turu', operator: '=', value: of.turu }],
+      sorts: [{ field: '_cdate', sorttype: 'DESC' }],
+      params: '',
+      limit: 25,
+      offset: 0,
+    },
+    'scf',
+  );
+  if (outcome.state !== 'done') return undefined;
+  const rows: Row[] = outcome.reply.result ?? [];
+  const account = doc._key_scf_carikart?.carikartkodu ?? '';
+  const found = rows.find(
+    row =>
+      String(row.__carikartkodu ?? '') === String(account) &&
+      Number(row.kalemsayisi ?? session.lines.length) === session.lines.length &&
+      !(row._cdate && opened?.at && String(row._cdate) < opened.at),
+  );
+  return found ?? false;
+}
+
+/** The save got no answer and its session is gone: only the server's list can tell. Nothing is sent again unasked. */
+async function settleDoubt(road: Road, screen: SaveScreen): Promise<boolean> {
+  const { of, io, title } = road;
+  screen.unsure();
+  const found = await findStored(road);
+  if (found === undefined) return notice(io, 'Uyarı!', UNSURE, 'Warning');
+  if (!found) {
+    const text = 'Sunucudan yanıt alınamadı ve belge listede bulunamadı. Yeniden kaydedilsin mi?';
+    const again = await confirm(io, 'Uyarı!', text, 'Warning', ['Yeniden Kaydet', 'Vazgeç']);
+    return again && (await road.renewed(true)) && saveDocument(road, screen);
+  }
+  await screen.stored(found._key);
+  const what = [found.fisno, found.belgeno2, String(found._cdate ?? found.tarih ?? '').slice(0, 16)];
+  const text = `${translate._('Yanıt gelmedi, ama belge kaydedilmiş:')} ${what.filter(Boolean).join(' · ')}`;
+  const answer = await io.ask('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
+  if (answer === 'Belgeyi Göster')
+    await io.open('Scf2201', {
+      mod: 'View',
+      title,
+      data: found,
+      parameters: { sifType: of.type, sifTur: of.turu, isKasaFisi: of.cash },
+    });
+  return true;
+}
+
 /** The whole road of a save. True: the document is stored (or most likely is) and the screen can only close. */
 export async function saveDocument(road: Road, screen: SaveScreen): Promise<boolean> {
   const { io } = road;
+  if (road.session.getState().ended === 'perhapsSaved') return settleDoubt(road, screen);
   if (!(await isApproved(io, screen.approval))) return false;
   if (!(await isComplete(road, screen))) return false;
   const params = await saveParameters(road, screen);
   if (!params) return false;
   const reply = await sendSave(road, params);
-  if (reply === 'perhaps') return true;
+  if (reply === 'perhaps') return settleDoubt(road, screen);
   if (!reply) return false;
   const key = refKey(reply.result) ?? reply.key;
   await screen.stored(hasKey(key) ? key : undefined);

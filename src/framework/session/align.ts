@@ -6,15 +6,20 @@ let last = 0;
 const keyOf = (value: any): string => keyText(value && typeof value === 'object' ? value._key : value);
 
 /** What of a line stays while quantities and amounts change: its keys in these fields. */
-const marker = (fields: readonly string[]) => (line: Row) =>
-  [line._key, ...fields.map(field => line[field])].map(keyOf).join('|');
+export const markOf = (line: Row, fields: readonly string[]): string =>
+  fields.map(field => keyOf(line[field])).join('|');
+
+/** Ids that come from an earlier run of the app are not given again. */
+export function reserveIds(ids: number[]): void {
+  for (const id of ids) last = Math.max(last, id);
+}
 
 /**
  * Hands the ids of the lines on to a new list from the server, which may have lines added or taken out anywhere.
  * Lines that are in both lists keep their order, so the longest common sequence tells them.
  */
 export function alignLines(before: Row[], ids: number[], after: Row[], fields: readonly string[]): number[] {
-  const mark = marker(fields);
+  const mark = (line: Row) => markOf(line, ['_key', ...fields]);
   const a = before.map(mark);
   const b = after.map(mark);
   const result: number[] = new Array(b.length);

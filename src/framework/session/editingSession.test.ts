@@ -23,6 +23,8 @@ const names: SessionNames = {
   footerChange: 'kayit_alt_degistir',
   bare: [],
   marks: ['_key_kalemturu'],
+  nameOf: line => `K${line._key_kalemturu._key}`,
+  batch: 'multi_barcode',
 };
 
 /** Addresses lines by position and keeps copies of what is pushed, as the real session does. */
@@ -149,7 +151,8 @@ test('a new login ends the session; the record is opened again with all that was
   await session.changeLine(ids[2]!, 'miktar', '3');
   expect(there.log).toHaveLength(sent);
 
-  expect(await session.repeat()).toBe(0);
+  expect(await session.rebuild()).toEqual({ steps: [], lines: [] });
+  expect(session.getState()).toMatchObject({ ended: undefined, ids: ids.slice(1) });
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '2', 30: '1' });
   expect(cardsOf(session.lines)).toEqual([20, 30]);
   expect(there.log.at(-1)).toMatchObject({ kayit_key: 77 });

@@ -1,7 +1,9 @@
 import { data } from '@/core/data';
+import { toJson } from '@/core/json';
 import { type Key, keyText } from '@/core/keys';
+import { Big, toBig } from '@/core/numbers';
 import type { CallOptions, Outcome, WsReply } from '@/core/webservice';
-import { alignLines } from './align';
+import { alignLines, markOf, reserveIds } from './align';
 
 export type Row = Record<string, any>;
 /** What the server holds while somebody edits; `_key` names the editing session, not the stored record. */
@@ -32,6 +34,10 @@ export interface SessionNames {
   bare: readonly string[];
   /** What names a line beside its key, so that it is found again wherever it has moved. */
   marks: readonly string[];
+  /** What a line is called, for the user to know which one is meant. */
+  nameOf: (line: Row) => string;
+  /** The kind of code of which the server takes many at once. */
+  batch: string;
   /** Codes in the form and order that the server wants, and what else goes with them. */
   codes?: (rows: Row[]) => Row[];
   scanFields?: () => Row;
@@ -47,6 +53,42 @@ export type Caller = (
 
 /** How an answer goes into the local copy. */
 export type Takes = 'document' | 'lines' | 'lists' | 'line' | 'deleted' | 'footers' | 'footer' | 'nothing';
+
+/** A line that came with a step, so that it is known again when the step is repeated. */
+export type Made = [id: LineId, mark: string, name: string];
+
+/** One call that made the record what it is. It names lines by id: positions are new in every repetition. */
+export interface Step {
+  method: string;
+  fields: Row;
+  takes: Takes;
+  line?: LineId;
+  made?: Made[];
+  /** Not the user's doing. */
+  quiet?: boolean;
+}
+
+/** All that it takes to build a record up again. */
+export interface Journal {
+  opening: Row;
+  /** The lines that the record was opened with. */
+  lines: Made[];
+  steps: Step[];
+}
+
+/** What a repetition could not bring back. */
+export interface Missing {
+  steps: Step[];
+  lines: string[];
+}
+
+/** More came into the record than was sent. */
+export interface Surplus {
+  rows: Row[];
+  sent: Big;
+  added: Big;
+  lines: [id: LineId, added: Big][];
+}
 
 export interface SessionState {
   document?: Doc;
@@ -73,6 +115,16 @@ export type PushVerb = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_
 
 /** Code of a business refusal; any other failure says nothing about what the session holds now. */
 const REFUSED = 202;
+/** So many codes in one step of a repetition. */
+const BATCH = 20;
+const TURNS = 3;
+
+const quantityOf = (line: Row | undefined) => toBig(line?.miktar) ?? new Big(0);
+const sumOf = (rows: Row[]) => rows.reduce<Big>((sum, row) => sum.plus(quantityOf(row)), new Big(0));
+
+const CODES = 'barkod_seri_bilgisi';
+const itemName = (line: LineId | undefined, footer: unknown) =>
+  line === undefined ? `+${footer}` : `${line}`;
 
 const gone = (text: string): Outcome<any> => ({
   state: 'refused',
@@ -90,13 +142,18 @@ export class EditingSession {
   private listeners = new Set<() => void>();
   private queue: Promise<unknown> = Promise.resolve();
   private serial = data.sessionSerial;
-  private doubtful = false;
+  /** The local copy may be behind the server: the last call got no answer, or one that shows nothing. */
+  private doubt?: { step?: Step; document?: Doc };
   /** Counts the openings: what was sent to an earlier one is gone with it. */
   generation = 0;
   /** A save is on its way, or its answer got lost. */
   private saving = false;
-  private opening: Row = {};
-  private done: { method: string; fields: Row; takes: Takes }[] = [];
+  private made: Journal = { opening: {}, lines: [], steps: [] };
+  private noted = 0;
+  /** Lines and footer items that are being changed: the server keeps what they were before. */
+  private held = new Set<string>();
+  /** Hears when the server took in twice what was sent. */
+  onSurplus?: (surplus: Surplus) => void;
 
   constructor(
     readonly names: SessionNames,
@@ -113,6 +170,9 @@ export class EditingSession {
     for (const listener of this.listeners) listener();
   }
 
+  get journal(): Journal {
+    return this.made;
+  }
   get document(): Doc | undefined {
     return this.state.document;
   }
@@ -160,25 +220,85 @@ export class EditingSession {
     this.set({ document: next, ids });
   }
 
-  /** Sends one call now; only for steps that already have their turn. */
-  private async send(
-    method: string,
-    fields: Row,
-    takes: Takes,
-    index = -1,
-    silent = false,
-  ): Promise<Outcome<any>> {
-    if (!(await this.ready())) return { state: 'unknown' };
-    const outcome = await this.request(
-      method,
-      { [this.names.key]: this.state.document?._key, ...fields },
-      silent,
+  private madeOf = (id: LineId): Made => {
+    const line = this.lineOf(id)!;
+    return [id, markOf(line, this.names.marks), this.names.nameOf(line)];
+  };
+
+  /** Lines that are there again get the ids that they had. */
+  private recognise(made: Made[], before: readonly LineId[]): void {
+    const free = [...made];
+    const old = new Set(before);
+    const ids = this.state.ids.map((id, at) => {
+      if (old.has(id) || !free.length) return id;
+      const mark = markOf(this.lines[at]!, this.names.marks);
+      const same = free.findIndex(one => one[1] === mark);
+      return same < 0 ? id : free.splice(same, 1)[0]![0];
+    });
+    this.set({ ids });
+  }
+
+  /** Puts a step that was carried out into the journal. */
+  private note(step: Step, before: readonly LineId[]): void {
+    this.noted++;
+    if (step.made) this.recognise(step.made, before);
+    const { ids } = this.state;
+    const old = new Set(before);
+    const made = ids === before ? [] : ids.filter(id => !old.has(id)).map(this.madeOf);
+    const { steps } = this.made;
+    const last = steps.at(-1);
+    const codes = [last, step].flatMap(one =>
+      one && this.isPlainScan(one) ? one.fields[CODES] : [undefined],
     );
-    if (outcome.state === 'done') {
-      this.take(outcome.reply.result, takes, index);
-      this.done.push({ method, fields, takes });
-    } else if (outcome.state === 'unknown' || Number(outcome.reply.code) !== REFUSED) this.doubtful = true;
+    if (last && codes.length <= BATCH && !codes.includes(undefined)) {
+      // In the order of the record, as the repetition will bring them.
+      const all = [...(last.made ?? []), ...made].sort(([a], [b]) => this.indexOf(a) - this.indexOf(b));
+      steps[steps.length - 1] = {
+        ...last,
+        fields: { ...last.fields, [CODES]: codes },
+        made: all,
+      };
+    } else steps.push({ ...step, made: made.length ? made : undefined });
+  }
+
+  private isPlainScan = ({ method, fields, line }: Step): boolean =>
+    method === this.names.scan &&
+    fields.islem_tipi === this.names.batch &&
+    line === undefined &&
+    !Object.keys(fields.params ?? {}).length;
+
+  /** Sends one call now; only for steps that already have their turn. */
+  private async send(step: Step, silent = step.quiet): Promise<Outcome<any>> {
+    if (!(await this.ready())) return { state: 'unknown' };
+    const { names } = this;
+    const { method, line, takes } = step;
+    const index = line === undefined ? Number(step.fields.alt_index ?? -1) : this.indexOf(line);
+    if (line !== undefined && index < 0) return gone('Kalem silindi.');
+    const fields: Row = { [names.key]: this.state.document?._key, ...step.fields };
+    if (line !== undefined) fields.kalem_index = index;
+    if (method === names.scan)
+      Object.assign(fields, names.scanFields?.(), { [CODES]: names.codes?.(fields[CODES]) ?? fields[CODES] });
+    const { document, ids } = this.state;
+    const outcome = await this.request(method, fields, silent);
+    const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
+    const isRefused = Number(reply.code) === REFUSED;
+    // Of several codes some can be in although the others were refused.
+    const isPartly = isRefused && takes === 'lines' && Array.isArray(reply.result);
+    if (outcome.state === 'done' || isPartly) {
+      this.take(reply.result, takes, index);
+      this.hold(step, reply.result);
+      this.note(step, ids);
+    } else if (!isRefused) this.doubt = { step, document };
     return outcome;
+  }
+
+  /** Follows what is being changed. */
+  private hold({ method, fields, line }: Step, result: Row | undefined): void {
+    const { names, held } = this;
+    if (method !== names.line && method !== names.footer) return;
+    const name = itemName(line, fields.alt_index ?? result?.alt_index);
+    if (fields.islem_tipi === 'push_line') held.add(name);
+    else held.delete(name);
   }
 
   private async request(method: string, fields: Row, silent = false): Promise<Outcome<any>> {
@@ -202,22 +322,32 @@ export class EditingSession {
   /** Whether the local copy can be trusted to show what the server holds. */
   private async ready(): Promise<boolean> {
     if (this.state.document && this.serial !== data.sessionSerial) this.end();
-    return !this.state.ended && (!this.doubtful || (await this.reread()));
+    return !this.state.ended && (!this.doubt || (await this.reread()));
   }
 
   private async reread(): Promise<boolean> {
     const outcome = await this.request(
       this.names.open,
-      { ...this.opening, copy_mode: undefined, [this.names.openKey]: this.state.document?._key },
+      { ...this.made.opening, copy_mode: undefined, [this.names.openKey]: this.state.document?._key },
       true,
     );
     // A session that can't be read any more has ended, whatever ended it.
     if (outcome.state === 'refused') this.end();
     if (outcome.state !== 'done') return false;
-    this.doubtful = false;
+    const { doubt } = this;
+    const { ids } = this.state;
+    this.doubt = undefined;
     this.saving = false;
     this.take(outcome.reply.result, 'document', -1);
+    if (doubt?.step && this.hasChanged(doubt.step, doubt.document)) this.note(doubt.step, ids);
     return true;
+  }
+
+  /** Whether a call without an answer was carried out all the same. */
+  private hasChanged({ method, fields }: Step, before: Row = {}): boolean {
+    const { names, document: now = {} as Row } = this;
+    const watched = method === names.change ? [fields.veri_key] : [names.lines, names.footers ?? ''];
+    return watched.some(name => toJson(before[name]) !== toJson(now[name]));
   }
 
   /** Starts a session: with the key "0" on a new record, else on the stored one. */
@@ -234,41 +364,104 @@ export class EditingSession {
   }
   private first(outcome: Outcome<any>, fields: Row): Outcome<any> {
     if (outcome.state !== 'done' || !outcome.reply.result) return outcome;
-    this.opening = fields;
     this.generation++;
     this.saving = false;
-    this.doubtful = false;
-    this.done = [];
+    this.doubt = undefined;
+    this.held.clear();
     this.state = { ...this.state, document: undefined, ids: [], ended: undefined, saved: false };
     this.take(outcome.reply.result, 'document', -1);
+    this.made = { opening: fields, lines: this.state.ids.map(this.madeOf), steps: [] };
     return outcome;
   }
 
   /**
-   * After a new login: opens the record again and repeats what was done to it, call by call. Gives how many
-   * calls could not be repeated.
+   * Builds the record up again in a new session by repeating, call by call, what was done to it. What stands on the
+   * screen stays until all of it is there. Undefined: it didn't get through, and can be tried again. A journal from the
+   * device has no open editor any more: what was being changed is kept.
    */
-  async repeat(): Promise<number | undefined> {
-    const done = this.done;
-    const opened = await this.open(this.opening);
-    if (opened.state !== 'done') return undefined;
+  rebuild(journal: Journal = this.made): Promise<Missing | 'refused' | undefined> {
     return this.inTurn(async () => {
-      for (const [at, { method, fields, takes }] of done.entries()) {
-        const index = fields.kalem_index ?? fields.alt_index ?? -1;
-        const outcome = await this.send(method, fields, takes, index, true);
-        if (outcome.state !== 'done') return done.length - at;
-      }
-      return 0;
+      const fresh = new EditingSession(this.names, this.call);
+      reserveIds([...journal.lines, ...journal.steps.flatMap(step => step.made ?? [])].map(([id]) => id));
+      const opened = await fresh.open(journal.opening);
+      if (opened.state === 'refused') return 'refused';
+      if (opened.state !== 'done') return undefined;
+      const missing = await fresh.repeat(journal, journal !== this.made);
+      if (missing) await this.follow(fresh);
+      return missing;
     });
+  }
+
+  private async repeat({ lines, steps }: Journal, settles: boolean): Promise<Missing | undefined> {
+    const { names } = this;
+    const all = [...lines, ...steps.flatMap(step => step.made ?? [])];
+    this.recognise(lines, []);
+    this.made.lines = this.state.ids.map(this.madeOf);
+    const missed: Step[] = [];
+    const seen = new Set(this.state.ids);
+    let footersMoved = false;
+    for (const step of steps) {
+      const isFooter = step.method === names.footer || step.method === names.footerChange;
+      let outcome: Outcome<any> = gone('');
+      if (!isFooter || !footersMoved) outcome = await this.again(step);
+      if (outcome.state === 'refused' && this.isPlainScan(step) && step.fields[CODES].length > 1)
+        // One code can keep all others out.
+        for (const row of step.fields[CODES]) {
+          const single = { ...step, fields: { ...step.fields, [CODES]: [row] } };
+          outcome = await this.again(single);
+          if (outcome.state === 'unknown') break;
+          if (outcome.state === 'refused') missed.push(single);
+        }
+      else if (outcome.state === 'refused') {
+        missed.push(step);
+        // Without one item the others stand elsewhere.
+        footersMoved ||= isFooter && step.method === names.footer;
+      }
+      if (outcome.state === 'unknown') return undefined;
+      for (const id of this.state.ids) seen.add(id);
+    }
+    if (settles)
+      for (const name of [...this.held]) {
+        const verb = { islem_tipi: 'pop_n_forget_line' };
+        const done = name.startsWith('+')
+          ? this.again({
+              method: names.footer!,
+              fields: { ...verb, alt_index: Number(name) },
+              takes: 'footers',
+            })
+          : this.again({ method: names.line, fields: verb, takes: 'nothing', line: Number(name) });
+        if ((await done).state === 'unknown') return undefined;
+      }
+    const deleted = new Set(steps.map(step => step.takes === 'deleted' && step.line));
+    const lost = all.filter(([id]) => !seen.has(id) && !deleted.has(id));
+    return { steps: missed, lines: lost.map(([, , name]) => name) };
+  }
+
+  /** A step of a repetition; one without an answer is only sent again when the record shows nothing of it. */
+  private async again(step: Step): Promise<Outcome<any>> {
+    let outcome: Outcome<any> = { state: 'unknown' };
+    for (let turn = 0; turn < TURNS && outcome.state === 'unknown'; turn++) {
+      const { noted } = this;
+      outcome = await this.send(step, true);
+      if (outcome.state !== 'unknown') break;
+      if (!(await this.ready())) break;
+      if (this.noted > noted) return { state: 'done', reply: { code: 200 } };
+    }
+    return outcome;
+  }
+
+  /** Goes on with another session's record. */
+  private async follow(fresh: EditingSession): Promise<void> {
+    const { document, ended } = this.state;
+    const { serial, doubt, made, held } = fresh;
+    Object.assign(this, { serial, doubt, made, held, saving: false });
+    this.generation++;
+    this.set({ document: fresh.state.document, ids: fresh.state.ids, ended: undefined, saved: false });
+    if (document && !ended) await this.discard(document._key);
   }
 
   /** Whether the session that was open then has ended, also when another one has taken its place. */
   hasEndedSince = (generation: number): boolean => !!this.state.ended || generation !== this.generation;
-
-  /** After a reopening: the lines are the ones they were before. */
-  keepIds(ids: LineId[]): void {
-    if (ids.length === this.state.ids.length) this.set({ ids });
-  }
 
   refresh = (): Promise<boolean> =>
     this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.reread()));
@@ -282,60 +475,60 @@ export class EditingSession {
     silent = false,
   ) =>
     this.inTurn(() =>
-      this.send(
-        this.names.change,
-        { veri_key: field, deger: value, params, ...(pairs && { veriler: pairs }) },
-        'document',
-        -1,
-        silent,
-      ),
+      this.send({
+        method: this.names.change,
+        fields: { veri_key: field, deger: value, params, ...(pairs && { veriler: pairs }) },
+        takes: 'document',
+        quiet: silent,
+      }),
     );
 
   /** Any other call on the session, such as a transfer or a promotion. */
   run = (method: string, fields: Row, takes: Takes): Promise<Outcome<any>> =>
-    this.inTurn(() => this.send(method, fields, takes));
+    this.inTurn(() => this.send({ method, fields, takes }));
 
   addLines = (list: Row[]) =>
-    this.inTurn(async () => {
-      const { addLines, addsUnseen } = this.names;
-      const outcome = await this.send(
-        addLines,
-        { mlzm_hizmet_list: list },
-        addsUnseen ? 'nothing' : 'document',
-      );
-      if (addsUnseen && outcome.state === 'done') this.doubtful = !(await this.reread());
-      return outcome;
-    });
+    this.inTurn(() =>
+      this.counted(list, async () => {
+        const { addLines, addsUnseen } = this.names;
+        const takes = addsUnseen ? 'nothing' : 'document';
+        const outcome = await this.send({ method: addLines, fields: { mlzm_hizmet_list: list }, takes });
+        if (addsUnseen && outcome.state === 'done') {
+          this.doubt = {};
+          await this.ready();
+        }
+        return outcome;
+      }),
+    );
 
   /** Codes of any kind. */
-  scan(kind: string, rows: Row[], line?: LineId, params: Row = {}): Promise<Outcome<any>> {
-    const { codes, scanFields } = this.names;
-    return this.inTurn(async () => {
-      const index = line === undefined ? null : this.indexOf(line);
-      if (index === -1) return gone('Kalem silindi.');
-      return this.send(
-        this.names.scan,
-        {
-          islem_tipi: kind,
-          barkod_seri_bilgisi: codes?.(rows) ?? rows,
-          kalem_index: index,
-          ...scanFields?.(),
-          params,
-        },
-        'lines',
-      );
+  scan = (kind: string, rows: Row[], line?: LineId, params: Row = {}): Promise<Outcome<any>> =>
+    this.inTurn(() => {
+      const fields = { islem_tipi: kind, [CODES]: rows, kalem_index: null, params };
+      const step: Step = { method: this.names.scan, fields, takes: 'lines', line };
+      return this.isPlainScan(step) ? this.counted(rows, () => this.send(step)) : this.send(step);
     });
+
+  /**
+   * A kept connection that ends before the first byte of an answer makes browsers and phones send the call once more by
+   * themselves, and the server does the work twice. Only the answer shows it.
+   */
+  private async counted(rows: Row[], run: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
+    const before = new Map(this.state.ids.map((id, at) => [id, this.lines[at]]));
+    const outcome = await run();
+    const sent = sumOf(rows);
+    if (outcome.state !== 'done' || sent.lte(0)) return outcome;
+    const lines = this.state.ids.flatMap((id, at): [LineId, Big][] => {
+      const more = quantityOf(this.lines[at]).minus(quantityOf(before.get(id)));
+      return more.eq(0) ? [] : [[id, more]];
+    });
+    const added = lines.reduce((sum, [, more]) => sum.plus(more), new Big(0));
+    if (added.eq(sent.times(2))) this.onSurplus?.({ rows, sent, added, lines });
+    return outcome;
   }
 
-  private onLine(id: LineId, method: string, fields: Row, takes: Takes): Promise<Outcome<any>> {
-    return this.inTurn(() => this.lineCall(id, method, fields, takes));
-  }
-  private async lineCall(id: LineId, method: string, fields: Row, takes: Takes): Promise<Outcome<any>> {
-    if (!(await this.ready())) return { state: 'unknown' };
-    const index = this.indexOf(id);
-    if (index < 0) return gone('Kalem silindi.');
-    return this.send(method, { kalem_index: index, ...fields }, takes, index);
-  }
+  private onLine = (line: LineId, method: string, fields: Row, takes: Takes) =>
+    this.inTurn(() => this.send({ method, fields, takes, line }));
 
   changeLine = (id: LineId, field: string, value: unknown) =>
     this.onLine(id, this.names.lineChange, { veri_key: field, deger: value }, 'line');
@@ -346,68 +539,76 @@ export class EditingSession {
     this.run(this.names.footer!, { alt_index: index, islem_tipi: 'delete_line' }, 'footers');
 
   /** Opens a line for change. Every change can be kept or taken back as a whole. */
-  editLine(id: LineId): ItemEdit {
-    const verb = (islem_tipi: PushVerb) =>
-      this.lineCall(id, this.names.line, { islem_tipi }, islem_tipi === 'pop_line' ? 'line' : 'nothing');
+  editLine(line: LineId): ItemEdit {
+    const { names } = this;
+    const send = (method: string, fields: Row, takes: Takes) => this.send({ method, fields, takes, line });
     return new ItemEdit(
-      () => this.generation,
+      () => this.held.has(itemName(line, null)),
       step => this.inTurn(step),
-      verb,
-      (field, value) => this.lineCall(id, this.names.lineChange, { veri_key: field, deger: value }, 'line'),
-      () => this.lineOf(id),
+      islem_tipi => send(names.line, { islem_tipi }, islem_tipi === 'pop_line' ? 'line' : 'nothing'),
+      (field, value) => send(names.lineChange, { veri_key: field, deger: value }, 'line'),
+      () => this.lineOf(line),
       'pop_line',
-      detail => this.lineCall(id, this.names.lineDetail, { ...detail }, 'line'),
+      detail => send(names.lineDetail, { ...detail }, 'line'),
     );
   }
 
   /** Opens a footer item for change; without an index a new one. */
   editFooter(index?: number): ItemEdit {
     let at = index ?? null;
+    const send = (method: string, fields: Row, takes: Takes) =>
+      this.send({ method, fields: { alt_index: at, ...fields }, takes });
     const verb = async (islem_tipi: PushVerb) => {
-      const outcome = await this.send(this.names.footer!, { alt_index: at, islem_tipi }, 'footers');
+      const outcome = await send(this.names.footer!, { islem_tipi }, 'footers');
       if (outcome.state === 'done' && islem_tipi === 'push_line')
         at = Number(outcome.reply.result?.alt_index ?? at);
       return outcome;
     };
     return new ItemEdit(
-      () => this.generation,
+      () => at !== null && this.held.has(itemName(undefined, at)),
       step => this.inTurn(step),
       verb,
       (field, value, pairs) =>
-        this.send(
+        send(
           this.names.footerChange!,
-          { alt_index: at, veri_key: field, deger: value, ...(pairs && { veriler: pairs }) },
+          { veri_key: field, deger: value, ...(pairs && { veriler: pairs }) },
           'footer',
-          at ?? -1,
         ),
       () => (at === null ? undefined : this.footers[at]),
       index === undefined ? 'delete_line' : 'pop_line',
     );
   }
 
+  /**
+   * Unknown with `ended: 'perhapsSaved'`: the session is gone, so the record is most likely stored. That is also meant
+   * by a server that knows no such session right after the save: a call can arrive twice.
+   */
   save(params: unknown = ''): Promise<Outcome<any>> {
     return this.inTurn(async () => {
       if (!(await this.ready())) return { state: 'unknown' };
+      const { end, save, key } = this.names;
       this.saving = true;
-      const outcome = await this.send(this.names.end, { islem_tipi: this.names.save, params }, 'nothing');
-      if (outcome.state === 'unknown') await this.ready();
-      else this.saving = false;
+      const outcome = await this.request(end, { [key]: this.document?._key, islem_tipi: save, params });
       if (outcome.state === 'done') this.set({ saved: true });
-      return outcome;
+      const asks = outcome.state === 'refused' && outcome.reply.s_warnings;
+      if (outcome.state === 'done' || (asks && Object.keys(asks).length)) {
+        this.saving = false;
+        return outcome;
+      }
+      this.doubt = {};
+      await this.ready();
+      return this.state.ended ? { state: 'unknown' } : outcome;
     });
   }
 
   /** Ends the session without saving. Nothing is owed to a session that is saved or gone. */
   async forget(): Promise<Outcome<any> | undefined> {
-    if (this.state.saved || this.state.ended || !keyText(this.state.document?._key)) return undefined;
-    return this.inTurn(() =>
-      this.request(this.names.end, {
-        [this.names.key]: this.state.document?._key,
-        islem_tipi: this.names.forget,
-        params: '',
-      }),
-    );
+    const key = this.state.document?._key;
+    if (this.state.saved || this.state.ended || !keyText(key)) return undefined;
+    return this.inTurn(() => this.discard(key));
   }
+  private discard = (key: unknown) =>
+    this.request(this.names.end, { [this.names.key]: key, islem_tipi: this.names.forget, params: '' });
 }
 
 const pick = (from: Row, names: (string | undefined)[]): Row =>
@@ -415,11 +616,9 @@ const pick = (from: Row, names: (string | undefined)[]): Row =>
 
 /** One line or footer item in change: what was pushed is always kept or taken back, and nothing else is. */
 export class ItemEdit {
-  /** The opening of the session in which the item was pushed. */
-  private pushed?: number;
-
   constructor(
-    private readonly generation: () => number,
+    /** The server keeps what the item was before. */
+    private readonly isPushed: () => boolean,
     private readonly inTurn: (step: () => Promise<Outcome<any>>) => Promise<Outcome<any>>,
     private readonly verb: (verb: PushVerb) => Promise<Outcome<any>>,
     private readonly send: (field: string, value: unknown, pairs?: Row[]) => Promise<Outcome<any>>,
@@ -432,22 +631,12 @@ export class ItemEdit {
     return this.read();
   }
 
-  private get isPushed(): boolean {
-    return this.pushed === this.generation();
-  }
-
-  private async push(): Promise<Outcome<any>> {
-    const outcome = await this.verb('push_line');
-    this.pushed = outcome.state === 'done' ? this.generation() : undefined;
-    return outcome;
-  }
-
-  begin = () => this.inTurn(() => this.push());
+  begin = () => this.inTurn(() => this.verb('push_line'));
 
   private changing(send: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
     return this.inTurn(async () => {
-      if (!this.isPushed) {
-        const pushed = await this.push();
+      if (!this.isPushed()) {
+        const pushed = await this.verb('push_line');
         if (pushed.state !== 'done') return pushed;
       }
       return send();
@@ -461,12 +650,9 @@ export class ItemEdit {
   detail = (detail: Detail) => this.changing(() => this.sendDetail!(detail));
 
   private end(verb: PushVerb): Promise<Outcome<any>> {
-    return this.inTurn(async () => {
-      if (!this.isPushed) return { state: 'done', reply: { code: 200 } };
-      const outcome = await this.verb(verb);
-      if (outcome.state === 'done') this.pushed = undefined;
-      return outcome;
-    });
+    return this.inTurn(async () =>
+      this.isPushed() ? this.verb(verb) : { state: 'done', reply: { code: 200 } },
+    );
   }
   keep = () => this.end('pop_n_forget_line');
   undo = () => this.end(this.takeBack);
