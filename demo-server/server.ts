@@ -58,6 +58,10 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
         await new Promise(resolve => setTimeout(resolve, fault.ms ?? 3000));
     }
     const reply = world.answer(method, args);
+    if (fault?.kind === 'closed') {
+      world.note(method, args, 'closed');
+      return response.destroy();
+    }
     if (fault?.kind !== 'cut') return done(reply);
     world.note(method, args, 'cut');
     // A browser repeats a call by itself when its connection ends before the first byte of an answer.

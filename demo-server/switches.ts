@@ -3,7 +3,8 @@
  *
  *   { fault: { method: 'scf_fatura_*', kind, times: 1, ms, text } }   for the next calls that match (times 0: until cleared)
  *     kind 'slow'     answers after `ms`                'silent'    never answers
- *          'cut'      does the work, then drops the connection
+ *          'cut'      does the work, then drops the connection in the middle of the answer
+ *          'closed'   does the work, then closes the connection without a byte: a browser sends the call once more
  *          'refused'  202 with `errors` [text]          'failed'    501 with `msg` text
  *          'html'     a page instead of JSON, with HTTP status `status` (502)
  *          'lost'     401 INVALID_SESSION, and the login is gone
@@ -22,7 +23,7 @@
  */
 export type Fault = {
   method?: string;
-  kind: 'slow' | 'silent' | 'cut' | 'refused' | 'failed' | 'html' | 'lost';
+  kind: 'slow' | 'silent' | 'cut' | 'closed' | 'refused' | 'failed' | 'html' | 'lost';
   times?: number;
   ms?: number;
   text?: string;
@@ -66,6 +67,7 @@ const buttons: [string, Settings][] = [
   ['Her çağrı 3 saniye gecikir', { fault: { kind: 'slow', ms: 3000, times: 0 } }],
   ['Sonraki çağrı cevapsız kalır', { fault: { kind: 'silent' } }],
   ['Sonraki kayıt yapılır, bağlantı kopar', { fault: { kind: 'cut', method: '*_(ekle|guncelle|islem)' } }],
+  ['Sonraki kayıt iki kez ulaşır', { fault: { kind: 'closed', method: '*_(ekle|guncelle|islem)' } }],
   ['Sonraki kayıt reddedilir', { fault: { kind: 'refused', method: '*_(ekle|guncelle|islem)' } }],
   ['Sonraki çağrı HTML döner', { fault: { kind: 'html' } }],
   ['Oturumlar düşer', { logins: 'lost' }],
