@@ -55,22 +55,30 @@ test('where the camera can’t read codes they are typed, one after the other', 
   await expect(page.getByRole('button', { name: '2098765432109' })).toBeVisible();
 });
 
-test('the camera reads codes where the browser can', async ({ app }) => {
+test('the camera reads a label, also in a browser that has no reader of its own', async ({ app }) => {
   const { page } = app;
   await page.addInitScript(() => {
+    Reflect.deleteProperty(globalThis, 'BarcodeDetector');
+    // 8690123456789, bar by bar.
+    const bars = `101 0101111 0010111 0001101 0110011 0011011 0111101
+      01010 1011100 1001110 1010000 1000100 1001000 1110100 101`;
     navigator.mediaDevices.getUserMedia = async () => {
-      const canvas = document.createElement('canvas');
+      const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 480 });
       const context = canvas.getContext('2d')!;
-      setInterval(() => context.fillRect(0, 0, 9, 9), 50);
+      setInterval(() => {
+        context.fillStyle = 'white';
+        context.fillRect(0, 0, 640, 480);
+        context.fillStyle = 'black';
+        [...bars.replace(/\s/g, '')].forEach((bar, at) => {
+          if (bar === '1') context.fillRect(130 + at * 4, 140, 4, 200);
+        });
+      }, 50);
       return canvas.captureStream();
-    };
-    (globalThis as any).BarcodeDetector = class {
-      detect = async () => [{ rawValue: '2055555555555' }];
     };
   });
   await open(app);
   await page.getByRole('button', { name: 'Kamera Aç' }).click();
-  await expect(page.getByRole('button', { name: '2055555555555' })).toBeVisible();
+  await expect(page.getByRole('button', { name: '8690123456789' })).toBeVisible();
 });
 
 test('a point on the map comes back into the field that asked for it', async ({ app }) => {

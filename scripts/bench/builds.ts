@@ -18,6 +18,7 @@ export async function build(name: string, entry: string, more: Record<string, st
     'tsconfig.json': JSON.stringify({ compilerOptions: { paths: { '@/*': ['../../../src/*'] } } }),
     'metro.config.js': `const config = require('expo/metro-config').getDefaultConfig(__dirname);
 config.watchFolders = [${JSON.stringify(root)}];
+config.resolver.assetExts.push('wasm');
 module.exports = config;`,
     'index.ts': entry,
     ...more,

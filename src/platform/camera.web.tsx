@@ -2,11 +2,24 @@ import { useEffect, useImperativeHandle, useRef } from 'react';
 import { StyleSheet } from 'react-native';
 import type { CameraProps } from './camera';
 
-/** Some browsers read codes by themselves; nothing is loaded for those that don't. */
-type Detector = { detect(source: HTMLVideoElement): Promise<{ rawValue: string }[]> };
-const BarcodeDetector = (globalThis as { BarcodeDetector?: new () => Detector }).BarcodeDetector;
+type Reader = (video: HTMLVideoElement) => Promise<string | undefined>;
+interface Detector {
+  new (): { detect(source: HTMLVideoElement): Promise<{ rawValue: string }[]> };
+  getSupportedFormats(): Promise<string[]>;
+}
+
+/** Some browsers read codes by themselves; for the others the app brings a reader. */
+async function loadReader(): Promise<Reader> {
+  const { BarcodeDetector } = globalThis as { BarcodeDetector?: Detector };
+  const formats = (await BarcodeDetector?.getSupportedFormats().catch(() => [])) ?? [];
+  if (!BarcodeDetector || !formats.includes('ean_13')) return (await import('./codeReader')).startReader();
+  const detector = new BarcodeDetector();
+  return async video => (await detector.detect(video))[0]?.rawValue;
+}
 
 const LOOK_EVERY_MS = 150;
+/** The usual 640 × 480 are too coarse for the bars of a small label. */
+const PICTURE = { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } };
 
 export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
@@ -21,18 +34,20 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
     let closed = false;
 
     const start = async () => {
-      if (found.current && !BarcodeDetector) throw new Error('no barcode reader');
-      stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
+      const reader = found.current && loadReader();
+      reader?.catch(() => {});
+      stream = await navigator.mediaDevices.getUserMedia({ video: PICTURE });
       if (closed) return close();
       video.current!.srcObject = stream;
       await video.current!.play();
-      if (found.current) look(new BarcodeDetector!());
+      if (reader) void look(await reader);
     };
-    const look = async (detector: Detector) => {
-      const codes = await detector.detect(video.current!).catch(() => []);
+    const look = async (read: Reader) => {
       if (closed) return;
-      if (codes[0]) found.current?.(codes[0].rawValue);
-      timer = setTimeout(look, LOOK_EVERY_MS, detector);
+      const code = await read(video.current!).catch(() => undefined);
+      if (closed) return;
+      if (code) found.current?.(code);
+      timer = setTimeout(look, LOOK_EVERY_MS, read);
     };
     const close = () => {
       closed = true;

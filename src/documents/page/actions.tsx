@@ -10,6 +10,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askText, DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import { askInput } from '@/ui/scanner/askInput';
 import { unitTotals } from '../entry';
 import { applyPromotion, listPromotions, promotionKinds, promotionQuantity } from '../lines/promotions';
 import type { OpenDocument } from './openDocument';
@@ -31,7 +32,7 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
     const number = await askText({ title: 'İrsaliye Numarası' });
     if (number) await enterDispatchNumber(road, number);
   } else if (key === 'siparisbarkod') {
-    const number = await askText({ title: orderNumberTitle(of) });
+    const number = await askInput({ header: orderNumberTitle(of), camera: true });
     if (number) await transferByNumber(road, number, document.taken);
   } else await transferFrom(road, key);
   document.showHeader();

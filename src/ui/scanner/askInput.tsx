@@ -107,7 +107,7 @@ function InputBox(p: InputQuestion & { close: (entry?: string) => void }) {
           upper={false}
           value={entry}
           onChange={text => setEntry(text ?? '')}
-          autoFocus={!p.camera}
+          autoFocus
         />
       )}
     </DialogBox>
