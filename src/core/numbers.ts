@@ -52,3 +52,25 @@ export function showNumber(
   const negative = text.startsWith('-') && /[1-9]/.test(text);
   return `${negative ? '-' : ''}${grouped}${part ? mark + part : ''}`;
 }
+
+/** EAN-8, UPC, EAN-13 and box codes end with a digit that is computed from the others. */
+function isRetailCode(text: string): boolean {
+  if (!/^(\d{8}|\d{12,14})$/.test(text)) return false;
+  const sum = [...text].reduce((all, digit, at) => all + Number(digit) * ((text.length - at) % 2 ? 1 : 3), 0);
+  return sum % 10 === 0;
+}
+
+/**
+ * A scanner types into whatever field has the focus. Gives the code that was typed where a quantity belongs, and
+ * the quantity that stood before it: "58690123456789" is five of 8690123456789.
+ */
+export function scannedCode(typed: string): { code: string; quantity?: string } | undefined {
+  const text = typed.trim();
+  if (isRetailCode(text) || /^\d{12,13}$/.test(text)) return { code: text };
+  for (const length of [13, 14, 12, 8]) {
+    const quantity = text.slice(0, -length);
+    if (isRetailCode(text.slice(-length)) && /^\d{1,5}([.,]\d{0,4})?$/.test(quantity))
+      return { code: text.slice(-length), quantity: readNumber(quantity.replace(/[.,]$/, '')) };
+  }
+  return /^(\d{12,}|(?=.*\p{L})\S{4,})$/u.test(text) ? { code: text } : undefined;
+}

@@ -1,14 +1,20 @@
 import { type AudioPlayer, createAudioPlayer } from 'expo-audio';
 
-let player: AudioPlayer | undefined;
+/** Each loaded when it is first heard. A device without sound works on in silence. */
+const sound = (load: () => number) => {
+  let player: AudioPlayer | undefined;
+  return async (): Promise<void> => {
+    try {
+      player ??= createAudioPlayer(load());
+      await player.seekTo(0);
+      player.play();
+    } catch (error) {
+      console.debug('sound', error);
+    }
+  };
+};
 
-/** Loaded with the first beep. A device without sound works on in silence. */
-export async function beep(): Promise<void> {
-  try {
-    player ??= createAudioPlayer(require('../../assets/beep.wav'));
-    await player.seekTo(0);
-    player.play();
-  } catch (error) {
-    console.debug('beep', error);
-  }
-}
+/** A code was read. */
+export const beep = sound(() => require('../../assets/beep.wav'));
+/** A code came to nothing: for somebody who doesn't look at the screen. */
+export const missSound = sound(() => require('../../assets/miss.wav'));

@@ -8,6 +8,7 @@ import { chooseEntry } from '@/framework/list/menu';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { sayRefusal } from '../documentRoad';
 import type { OpenDocument } from '../page/openDocument';
@@ -125,6 +126,7 @@ export function VariantLines(p: Props) {
                 onDone={miktar => void change(row, at, { miktar })}
               />
               <Typed
+                price
                 label={`${translate._('Birim Fiyat')} ${name}`}
                 value={row.birimfiyati}
                 decimals={decimals}
@@ -144,14 +146,17 @@ interface ValueProps {
   value: unknown;
   decimals: number;
   locked: boolean;
+  /** Else a quantity. */
+  price?: boolean;
   onDone: (value: string) => void;
 }
 
 /** What is typed until it is sent; then, whatever came of it, what the server says. An empty field sends nothing. */
-function Typed({ label, value, decimals, locked, onDone }: ValueProps) {
+function Typed({ label, value, decimals, locked, price, onDone }: ValueProps) {
   const [draft, setDraft] = useState<string | null>();
+  const Input = price ? NuvNumberInput : NuvQuantityInput;
   return (
-    <NuvNumberInput
+    <Input
       label={label}
       hideLabel
       decimals={decimals}

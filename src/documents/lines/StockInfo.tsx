@@ -9,6 +9,7 @@ import { world } from '@/framework/form/outside';
 import type { ItemEdit, LineId, Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { sayRefusal } from '../documentRoad';
 import { cardOf, mayChangeDiscounts, mayChangePrices, maySeeAmounts, refKey, unitsOf } from '../entry';
@@ -62,6 +63,7 @@ function StockInfo({ document, id, edit, close }: Props) {
   const field = (name: string, label: string, decimals: number, readonly = false) => (
     <Changed
       key={name}
+      Input={name === 'miktar' ? NuvQuantityInput : NuvNumberInput}
       label={label}
       decimals={decimals}
       readonly={readonly}
@@ -102,6 +104,7 @@ function StockInfo({ document, id, edit, close }: Props) {
 
 /** What is typed until the field is left; then what the server makes of it. */
 function Changed(p: {
+  Input: typeof NuvNumberInput;
   label: string;
   decimals: number;
   readonly: boolean;
@@ -110,7 +113,7 @@ function Changed(p: {
 }) {
   const [draft, setDraft] = useState<string | null>();
   return (
-    <NuvNumberInput
+    <p.Input
       label={p.label}
       beside
       decimals={p.decimals}

@@ -8,8 +8,8 @@ import { zxcommon } from '@/core/zxcommon';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askText, DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
-import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { askInput } from '@/ui/scanner/askInput';
 import { unitTotals } from '../entry';
 import { applyPromotion, listPromotions, promotionKinds, promotionQuantity } from '../lines/promotions';
@@ -94,7 +94,7 @@ function Promotions({ promotions, close }: { promotions: Row[]; close: (chosen?:
             <Text style={styles.text}>{translate._(promotionKinds[Number(promotion.hediyeturu)] ?? '')}</Text>
           </View>
           {(promotion.hediyestokdetails ?? []).map((stock: Row) => (
-            <NuvNumberInput
+            <NuvQuantityInput
               key={String(stock._key)}
               label={`${stock.stokkartkodu} | ${stock.aciklama}`}
               value={typed[String(stock._key)] ?? ''}

@@ -82,7 +82,7 @@ export class OpenDocument {
   readonly road: Road;
   readonly settings = settingsNow();
   /** Codes on their way into the document. */
-  readonly scans = new ScanQueue((kind, rows) => this.enter(kind, rows));
+  readonly scans = new ScanQueue<BatchKind>((kind, rows) => this.enter(kind, rows));
   /** Orders that were transferred by their number. */
   readonly taken = new Set<string>();
   /** A promotion was applied: a second one on the same lines would count twice. */

@@ -8,11 +8,13 @@ import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
-import { NuvNumberInput, NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
+import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
+import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
 import { pickSerials } from '../lines/serials';
 import { type BulkMode, type BulkRow, bulkKind, withCode } from './bulk';
 
@@ -146,15 +148,16 @@ function CodeFields(
     (codeNext || !no ? codeField : countField).current?.focus();
   }
   taker.current = take;
+  useScannerFocus(codeNext ? codeField : countField);
 
   return (
     <View style={styles.entry}>
       {mode === 'Seri' ? null : (
-        <NuvNumberInput
+        <NuvQuantityInput
           ref={countField}
           label="Miktar"
           hideLabel
-          autoFocus={!codeNext}
+          onCode={take}
           value={count}
           onChange={text => {
             typed.current.count = text ?? '';
@@ -171,7 +174,6 @@ function CodeFields(
         placeholder={p.placeholder}
         upper={false}
         keepFocus
-        autoFocus={codeNext}
         showSoftInputOnFocus={keyboard}
         maxLength={64}
         value={code}

@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { world } from '@/framework/form/outside';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Cells, cellName, entriesOf, type Grid, gridOf, sumOf, withPacks } from './variantGrid';
 
@@ -67,7 +67,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod }: Props) {
           {rows.map(row => (
             <View key={row.id} style={styles.line}>
               {named ? <Text style={[styles.cell, styles.head]}>{nameOf(row.values)}</Text> : null}
-              <NuvNumberInput
+              <NuvQuantityInput
                 label={`${nameOf(row.values)} Asorti`}
                 hideLabel
                 value={packs[row.id] ?? ''}
@@ -80,7 +80,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod }: Props) {
               {columns.map(column => {
                 const name = cellName(row, column);
                 return (
-                  <NuvNumberInput
+                  <NuvQuantityInput
                     key={name}
                     label={`${nameOf(row.values)} ${column.aciklama}`}
                     hideLabel

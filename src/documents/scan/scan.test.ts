@@ -54,18 +54,21 @@ test('a passive stock gives back what was scanned and no more', async () => {
   const passive = { ...pen, durum: 'P' };
   const { road, sent, told } = await start(
     [line({ _key: 9 }, '1'), line(passive, '5')],
-    { tsifm_barkod_islem: { result: [line({ _key: 9 }, '1'), line(passive, '7')] } },
+    {
+      tsifm_barkod_islem: { result: [line({ _key: 9 }, '1'), line(passive, '7')] },
+      tsifm_kalem_degistir: { result: line(passive, '5') },
+    },
     { par: { 'scf.sif.pasifurun': '3' } },
   );
   await scanCodes(road, 'multi_barcode', code('2'));
-  expect(told).toEqual(['Uyarı!: Ürün pasiftir, satışı yapılamaz!']);
+  expect(told).toEqual(['Uyarı!: Ürün pasiftir, satışı yapılamaz!', 'Eklenmedi: 2 Adet Kalem']);
   expect(sent.slice(1)).toEqual([
     ['tsifm_kalem_degistir', { kalem_index: 1, veri_key: 'miktar', deger: '5' }],
   ]);
 });
 
 test('all that one code can bring up comes one after the other', async () => {
-  const shirt = { _key: 4, durum: 'P', ozelliksayisi: 2 };
+  const shirt = { _key: 4, aciklama: 'Gömlek', durum: 'P', ozelliksayisi: 2 };
   const sized = line(shirt, '3', { m_varyantlar: [{}] });
   const { road, sent, told } = await start(
     [],
@@ -92,6 +95,7 @@ test('all that one code can bring up comes one after the other', async () => {
     '> Scf2300Varyant',
     'Ek Malzemeler!: Askı eklensin mi?',
     'Ek Malzemeler!: Kutu eklensin mi?',
+    'Eklendi: 3 Adet Gömlek',
   ]);
   // The scan's own line gives way to the one with the variants.
   expect(sent.map(([method]) => method)).toEqual([
@@ -106,6 +110,18 @@ test('all that one code can bring up comes one after the other', async () => {
     { ek_malzemeler: false, _key: 5 },
   ]);
   expect(road.session.lineOf(result.line!)).toMatchObject({ miktar: '3' });
+});
+
+test('a variant grid that is left takes back the scan that opened it, and only that', async () => {
+  const shirt = { _key: 4, aciklama: 'Gömlek', ozelliksayisi: 2 };
+  const { road, told } = await start(
+    [line(pen, '2')],
+    { tsifm_barkod_islem: { result: [line(pen, '2'), line(shirt, '1')] } },
+    { opens: { Scf2300Varyant: undefined } },
+  );
+  expect(await scanCodes(road, 'multi_barcode', code())).toEqual({ taken: true, line: undefined });
+  expect(road.session.lines).toEqual([line(pen, '2')]);
+  expect(told.at(-1)).toBe('Eklenmedi: 1 Adet Gömlek');
 });
 
 test('stock information that is left takes the scan back', async () => {

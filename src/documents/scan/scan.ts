@@ -1,8 +1,10 @@
+import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { Big, toBig } from '@/core/numbers';
+import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import { missSound } from '@/platform/sound';
 import {
   answerTo,
   confirm,
@@ -10,6 +12,7 @@ import {
   questionsOf,
   type Road,
   type ServerQuestion,
+  sayRefusal,
   sayWarnings,
 } from '../documentRoad';
 import { cardOf, type Entry, hasRef, refKey, refText, unitsOf } from '../entry';
@@ -37,8 +40,11 @@ const quantityOf = (line: Row | undefined) => toBig(line?.miktar) ?? new Big(0);
 function touchedSince(road: Road, before: Map<LineId, Row>): Touched[] {
   return road.session.getState().ids.flatMap((id, at) => {
     const line = road.session.lines[at]!;
-    const added = quantityOf(line).minus(quantityOf(before.get(id)));
-    return before.has(id) && added.eq(0) ? [] : [{ id, line, added }];
+    const old = before.get(id);
+    // Nearly every line of a long document is as it was.
+    if (old && old.miktar === line.miktar) return [];
+    const added = quantityOf(line).minus(quantityOf(old));
+    return old && added.eq(0) ? [] : [{ id, line, added }];
   });
 }
 
@@ -93,12 +99,15 @@ async function answerOrders(road: Road, orders: ServerQuestion[], rows: Row[]): 
   return extras;
 }
 
-/** A stock in sizes or colours: the scan says only which stock, so the quantities are entered variant by variant. */
+/**
+ * A stock in sizes or colours: the scan says only which stock, so the quantities are entered variant by variant. Its own
+ * line goes in any case: without variants it could be neither sold nor mended.
+ */
 async function enterVariants(road: Road, scan: Touched, code: string): Promise<void> {
   const { io, session } = road;
   const card = cardOf(scan.line);
   const { chosen, units } = unitsOf(scan.line);
-  if (scan.line.barkodData) {
+  if (scan.line.barkodData && io.has('Scf2170')) {
     const rows: Row[] | undefined = await io.open('Scf2170', {
       screenName: 'Scf2170',
       templateType: 'scf2170',
@@ -119,20 +128,17 @@ async function enterVariants(road: Road, scan: Touched, code: string): Promise<v
         },
       },
     });
-    if (!rows?.length) return;
-    const outcome = await session.scan('multi_barcode', rows);
-    if (outcome.state === 'done') await takeBack(road, scan);
-    return;
+    if (rows?.length) sayRefusal(io, await session.scan('multi_barcode', rows));
+    return takeBack(road, scan);
   }
   const variants: Row[] | undefined = await io.open('Scf2300Varyant', {
     rowKey: card._key,
     fiyat1: scan.line.birimfiyati,
     barkod: code,
   });
-  if (!variants?.length) return;
   const line = { kalem_turu: 'MLZM', key: card._key, birim_key: chosen, m_varyantlar: variants };
-  const outcome = await session.addLines([line]);
-  if (outcome.state === 'done') await takeBack(road, scan);
+  if (variants?.length) sayRefusal(io, await session.addLines([line]));
+  await takeBack(road, scan);
 }
 
 async function offerNewCard(road: Road, kind: BatchKind, rows: Row[]): Promise<boolean> {
@@ -153,6 +159,31 @@ async function offerNewCard(road: Road, kind: BatchKind, rows: Row[]): Promise<b
   return !!saved;
 }
 
+/** Who scans doesn't look at the screen: what waits for an answer is heard. */
+const heard = (road: Road): Road => ({
+  ...road,
+  io: {
+    ...road.io,
+    ask: (...question) => {
+      void missSound();
+      return road.io.ask(...question);
+    },
+  },
+});
+
+/** The newest word on the screen is about the newest code, also when it worked. */
+function sayAdded(io: Io, touched: Touched[], added: Touched[]): void {
+  const [one] = added.length ? added : touched;
+  const { units, chosen } = unitsOf(one!.line);
+  const unit = units.find(([key]) => sameKey(key, chosen))?.[1] ?? '';
+  const what =
+    added.length > 1
+      ? `${added.length} ${translate._('satır')}`
+      : `${showNumber(one!.added)} ${unit} ${cardOf(one!.line).aciklama ?? ''}`;
+  if (added.length) io.say(`${translate._('Eklendi:')} ${what}`, 'Success');
+  else io.say(`${translate._('Eklenmedi:')} ${what}`, 'Warning');
+}
+
 export interface ScanOptions {
   /** The codes belong to this line. */
   line?: LineId;
@@ -165,11 +196,12 @@ export interface ScanOptions {
  * code, a passive stock, variants, extra materials, stock information. Then the next code can be taken.
  */
 export async function scanCodes(
-  road: Road,
+  opened: Road,
   kind: BatchKind,
   rows: Row[],
   options: ScanOptions = {},
 ): Promise<Scanned> {
+  const road = heard(opened);
   const { of, session, io } = road;
   await road.renewed();
   const { ids } = session.getState();
@@ -180,7 +212,7 @@ export async function scanCodes(
     // The code may be in all the same: only the document can tell.
     await session.refresh();
     if (session.hasEndedSince(generation))
-      return (await road.renewed()) ? scanCodes(road, kind, rows, options) : { taken: false };
+      return (await road.renewed()) ? scanCodes(opened, kind, rows, options) : { taken: false };
   }
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   const touched = touchedSince(road, before);
@@ -191,7 +223,8 @@ export async function scanCodes(
   const questions = questionsOf(reply);
   if (!touched.length && !questions.length) {
     const isUnknownCode = errors.length > 0;
-    if (isUnknownCode && (await offerNewCard(road, kind, rows))) return scanCodes(road, kind, rows, options);
+    if (isUnknownCode && (await offerNewCard(road, kind, rows)))
+      return scanCodes(opened, kind, rows, options);
     return { taken: outcome.state === 'done' && !isUnknownCode, ...(errors[0] && { reason: errors[0] }) };
   }
   sayWarnings(io, reply);
@@ -213,8 +246,9 @@ export async function scanCodes(
     if (session.lineOf(kept[0]!.id) && !(await options.showStock(kept[0]!.id)))
       await takeBack(road, kept[0]!);
 
-  const last = touchedSince(road, before).at(-1);
-  return { taken: true, line: last?.id };
+  const added = touchedSince(road, before);
+  if (touched.length && !errors.length && !textsOf(reply.warnings).length) sayAdded(io, touched, added);
+  return { taken: true, line: added.at(-1)?.id };
 }
 
 /** A stock, service or returned line as the session takes it in. */

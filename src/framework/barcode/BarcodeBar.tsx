@@ -10,9 +10,11 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
-import { NuvNumberInput, NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
+import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
+import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
 import { useCell } from '../form/cell';
 import { chooseEntry } from '../list/menu';
 import { BARCODE, entryOf, MODES, type Mode } from './modes';
@@ -32,11 +34,18 @@ export interface BarButton {
 }
 
 export interface BarcodeBarProps {
-  queue: ScanQueue;
+  queue: ScanQueue<any>;
   /** false: only the buttons, for documents without codes. */
   codes?: boolean;
+<<<<<<< HEAD
   /** Keys of the modes on offer, or modes of the caller's own; all of ours if not given. With more than one come the company's own definitions. */
   modes?: readonly (string | Mode)[];
+=======
+  /** Modes on offer, those of documents by their key; all of these if not given. */
+  modes?: readonly (string | Mode)[];
+  /** The company's own definitions of codes are on offer, too; if not given, beside more than one mode. */
+  definitions?: boolean;
+>>>>>>> 5c5cfaa (A code scanned into a quantity is taken as a code; a failed scan is heard, a later one that worked has the last word, and leaving the variants takes their scan back)
   /** Why a mode can't be used on this document. */
   refuseMode?: (key: string) => string | undefined;
   /** The mode to begin with, "123S". */
@@ -67,7 +76,10 @@ async function definitions(): Promise<Definition[]> {
   return rows.map(row => ({ key: keyText(row._key), name: row.kodu }));
 }
 
-/** Codes from a hand scanner, the camera and the keyboard. All of them go into the document's one queue. */
+const modeOf = (mode: string | Mode) =>
+  typeof mode === 'string' ? MODES.find(one => one.key === mode) : mode;
+
+/** Codes from a hand scanner, the camera and the keyboard. All of them go into their owner's one queue. */
 export function BarcodeBar({
   queue,
   codes = true,
@@ -77,17 +89,24 @@ export function BarcodeBar({
   isFull = () => false,
   ...p
 }: BarcodeBarProps) {
+<<<<<<< HEAD
   const offered = [
     ...MODES.filter(mode => !modes || modes.includes(mode.key)),
     ...(modes ?? []).filter(mode => typeof mode !== 'string'),
   ];
   const [mode, setMode] = useState(() => offered.find(one => one.key === start) ?? offered[0] ?? BARCODE);
+=======
+  const offered = (modes ?? MODES).map(modeOf).filter(mode => !!mode);
+  const first = offered[0] ?? BARCODE;
+  const definable = p.definitions ?? offered.length > 1;
+  const [mode, setMode] = useState(() => offered.find(one => one.key === start) ?? first);
+>>>>>>> 5c5cfaa (A code scanned into a quantity is taken as a code; a failed scan is heard, a later one that worked has the last word, and leaving the variants takes their scan back)
   const [definition, setDefinition] = useState<Definition>();
   const [cameraOpen, setCameraOpen] = useState(false);
   const entry = useRef<EntryHandle>(null);
 
   async function chooseMode() {
-    const own = offered.length > 1 ? await definitions() : [];
+    const own = definable ? await definitions() : [];
     const choice = await chooseEntry('Tip Seçiniz', [
       ...offered.map(one => ({ key: one.key, text: one.label })),
       ...own.map(one => ({ key: one.key, text: one.name })),
@@ -96,7 +115,7 @@ export function BarcodeBar({
     const refusal = p.refuseMode?.(choice.key);
     if (refusal) return void ask({ type: 'Information', title: 'Uyarı!', text: refusal });
     const chosen = own.find(one => one.key === choice.key);
-    setMode(offered.find(one => one.key === choice.key) ?? BARCODE);
+    setMode(offered.find(one => one.key === choice.key) ?? first);
     setDefinition(chosen);
     if (chosen) infoPanel.updatePanel(`" ${chosen.name} "  isimli karebarkod seçimi yaptınız.`, 'Warning');
     else if (choice.key === BARCODE.key) {
@@ -137,13 +156,15 @@ export function BarcodeBar({
                 style={styles.button}
                 onPress={() => (cameraOpen || !full()) && setCameraOpen(!cameraOpen)}
               />
-              <NuvButton
-                text={mode.code}
-                label={`${translate._('Barkod türü')}: ${name}`}
-                testID="barkod-turu-degistir"
-                style={styles.button}
-                onPress={() => void chooseMode()}
-              />
+              {definable || offered.length > 1 ? (
+                <NuvButton
+                  text={mode.code}
+                  label={`${translate._('Barkod türü')}: ${name}`}
+                  testID="barkod-turu-degistir"
+                  style={styles.button}
+                  onPress={() => void chooseMode()}
+                />
+              ) : null}
             </>
           ) : null}
           {buttons
@@ -183,7 +204,7 @@ interface EntryHandle {
   /** A code that the camera has read. */
   take: (code: string) => void;
 }
-type Entry = { ref: Ref<EntryHandle>; queue: ScanQueue };
+type Entry = { ref: Ref<EntryHandle>; queue: ScanQueue<any> };
 
 interface CodeEntryProps extends Entry {
   mode: Mode;
@@ -215,18 +236,19 @@ function CodeEntry({ ref, queue, mode, name, definition, quantity, quantityFirst
     (quantityFirst ? countField : codeField).current?.focus();
   }
   useImperativeHandle(ref, () => ({ take }));
+  useScannerFocus(mode.turu === 'L' ? countField : codeField);
 
   return (
     <View style={[styles.entry, styles.beside]}>
       {quantity ? (
-        <NuvNumberInput
+        <NuvQuantityInput
           ref={countField}
           label="Miktar"
           hideLabel
           value={count}
           onChange={text => type({ count: text ?? '' })}
           onSubmit={() => codeField.current?.focus()}
-          autoFocus={mode.turu === 'L'}
+          onCode={take}
           style={styles.quantity}
         />
       ) : null}
@@ -327,7 +349,7 @@ const textOf = ({ entry }: Scan) => String(entry.no ?? `${entry.start} – ${ent
 const SHOWN = 3;
 
 /** What is on its way, and what didn't get there. */
-function Pending({ queue }: { queue: ScanQueue }) {
+function Pending({ queue }: { queue: ScanQueue<any> }) {
   const scans = useCell(queue.scans);
   const failed = scans.filter(scan => scan.state === 'failed');
   const waiting = scans.length - failed.length;

@@ -1,12 +1,14 @@
-import type { ScanEntry, ScanKind } from './queue';
+import type { ScanEntry } from './queue';
 
+/** One way to read codes. A screen can bring modes of its own. */
 export interface Mode {
   /** What the menu hands back. */
   key: string;
   label: string;
   /** Shown on the mode button. */
   code: string;
-  kind: ScanKind;
+  /** What the queue's owner is told with the code. */
+  kind: string;
   /** Of the code field and its test ids. */
   placeholder: string;
   testID: string;
@@ -15,15 +17,20 @@ export interface Mode {
   quantity?: boolean;
   /** Serial or lot. */
   turu?: 'S' | 'L';
+<<<<<<< HEAD
   /** Goes along with each code, for a form that reads several kinds. */
   more?: Record<string, unknown>;
+=======
+  /** What goes into the queue for a code; else code and quantity under the names of a document's lines. */
+  entry?: (code: string, quantity: string, definition: string) => ScanEntry;
+>>>>>>> 5c5cfaa (A code scanned into a quantity is taken as a code; a failed scan is heard, a later one that worked has the last word, and leaving the variants takes their scan back)
 }
 
 const mode = (
   key: string,
   label: string,
   code: string,
-  kind: ScanKind,
+  kind: string,
   placeholder: string,
   testID: string,
   more: Partial<Mode> = {},
@@ -48,11 +55,17 @@ export const MODES: readonly Mode[] = [
   mode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),
 ];
 
-/** A code as the server wants it; nothing for one that is empty or only blanks. */
+/** A code as its owner wants it; nothing for one that is empty or only blanks. */
 export function entryOf(mode: Mode, code: string, quantity: string, definition = ''): ScanEntry | undefined {
   const no = code.trim();
   if (!no) return undefined;
   const miktar = (mode.quantity && quantity.trim()) || '1';
+<<<<<<< HEAD
   if (mode.kind === 'multi_barcode') return { ...mode.more, no, miktar, kareBarkod: definition };
   return { ...mode.more, no, miktar, ...(mode.turu && { turu: mode.turu }) };
+=======
+  if (mode.entry) return mode.entry(no, miktar, definition);
+  if (mode.kind === 'multi_barcode') return { no, miktar, kareBarkod: definition };
+  return mode.turu ? { no, miktar, turu: mode.turu } : { no, miktar };
+>>>>>>> 5c5cfaa (A code scanned into a quantity is taken as a code; a failed scan is heard, a later one that worked has the last word, and leaving the variants takes their scan back)
 }

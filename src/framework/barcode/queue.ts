@@ -1,8 +1,5 @@
+import { missSound } from '@/platform/sound';
 import { Cell } from '../form/cell';
-
-/** How the server is told what kind of code it gets. */
-export type ScanKind =
-  'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';
 
 export interface ScanEntry {
   no?: string;
@@ -10,9 +7,10 @@ export interface ScanEntry {
   [more: string]: unknown;
 }
 
-export interface Scan {
+export interface Scan<Kind extends string = string> {
   readonly id: number;
-  readonly kind: ScanKind;
+  /** What kind of code it is, as its mode calls it. */
+  readonly kind: Kind;
   readonly entry: ScanEntry;
   readonly state: 'waiting' | 'sending' | 'failed';
   /** Why it failed, where that is known. */
@@ -20,21 +18,24 @@ export interface Scan {
 }
 
 /** True when the code is in; false or the reason when it isn't. */
-export type SendScan = (kind: ScanKind, entries: ScanEntry[]) => Promise<boolean | string>;
+export type SendScan<Kind extends string = string> = (
+  kind: Kind,
+  entries: ScanEntry[],
+) => Promise<boolean | string>;
 
 /**
- * All codes of a document, from scanner, camera and keyboard. They are sent one after the other in the order in
- * which they came. A code that failed stays, with its quantity, until the user sends it again or takes it away; the
- * others go on. The owner of the document keeps the queue, so that it outlives the bar that shows it.
+ * All codes of a document, a count or a slip, from scanner, camera and keyboard. They are sent one after the other in
+ * the order in which they came. A code that failed is heard and stays, with its quantity, until the user sends it again
+ * or takes it away; the others go on. The owner of the record keeps the queue, so that it outlives the bar that shows it.
  */
-export class ScanQueue {
-  readonly scans = new Cell<readonly Scan[]>([]);
+export class ScanQueue<Kind extends string = string> {
+  readonly scans = new Cell<readonly Scan<Kind>[]>([]);
   private lastId = 0;
   private running?: Promise<void>;
 
-  constructor(private readonly send: SendScan) {}
+  constructor(private readonly send: SendScan<Kind>) {}
 
-  add(kind: ScanKind, entry: ScanEntry): void {
+  add(kind: Kind, entry: ScanEntry): void {
     this.scans.set([...this.scans.get(), { id: ++this.lastId, kind, entry, state: 'waiting' }]);
     this.run();
   }
@@ -48,7 +49,7 @@ export class ScanQueue {
     this.scans.set(this.scans.get().filter(scan => scan.id !== id || scan.state === 'sending'));
   }
 
-  get failed(): readonly Scan[] {
+  get failed(): readonly Scan<Kind>[] {
     return this.scans.get().filter(scan => scan.state === 'failed');
   }
 
@@ -57,7 +58,7 @@ export class ScanQueue {
     while (this.running) await this.running;
   }
 
-  private change(id: number, part: Partial<Scan>): void {
+  private change(id: number, part: Partial<Scan<Kind>>): void {
     this.scans.set(this.scans.get().map(scan => (scan.id === id ? { ...scan, ...part } : scan)));
   }
 
@@ -74,7 +75,10 @@ export class ScanQueue {
       this.change(next.id, { state: 'sending' });
       const taken = await this.send(next.kind, [next.entry]).catch(() => false);
       if (taken === true) this.scans.set(this.scans.get().filter(scan => scan.id !== next.id));
-      else this.change(next.id, { state: 'failed', reason: taken || undefined });
+      else {
+        void missSound();
+        this.change(next.id, { state: 'failed', reason: taken || undefined });
+      }
     }
   }
 }

@@ -9,6 +9,7 @@ import { finishEditing } from '@/ui/fields/editing';
 import type { FieldAction, FieldProps } from '@/ui/fields/Field';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '@/ui/fields/NuvTextInput';
 import { readOptions } from '@/ui/fields/options';
@@ -72,14 +73,17 @@ function TextControl({ field, ...p }: ControlProps) {
   );
 }
 
-const NumberControl = ({ field, ...p }: ControlProps) => (
-  <NuvNumberInput
-    {...p}
-    decimals={field.precision === undefined ? undefined : Number(field.precision)}
-    limit={Number(field.limit) || undefined}
-    maxLength={Number(field.minMaxlen) || undefined}
-  />
-);
+function NumberControl({ field, ...p }: ControlProps) {
+  const Input = valueName(field.fieldname).includes('miktar') ? NuvQuantityInput : NuvNumberInput;
+  return (
+    <Input
+      {...p}
+      decimals={field.precision === undefined ? undefined : Number(field.precision)}
+      limit={Number(field.limit) || undefined}
+      maxLength={Number(field.minMaxlen) || undefined}
+    />
+  );
+}
 
 const targetOf = (field: FieldDefinition) => ({
   targetscreenid: field.targetscreenid ?? '',

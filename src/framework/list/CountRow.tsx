@@ -5,6 +5,7 @@ import { toBig } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import type { ListModel } from './model';
 import type { Row } from './types';
@@ -45,7 +46,7 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
       {counted ? (
         <View style={styles.count}>
           <NuvButton icon="remove" label="Azalt" color={colors.ACTIONNEGATIVE} onPress={() => step(-1)} />
-          <NuvNumberInput
+          <NuvQuantityInput
             label="Miktar"
             decimals={Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.miktar') ?? 4)}
             value={item.selectedMiktar}

@@ -20,6 +20,7 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
+import { scannedCode } from '@/core/numbers';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { editing, scannerFields } from './editing';
@@ -108,9 +109,24 @@ export interface NuvNumberInputProps
   /** Upper bound while typing; 0 or absent: none. */
   limit?: number;
   maxLength?: number;
+  /** For quantities: gets the code that a scanner has typed here. The number stays what it was. */
+  onCode?: (code: string) => void;
 }
 
 const sameNumber = (a: unknown, b: unknown) => viewText(a, { mark: ',' }) === viewText(b, { mark: ',' });
+
+/** All that was typed into a number since it was entered, letters too, and the number it was then. */
+interface Keys {
+  all: string;
+  last: string;
+  before: string | null;
+}
+
+/** `next` goes on from what the device still shows, or from what the field has made of it. */
+const addKeys = ({ all, last, before }: Keys, shown: string, next: string): Keys => {
+  const from = [last, shown].find(text => next.length > text.length && next.startsWith(text));
+  return { all: from === undefined ? next : all + next.slice(from.length), last: next, before };
+};
 
 /** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
 export function NuvNumberInput(p: NuvNumberInputProps) {
@@ -119,6 +135,18 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
   const [draft, setDraft] = useState<Typed & { value: unknown }>();
   const own = draft && sameNumber(draft.value, p.value);
   const text = own ? draft.text : draft ? editText(p.value, rules) : viewText(p.value, rules);
+  const keys = useRef<Keys>({ all: '', last: '', before: null });
+
+  function finish() {
+    const { all, before } = keys.current;
+    const scanned = p.onCode && scannedCode(all);
+    if (!scanned) return p.onDone?.(typedValue(text));
+    const value = scanned.quantity ?? before;
+    keys.current = { all: '', last: '', before: value };
+    setDraft(undefined);
+    p.onChange(value);
+    p.onCode!(scanned.code);
+  }
 
   return (
     <TextBody
@@ -126,15 +154,17 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
       text={text}
       placeholder={p.placeholder ?? (p.decimals ? viewText(0, rules) : undefined)}
       onText={next => {
+        keys.current = addKeys(keys.current, text, next);
         const typed = typeNumber(own ? draft : { text, raw: text }, next, rules);
         const value = typedValue(typed.text);
         setDraft({ ...typed, value });
         if (sameNumber(value, p.value)) return false;
         p.onChange(value);
       }}
-      onDone={() => p.onDone?.(typedValue(text))}
+      onDone={finish}
       onFocus={() => {
         const stored = editText(p.value, rules);
+        keys.current = { all: stored, last: stored, before: typedValue(stored) };
         setDraft({ text: stored, raw: stored, value: p.value });
         p.onFocus?.();
       }}
@@ -209,6 +239,8 @@ function TextBody(p: BodyProps) {
           // The focus can come back in the middle of a code: its next key would take the place of those before.
           selectTextOnFocus={!multiline && !p.keepFocus}
           showSoftInputOnFocus={p.showSoftInputOnFocus}
+          // What browsers on phones understand.
+          inputMode={p.showSoftInputOnFocus === false ? 'none' : p.input.inputMode}
           submitBehavior={multiline ? 'newline' : p.keepFocus ? 'submit' : 'blurAndSubmit'}
           // The browser knows the older name only.
           blurOnSubmit={!multiline && !p.keepFocus}

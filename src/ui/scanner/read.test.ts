@@ -1,8 +1,6 @@
 import { data } from '@/core/data';
 import { codeText, takeSeen, takeTyped } from './read';
 
-jest.mock('@/platform/sound', () => ({ beep: async () => {} }));
-
 test.each([
   [true, '0123456789012', '123456789012'],
   [true, '0012345678905', '012345678905'],

@@ -1,0 +1,16 @@
+import { scannedCode } from './numbers';
+
+test.each([
+  ['8690123456789', '8690123456789', undefined],
+  ['58690123456789', '8690123456789', '5'],
+  ['2,58690123456789', '8690123456789', '2.5'],
+  ['1296385074', '96385074', '12'],
+  ['8690123456785', '8690123456785', undefined],
+  ['LOT-2026/11', 'LOT-2026/11', undefined],
+])('%s in a quantity is the code %s after the quantity %s', (typed, code, quantity) => {
+  expect(scannedCode(typed)).toEqual({ code, ...(quantity && { quantity }) });
+});
+
+test.each(['1', '2.500', '1250,75', '10000000', '-3', '', '12 ad'])('%s is a quantity', typed => {
+  expect(scannedCode(typed)).toBeUndefined();
+});
