@@ -53,10 +53,10 @@ test.each([
 ])('a typed %s is the number %s', (typed, number) => expect(readNumber(typed)).toBe(number));
 
 test.each([
-  ['1234567.891', 2, '1.234.567,89'],
+  ['1234567.891', 2, '1 234 567,89'],
   ['-123.4', 2, '-123,40'],
   ['-0.001', 2, '0,00'],
-  ['9999999999.9999999999', 10, '9.999.999.999,9999999999'],
+  ['9999999999.9999999999', 10, '9 999 999 999,9999999999'],
   ['yok', 2, ''],
 ])('%s with %s decimals reads %s', (value, decimals, text) => expect(showNumber(value, decimals)).toBe(text));
 

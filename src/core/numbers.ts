@@ -1,4 +1,5 @@
 import Big from 'big.js';
+import { data } from './data';
 
 export { Big };
 
@@ -32,17 +33,22 @@ export function toBig(value: unknown): Big | undefined {
   }
 }
 
+export const decimalMark = (): ',' | '.' => (data.lang === 'tr' ? ',' : '.');
+
 export interface NumberLook {
   /** Between groups of three digits; "" for none. */
   separator?: string;
   mark?: ',' | '.';
 }
 
-/** A number as people read it: "1.234,50". "" for what is no number. */
+/**
+ * A number as people read it, in lists, fields and sums alike: "1 234,50", rounded half up to the decimals; all of its own
+ * without them. "" for what is no number.
+ */
 export function showNumber(
   value: unknown,
   decimals?: number,
-  { separator = '.', mark = ',' }: NumberLook = {},
+  { separator = ' ', mark = decimalMark() }: NumberLook = {},
 ): string {
   const big = toBig(value);
   if (!big) return '';

@@ -7,8 +7,6 @@ import { showNumber, toBig } from './numbers';
 import { translate } from './translate';
 import { webservice } from './webservice';
 
-const mark = () => (data.lang === 'tr' ? ',' : '.');
-
 export type NumberKind = 'para' | 'yerelpara' | 'dövizkuru' | 'miktar';
 const DECIMALS: Record<NumberKind, string> = {
   para: 'sis.ondalik.listepara',
@@ -43,16 +41,14 @@ export const zxcommon = {
 
   zxNumericEdit(value: unknown, kind: NumberKind = 'para', separator = ' '): string {
     const decimals = Number(zxcommon.getScreenParameterValue('sis', DECIMALS[kind])) || 0;
-    const text = showNumber(value, decimals, { separator, mark: mark() });
+    const text = showNumber(value, decimals, { separator });
     return text && kind === 'yerelpara' ? `${text} ${zxcommon.getDovizSymbol(data.anadovizadi)}` : text;
   },
 
   zxNumberEdit(value: unknown, decimals: number, separator = ' '): string {
     const big = toBig(value);
     if (!big) return '';
-    return decimals === 0
-      ? big.round(0, 0).toFixed()
-      : showNumber(big, decimals, { separator, mark: mark() });
+    return decimals === 0 ? big.round(0, 0).toFixed() : showNumber(big, decimals, { separator });
   },
 
   getDovizSymbol: (code: string): string => SYMBOLS[code] ?? code,

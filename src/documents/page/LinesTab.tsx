@@ -30,7 +30,7 @@ const withAmounts = designOf(
   ['aciklama black 14 left 1'],
   [
     'birimfiyati+doviz black 13 left 2 para',
-    '"%"+indirimtoplam black 13 center 1 sayi',
+    '"%"+indirimtoplam black 13 center 1 para',
     'tutari black 15 bold right 2 para',
   ],
 );

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { showNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -50,7 +51,7 @@ function UnitTotals({ lines, close }: { lines: Row[]; close: () => void }) {
       {unitTotals(lines, inMainUnit).map(({ birim, miktar }) => (
         <View key={birim} style={styles.pair}>
           <Text style={styles.text}>{birim}</Text>
-          <Text style={styles.text}>{miktar.replace('.', ',')}</Text>
+          <Text style={styles.text}>{showNumber(miktar)}</Text>
         </View>
       ))}
     </DialogBox>

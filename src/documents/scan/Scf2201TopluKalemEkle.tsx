@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
@@ -101,7 +102,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
             style={styles.list}
             renderItem={({ no, miktar }) => (
               <Pressable role="button" onPress={() => void menu(no)} style={styles.row}>
-                <Text style={styles.count}>{miktar.replace('.', ',')}</Text>
+                <Text style={styles.count}>{showNumber(miktar)}</Text>
                 <Text style={styles.code}>{no}</Text>
               </Pressable>
             )}

@@ -5,6 +5,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { world } from '@/framework/form/outside';
 import type { Row } from '@/framework/session/editingSession';
@@ -43,7 +44,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod }: Props) {
   const { rows, columns } = grid;
   const named = rows.some(row => row.values.length);
   const nameOf = (values: Row[]) => values.map(value => value.aciklama).join(' ');
-  const total = (text: string) => <Text style={[styles.cell, styles.total]}>{text.replace('.', ',')}</Text>;
+  const total = (text: string) => <Text style={[styles.cell, styles.total]}>{showNumber(text)}</Text>;
 
   return (
     <View style={styles.screen}>

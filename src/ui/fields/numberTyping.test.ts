@@ -42,10 +42,10 @@ test.each([
   ['', null],
 ])('%s stands for %s', (text, value) => expect(typedValue(text)).toBe(value));
 
-test('a stored number is read grouped and edited plain, and never rounded up', () => {
-  expect(viewText('1234567.899', rules)).toBe('1 234 567,89');
+test('a stored number is read grouped and rounded, as in lists, and edited plain', () => {
+  expect(viewText('1234567.899', rules)).toBe('1 234 567,90');
   expect(viewText('1234567.89', { decimals: 2, mark: '.' })).toBe('1 234 567.89');
-  expect(viewText(7.6, { decimals: 0, mark: ',' })).toBe('7');
+  expect(viewText(7.6, { decimals: 0, mark: ',' })).toBe('8');
   expect(viewText(null, rules)).toBe('');
   expect(editText('1234.50', rules)).toBe('1234,5');
 });

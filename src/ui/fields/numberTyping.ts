@@ -1,4 +1,4 @@
-import { Big, readNumber, showNumber, toBig } from '@/core/numbers';
+import { readNumber, showNumber, toBig } from '@/core/numbers';
 
 export interface NumberRules {
   /** Digits after the decimal mark; not cut without it. */
@@ -51,10 +51,6 @@ export function typeNumber(before: Typed, next: string, { decimals, limit, mark 
 export const editText = (value: unknown, { mark }: NumberRules): string =>
   showNumber(value, undefined, { separator: '', mark });
 
-/** A stored number as it is read: "1 234,50"; more digits than the field keeps are cut, not rounded. */
-export function viewText(value: unknown, { decimals, mark }: NumberRules): string {
-  const number = toBig(value);
-  if (!number) return '';
-  const shown = decimals === undefined ? number : number.round(decimals, Big.roundDown);
-  return showNumber(shown.toFixed(), decimals, { separator: decimals === 0 ? '' : ' ', mark });
-}
+/** A stored number as it is read, by the same rule as in lists; a whole one is a name as often as an amount. */
+export const viewText = (value: unknown, { decimals, mark }: NumberRules): string =>
+  showNumber(value, decimals, { separator: decimals === 0 ? '' : ' ', mark });
