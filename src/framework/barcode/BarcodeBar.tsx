@@ -37,15 +37,10 @@ export interface BarcodeBarProps {
   queue: ScanQueue<any>;
   /** false: only the buttons, for documents without codes. */
   codes?: boolean;
-<<<<<<< HEAD
-  /** Keys of the modes on offer, or modes of the caller's own; all of ours if not given. With more than one come the company's own definitions. */
-  modes?: readonly (string | Mode)[];
-=======
   /** Modes on offer, those of documents by their key; all of these if not given. */
   modes?: readonly (string | Mode)[];
   /** The company's own definitions of codes are on offer, too; if not given, beside more than one mode. */
   definitions?: boolean;
->>>>>>> 5c5cfaa (A code scanned into a quantity is taken as a code; a failed scan is heard, a later one that worked has the last word, and leaving the variants takes their scan back)
   /** Why a mode can't be used on this document. */
   refuseMode?: (key: string) => string | undefined;
   /** The mode to begin with, "123S". */
@@ -89,18 +84,10 @@ export function BarcodeBar({
   isFull = () => false,
   ...p
 }: BarcodeBarProps) {
-<<<<<<< HEAD
-  const offered = [
-    ...MODES.filter(mode => !modes || modes.includes(mode.key)),
-    ...(modes ?? []).filter(mode => typeof mode !== 'string'),
-  ];
-  const [mode, setMode] = useState(() => offered.find(one => one.key === start) ?? offered[0] ?? BARCODE);
-=======
   const offered = (modes ?? MODES).map(modeOf).filter(mode => !!mode);
   const first = offered[0] ?? BARCODE;
   const definable = p.definitions ?? offered.length > 1;
   const [mode, setMode] = useState(() => offered.find(one => one.key === start) ?? first);
->>>>>>> 5c5cfaa (A code scanned into a quantity is taken as a code; a failed scan is heard, a later one that worked has the last word, and leaving the variants takes their scan back)
   const [definition, setDefinition] = useState<Definition>();
   const [cameraOpen, setCameraOpen] = useState(false);
   const entry = useRef<EntryHandle>(null);

@@ -17,13 +17,8 @@ export interface Mode {
   quantity?: boolean;
   /** Serial or lot. */
   turu?: 'S' | 'L';
-<<<<<<< HEAD
   /** Goes along with each code, for a form that reads several kinds. */
   more?: Record<string, unknown>;
-=======
-  /** What goes into the queue for a code; else code and quantity under the names of a document's lines. */
-  entry?: (code: string, quantity: string, definition: string) => ScanEntry;
->>>>>>> 5c5cfaa (A code scanned into a quantity is taken as a code; a failed scan is heard, a later one that worked has the last word, and leaving the variants takes their scan back)
 }
 
 const mode = (
@@ -60,12 +55,12 @@ export function entryOf(mode: Mode, code: string, quantity: string, definition =
   const no = code.trim();
   if (!no) return undefined;
   const miktar = (mode.quantity && quantity.trim()) || '1';
-<<<<<<< HEAD
   if (mode.kind === 'multi_barcode') return { ...mode.more, no, miktar, kareBarkod: definition };
-  return { ...mode.more, no, miktar, ...(mode.turu && { turu: mode.turu }) };
-=======
-  if (mode.entry) return mode.entry(no, miktar, definition);
-  if (mode.kind === 'multi_barcode') return { no, miktar, kareBarkod: definition };
-  return mode.turu ? { no, miktar, turu: mode.turu } : { no, miktar };
->>>>>>> 5c5cfaa (A code scanned into a quantity is taken as a code; a failed scan is heard, a later one that worked has the last word, and leaving the variants takes their scan back)
+  return {
+    ...mode.more,
+    no,
+    miktar,
+    ...(mode.turu && { turu: mode.turu }),
+    ...(definition && { kareBarkod: definition }),
+  };
 }
