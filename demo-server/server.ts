@@ -98,6 +98,7 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
     url: `http://127.0.0.1:${address.port}`,
     /** What a user types as member code to reach this server. */
     memberCode: `127.0.0.1:${address.port}`,
+    answer: world.answer,
     set: world.set,
     calls: world.calls,
     unknown: world.unknown,

@@ -1,58 +1,26 @@
+/**
+ * Opens every registered screen once, quickly, and looks whether it is there: on top, with its rows or fields, without
+ * an error, fit for everybody's eyes and fingers.
+ *
+ * How a screen is opened follows from its declaration: a list as from the menu, a form with the first row of its list, a
+ * line form from the form that names it. What doesn't follow stands in the area's examples.ts.
+ */
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import AxeBuilder from '@axe-core/playwright';
-import { type App, expect, type Page, test } from './app.ts';
+import { pathToFileURL } from 'node:url';
+import type { Example, Examples } from '../src/core/registry.ts';
+import { type App, expect, test } from './app.ts';
 
-/** What an opener hands over, for the screens that make no sense without it. */
-const HANDED: Record<string, object> = {
-  Scf2201: { parameters: { sifTur: '3', sifType: 'FAT', isKasaFisi: false } },
-};
+/** What a screen is, as the running app knows it. */
+interface Known {
+  kind: 'list' | 'form' | 'line' | 'own';
+  api?: string;
+  template?: string;
+  tabs: { tag: string; form?: string }[];
+}
 
-const press =
-  (...names: (string | RegExp)[]) =>
-  async (page: Page) => {
-    for (const name of names) {
-      const button = page
-        .getByRole('button', { name, exact: true })
-        .or(page.getByRole('tab', { name, exact: true }));
-      await button.last().click({ timeout: 5000 });
-    }
-  };
-const addLine = (tab: string) => press(tab, 'YENİ EKLE');
-
-/** Pages that only another screen can open: the screen, and the way to them. */
-const INSIDE: Record<string, [of: string, way: (page: Page) => Promise<void>]> = {
-  NuvSortsPage: ['Scf2190', press('Sıralama')],
-  NuvFilterPage: ['Scf2190', press('Filtreler')],
-  NuvParamsPage: ['Scf2190', press('Diğer')],
-  NuvListDesigner: [
-    'Scf2190',
-    async page => {
-      await page.getByText('Ovakesen').first().click({ delay: 800 });
-      await page.getByText('Liste Tasarımı').click({ timeout: 5000 });
-    },
-  ],
-  Scf1101Adresler: ['Scf1101', addLine('Adresler')],
-  Scf1101Yetkililer: ['Scf1101', addLine('Yetkililer')],
-  Scf1101Bankalar: ['Scf1101', addLine('Banka Hesapları')],
-  Scf1301Kalemler: ['Scf1301', addLine('Kalemler')],
-  Scf2201TopluKalemEkle: ['Scf2201', press('Kalemler', 'Toplu Barkod')],
-  Scf2201Altlar: ['Scf2201', addLine('İndirim ve Masraflar')],
-  Scf2201Kalemler: [
-    'Scf2201',
-    async page => {
-      await press('Kalemler')(page);
-      await page.getByTestId('barkod-input').fill('2000042000011');
-      await page.keyboard.press('Enter');
-      await page.getByRole('button', { name: /^1\. / }).first().click({ timeout: 5000 });
-    },
-  ],
-};
-/** Parts that other screens place; alone they show nothing to use. */
-const PARTS = ['NuvSpinnerWithoutModal'];
-/** The way into the session: walked by every test that logs in. */
-const BEFORE = ['Sis2102', 'Sis2101'];
-
+/** The way into the session, walked by every test that logs in, and a part that other screens place. */
+const LEFT_OUT = ['Sis2102', 'Sis2101', 'NuvSpinnerWithoutModal'];
 const RULES = [
   'button-name',
   'label',
@@ -64,103 +32,257 @@ const RULES = [
   'color-contrast',
   'target-size',
 ];
-
-const SIZES = { phone: { width: 390, height: 844 }, tablet: { width: 1180, height: 820 } };
-
-/** Nothing is on its way any more, and nobody in sight is waiting. */
-async function settled({ page, server }: App): Promise<void> {
-  let before = -1;
-  const quiet = async () => {
-    // The document that the screen before left open is offered back, as it should be.
-    if (await page.getByText('Kaydedilmemiş veriler getirilsin mi?').isVisible())
-      await page.getByRole('button', { name: 'Vazgeç' }).click();
-    const count = server.calls().length;
-    const still = count === before;
-    before = count;
-    return still && !(await page.evaluate(isWaiting));
-  };
-  await expect.poll(quiet, { intervals: [150], timeout: 15_000 }).toBe(true);
-}
-
-const isWaiting = () =>
-  [...document.querySelectorAll('[role=progressbar]')].some(bar => {
-    const { top, bottom } = bar.getBoundingClientRect();
-    return bar.checkVisibility() && bottom > 0 && top < innerHeight;
-  });
-
-const launch = (name: string) => ({
-  screenName: name,
-  templateType: name.toLowerCase().replace('functional', ''),
-  moduleName: name.slice(0, 3).toLowerCase(),
-  mod: 'New',
-  pageType: 'Normal',
-  title: name,
-  parameters: {},
-  ...HANDED[name],
-});
-
-async function open(app: App, name: string): Promise<void> {
-  const [screen, way] = INSIDE[name] ?? [name];
-  await app.page.evaluate(([n, props]) => (globalThis as any).openScreen(n, props), [
-    screen,
-    launch(screen),
-  ] as const);
-  await settled(app);
-  if (!way) return;
-  await way(app.page);
-  await settled(app);
-}
-
-/** Everything that is wrong with one screen, in words. */
-async function look(app: App, name: string, mayAll: boolean): Promise<string[]> {
-  const { page, server } = app;
-  const faults: string[] = [];
-  const onError = (error: Error) => faults.push(`error: ${error.message.slice(0, 200)}`);
-  page.on('pageerror', onError);
-  await open(app, name).catch(error => {
-    // What a user may not do isn't offered, so the way to it can end early.
-    if (mayAll || !INSIDE[name]) faults.push(String(error).split('\n')[0]!);
-  });
-  const text = await page.getByRole('main').last().innerText();
-  if (text.includes('Ekran açılamadı')) faults.push('failed to open');
-  if (text.trim().length < 3) faults.push('empty');
-  const { violations } = await new AxeBuilder({ page }).withRules(RULES).analyze();
-  for (const { id, nodes } of violations)
-    faults.push(
-      `${id}: ${nodes
-        .slice(0, 3)
-        .map(node => node.html.slice(0, 200))
-        .join(' | ')}`,
-    );
-  faults.push(...server.unknown().map(one => `the server doesn't know ${one}`));
-  server.set({ clear: true });
-  page.off('pageerror', onError);
-  await page.evaluate(() => (globalThis as any).closeScreens());
-  return faults;
-}
+const OFFER = 'Kaydedilmemiş veriler getirilsin mi?';
+const TABLET = { width: 1180, height: 820 };
+const AT_ONCE = 25;
 
 const source = join(import.meta.dirname, '..', 'src');
+const axe = readFileSync(join(import.meta.dirname, '..', 'node_modules', 'axe-core', 'axe.min.js'), 'utf8');
+
+async function readExamples(): Promise<Examples> {
+  const files = globSync('**/examples.ts', { cwd: source });
+  const modules = await Promise.all(files.map(file => import(pathToFileURL(join(source, file)).href)));
+  return Object.assign({}, ...modules.map(module => module.examples));
+}
+
+/** Runs in the page: everything that is asked of the app there. */
+function helpers(offer: string) {
+  const app = globalThis as any;
+  let calls = 0;
+  const { fetch } = app;
+  app.fetch = async (...args: unknown[]) => {
+    calls++;
+    try {
+      return await fetch(...args);
+    } finally {
+      calls--;
+    }
+  };
+  const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
+  const inSight = (element: Element) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    return element.checkVisibility() && bottom > 0 && top < innerHeight;
+  };
+  const count = (selector: string) =>
+    [...document.querySelectorAll(`[role=main] :is(${selector})`)].filter(element =>
+      element.checkVisibility(),
+    ).length;
+
+  app.check = {
+    async describe(names: string[]) {
+      const known = await Promise.all(
+        names.map(async name => {
+          const { def, line } = (await app.definitionOf(name)) ?? {};
+          const kind = def?.method ? 'list' : def?.template ? 'form' : line ? 'line' : 'own';
+          const api = typeof def?.api === 'object' ? def.api.get.replace(/_getir$/, '') : def?.api;
+          const tabs = ((def?.method ? [] : (def ?? line)?.tabs) ?? []).map(({ tag, form }: any) => ({
+            tag,
+            form,
+          }));
+          return [name, { kind, api, template: def?.template?.[0], tabs }];
+        }),
+      );
+      return Object.fromEntries(known);
+    },
+    /** Nothing is on its way any more, and nobody in sight is waiting. */
+    async settled(name?: string) {
+      const end = performance.now() + 10_000;
+      for (let calm = 0; calm < 4; ) {
+        await frame();
+        const there = !name || app.frontScreen()?.startsWith(`${name}#`);
+        const waits = [...document.querySelectorAll('[role=progressbar]')].some(inSight);
+        calm = there && !calls && !waits ? calm + 1 : 0;
+        if (calm === 4 && document.body.textContent.includes(offer)) return offer;
+        if (performance.now() > end)
+          return there ? 'still waiting after 10 s' : `${app.frontScreen()} is on top`;
+      }
+      return '';
+    },
+    look: () => ({
+      rows: count('[data-testid="list-page"] [role=button], [data-testid="list-page"] [role=checkbox]'),
+      fields: count(
+        'input, textarea, select, [role=combobox], [role=switch], [role=checkbox], [role=slider]',
+      ),
+    }),
+    async rules(wanted: string[]) {
+      const { violations } = await app.axe.run(document, { runOnly: wanted, resultTypes: ['violations'] });
+      return violations.map(
+        ({ id, nodes }: any) =>
+          `${id}: ${nodes
+            .slice(0, 3)
+            .map((node: any) => node.html.slice(0, 200))
+            .join(' | ')}`,
+      );
+    },
+  };
+}
+
+class Look {
+  readonly app: App;
+  readonly examples: Examples;
+  known: Record<string, Known> = {};
+  session = '';
+
+  constructor(app: App, examples: Examples) {
+    this.app = app;
+    this.examples = examples;
+  }
+
+  async start(names: string[], user = 'demo') {
+    const { page, server } = this.app;
+    await page.addInitScript(helpers, OFFER);
+    await page.addInitScript(axe);
+    await this.app.login(user);
+    this.session = String(server.answer('login', { username: 'demo', password: 'demo' }).msg);
+    this.known = await page.evaluate(all => (globalThis as any).check.describe(all), names);
+  }
+
+  ask = (method: string, args: object = {}): any => {
+    const call = { session_id: this.session, firma_kodu: 1, donem_kodu: 2, ...args };
+    return this.app.server.answer(method, call).result;
+  };
+  firstRow(table: string, fits: Example['where'] = () => true) {
+    const row = this.ask(`${table}_listele`, { params: { __tumdonemler: true } })?.find(fits);
+    if (!row) throw new Error(`${table} has no row to open: say in examples.ts how this is opened`);
+    return row;
+  }
+
+  /** The tab, and the button that adds a line: by them a line form is reached from its form. */
+  wayTo(name: string): Pick<Example, 'from' | 'steps'> {
+    for (const [from, { tabs, template }] of Object.entries(this.known)) {
+      const tab = tabs.find(one => one.form === name);
+      if (!tab) continue;
+      const pages = this.ask('sis_dinamik_ekran_getir', { screen_name: template, params: {} }) ?? [];
+      const page = pages.find((one: any) => one.tagname === tab.tag);
+      return { from, steps: [page?.pagename ?? tab.tag, 'YENİ EKLE'] };
+    }
+    throw new Error('no form names this line form: say in examples.ts how it is opened');
+  }
+
+  async settled(name?: string): Promise<void> {
+    const { page } = this.app;
+    const why: string = await page.evaluate(one => (globalThis as any).check.settled(one), name);
+    // The document that the screen before left open is offered back, as it should be.
+    if (why === OFFER) {
+      await page.getByRole('button', { name: 'Vazgeç' }).click();
+      return this.settled(name);
+    }
+    if (why) throw new Error(why);
+  }
+
+  async open(name: string, fresh = false): Promise<void> {
+    const { page } = this.app;
+    const { kind, api } = this.known[name] ?? { kind: 'own' };
+    const example = {
+      ...(kind === 'line' && !this.examples[name]?.from && this.wayTo(name)),
+      ...this.examples[name],
+    };
+    if (example.from) {
+      await this.open(example.from, true);
+      for (const step of example.steps ?? []) await this.take(step);
+      return this.settled(name);
+    }
+    const table = example.row ?? (kind === 'form' && !fresh ? api : undefined);
+    const data = table && this.firstRow(table, example.where);
+    const props = {
+      screenName: name,
+      templateType: name.toLowerCase().replace('functional', ''),
+      moduleName: name.slice(0, 3).toLowerCase(),
+      mod: data ? 'Modify' : 'New',
+      pageType: 'Normal',
+      title: name,
+      parameters: {},
+      isAuthChange: true,
+      ...(data && { data }),
+      ...(typeof example.props === 'function' ? example.props(data) : example.props),
+    };
+    await page.evaluate(([n, all]) => (globalThis as any).openScreen(n, all), [name, props] as const);
+    await this.settled(name);
+  }
+
+  async take(step: NonNullable<Example['steps']>[number]): Promise<void> {
+    const { page } = this.app;
+    const timeout = 3000;
+    if (typeof step === 'string' || step instanceof RegExp) {
+      const named = { name: step, exact: true };
+      const button = page.getByRole('button', named).or(page.getByRole('tab', named));
+      await (typeof step === 'string' ? button.last() : button.first()).click({ timeout });
+    } else if ('hold' in step) await page.getByText(step.hold).first().click({ timeout, delay: 800 });
+    else {
+      await page.getByTestId(step.into).fill(step.type, { timeout });
+      await page.keyboard.press('Enter');
+    }
+    await this.settled();
+  }
+
+  /** Everything that is wrong with one screen, in words. */
+  async at(name: string, mayAll: boolean): Promise<string[]> {
+    const { page, server } = this.app;
+    const faults: string[] = [];
+    const onError = (error: Error) => faults.push(`error: ${error.message.slice(0, 200)}`);
+    page.on('pageerror', onError);
+    try {
+      await this.open(name);
+    } catch (error) {
+      faults.push(String(error).split('\n')[0]!);
+    }
+    const seen = await page.evaluate(() => (globalThis as any).check.look());
+    const text = await page.getByRole('main').innerText();
+    if (text.includes('Ekran açılamadı')) faults.push('failed to open');
+    const { shows } = this.examples[name] ?? {};
+    const isList = this.known[name]?.kind === 'list';
+    if (shows ? !text.includes(shows) : !seen.rows && (isList || !seen.fields) && mayAll)
+      faults.push(`shows no ${shows ?? (isList ? 'rows' : 'rows or fields')}: ${text.slice(0, 100)}`);
+    faults.push(...(await page.evaluate(rules => (globalThis as any).check.rules(rules), RULES)));
+    faults.push(...server.unknown().map(one => `the server doesn't know ${one}`));
+    if (server.unknown().length) server.set({ clear: true });
+    page.off('pageerror', onError);
+    // A way that ended early can leave a question open, which isn't the next screen's fault.
+    if (faults.length && (await page.getByRole('dialog').count())) await page.keyboard.press('Escape');
+    await page.evaluate(() => (globalThis as any).closeScreens());
+    return faults;
+  }
+}
+
+// The areas' tables of contents say what there is: screens that are added later are taken in by themselves, and
+// one that isn't joined to the app doesn't come up.
 const areas = globSync('**/screens.ts', { cwd: source })
+  .filter(file => file.includes('/'))
   .map(file => ({
     area: dirname(file),
     names: [...readFileSync(join(source, file), 'utf8').matchAll(/^ {2}(\w+): \(\) =>/gm)]
       .map(([, name]) => name!)
-      .filter(name => !PARTS.includes(name) && !BEFORE.includes(name)),
-  }))
-  .filter(({ names }) => names.length);
+      .filter(name => !LEFT_OUT.includes(name)),
+  }));
 
-// The areas' tables of contents say what there is: screens that are added later are taken in by themselves.
 for (const { area, names } of areas)
-  for (const [device, viewport] of Object.entries(SIZES))
-    for (const user of ['demo', 'satis'])
-      test(`${area}: every screen opens for ${user} on a ${device}`, async ({ app }) => {
-        test.setTimeout(20_000 + names.length * 20_000);
-        await app.page.setViewportSize(viewport);
-        await app.login(user);
-        const faults: Record<string, string[]> = {};
-        for (const name of names) {
-          const found = await look(app, name, user === 'demo');
-          if (found.length) faults[name] = found;
-        }
-        expect(faults).toEqual({});
-      });
+  for (let i = 0; i < names.length; i += AT_ONCE) {
+    const part = names.slice(i, i + AT_ONCE);
+    const title = names.length > AT_ONCE ? `${area} from ${part[0]}` : area;
+    test(`${title}: every screen opens and shows what it is for`, async ({ app }) => {
+      test.setTimeout(30_000 + part.length * 5000);
+      const look = new Look(app, await readExamples());
+      await look.start(names);
+      const faults: Record<string, string[]> = {};
+      for (const name of part) {
+        const found = await look.at(name, true);
+        if (found.length) faults[name] = found;
+      }
+      expect(faults).toEqual({});
+    });
+
+    // A few of each area are enough to see that an engine holds with few rights, and on a wide screen.
+    test(`${title}: some open on a tablet for a user with few rights`, async ({ app }) => {
+      const examples = await readExamples();
+      const look = new Look(app, examples);
+      await app.page.setViewportSize(TABLET);
+      await look.start(names, 'satis');
+      const faults: Record<string, string[]> = {};
+      const direct = part.filter(name => look.known[name]?.kind !== 'line' && !examples[name]?.from);
+      for (const name of direct.filter((_, at) => at % 5 === 0)) {
+        const found = await look.at(name, false);
+        if (found.length) faults[name] = found;
+      }
+      expect(faults).toEqual({});
+    });
+  }

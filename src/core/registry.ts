@@ -7,6 +7,24 @@ import type { ComponentType } from 'react';
 export type Drawable = ComponentType<any> | { draw: ComponentType<any> };
 export type ScreenTable = Record<string, () => Promise<Drawable>>;
 
+/**
+ * How the check of all screens opens one, where its declaration doesn't say it: in the area's examples.ts, under the
+ * screen's registered name. The app itself never reads it.
+ */
+export interface Example {
+  /** The table whose first row is handed over as the record, and which row it has to be. */
+  row?: string;
+  where?(row: any): boolean;
+  /** What the opener hands over besides. */
+  props?: object | ((row: any) => object);
+  /** The screen that opens this one, and what is done there: a button or tab, a text held down, a code typed. */
+  from?: string;
+  steps?: (string | RegExp | { hold: string } | { type: string; into: string })[];
+  /** What is read there, where a screen has neither rows nor fields. */
+  shows?: string;
+}
+export type Examples = Record<string, Example>;
+
 let table = new Map<string, () => Promise<Drawable>>();
 
 /** Joins the areas' tables of contents. A name given twice is a mistake that would hide a screen. */

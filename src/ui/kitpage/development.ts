@@ -1,6 +1,6 @@
 import { DevSettings, Platform } from 'react-native';
 import { navigation } from '@/core/navigation';
-import { registeredNames } from '@/core/registry';
+import { definitionOf, registeredNames } from '@/core/registry';
 
 /**
  * Ways in for developers: the page of all controls stands in the device's development menu; in a browser the
@@ -13,7 +13,9 @@ export function offerKit(): void {
       openKit,
       openScreen: navigation.push,
       closeScreens: navigation.popToRoot,
+      frontScreen: navigation.currentComponentId,
       registeredNames,
+      definitionOf,
     });
   else if (__DEV__) DevSettings.addMenuItem('Kontroller', () => openKit());
 }

@@ -1,0 +1,5 @@
+import type { Examples } from '@/core/registry';
+
+export const examples: Examples = {
+  Sis2100: { shows: 'Favoriler' },
+};

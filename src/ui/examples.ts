@@ -1,0 +1,13 @@
+import type { Examples } from '@/core/registry';
+
+export const examples: Examples = {
+  // No camera in the browser of the tests: the screen says so.
+  NuvCamera: { shows: 'Fotoğraf Listeleme' },
+  NuvImageManager: {
+    row: 'scf_stokkart',
+    where: card => card.aws_url,
+    props: card => ({ _key_kayit: card._key, kayitturu: 'scf_stokkart' }),
+    shows: 'Fotoğraf Listeleme',
+  },
+  Sis5501Dosya: { props: { title: 'Fiyatlar.pdf', filename: 'Fiyatlar.pdf' }, shows: 'Fiyatlar.pdf' },
+};
