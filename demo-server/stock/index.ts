@@ -224,6 +224,8 @@ export const area: Area = {
     scf_stokkart(row, { db }, old) {
       if (!row.stokkartkodu) throw refuse('Stok kart kodu boş olamaz.');
       if (!row.aciklama) throw refuse('Açıklama boş olamaz.');
+      // A lookup without a record arrives as 0, but this one keeps a code.
+      row.kdvtevkifatkodu ||= '';
       if (!row.m_birimler?.length) throw refuse('Stok kartının ana birimi yok.');
       if (db.table('scf_stokkart').some(other => other !== old && other.stokkartkodu === row.stokkartkodu))
         throw refuse(`${row.stokkartkodu} kodlu stok kartı zaten var.`);
@@ -289,7 +291,7 @@ export const area: Area = {
     sis_tevkifatkodu         Tevkifat Kodu         kodu adi
     scf_magaza_urun_grubu    Mağaza Ürün Grubu     kodu aciklama
     rst_menugrubu            Menü Grubu            kodu aciklama
-    scf_malzeme_kategori     Kategori              aciklama
+    scf_malzeme_urun_agac_kategori  Kategori       aciklama ustler
   `,
   words: `
     stokkartkodu         Stok Kodu
@@ -320,7 +322,7 @@ export const area: Area = {
     ov_kdv_oran_satis    Satış ÖV KDV Oranı   numeric
     ov_tutar_satis       Satış ÖV Tutarı      numeric
     ov_kdv_tutar_satis   Satış ÖV KDV Tutarı  numeric
-    _key_scf_malzeme_kategori_  Kategori      lookup:scf_malzeme_kategori
+    _key_scf_malzeme_kategori_  Kategori      lookup:scf_malzeme_urun_agac_kategori
     _key_scf_magaza_urun_grubu  Mağaza Grubu  lookup:scf_magaza_urun_grubu
     barkod               Barkod
     barkodu              Barkod

@@ -165,6 +165,32 @@ export function seedStock(db: Db) {
   weighed.m_birimler[0].m_barkodlar = [{ barkod: '2700042', turu: 'M', ondalik: '3', teraziyegonder: 'E' }];
   add('OZL-FIYAT', 'Fiyatı Girilmemiş Ürün', 0);
 
+  const kategori = (aciklama: string, above?: Row) =>
+    db.add('scf_malzeme_urun_agac_kategori', {
+      aciklama,
+      _key_ustler: above?._key ?? 0,
+      ustler: above ? [above.ustler, above.aciklama].filter(Boolean).join(' > ') : '',
+      altlar: '',
+      kullaniciadi: db.table('sis_kullanici')[0].kullaniciadi,
+      seviye: above ? above.seviye + 1 : 1,
+      b2cgoster: 'E',
+      b2bgoster: 'E',
+      durum: 'A',
+      ...by,
+    });
+  const [presents, food] = ['Hediyelik', 'Gıda'].map(name => kategori(name));
+  const baskets = kategori('Sepetler', presents);
+  for (const name of ['Kahvaltılık', 'Bakliyat']) kategori(name, food);
+  Object.assign(gift, {
+    m_tedarikciler: [
+      { _key_scf_carikart: db.table('scf_carikart')[4]._key, aciklama: 'Perşembe teslim eder' },
+    ],
+    m_alternatifler: [{ _key_scf_stokkart: bag._key, miktar: decimal(2) }],
+    m_kategoriler: [
+      { _key_scf_malzeme_kategori_1: presents._key, _key_scf_malzeme_kategori_2: baskets._key },
+    ],
+  });
+
   const kinds = ['Renk', 'Beden'].map(aciklama => db.add('scf_malzeme_ozellik', { aciklama, durum: 'A' }));
   const values = ['Kırmızı,Mavi', 'S,M,L'].map((list, n) =>
     list.split(',').map(deger =>

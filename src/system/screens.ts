@@ -7,5 +7,6 @@ export const screens: ScreenTable = {
   Sis3600: () => import('./lists/definitions').then(m => m.Sis3600),
   Sis3610: () => import('./lists/definitions').then(m => m.Sis3610),
   Sis3620: () => import('./lists/definitions').then(m => m.Sis3620),
+  Sis3630: () => import('./lists/definitions').then(m => m.Sis3630),
   Sis9100: () => import('./lists/definitions').then(m => m.Sis9100),
 };

@@ -153,8 +153,7 @@ async function offerNewCard(road: Road, kind: BatchKind, rows: Row[]): Promise<b
     screenName: 'Scf2101',
     moduleName: 'scf',
     templateType: 'scf2101',
-    parameters: { stokkartturu: 'ticari_mal' },
-    _barkodNo: rows[0]!.no,
+    parameters: { stokkartturu: 'ticari_mal', _barkodNo: rows[0]!.no },
   });
   return !!saved;
 }

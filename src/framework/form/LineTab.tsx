@@ -25,12 +25,14 @@ const cardName = (field: FieldDefinition) =>
     ? `${valueName(field.fieldname)}.${field.targetresultkey}`
     : valueName(field.fieldname);
 
-function typesOf(page: Page): FieldTypeMap {
+function typesOf(page: Page, { words }: Tab): FieldTypeMap {
   const types: FieldTypeMap = {};
   for (const field of page.alanlar) {
     types[cardName(field)] = field.widgettype;
-    if (field.widgettype === 'combo')
-      types[`${cardName(field)}Combo`] = choicesOf(field) as unknown as string;
+    if (field.widgettype !== 'combo') continue;
+    const own = words?.[valueName(field.fieldname)];
+    const choices = choicesOf(field).map(([key, text]) => [key, own?.[key] ?? text]);
+    types[`${cardName(field)}Combo`] = choices as unknown as string;
   }
   return types;
 }
@@ -67,7 +69,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   const viewOnly = useCell(form.viewOnly);
   const [design, takeDesign] = useDesign(form, tab, page);
   const locked = viewOnly || form.linesLocked;
-  const types = typesOf(page);
+  const types = typesOf(page, tab);
   const title = lineTitle(page.pagename);
   const mayAdd = typeof tab.add === 'function' ? tab.add(form) : (tab.add ?? true);
 

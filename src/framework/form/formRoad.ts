@@ -54,10 +54,15 @@ export const moduleOf = (def: Sheet & { module?: string }): string =>
 
 export function ioOf(world: World, module: string, form?: FormModel): Io {
   const wait = <T>(call: Promise<T>) => (form ? form.wait(call) : call);
+  const reply: Io['reply'] = async (method, args, other = module) => {
+    const outcome = await wait(world.call(method, args, other));
+    return outcome.state === 'done' ? outcome.reply : undefined;
+  };
   return {
-    async call(method, args, other = module) {
-      const outcome = await wait(world.call(method, args, other));
-      return outcome.state === 'done' ? (outcome.reply.result ?? outcome.reply) : undefined;
+    reply,
+    async call(method, args, other) {
+      const answer = await reply(method, args, other);
+      return answer?.result ?? answer;
     },
     rate: (currency, date, parameter) => wait(world.rate(keyOf(currency), date, parameter)),
     ask: (title, text, ...buttons) => world.ask(title, text, buttons.length ? buttons : ['Tamam', 'Vazgeç']),

@@ -536,16 +536,16 @@ export class FormModel implements LiveForm {
   get hidden(): string[] {
     return this.fields
       .map(field => field.name)
-      .filter(name => !this.given.has(name) && !this.dropped.has(name));
+      .filter(name => !this.given.has(name) && !this.dropped.has(name) && !this.isOut(name));
   }
 
   /** Names that are sent: shown once or set, and not taken out by a look. */
   get sent(): string[] {
-    const out = new Set(
-      this.fields.filter(field => this.lookOf(field)?.show === 'drop').map(field => field.name),
-    );
-    return [...this.given].filter(name => !name.startsWith('$') && !out.has(name));
+    return [...this.given].filter(name => !name.startsWith('$') && !this.isOut(name));
   }
+
+  private isOut = (name: string): boolean =>
+    this.fields.some(field => field.name === name && this.lookOf(field)?.show === 'drop');
 
   /** Shown fields that must be filled and aren't, in the order of the form. */
   missing(): Named[] {

@@ -1,5 +1,5 @@
 import type { AlertType } from '@/core/enums';
-import type { Outcome } from '@/core/webservice';
+import type { Outcome, WsReply } from '@/core/webservice';
 import type { TextQuestion } from '@/ui/dialogs/dialogs';
 import type { Mode } from '../barcode/modes';
 import type { RowDesign } from '../rows/design';
@@ -85,6 +85,8 @@ export interface LineAction extends Omit<Action, 'when'> {
 export interface Io {
   /** The result, or undefined when the server refused or didn't answer (the user has been told). */
   call(method: string, args: Values, module?: string): Promise<any>;
+  /** The whole reply, where the answer stands beside its result. */
+  reply(method: string, args: Values, module?: string): Promise<WsReply | undefined>;
   /** The rate of a currency on a day. */
   rate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
   /** The button that was pressed; undefined when the question was left. */
@@ -194,6 +196,8 @@ export interface Tab {
   keepKeys?: true;
   /** The line's card until the user designs one, or just its fields in reading order; else the first ones shown. */
   card?: RowDesign | string[];
+  /** Other words for choices on the cards: { oranlama: { CP: 'X' } }. */
+  words?: Record<string, Record<string, string>>;
 }
 
 /** What forms and line forms share. */

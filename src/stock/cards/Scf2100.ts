@@ -20,16 +20,9 @@ import {
 } from '@/framework/list/entries';
 import type { Action, Choice, Ctx, ListDef, Params, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
+import { KINDS } from './kinds';
 import { StoreGroups } from './StoreGroups';
 
-const KINDS: [key: string, text: string, right: string, stokkartturu: string][] = [
-  ['ticari_mal', 'Ticari Mal', 'scf.scf2100.02.00', 'TCR'],
-  ['hammadde', 'Hammadde', 'scf.scf2100.02.02', 'HMD'],
-  ['yari_mamul', 'Yarı Mamül', 'scf.scf2100.02.03', 'YMML'],
-  ['mamul', 'Mamül', 'scf.scf2100.02.04', 'MML'],
-  ['depozitolu_mal', 'Depozitolu Mal', 'scf.scf2100.02.05', 'DPZ'],
-  ['karma_koli', 'Karma Koli', 'scf.scf2100.02.06', 'KK'],
-];
 const card = {
   title: 'Stok Kart Bilgileri',
   screenName: 'Scf2101',

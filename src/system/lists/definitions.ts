@@ -56,6 +56,16 @@ export const Sis3620 = defineList({
   row: { name: 'bankakodu', design: design(['bankakodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
 });
 
+export const Sis3630 = defineList({
+  code: 'Sis3630',
+  title: 'Birimler Listesi',
+  method: 'sis_stok_birim_listesi_listele',
+  rights: five('scf.scf3630'),
+  base: active,
+  search: ['birimkod', 'birimadi', 'efaturabirimkodu'],
+  row: { name: 'birimkod', design: design(['birimkod #FF6D00 14 left 1'], ['birimadi black 14 left 1']) },
+});
+
 export const Sis9100 = defineList({
   code: 'Sis9100',
   title: 'Vergi Daireleri Listesi',

@@ -1,0 +1,45 @@
+import type { FormCase } from '@/framework/form/testing';
+
+const form = 'Scf2101';
+const typed = { stokkartkodu: 'Y1', aciklama: 'Yeni' };
+
+export const cases: FormCase[] = [
+  {
+    form,
+    does: 'adds a raw material with its main unit, without what it has no use for',
+    mode: 'New',
+    parameters: { stokkartturu: 'HMD' },
+    edits: typed,
+    body: { ...typed, stokkartturu: 'HMD', seriuretim: undefined, seriprefix: undefined, ov_oran: undefined },
+  },
+  {
+    form,
+    does: 'a card made for an unknown code takes the first kind that the user may add',
+    mode: 'New',
+    parameters: { stokkartturu: 'ticari_mal', _barkodNo: '869' },
+    edits: { ...typed, stokkartkodu: 'Y2' },
+    body: { stokkartturu: 'TCR' },
+  },
+  {
+    form,
+    does: 'tracked by serial, with the tax by rate',
+    mode: 'Modify',
+    edits: { takip: 'S', seriuretim: 'E', seriprefix: 'A', ov_uygulama: '1', ov_oran: '5', ov_tutar: '9' },
+    body: { seriuretim: 'E', seriprefix: 'A', ov_oran: '5', ov_tutar: undefined, m_birimler: [] },
+  },
+  {
+    form,
+    does: 'brings the rate of a withholding code',
+    mode: 'Modify',
+    edits: { kdvtevkifatkodu: { _key: '601', orani: '0.4' } },
+    body: { kdvtevkifatorani: '0.4' },
+  },
+  {
+    form,
+    does: 'refuses a main menu',
+    mode: 'Modify',
+    edits: { _key_rst_menugrubu: { _key: 5, anamenu: 'E' } },
+    body: { _key_rst_menugrubu: 0 },
+  },
+  { form, does: 'a copy needs a code of its own', mode: 'Copy', said: 'Stok Kodu alanlarını doldurunuz!' },
+];

@@ -1,0 +1,92 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+import { defineLineForm } from '@/framework/form/define';
+import type { LiveForm, Rule } from '@/framework/form/types';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
+
+/** What the server makes a barcode for: kind, caption, and the caption in full. */
+const MADE = [
+  ['RANDOM', 'B', 'Barkod üret'],
+  ['ADET', 'AD', 'Adet barkodu üret'],
+  ['KG', 'KG', 'Kilogram barkodu üret'],
+  ['PLU', 'PLU', 'PLU barkodu üret'],
+] as const;
+
+const make: Rule = {
+  on: MADE.map(([kind]) => `press:${kind}`),
+  async run(f, io, { field }) {
+    const kind = field.replace('press:', '');
+    const params =
+      kind === 'RANDOM'
+        ? { turu: f.v.turu === 'M' ? 'MIKTARLI' : kind, onnumara: f.par('scf.stok.barkod.eanonnumara') }
+        : { turu: kind, onnumara: '' };
+    const query = { filters: [], params, limit: 50, offset: 0 };
+    const reply = await io.reply('scf_stokkart_barkod_uret', query, 'scf');
+    return reply?.msg ? { set: { barkod: reply.msg } } : undefined;
+  },
+};
+
+/** Reads the code of what lies before the user, or has the server make one. */
+function BarcodeSource({ form }: { form: LiveForm }) {
+  const [reading, setReading] = useState(false);
+  if (form.mode === 'View') return null;
+  return (
+    <View style={styles.bar}>
+      <View style={styles.buttons}>
+        <NuvButton
+          icon="barcode"
+          label={translate._(reading ? 'Kamerayı kapat' : 'Kamerayla oku')}
+          onPress={() => setReading(!reading)}
+          style={styles.button}
+        />
+        {MADE.map(([kind, text, label]) => (
+          <NuvButton
+            key={kind}
+            text={text}
+            label={translate._(label)}
+            onPress={() => form.fire(`press:${kind}`)}
+            style={styles.button}
+          />
+        ))}
+      </View>
+      {reading ? (
+        <NuvBarkod
+          cameraOpen
+          style={styles.camera}
+          finderWidth={160}
+          finderHeight={90}
+          barcodeReceived={({ data }) => {
+            form.choose('barkod', data);
+            setReading(false);
+          }}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+export const Scf2101Barkodlar = defineLineForm({
+  code: 'Scf2101Barkodlar',
+  parts: { bar: BarcodeSource },
+  rules: [
+    make,
+    {
+      // A barcode with the quantity in it has the company's decimals.
+      on: 'turu',
+      by: 'form',
+      run: (f, _, { value }) => ({
+        set: { ondalik: value === 'M' ? String(f.par('scf.stok.barkod.ondalik') ?? '0') : '0' },
+      }),
+    },
+  ],
+});
+
+const styles = StyleSheet.create({
+  bar: { padding: 8, gap: 8, backgroundColor: colors.TEXTLIGHT },
+  buttons: { flexDirection: 'row', justifyContent: 'center', gap: 8 },
+  button: { minWidth: 52, minHeight: 44, paddingHorizontal: 8 },
+  camera: { width: 200, height: 200, alignSelf: 'center' },
+});

@@ -1,0 +1,9 @@
+/** The kinds of stock cards: name in the menu, text, the right to add one, and how the card says it. */
+export const KINDS: [key: string, text: string, right: string, stokkartturu: string][] = [
+  ['ticari_mal', 'Ticari Mal', 'scf.scf2100.02.00', 'TCR'],
+  ['hammadde', 'Hammadde', 'scf.scf2100.02.02', 'HMD'],
+  ['yari_mamul', 'Yarı Mamül', 'scf.scf2100.02.03', 'YMML'],
+  ['mamul', 'Mamül', 'scf.scf2100.02.04', 'MML'],
+  ['depozitolu_mal', 'Depozitolu Mal', 'scf.scf2100.02.05', 'DPZ'],
+  ['karma_koli', 'Karma Koli', 'scf.scf2100.02.06', 'KK'],
+];

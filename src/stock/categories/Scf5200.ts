@@ -1,0 +1,19 @@
+import { defineList } from '@/framework/list/define';
+import { design } from '@/framework/rows/design';
+
+/** The product tree that stock cards have their places in. */
+export const Scf5200 = defineList({
+  code: 'Scf5200',
+  title: 'Malzeme Ürün Ağaç Kategori Listesi',
+  method: 'scf_malzeme_urun_agac_kategori_listele',
+  rights: { list: 'scf.scf5200', view: 'scf.scf5200' },
+  search: ['ustler', 'altlar', 'aciklama'],
+  row: {
+    name: 'aciklama',
+    design: design(
+      ['ustler #FF6D00 14 left 5', 'b2cgoster black 14 left 1'],
+      ['aciklama black 12 left 5', 'b2bgoster black 12 left 1'],
+      ['seviye black 12 left 5', 'kullaniciadi black 12 left 3'],
+    ),
+  },
+});
