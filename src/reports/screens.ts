@@ -8,4 +8,8 @@ export const screens: ScreenTable = {
   Rpr1304: () => import('./output/Rpr1304').then(m => m.Rpr1304),
   Rpr1305: () => import('./output/Rpr1305').then(m => m.Rpr1305),
   Rpr1306: () => import('./printers/Rpr1306').then(m => m.Rpr1306),
+  Rpr2101: () => import('./parameters/Rpr2101').then(m => m.Rpr2101),
+  Rpr2101Filtreler: () => import('./parameters/lists').then(m => m.Rpr2101Filtreler),
+  Rpr2101Gruplama: () => import('./parameters/lists').then(m => m.Rpr2101Gruplama),
+  Rpr2101Siralama: () => import('./parameters/lists').then(m => m.Rpr2101Siralama),
 };

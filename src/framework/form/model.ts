@@ -243,7 +243,7 @@ export class FormModel implements LiveForm {
     const name = valueName(field.fieldname);
     if (field.widgettype === 'lookup' || field.widgettype === 'mlookup') {
       const given = this.opener[name] ?? this.opener[field.targetresultkey ?? ''];
-      if (given !== undefined) return given;
+      if (given !== undefined) return field.widgettype === 'mlookup' ? [given].flat() : given;
     }
     if (field.default !== undefined && field.default !== null && field.default !== '') return field.default;
     return field.widgettype === 'combo' ? choicesOf(field)[0]?.[0] : undefined;

@@ -12,6 +12,10 @@ export function outputActions(of: Output): BarAction[] {
     ...(Platform.OS === 'ios' ? [] : [save]),
     { icon: 'share', text: 'Paylaş', onPress: () => void output.share(of) },
     { icon: 'mail', text: 'E-Posta', onPress: () => void output.mail(of) },
-    { icon: 'print', text: 'Yazdır', onPress: () => void output.choosePrinter(of) },
+    {
+      icon: 'print',
+      text: 'Yazdır',
+      onPress: () => void output.choosePrinter(async () => of, of.kind === 'text'),
+    },
   ];
 }

@@ -125,17 +125,16 @@ export const output = {
       },
     })),
 
-  /**
-   * Asks for the kind of printer and prints there. Character printers take only text: `text` gets it where the
-   * document isn't text itself.
-   */
-  async choosePrinter(of: Output, text?: () => Promise<string | undefined>): Promise<void> {
-    const takesText = (of.kind === 'text' || !!text) && Platform.OS !== 'ios';
-    const options = takesText ? PRINTERS : PRINTERS.slice(0, 1);
+  /** Asks for the kind of printer, has the document made in the form that it takes, and prints it there. */
+  async choosePrinter(
+    make: (kind: Output['kind']) => Promise<Output | undefined>,
+    hasText: boolean,
+  ): Promise<void> {
+    const options = hasText && Platform.OS !== 'ios' ? PRINTERS : PRINTERS.slice(0, 1);
     const printer = await choose({ title: 'Yazıcı Türü', options });
-    if (!printer) return;
-    if (printer === 'prinwireless') return output.print(of);
-    const content = of.kind === 'text' ? of.content : await text?.();
-    if (content) navigation.push(printer === 'prinbluetooth' ? 'Rpr1302' : 'Rpr1306', { text: content });
+    const made = printer && (await make(printer === 'prinwireless' ? 'pdf' : 'text'));
+    if (!made) return;
+    if (printer === 'prinwireless') await output.print(made);
+    else navigation.push(printer === 'prinbluetooth' ? 'Rpr1302' : 'Rpr1306', { text: made.content });
   },
 };

@@ -1,0 +1,73 @@
+/** Reports as PDF and as text, the sets of parameters that users keep, and mail. */
+import { type Area, type Ctx, type Row, refuse } from '../core.ts';
+import { kinds } from '../documents/kinds.ts';
+import { asPdf, asText } from './paper.ts';
+import { designField, reportOf } from './reports.ts';
+
+const html = (text: string) => `<html><body><p>${text}</p><p>Yelduran Grup</p></body></html>`;
+
+/** An electronic document as everybody may see it. */
+function electronicView(kind: typeof kinds.FAT, number: unknown, ctx: Ctx): Row {
+  const doc = ctx.db.table(kind.tag).find(row => number && row.belgeno2 === number);
+  if (!doc) throw refuse('Belge bulunamadı.');
+  return { result: asPdf(reportOf(kind.report!.code).make({ _key: doc._key }, ctx)) };
+}
+
+export const area: Area = {
+  tables: ['rpr_ozelrapor', 'rpr_tercih', 'msj_gonderilen'],
+  seed(db) {
+    const general = { durum: 'A', turu: '0', ontanimli: 'f' };
+    db.add('msj_mailsablonu', { ...general, baslik: 'Genel Bilgilendirme', mesaj: 'Belgeniz ektedir.' });
+    db.add('msj_mailsablonu', { ...general, turu: '1', baslik: 'Ekstre', mesaj: 'Hesap ekstreniz ektedir.' });
+    db.add('msj_mailsablonu', { ...general, turu: '3', baslik: 'Sipariş', mesaj: 'Siparişiniz ektedir.' });
+  },
+  methods: {
+    rpr_dinamik_raporparametreleri_getir({ report_code }, ctx) {
+      const report = reportOf(report_code);
+      const first: Row = {
+        pagename: report.title,
+        pagetype: 'Normal',
+        tagname: '',
+        modelname: 'param',
+        alanlar: [...report.fields(ctx), designField()],
+        subpages: [],
+        parametrefonksiyonlari: report.functions ?? '',
+      };
+      return { result: [first, ...(report.pages?.(ctx) ?? [])] };
+    },
+    rpr_raporsonuc_getir({ report_code, param, format_type }, ctx) {
+      const paper = reportOf(report_code).make(param ?? {}, ctx);
+      return { result: format_type === 'nuv' ? asText(paper) : asPdf(paper) };
+    },
+    rpr_rapor_parametresi_kaydet_yukle({ params }, { db, user }) {
+      const { type, report, tercih } = params;
+      const row = db.table('rpr_tercih').find(one => one._user === user._key && one.report === report);
+      if (type !== 'save') return { result: row?.tercih ?? {} };
+      if (row) row.tercih = tercih;
+      else db.add('rpr_tercih', { _user: user._key, report, tercih });
+      return {};
+    },
+    efa_fatura_goruntule: ({ params }, ctx) => electronicView(kinds.FAT, params?.faturano, ctx),
+    efa_irsaliye_goruntule: ({ params }, ctx) => electronicView(kinds.IRS, params?.irsaliyeno, ctx),
+    sis_eposta_kayitliepostaadresleri: (_, { user }) => ({
+      result: ['muhasebe@yelduran.example', `${user.kullaniciadi}@yelduran.example`],
+    }),
+    msj_mailsablonu_getir({ key }, { db }) {
+      const row = db.find(key);
+      if (!row) throw refuse('Şablon bulunamadı.');
+      return { result: { ...row, mesaj: html(row.mesaj) } };
+    },
+    sis_eposta_gonder(mail, { db }) {
+      if (!mail.sender || !mail.cc) throw refuse('Gönderen ve alıcı boş olamaz.');
+      if (String(mail.cc).includes('reddet'))
+        throw refuse('Alıcı adresi posta sunucusu tarafından reddedildi.');
+      const { sender, cc, bcc, subject, body, attachments } = mail;
+      db.add('msj_gonderilen', { sender, cc, bcc, subject, body, ekler: attachments });
+      return { msg: 'Mail kuyruğa alındı.' };
+    },
+  },
+  words: `
+    baslik           Başlık
+    mesaj            Mesaj                     note
+  `,
+};

@@ -1,0 +1,30 @@
+import { decodeBytes, fromBase64 } from '../../src/platform/codePages.ts';
+import type { Row } from '../core.ts';
+import { createWorld } from '../world.ts';
+import { amount } from './reports.ts';
+
+const world = createWorld();
+const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
+const call = (method: string, args: Row = {}) =>
+  world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+const text = (report_code: string, param: Row) => {
+  const reply = call('rpr_raporsonuc_getir', { report_code, param, format_type: 'nuv' });
+  return decodeBytes(fromBase64(String(reply.result)), 857);
+};
+
+test('the printed total is the invoice’s total, in Turkish letters', () => {
+  for (const row of (call('scf_fatura_listele', { limit: 5 }).result as Row[]) ?? []) {
+    const printed = text('scf2201c', { _key: row._key });
+    expect(printed).toContain(amount(row.net));
+    expect(printed).toContain('Toplam İndirim');
+  }
+});
+
+test('a statement ends with the account’s balance, and is cut into pages that can be printed one by one', () => {
+  const account = (call('scf_carikart_listele', { limit: 3 }).result as Row[])[1]!;
+  const printed = text('scf1110a', { _key: account._key });
+  const balance = /Bakiye\s+(-?[\d.,]+)\s*\f?$/m.exec(printed.trimEnd().split('\n').at(-1)!)![1];
+  expect(balance!.replace('-', '')).toBe(amount(account.bakiye).replace('-', ''));
+  expect(printed.split('\x1b\x0f')).toHaveLength(2);
+  expect(printed.endsWith('\f')).toBe(true);
+});

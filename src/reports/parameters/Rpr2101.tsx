@@ -1,0 +1,135 @@
+import { Platform } from 'react-native';
+import { data } from '@/core/data';
+import { webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { NuvDynamicView } from '@/framework/form/FormScreen';
+import type { FormModel } from '@/framework/form/model';
+import { field, type Page } from '@/framework/form/template';
+import type { Action, Form, FormDef, Opening } from '@/framework/form/types';
+import { RprWebServiceBody } from '../calls';
+import { prepared } from './prepare';
+import { namesOf } from './request';
+import { heard, looksOf, valuesAfter } from './rules';
+import { reportRoads } from './run';
+import { ReportBar } from './SavedSets';
+import { applied, type SavedSet } from './sets';
+
+const par = (name: string) => zxcommon.getScreenParameterValue(name.split('.')[0]!, name);
+
+/**
+ * The server's pages for the report, or for the company's own one in its place. Every later call, rule and saved set
+ * goes by the code that is settled here; without an answer there is none, and the form says so.
+ */
+async function readPages({ opener }: Opening): Promise<Page[] | undefined> {
+  const asked = String(opener.report_code ?? '');
+  const linked = await webservice.call<{ raporkodu: string }[]>(
+    RprWebServiceBody.ozelRaporListele([{ field: 'bagliraporkodu', operator: '=', value: asked }]),
+    'rpr',
+  );
+  if (linked.state === 'unknown') return undefined;
+  const report = (linked.state === 'done' && linked.reply.result?.[0]?.raporkodu) || asked;
+  const outcome = await webservice.call<Page[]>(RprWebServiceBody.getRaporEkrani(report), 'rpr');
+  if (outcome.state !== 'done' || !outcome.reply.result?.length) return undefined;
+  const pages = prepared(report, outcome.reply.result, {
+    opener,
+    branches: data.subeler,
+    warehouses: data.depolar,
+    period: { from: data.donem_baslangic_tarihi, to: data.donem_bitis_tarihi },
+    par,
+    now: new Date(),
+  });
+  pages[0]!.alanlar.push(field('param.$report', '', 'text', { show: false, default: report }));
+  return pages;
+}
+
+const reportOf = (form: Form) => String(form.v.$report ?? '');
+
+const buttons: Action[] = [
+  ...(Platform.OS === 'ios' ? [] : [{ key: 'save', text: 'İndir', label: 'PDF olarak indir' }]),
+  { key: 'mail', text: 'E-Posta' },
+  { key: 'print', text: 'Yazdır' },
+];
+
+const def: FormDef = {
+  code: 'Rpr2101',
+  title: 'Rapor',
+  module: 'rpr',
+  template: readPages,
+  saveText: 'Önizle',
+  question: false,
+  leave: 'free',
+  buttons,
+  parts: { bar: ReportBar },
+  look: form => looksOf(reportOf(form), form.v),
+  tabs: [
+    {
+      tag: 'filtreler',
+      form: 'Rpr2101Filtreler',
+      send: 'all',
+      card: ['$filtreadi', '$filtreturu', '$serbest', '$ilkdeger', '$sondeger'],
+    },
+    { tag: 'gruplama', form: 'Rpr2101Gruplama', send: 'all', card: ['$fieldname'] },
+    { tag: 'siralama', form: 'Rpr2101Siralama', send: 'all', card: ['$fieldname', '$sorttype'] },
+  ],
+  api: {
+    // The run goes on by itself, beside a form that stays as it is: nothing was saved, and nothing refused.
+    async add(_body, form) {
+      void reportRoads.preview(form as FormModel);
+      return { state: 'refused', reply: { code: 200 }, reasons: [] };
+    },
+  },
+  rules: [
+    { on: 'open', run: form => ({ set: { $first: { ...form.v } } }) },
+    {
+      on: heard,
+      by: 'form',
+      run: (form, _io, { field: name, by }) => ({
+        set: valuesAfter(reportOf(form), name, form.v, { user: by === 'user', par }),
+      }),
+    },
+    {
+      on: 'press:apply',
+      run(form, _io, { value }) {
+        const model = form as FormModel;
+        if (value)
+          return applied(value as SavedSet, {
+            names: namesOf(model),
+            widget: model.widget,
+            pageOf: model.linePage,
+          });
+        const { $first, ...first } = form.v.$first;
+        return { set: first, lines: { filtreler: [], gruplama: [], siralama: [] } };
+      },
+    },
+    // Not awaited: the form waits for its rules before the next run, and the user may have given this one up.
+    {
+      on: 'press:save',
+      run(form) {
+        const model = form as FormModel;
+        void reportRoads.save(model).then(saved => saved && model.fire('press:close'));
+      },
+    },
+    { on: 'press:mail', run: form => void reportRoads.mail(form as FormModel) },
+    { on: 'press:print', run: form => void reportRoads.print(form as FormModel) },
+    { on: 'press:close', run: () => ({ close: true }) },
+  ],
+};
+
+interface Props {
+  componentId: string;
+  title?: string;
+  parameters?: Record<string, unknown>;
+}
+
+/** Asks for a report's parameters, runs it, and hands the result on. */
+export const Rpr2101 = {
+  draw: ({ parameters, ...props }: Props) => (
+    <NuvDynamicView
+      {...props}
+      mod="New"
+      data={undefined}
+      def={def}
+      parameters={{ ...parameters, $title: props.title }}
+    />
+  ),
+};

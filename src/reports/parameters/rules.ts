@@ -1,0 +1,253 @@
+import { choicesOf, type FieldDefinition } from '@/framework/form/template';
+import type { Look, Looks, Values } from '@/framework/form/types';
+
+/** Names with blanks between them. */
+interface Effects {
+  show?: string;
+  hide?: string;
+  /** Hidden, and not sent. */
+  drop?: string;
+  lock?: string;
+  free?: string;
+  /** Locked, emptied, and not sent. */
+  clear?: string;
+  /** Emptied, but sent. */
+  empty?: string;
+}
+
+interface ReportRule {
+  on: string;
+  /** By the value of the field; "*" for all others. */
+  is: Record<string, Effects>;
+}
+
+const DUE = 'vadeyontem vadetarihibaslangic vadetarihibitis vadealt vadeust';
+const BUYERS = `alicicarikartkodu1 alicicarikartkodu2 ${codes('_key_sis_cariozelkod_')}`;
+const SELLERS = `saticicarikartkodu1 saticicarikartkodu2 ${codes('_key_sis_cariozelkod_satici_')}`;
+const WEIGHED = '_key_scf_stokkart _key_scf_carikart miktar _key_scf_stokkart_dara';
+const HEADING =
+  'faturabaslik_unvan faturabaslik_musteriadresi1 faturabaslik_musteriadresi2 faturabaslik_musteriadresi3 ' +
+  'faturabaslik_musterivergitcno faturabaslik_musterivergidairesi';
+
+function codes(stem: string): string {
+  return [1, 2, 3, 4, 5, 6].map(number => stem + number).join(' ');
+}
+
+/** Fields that are only there for a "yes". */
+const onlyWith = (on: string, names: string, how: 'drop' | 'hide' = 'drop'): ReportRule => ({
+  on,
+  is: { False: { [how]: names }, '*': { show: names } },
+});
+const onlyIf = (on: string, value: string, names: string): ReportRule => ({
+  on,
+  is: { [value]: { show: names }, '*': { hide: names } },
+});
+const payroll = [onlyIf('bordrotarihturu', 'BRDR_TAR', 'raporlamabitisayi')];
+
+/** What the forms of some reports do while they are filled in. */
+const rules: Record<string, ReportRule[]> = {
+  scf9024a: [
+    onlyWith('alinanhizmetgoster', 'alinanhizmetkeys'),
+    onlyWith('verilenhizmetgoster', 'verilenhizmetkeys'),
+    {
+      on: 'depoenvanterigoster',
+      is: { False: { lock: 'depokeys envanterbirimfiyat' }, '*': { free: 'depokeys envanterbirimfiyat' } },
+    },
+  ],
+  scf1100a: [
+    onlyWith('sabitkuragorehesapla', 'sabitdovizkuru'),
+    onlyWith('vadehesapla', DUE),
+    onlyWith('hareketler', '__fisturleri', 'hide'),
+  ],
+  scf1700a: [onlyWith('hareketler', '__fisturleri', 'hide'), onlyWith('vadehesapla', DUE, 'hide')],
+  scf2270b: [{ on: 'islemturu', is: { SK: { hide: WEIGHED }, SL: { show: WEIGHED } } }],
+  scf2530b: [
+    { on: 'islemturu', is: { TSLK: { show: '_key', hide: WEIGHED }, SL: { hide: '_key', show: WEIGHED } } },
+  ],
+  scf9007a: [
+    {
+      on: 'raporlamaturu',
+      is: {
+        A: { clear: BUYERS, free: SELLERS },
+        S: { clear: SELLERS, free: BUYERS },
+        '*': { free: `${BUYERS} ${SELLERS}` },
+      },
+    },
+  ],
+  scf9018a: [
+    {
+      on: 'satirturu',
+      is: {
+        stokkartkodu: { clear: '_key_satir', free: 'stokkart1 stokkart2' },
+        '*': { free: '_key_satir', clear: 'stokkart1 stokkart2' },
+      },
+    },
+    {
+      on: 'carifiltreturu',
+      is: {
+        carikartkodu: { clear: '_key_filtre_cari', free: 'carikart1 carikart2' },
+        '*': { free: '_key_filtre_cari', clear: 'carikart1 carikart2' },
+      },
+    },
+  ],
+  scf2201c: [
+    { on: 'faturabaslikkullan', is: { False: { hide: HEADING, empty: HEADING }, '*': { show: HEADING } } },
+  ],
+  scf2170b: [onlyIf('siparis', 'True', 'siparis_turu siparis_onay')],
+  muh1201a: [
+    { on: 'secim', is: { toplusecim: { lock: 'fisno2' }, '*': { free: 'fisno2' } } },
+    {
+      on: 'ayrintilifisdokumu',
+      is: { False: { free: 'onceborclarlistelensin' }, '*': { lock: 'onceborclarlistelensin' } },
+    },
+  ],
+  bcs1020a: [{ on: 'detay', is: { '*': { free: 'detay' } } }],
+  scf2811a: [{ on: 'hizmetturu', is: { '*': { free: 'hizmetturu' } } }],
+  muh1030a: [
+    {
+      on: 'mizanturu',
+      is: {
+        MZ_TAR: { lock: 'aylar', free: 'tarihbaslangic tarihbitis' },
+        MZ_GNL: { lock: 'aylar', free: 'tarihbaslangic tarihbitis' },
+        MZ_AYL: { free: 'aylar', lock: 'tarihbaslangic tarihbitis' },
+      },
+    },
+  ],
+  per9030a: payroll,
+  per1090a: payroll,
+  per9031a: payroll,
+};
+
+const LOOK: Record<keyof Effects, Look> = {
+  show: { show: true },
+  hide: { show: false },
+  drop: { show: 'drop' },
+  lock: { lock: true },
+  free: { lock: false },
+  clear: { lock: true },
+  empty: {},
+};
+
+const namesIn = (text = '') => text.split(' ').filter(Boolean);
+
+function effectsOf({ on, is }: ReportRule, v: Values): Effects {
+  return v[on] === undefined ? {} : (is[String(v[on])] ?? is['*'] ?? {});
+}
+
+/** The special codes of cards: type 2 is the group code, so the second special code is type 3. */
+function codeLookup(value: unknown, of: 'Stok' | 'Cari', type: 'M' | 'CHK'): Look {
+  const number = Number(/ozelkod(\d+)$/.exec(String(value))?.[1]);
+  if (!number) return {};
+  const title = number === 2 ? `${of} Grup Kodu` : `${of} Özel Kod ${number === 1 ? 1 : number - 1}`;
+  return { title, list: 'sis3500', code: 'kod', filter: [['turkodu', '=', `${type}${number}`]] };
+}
+
+const DETAILS: [string, string][] = [
+  ['CHSP', 'Cari Hesap'],
+  ['TSNT', 'Tahsil Senetleri'],
+  ['TCEK', 'Takas Çekleri'],
+  ['KCEK', 'Kesilen Çekler'],
+  ['HZMT', 'Hizmet/Gider'],
+  ['T', 'Müşteri Kredi Kartı Bloke'],
+  ['O', 'Kendi Kredi Kartı Bloke'],
+];
+const SERVICES: Record<string, [string, string]> = {
+  A: ['A', 'Alınan Hizmet'],
+  V: ['V', 'Verilen Hizmet'],
+  tumhizmetturleri: ['tumhizmetturleri', 'Tüm Hizmet Türleri'],
+};
+
+/** The chosen entry and the first one change places. */
+function chosenFirst(value: unknown): [string, string][] {
+  const list = [...DETAILS];
+  const at = list.findIndex(([key]) => key === value);
+  if (at > 0) [list[0], list[at]] = [list[at]!, list[0]!];
+  return list;
+}
+
+/** Looks that are more than a switch. */
+const special: Record<string, (v: Values) => Looks> = {
+  muh1201a: v => ({ fisno1: { kind: v.secim === 'toplusecim' ? 'mlookup' : 'lookup' } }),
+  bcs1020a: v => ({ detay: { choices: chosenFirst(v.detay) } }),
+  scf2811a: v => {
+    const order = { A: 'A V tumhizmetturleri', V: 'V A tumhizmetturleri' }[String(v.hizmetturu)];
+    return { hizmetturu: { choices: namesIn(order ?? 'tumhizmetturleri V A').map(key => SERVICES[key]!) } };
+  },
+  // Only a choice of the user changes the list; it is remembered as such.
+  scf4320a: ({ $liste }) =>
+    $liste ? { _key: { list: $liste === 'sip' ? 'scf2200' : 'scf2220', code: 'fisno' } } : {},
+  scf9018a: v => ({
+    _key_satir:
+      v.satirturu === '_key_scf_marka'
+        ? { title: 'Stok Markası', list: 'scf2190', code: 'kod' }
+        : codeLookup(v.satirturu, 'Stok', 'M'),
+    _key_filtre_cari: codeLookup(v.carifiltreturu, 'Cari', 'CHK'),
+  }),
+};
+
+export function looksOf(report: string, v: Values): Looks {
+  const looks: Looks = {};
+  const add = (name: string, look: Look) => {
+    looks[name] = { ...looks[name], ...look };
+  };
+  for (const rule of rules[report] ?? [])
+    for (const [kind, names] of Object.entries(effectsOf(rule, v)))
+      for (const name of namesIn(names)) add(name, LOOK[kind as keyof Effects]);
+  for (const [name, look] of Object.entries(special[report]?.(v) ?? {})) add(name, look ?? {});
+  return looks;
+}
+
+const daysIn = (day: unknown): number | undefined => {
+  const [year, month] = String(day).split('-').map(Number);
+  return year && month ? new Date(year, month, 0).getDate() : undefined;
+};
+const DAY_MS = 86_400_000;
+const isoOf = (ms: number) => new Date(ms).toISOString().slice(0, 10);
+
+/** Leave: both days count, and work goes on the day after. */
+function leaveSpan(v: Values): Values {
+  const [from, to] = [v.izinbaslangictarihi, v.izinbitistarihi].map(day =>
+    Date.parse(String(day).slice(0, 10)),
+  );
+  if (!from || !to || to < from) return {};
+  return { gunaraligi: String((to - from) / DAY_MS + 1), izindonustarihi: isoOf(to + DAY_MS) };
+}
+
+/** Names whose changes set other values. */
+export const heard = [
+  ...new Set([
+    ...Object.values(rules).flatMap(list => list.map(rule => rule.on)),
+    'listeturu',
+    'raporlamaayi',
+    'izinbaslangictarihi',
+    'izinbitistarihi',
+  ]),
+];
+
+/** Values that follow the change of a field. */
+export function valuesAfter(
+  report: string,
+  field: string,
+  v: Values,
+  by: { user: boolean; par: (name: string) => unknown },
+): Values {
+  const set: Values = {};
+  for (const rule of rules[report] ?? []) {
+    if (rule.on !== field) continue;
+    const { clear, empty } = effectsOf(rule, v);
+    for (const name of namesIn(clear)) set[name] = undefined;
+    for (const name of namesIn(empty)) if (name in v) set[name] = null;
+  }
+  if (report === 'muh1201a' && field === 'ayrintilifisdokumu') {
+    const debitsFirst = v[field] === 'False' && by.par('muh.muhasebefisi.onceborclargelsin') === 'E';
+    set.onceborclarlistelensin = debitsFirst ? 'True' : 'False';
+  }
+  if (!by.user) return set;
+  if (report === 'scf4320a' && field === 'listeturu') Object.assign(set, { $liste: v.listeturu, _key: null });
+  if (rules[report] === payroll && field === 'raporlamaayi') set.aygunsayisi = daysIn(v.raporlamaayi);
+  if (field.startsWith('izin')) Object.assign(set, leaveSpan(v));
+  return set;
+}
+
+export const labelIn = (field: FieldDefinition | undefined, key: unknown): unknown =>
+  (field && choicesOf(field).find(([one]) => String(one) === String(key))?.[1]) ?? key;

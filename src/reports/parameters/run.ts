@@ -1,0 +1,93 @@
+import { infoPanel } from '@/core/info';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { Cell } from '@/framework/form/cell';
+import type { FormModel } from '@/framework/form/model';
+import { choicesOf } from '@/framework/form/template';
+import type { Form, Values } from '@/framework/form/types';
+import { type Output, output } from '@/ui/files/output';
+import { lookupsSettled } from '@/ui/lookup/lookup';
+import { type Format, RprWebServiceBody } from '../calls';
+import { recipientOf } from './mail';
+import { fieldIn, likelyReason, parametersOf, refusalOf, requestOf } from './request';
+
+/** A server may compute for minutes; the user can stop waiting at any time. */
+const LIMIT_MS = 600_000;
+
+const runs = new WeakMap<Form, Cell<object | undefined>>();
+/** Holds something while a report is on its way to this form. Emptied, nobody waits for it any more. */
+export function runOf(form: Form): Cell<object | undefined> {
+  const known = runs.get(form) ?? new Cell<object | undefined>(undefined);
+  runs.set(form, known);
+  return known;
+}
+
+const reportCode = (form: Form): string => String(form.v.$report);
+
+/** Undefined: refused, not answered, or not wanted any more. All but the last has been said. */
+async function fetchReport(
+  form: FormModel,
+  format: Format,
+): Promise<{ content: string; map: Values } | undefined> {
+  await lookupsSettled();
+  const report = reportCode(form);
+  const map = requestOf(report, parametersOf(form));
+  const refusal = refusalOf(report, map);
+  if (refusal) {
+    infoPanel.updatePanel(refusal, 'Error');
+    return undefined;
+  }
+  const waiting = runOf(form);
+  const run = {};
+  waiting.set(run);
+  const body = RprWebServiceBody.getRaporSonuc(report, map.tasarim_key, format, map);
+  const outcome = await webservice.call<string>(body, 'rpr', { ms: LIMIT_MS });
+  if (waiting.get() !== run) return undefined;
+  waiting.set(undefined);
+  if (outcome.state === 'done' && outcome.reply.result) {
+    infoPanel.updatePanel(' Rapor getirildi.', 'Success');
+    return { content: String(outcome.reply.result), map };
+  }
+  const said = outcome.state === 'refused' ? outcome.reasons : [];
+  const reason = likelyReason(report, map);
+  const text =
+    reason ?? (said.length ? said : 'Rapor alınamadı. Parametreler duruyor, tekrar deneyebilirsiniz.');
+  infoPanel.updatePanel(text, 'Error');
+  return undefined;
+}
+
+async function make(form: FormModel, kind: Output['kind'], title = 'Rapor'): Promise<Output | undefined> {
+  const found = await fetchReport(form, kind === 'pdf' ? 'pdf' : 'nuv');
+  if (!found) return undefined;
+  const { content, map } = found;
+  return { content, kind, title, mail: { report: reportCode(form), param: map } };
+}
+
+const withRecipient = async (form: FormModel, of: Output): Promise<Output> => ({
+  ...of,
+  mail: { ...of.mail, to: await recipientOf(form) },
+});
+
+/** The name of a design tells whether it is made for character printers. */
+function designKind(form: FormModel): Output['kind'] {
+  const design = fieldIn(form, 'tasarim_key');
+  const name = design && choicesOf(design).find(([key]) => String(key) === String(form.v.tasarim_key))?.[1];
+  return String(name ?? '').includes('Karakter') ? 'text' : 'pdf';
+}
+
+export const reportRoads = {
+  async preview(form: FormModel): Promise<void> {
+    const made = await make(form, designKind(form), translate._(String(form.opener.$title || 'Rapor')));
+    if (made) output.show(await withRecipient(form, made));
+  },
+  /** True when the file is there. */
+  async save(form: FormModel): Promise<boolean> {
+    const made = await make(form, 'pdf');
+    return !!made && output.save(made);
+  },
+  async mail(form: FormModel): Promise<void> {
+    const made = await make(form, 'pdf');
+    if (made) await output.mail(await withRecipient(form, made));
+  },
+  print: (form: FormModel): Promise<void> => output.choosePrinter(kind => make(form, kind), true),
+};

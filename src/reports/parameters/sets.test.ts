@@ -1,0 +1,58 @@
+import { field, type Page } from '@/framework/form/template';
+import { applied, setOf } from './sets';
+
+const filters: Page = {
+  pagename: 'Filtreler',
+  pagetype: 'Liste',
+  tagname: 'filtreler',
+  alanlar: [
+    field('filter.filtreadi', 'Ad', 'combo', { widgetinit: '[["fisno","Fiş No"],["turu","Türü"]]' }),
+    field('filter.filtreturu', 'Tür', 'combo', { widgetinit: '[["denkucuk","\'den küçük"]]' }),
+    field('filter.ilkdeger', 'İlk Değer'),
+    field('filter.sondeger', 'Son Değer'),
+  ],
+};
+const pageOf = (tag: string) => (tag === 'filtreler' ? filters : undefined);
+const widgets: Record<string, string> = {
+  _key: 'lookup',
+  kodlar: 'mlookup',
+  subeler: 'mcombo',
+  tarih: 'date',
+};
+const fields = { names: Object.keys(widgets), widget: (name: string) => widgets[name], pageOf };
+
+const map = {
+  _key: 9223365439785136700n,
+  kodlar: [4, 5],
+  subeler: ['2'],
+  tarih: '2024-01-01',
+  filtreler: [{ filtreadi: 'turu', filtreturu: 'denkucuk', ilkdeger: '7', sondeger: '', serbest: '' }],
+};
+
+test('what was saved comes back exactly: one branch of many, the value of a filter, 64-bit keys', () => {
+  const { set, lines } = applied(setOf(map, pageOf), fields);
+  expect(set).toEqual({
+    _key: { _key: 9223365439785136700n },
+    kodlar: [{ _key: 4 }, { _key: 5 }],
+    subeler: ['2'],
+    tarih: '2024-01-01',
+  });
+  expect(lines).toEqual({
+    filtreler: [
+      expect.objectContaining({ filtreadi: 'turu', ilkdeger: '7', $filtreadi: 'Türü', $ilkdeger: '7' }),
+    ],
+  });
+});
+
+test('the server gets every filter that there is, the unused ones empty', () => {
+  const { filters: saved, groups } = setOf(map, pageOf);
+  expect(saved!.map(one => [one.filtreadi, one.filtreturu])).toEqual([
+    ['fisno', null],
+    ['turu', 'denkucuk'],
+  ]);
+  expect(groups).toBeUndefined();
+});
+
+test('an empty lookup is saved as none and leaves the field as it is', () => {
+  expect(applied(setOf({ ...map, _key: 0 }, pageOf), fields).set).not.toHaveProperty('_key');
+});

@@ -1,0 +1,84 @@
+import { data } from '@/core/data';
+import { hasKey } from '@/core/keys';
+import { choicesOf, type Page, valueName } from '@/framework/form/template';
+import type { Patch, Values } from '@/framework/form/types';
+import { shownEntry } from './entries';
+
+/** A set of parameters as the server keeps it under its name. */
+export interface SavedSet {
+  parameters: Values;
+  groups?: unknown[];
+  orders?: unknown[][];
+  filters?: Values[];
+}
+export type SavedSets = Record<string, SavedSet>;
+
+const EMPTY = { filtreturu: null, ilkdeger: null, sondeger: null, serbest: null };
+
+/** @param map what a run would send: lookups are keys in it */
+export function setOf(map: Values, pageOf: (tag: string) => Page | undefined): SavedSet {
+  const parameters: Values = {
+    __donem: data.donem_kodu,
+    __firma: data.firma_kodu,
+    _key_rpr_tasarimlar: Number(map.tasarim_key) || 0,
+    basimsekli: 'single',
+  };
+  for (const [name, value] of Object.entries(map)) parameters[name] = value === 0 ? null : value;
+  const offered = pageOf('filtreler')?.alanlar.find(field => valueName(field.fieldname) === 'filtreadi');
+  const filters: Values[] = map.filtreler ?? [];
+  return {
+    parameters,
+    ...(pageOf('gruplama') && { groups: map.gruplama.slice(0, 3).map((one: Values) => one.fieldname) }),
+    ...(pageOf('siralama') && {
+      orders: map.siralama.slice(0, 2).map((one: Values) => [one.fieldname, one.sorttype]),
+    }),
+    ...(offered && {
+      filters: choicesOf(offered).map(
+        ([code]) => filters.find(one => one.filtreadi === code) ?? { filtreadi: code, ...EMPTY },
+      ),
+    }),
+  };
+}
+
+interface Fields {
+  /** Value names of the parameter page. */
+  names: readonly string[];
+  widget: (name: string) => string | undefined;
+  pageOf: (tag: string) => Page | undefined;
+}
+
+const record = (key: unknown) => ({ _key: key });
+
+/** The changes that bring a saved set back. What it doesn't name stays as it is. */
+export function applied(set: SavedSet, { names, widget, pageOf }: Fields): Patch {
+  const values: Values = {};
+  for (const name of names) {
+    const saved = set.parameters[name];
+    if (saved === undefined || saved === null) continue;
+    const keys = [saved].flat();
+    switch (widget(name)) {
+      case 'lookup':
+        if (hasKey(keys[0])) values[name] = record(keys[0]);
+        break;
+      case 'mlookup':
+        if (keys.length) values[name] = keys.filter(hasKey).map(record);
+        break;
+      default:
+        values[name] = saved;
+    }
+  }
+  const lists: Record<string, Values[]> = {
+    filtreler: (set.filters ?? []).filter(one => one.filtreturu !== null),
+    gruplama: (set.groups ?? []).filter(Boolean).map(fieldname => ({ fieldname })),
+    siralama: (set.orders ?? [])
+      .filter(([fieldname]) => fieldname)
+      .map(([fieldname, sorttype]) => ({ fieldname, sorttype })),
+  };
+  const lines = Object.fromEntries(
+    Object.entries(lists).flatMap(([tag, entries]) => {
+      const page = pageOf(tag);
+      return page ? [[tag, entries.map(entry => shownEntry(entry, page))]] : [];
+    }),
+  );
+  return { set: values, lines };
+}
