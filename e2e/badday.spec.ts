@@ -1,6 +1,6 @@
 import type { Call, Fault } from '../demo-server/switches.ts';
 import { type App, expect, test } from './app.ts';
-import { addInvoice, codes } from './roads.ts';
+import { addInvoice, chooseAccount, codes, newInvoice, scan } from './roads.ts';
 
 /** What goes wrong with the one call that a step makes. */
 const DAYS: Record<string, Partial<Fault> | 'taken'> = {
@@ -256,3 +256,79 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
   if (!isLast) await expect.poll(async () => (await isDone()) && (await road.isKept(app, at))).toBe(true);
   expect(booked()).toBe(isLast ? 1 : 0);
 }
+
+const QUESTION = /Kaydedilmemiş veriler getirilsin mi/;
+const line = (app: App, name: RegExp) => button(app, name);
+const startInvoice = async (app: App) => {
+  await app.login();
+  await newInvoice(app);
+};
+
+test('calls that reach the server twice and fingers that tap twice book nothing twice', async ({ app }) => {
+  const { page, server } = app;
+  await startInvoice(app);
+  await chooseAccount(app, '120.003', CUSTOMER);
+  server.set({ fault: { kind: 'closed', method: 'tsifm_barkod_islem' } });
+  await scan(app, [CODE]);
+  await expect(page.getByText(/1 gönderildi, 2 eklendi/)).toBeVisible();
+  await press(app, 'Düzelt');
+  await expect(line(app, /^1\. .*Yaprak$/)).toContainText('1,00 Adet');
+
+  server.set({ fault: { kind: 'closed', method: 'tsifm_islem' } });
+  await button(app, 'Kaydet').dblclick();
+  // An invoice is confirmed twice; the second tap on the first question doesn't answer the second one.
+  for (const _ of [1, 2]) await button(app, 'Tamam').dblclick();
+  await expect(page.getByText(/ama belge kaydedilmiş/)).toBeVisible();
+  await press(app, 'Tamam');
+  await expect(page.getByRole('heading', { name: 'Fatura Listesi' })).toBeVisible();
+  await expect(page.getByText(CUSTOMER).first()).toBeVisible();
+  const saves = server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
+  expect(saves.map(call => String(call.code))).toEqual(['closed', '400']);
+});
+
+test('a page that is killed gives back what was in the document and what was on its way there', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await startInvoice(app);
+  await chooseAccount(app, '120.003', CUSTOMER);
+  const [first, ...others] = codes(8) as [string, ...string[]];
+  await scan(app, [first]);
+  await expect(line(app, /^1\. /)).toBeVisible();
+  server.set({ fault: { kind: 'silent', method: 'tsifm_barkod_islem' } });
+  await scan(app, others);
+  await expect(page.getByText(/Gönderiliyor.*\+6/)).toBeVisible();
+  await page.waitForTimeout(500);
+
+  await startInvoice(app);
+  await expect(page.getByText(QUESTION)).toContainText(CUSTOMER);
+  await press(app, 'Tamam');
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await expect(line(app, /^8\. /)).toBeVisible();
+  await expect(line(app, /^9\. /)).toBeHidden();
+});
+
+test('a device without room says that nothing is kept, and later that something is missing', async ({
+  app,
+}) => {
+  const { page } = app;
+  await startInvoice(app);
+  await chooseAccount(app, '120.003', CUSTOMER);
+  await scan(app, [CODE]);
+  await expect(line(app, /^1\. /)).toBeVisible();
+  await page.waitForTimeout(500);
+  await page.evaluate(() => {
+    for (let size = 1 << 20; size; size >>= 1)
+      for (let i = 0; i < 20; i++)
+        try {
+          localStorage.setItem(`dolu${size}.${i}`, 'x'.repeat(size));
+        } catch {
+          break;
+        }
+  });
+  await scan(app, codes(2).slice(1));
+  await expect(page.getByText(/Cihazda yer kalmadı/)).toBeVisible();
+  await press(app, 'Tamam');
+  await startInvoice(app);
+  await expect(page.getByText(QUESTION)).toContainText('son girilenler saklanamamış');
+});

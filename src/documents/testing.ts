@@ -39,13 +39,17 @@ export async function testRoad(
     if (Number(full.code) === 200) return { state: 'done', reply: full };
     return { state: 'refused', reply: full, reasons: [full.errors ?? full.msg ?? ''].flat() };
   };
+  let open: EditingSession | undefined;
   const call = async (body: Row) => {
     const [[method, { session_id: _, firma_kodu: __, donem_kodu: ___, tsifm_key: ____, ...args }]] =
       Object.entries(body) as [[string, Row]];
     if (method === documentSession.open && !(method in answers))
       return {
         state: 'done',
-        reply: { code: 200, result: { _key: 1, m_kalemler: [], m_altlar: [], ...document } },
+        reply: {
+          code: 200,
+          result: open?.document ?? { _key: 1, m_kalemler: [], m_altlar: [], ...document },
+        },
       } as Outcome;
     sent.push([method, args]);
     return reply(method, args);
@@ -72,6 +76,7 @@ export async function testRoad(
   };
   const session = new EditingSession(documentSession, call);
   await session.open({ key: '0' });
+  open = session;
   const of = readEntry(opened, { may: right => !without.includes(right), par: name => par[name] });
   const road: Road = {
     of,

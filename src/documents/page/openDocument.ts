@@ -21,7 +21,7 @@ import {
   type Surplus,
 } from '@/framework/session/editingSession';
 import { inPeriod, patientCall } from '@/framework/session/patientCall';
-import { confirm, type Io, type Road } from '../documentRoad';
+import { confirm, type Io, type Road, steady } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { cardOf, defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
@@ -117,6 +117,13 @@ export class OpenDocument {
     this.road = { of: this.of, session: this.session, io: documentIo, title: full, renewed };
     this.session.subscribe(() => this.follow());
     this.session.onSurplus = surplus => void this.tellSurplus(surplus);
+    this.session.onLoss = names =>
+      void documentIo.ask(
+        'Uyarı!',
+        `${translate._('Silinen satırla birlikte sunucu şunu da sildi, yeniden ekleyin:')} ${names.join(', ')}`,
+        ['Tamam'],
+        'Warning',
+      );
     this.scans.scans.watch(() => this.keep());
   }
 
@@ -215,6 +222,10 @@ export class OpenDocument {
     const names = this.pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
+    const numbers = this.pages
+      .flatMap(page => page.alanlar)
+      .filter(field => field.widgettype === 'keyedit')
+      .map(field => valueName(field.fieldname));
     const values = (): Values => {
       const doc = session.document ?? ({} as Row);
       const chosen = (name: string) => (Array.isArray(doc[name]) ? doc[name].at(-1) : doc[name]);
@@ -239,6 +250,16 @@ export class OpenDocument {
             await headerChanged(this.road, field, value, row);
             if (field === '_key_scf_carikart' && hasKey(refText(value))) await this.takeReturns();
             return { set: values() };
+          },
+        },
+        {
+          // A number that a field has drawn for itself.
+          on: numbers,
+          by: 'form',
+          run: async (_form, _io, { field, value, by }) => {
+            if (by !== 'form' || !value || session.document?.[field] === value) return undefined;
+            await steady(this.road, () => session.change(field, value, {}, undefined, true));
+            return undefined;
           },
         },
         { on: 'press:$document', run: () => ({ set: values() }) },

@@ -240,14 +240,8 @@ async function offerReport(road: Road, key: unknown): Promise<void> {
 async function findStored({ of, session, io, opened }: Road): Promise<Row | false | undefined> {
   const doc = session.document!;
   if (!isUnsaved(of)) {
-    const fields = openingFields(of);
-    const outcome = await io.call(methods.tsifmGetir, fields, 'scf');
-    if (outcome.state !== 'done') return undefined;
-    const { _key: tsifm_key } = outcome.reply.result;
-    void io.call(methods.tsifmIslem, { tsifm_key, islem_tipi: 'tsifm_forget', params: '' }, 'scf');
-    return stampOf(outcome.reply.result) === opened?.stamp
-      ? false
-      : { ...outcome.reply.result, _key: fields.key };
+    const now = await session.peek();
+    return now && stampOf(now) !== opened?.stamp && { ...now, _key: openingFields(of).key };
   }
   const outcome = await io.call(
     `${of.kind.tag}_listele`,

@@ -154,6 +154,8 @@ export class EditingSession {
   private held = new Set<string>();
   /** Hears when the server took in twice what was sent. */
   onSurplus?: (surplus: Surplus) => void;
+  /** Hears the names of lines that went with a deleted one. */
+  onLoss?: (names: string[]) => void;
 
   constructor(
     readonly names: SessionNames,
@@ -460,6 +462,14 @@ export class EditingSession {
     if (document && !ended) await this.discard(document._key);
   }
 
+  /** The record as a new session would open it, to tell what has become of it. */
+  async peek(): Promise<Doc | undefined> {
+    const other = new EditingSession(this.names, this.call);
+    await other.open(this.made.opening);
+    void other.forget();
+    return other.document;
+  }
+
   /** Whether the session that was open then has ended, also when another one has taken its place. */
   hasEndedSince = (generation: number): boolean => !!this.state.ended || generation !== this.generation;
 
@@ -533,7 +543,19 @@ export class EditingSession {
   changeLine = (id: LineId, field: string, value: unknown) =>
     this.onLine(id, this.names.lineChange, { veri_key: field, deger: value }, 'line');
 
-  deleteLine = (id: LineId) => this.onLine(id, this.names.line, { islem_tipi: 'delete_line' }, 'deleted');
+  async deleteLine(id: LineId): Promise<Outcome<any>> {
+    const outcome = await this.onLine(id, this.names.line, { islem_tipi: 'delete_line' }, 'deleted');
+    // The answer names no line: one that was sent twice has taken the next line along.
+    if (outcome.state === 'done') void this.inTurn(() => this.recount());
+    return outcome;
+  }
+  private async recount(): Promise<void> {
+    const { ids } = this.state;
+    const names = new Map(ids.map(id => [id, this.madeOf(id)[2]]));
+    if (this.state.ended || !(await this.reread())) return;
+    const lost = ids.filter(id => this.indexOf(id) < 0).map(id => names.get(id)!);
+    if (lost.length) this.onLoss?.(lost);
+  }
 
   deleteFooter = (index: number) =>
     this.run(this.names.footer!, { alt_index: index, islem_tipi: 'delete_line' }, 'footers');
