@@ -112,3 +112,41 @@ test('a row is laid out anew, and stays so for this user', async ({ app }) => {
   await open(app, 'Scf2190');
   await expect(row(app, 'OVAKES markası')).toBeVisible();
 });
+
+test('with a hand scanner one code follows the other, and what was ticked isn’t lost by Back', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login();
+  await open(app, 'Scf2300', { isMultiLookup: true, isRowChange: true, TSIFSifType: 'FAT' });
+  await search(app).click();
+  const scan = async (code: string) => {
+    await page.keyboard.type(code);
+    await page.keyboard.press('Enter');
+  };
+  for (const [code, name] of [
+    ['2000042000011', 'KRT-001'],
+    ['2000042000028', 'KRT-002'],
+  ] as const) {
+    await scan(code);
+    await row(app, name).click();
+  }
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Vazgeç' }).click();
+  await expect(page.getByRole('heading', { name: /\(2\)/ })).toBeVisible();
+  await scan('2000042999999');
+  await expect(page.getByTestId('info-panel')).toHaveText('Barkod bulunamadı !');
+});
+
+test('whatever restricts the rows can be seen, and taken away', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await open(app, 'Scf1100');
+  await page.getByRole('button', { name: 'Diğer' }).click();
+  await page.getByRole('combobox', { name: 'Aktif Carileri Getir' }).click();
+  await page.getByText('Pasif', { exact: true }).click();
+  await page.getByRole('button', { name: 'Tamam' }).click();
+  await expect(row(app, '120.001')).toBeHidden();
+  await page.getByRole('button', { name: 'Aktif Carileri Getir: Pasif, filtreyi kaldır' }).click();
+  await expect(row(app, '120.001')).toBeVisible();
+});

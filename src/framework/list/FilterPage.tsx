@@ -1,14 +1,18 @@
 import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
+import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askText } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Columns } from '@/ui/page/columns';
-import { nameOf, savedFilters } from '../rows/fields';
+import { choicesOf, type ListField, nameOf, savedFilters } from '../rows/fields';
 import { filtersOf } from './model';
 import { Page, type PageProps, useFieldSearch, useListState } from './Page';
+import { daysOf, daysText } from './request';
 
 type Values = Record<string, string>;
 
@@ -83,15 +87,58 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
       ) : null}
       <Columns>
         {fields.map(field => (
-          <NuvTextInput
+          <FilterField
             key={field.fieldname}
-            label={field.title}
-            upper={false}
+            field={field}
             value={values[nameOf(field)] ?? ''}
-            onChange={text => setValues(all => ({ ...all, [nameOf(field)]: text ?? '' }))}
+            onChange={text => setValues(all => ({ ...all, [nameOf(field)]: text }))}
           />
         ))}
       </Columns>
     </Page>
   );
 }
+
+interface FilterFieldProps {
+  field: ListField;
+  value: string;
+  onChange: (text: string) => void;
+}
+
+function FilterField({ field, value, onChange }: FilterFieldProps) {
+  const label = translate._(field.title);
+  const choices = choicesOf(field);
+  if (choices.length)
+    return (
+      <NuvCombo
+        label={label}
+        options={[['', '...'], ...choices]}
+        value={value}
+        onChange={key => onChange(String(key ?? ''))}
+      />
+    );
+  if (field.tablefieldtype !== 'date')
+    return <NuvTextInput label={label} upper={false} value={value} onChange={text => onChange(text ?? '')} />;
+  const [from, to] = daysOf(value);
+  return (
+    <View style={styles.days}>
+      <NuvDatePicker
+        label={`${label} (${translate._('ilk')})`}
+        value={from}
+        onChange={day => onChange(daysText(day, to))}
+        style={styles.day}
+      />
+      <NuvDatePicker
+        label={`${label} (${translate._('son')})`}
+        value={to}
+        onChange={day => onChange(daysText(from, day))}
+        style={styles.day}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  days: { flexDirection: 'row', gap: 8 },
+  day: { flex: 1 },
+});

@@ -2,10 +2,11 @@ import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
-import { navigation } from '@/core/navigation';
+import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { ask } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { addEntries } from './actions';
@@ -34,11 +35,21 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
     navigation.pop(componentId);
   }, [reason, componentId]);
 
+  const ticked = Boolean(state && isTicked(state));
+  const leave = async () => {
+    if (!ticked || (await mayDrop(state!.selected.length))) navigation.pop(componentId);
+  };
+  useBack(() => {
+    void leave();
+    return true;
+  }, ticked);
+  useUnsaved(() => ticked);
+
   const count = state?.selected.length ? ` (${state.selected.length})` : '';
   const title = state ? translate._(resolve(def.title, state.c)) + count : '';
   return (
     <View style={styles.page}>
-      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title={title} onBack={() => void leave()} />
       {tabs.length > 1 ? (
         <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} chosen={tab} onChoose={setTab} />
       ) : null}
@@ -46,6 +57,18 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
     </View>
   );
 }
+
+/** Rows were ticked, or given a quantity, that nobody has got yet. */
+const isTicked = ({ selected, c: { opening } }: ListState): boolean =>
+  opening.mode === 'pickMany' && selected !== opening.chosen && selected.length > 0;
+
+const mayDrop = async (count: number): Promise<boolean> =>
+  (await ask({
+    type: 'Warning',
+    title: 'Seçim Aktarılmadı',
+    text: `${count} ${translate._('kayıt seçtiniz. Seçimi aktarmadan çıkmak istiyor musunuz?')}`,
+    choices: ['Çık', 'Vazgeç'],
+  })) === 'Çık';
 
 function Content({ model, state }: { model: ListModel; state: ListState }) {
   if (state.phase === 'left') return null;

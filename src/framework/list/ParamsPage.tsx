@@ -6,11 +6,9 @@ import { FieldButton, FieldShell } from '@/ui/fields/Field';
 import { NuvCombo, NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { nameOf, plainFields } from '../rows/fields';
-import type { ListModel } from './model';
+import { isChosen, type ListModel } from './model';
 import { Page, type PageProps, useListState } from './Page';
 import { type Option, resolve } from './types';
-
-const isChosen = (value: unknown) => value !== undefined && value !== null && value !== '' && value !== false;
 
 /** The list's own options, and which fields its search looks into. */
 export function NuvParamsPage({ componentId, model }: PageProps) {
@@ -69,7 +67,9 @@ interface OptionFieldProps {
 
 function SearchedFields({ model }: { model: ListModel }) {
   const [fields, setFields] = useState(model.searchedFields());
-  const offered = plainFields(useListState(model).fields).filter(field => field.tablefieldtype !== 'numeric');
+  const offered = plainFields(useListState(model).fields).filter(
+    field => field.tablefieldtype !== 'numeric' && field.widgettype !== 'combo',
+  );
   const options = offered.map(field => [nameOf(field), field.title] as const);
   if (!options.length) return null;
   const title = 'Öntanımlı Hızlı Filtreler';

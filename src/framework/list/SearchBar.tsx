@@ -1,15 +1,18 @@
-import { type ComponentRef, useRef, useState } from 'react';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, TextInput, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { nameOf, plainFields } from '../rows/fields';
+import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
+import type { UserFilter } from './memory';
 import type { ListModel, ListState } from './model';
 import { openFilters, openOptions, openSorts } from './pages';
+import { daysOf } from './request';
 
 function Tool({
   icon,
@@ -41,6 +44,13 @@ function Tool({
 export function NuvListSearchBar({ model, state }: { model: ListModel; state: ListState }) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
   const [draft, setDraft] = useState<string>();
+  /** Focused for a hand scanner's next code: the keyboard stays down. */
+  const [quiet, setQuiet] = useState(false);
+  const scanned = useRef(false);
+  const ticked = state.selected.length;
+  useEffect(() => {
+    if (ticked) awaitScan();
+  }, [ticked]);
   const [scanning, setScanning] = useState(false);
   const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;
@@ -51,6 +61,19 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
     if (text === undefined) return;
     setDraft(undefined);
     model.search(text);
+  }
+  /** Whoever scans goes on scanning, also after a tap on a row. */
+  function awaitScan() {
+    if (!scanned.current) return;
+    setQuiet(true);
+    setTimeout(() => box.current?.focus());
+  }
+  /** The keyboard follows the field's next focus. */
+  function type() {
+    if (!quiet) return;
+    box.current?.blur();
+    setQuiet(false);
+    setTimeout(() => box.current?.focus(), 100);
   }
   return (
     <View>
@@ -64,9 +87,17 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
             value={draft ?? state.search}
             onChangeText={setDraft}
-            onFocus={() => setDraft(state.search)}
+            onFocus={() => quiet || setDraft(state.search)}
+            onPressIn={type}
             onBlur={() => finish()}
-            onSubmitEditing={() => box.current?.blur()}
+            onSubmitEditing={() => {
+              box.current?.blur();
+              scanned.current = Boolean(model.body.scan);
+              awaitScan();
+            }}
+            showSoftInputOnFocus={!quiet}
+            submitBehavior="submit"
+            blurOnSubmit={false}
             selectTextOnFocus
             autoCorrect={false}
             autoCapitalize="none"
@@ -132,13 +163,35 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
           />
         </View>
       ) : null}
-      {state.filters.length ? <Chips model={model} state={state} /> : null}
+      <Chips model={model} state={state} />
     </View>
   );
 }
 
+/** A condition in words: days and choices are said as they were picked. */
+function saidFilter({ field, value }: UserFilter, known: ListField | undefined): string {
+  const title = translate._(known?.title ?? field);
+  const days = known?.tablefieldtype === 'date' ? daysOf(value).map(showDay) : [];
+  if (days.some(Boolean)) return `${title}: ${[...new Set(days)].join(' – ')}`;
+  const choice = known && choicesOf(known).find(([key]) => String(key) === value);
+  return `${title}: ${choice?.[1] ?? value}`;
+}
+
+/** All that the user has restricted the rows to; a tap takes it away. */
 function Chips({ model, state }: { model: ListModel; state: ListState }) {
-  const titles = Object.fromEntries(plainFields(state.fields).map(field => [nameOf(field), field.title]));
+  const fields = plainFields(state.fields);
+  const chips = [
+    ...state.filters.map(filter => ({
+      key: filter.field,
+      text: saidFilter(
+        filter,
+        fields.find(field => nameOf(field) === filter.field),
+      ),
+      clear: () => model.filter(state.filters.filter(other => other !== filter)),
+    })),
+    ...model.active(state.c).map(option => ({ ...option, key: `option/${option.key}` })),
+  ];
+  if (!chips.length) return null;
   return (
     <ScrollView
       horizontal
@@ -146,21 +199,18 @@ function Chips({ model, state }: { model: ListModel; state: ListState }) {
       contentContainerStyle={styles.chipRow}
       showsHorizontalScrollIndicator={false}
     >
-      {state.filters.map(filter => {
-        const text = `${titles[filter.field] ?? filter.field}: ${filter.value}`;
-        return (
-          <Pressable
-            key={filter.field}
-            role="button"
-            accessibilityLabel={`${text}, ${translate._('filtreyi kaldır')}`}
-            onPress={() => model.filter(state.filters.filter(other => other !== filter))}
-            style={styles.chip}
-          >
-            <Text style={styles.chipText}>{text}</Text>
-            <Icon name="close" size={18} color={colors.TEXTLIGHT} />
-          </Pressable>
-        );
-      })}
+      {chips.map(({ key, text, clear }) => (
+        <Pressable
+          key={key}
+          role="button"
+          accessibilityLabel={`${text}, ${translate._('filtreyi kaldır')}`}
+          onPress={clear}
+          style={styles.chip}
+        >
+          <Text style={styles.chipText}>{text}</Text>
+          <Icon name="close" size={18} color={colors.TEXTLIGHT} />
+        </Pressable>
+      ))}
     </ScrollView>
   );
 }

@@ -1,13 +1,14 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
 import { registerScreens } from '@/core/registry';
 import type { Outcome } from '@/core/webservice';
 import { design } from '../rows/design';
 import { plainFields } from '../rows/fields';
 import { defineList } from './define';
 import { ListModel, type Shared } from './model';
-import { period } from './options';
-import { typed } from './request';
+import { period, status } from './options';
+import { daysOf, daysText, typed } from './request';
 import type { ListService } from './service';
 import type { Dialect, ListDef, Opening, Row } from './types';
 import { bodyOf } from './useList';
@@ -355,6 +356,58 @@ test.each([
   const types: Record<string, string> = type ? { f: type } : {};
   expect(typed('f', text, types, 'class').map(([, operator, value]) => [operator, value])).toEqual(expected);
   expect(typed('f', text, types, 'functional')).toHaveLength(1);
+});
+
+test.each<[from: string | undefined, to: string | undefined, text: string]>([
+  ['2026-03-01', '2026-03-31', '2026-03-01:2026-04-01'],
+  ['2026-03-05', '2026-03-05', '2026-03-05:2026-03-06'],
+  ['2026-03-01', undefined, '>=2026-03-01'],
+  [undefined, '2025-12-31', '<2026-01-01'],
+])('days from %s to %s are both included', (from, to, text) => {
+  expect(daysText(from, to)).toBe(text);
+  expect(daysOf(text)).toEqual(to ? [from, to] : [from]);
+});
+
+test('the same search goes out again after a failure, and only then', async () => {
+  const { list, calls } = await open();
+  list.search('a');
+  await settled();
+  await calls.at(-1)!.answer('lost');
+  list.search('a');
+  await settled();
+  await calls.at(-1)!.answer(rowsFrom(0, 1));
+  const { length } = calls;
+  list.search('a');
+  await settled();
+  expect(calls).toHaveLength(length);
+  expect(list.state.rows).toHaveLength(1);
+});
+
+test('a number typed into the search is a code, or else a text; an unknown code says so', async () => {
+  const scan = { find: (code: string) => ({ params: { barkodWhere: code } }), none: 'Barkod bulunamadı !' };
+  const said = jest.spyOn(infoPanel, 'updatePanel');
+  const { list, calls } = await open({ scan });
+  list.search('8690000000012');
+  await settled();
+  expect(calls.at(-1)!.request.params).toEqual({ barkodWhere: '8690000000012' });
+  await calls.at(-1)!.answer([]);
+  expect(calls.at(-1)!.request.params.__whereOR).toBeDefined();
+  expect(said).not.toHaveBeenCalled();
+  await calls.at(-1)!.answer([]);
+  expect(said).toHaveBeenCalledWith('Barkod bulunamadı !', 'Warning');
+});
+
+test('what the user restricts the list to is named, and can be taken back', async () => {
+  data.donem_kodu = 2;
+  const options = [status('Durum'), period];
+  const { list, calls } = await open({ options }, { period: 1 });
+  expect(calls[0]!.request.donem_kodu).toBe(1);
+  list.choose({ durum: 'P' });
+  expect(list.active(list.context).map(({ text }) => text)).toEqual(['Durum: Pasif', 'Dönem: 1']);
+  for (const { clear } of list.active(list.context)) clear();
+  await settled();
+  expect(list.active(list.context)).toEqual([]);
+  expect(calls.at(-1)!.request).toMatchObject({ donem_kodu: 2, filters: [{ field: 'durum', value: 'A' }] });
 });
 
 test('rows are ticked and returned in the order of ticking, with keys beyond 2^53 told apart', async () => {

@@ -4,6 +4,7 @@ import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { isCode, type Outcome } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { missSound } from '@/platform/sound';
 import { storage } from '@/platform/storage';
 import { fieldsOf, type RowDesign } from '../rows/design';
 import { type FieldTypeMap, getFieldTypes, type ListFieldGroups, nameOf, savedFilters } from '../rows/fields';
@@ -75,6 +76,12 @@ const rightsOf = (rights: Rights): Record<keyof Rights, boolean> => ({
   remove: can(rights.remove),
 });
 
+/** Key of the option for another period. */
+const PERIOD = 'donem';
+
+/** What scanners type: only digits, and more of them than other numbers have. */
+const CODE = /^\d{8,}$/;
+
 /** One open list (or one tab of it): its query, its rows and the only road on which pages arrive. */
 export class ListModel {
   state: ListState;
@@ -93,6 +100,10 @@ export class ListModel {
   private asked = '';
   private known = new Set<string>();
   private scanned: Part | undefined;
+  /** Raised with every search: a code that is still being looked up may be overtaken. */
+  private queries = 0;
+  /** Of the list that this one was opened from. */
+  private period: number | undefined;
   /** What headers restrict the list to, by owner. */
   private parts: Record<string, Part> = {};
   /** Values of the options that only this tab has. */
@@ -109,6 +120,7 @@ export class ListModel {
     tab?: string,
   ) {
     this.rights = rightsOf(body.rights);
+    this.period = shared.opening.period;
     this.memory = memoryOf(this.stateKey);
     const own = shared.opening.mode === 'list' ? this.memory : {};
     this.state = {
@@ -237,7 +249,7 @@ export class ListModel {
     const chosen = { ...this.chosen, ...this.common };
     this.set({ c: { ...this.state.c, chosen, ...change } });
     const asked = this.partsOf(this.options).findLast(part => part.period !== undefined)?.period;
-    const period = asked ?? this.shared.opening.period;
+    const period = asked ?? this.period;
     const other = period === 'all' || period === Number(data.donem_kodu) ? undefined : period;
     if (other !== this.state.c.period) this.set({ c: { ...this.state.c, period: other } });
   }
@@ -246,6 +258,7 @@ export class ListModel {
   private common: Record<string, any> = {};
 
   private async startOf(option: Option): Promise<unknown> {
+    if (option.key === PERIOD && this.period) return this.period;
     const kept = option.kept ? await storage.get(this.keptKey(option)) : undefined;
     return kept ?? resolve(option.start, this.context);
   }
@@ -316,6 +329,28 @@ export class ListModel {
     return [...new Set([...(code ? [String(code)] : []), ...this.searchedFields()])];
   }
 
+  /** The options that the user has set to something else than the list starts with. */
+  active(c: Ctx): { key: string; text: string; clear: () => void }[] {
+    const startOf = (option: Option | undefined) => option && resolve(option.start, c);
+    const hasPeriod = !this.period || this.options.some(({ key }) => key === PERIOD);
+    const clear = () => {
+      this.period = undefined;
+      this.renew();
+      void this.reload();
+    };
+    const period = hasPeriod ? [] : [{ key: PERIOD, text: `Dönem: ${this.period}`, clear }];
+    const chosen = this.options.flatMap(option => {
+      const value = c.chosen[option.key];
+      const start = startOf(option);
+      if (!isChosen(value) || String(value) === String(start ?? '')) return [];
+      const other = this.options.find(({ key }) => key === option.or);
+      const values = { [option.key]: start, ...(other && { [other.key]: startOf(other) }) };
+      const text = [option.title, saidAs(value, this.choicesOf(option))].filter(Boolean).join(': ');
+      return [{ key: option.key, text, clear: () => this.choose(values) }];
+    });
+    return [...period, ...chosen];
+  }
+
   choicesOf = (option: Option): Choice[] => resolve(option.choices, this.context) ?? [];
 
   private partOf(option: Option): Part {
@@ -344,7 +379,7 @@ export class ListModel {
     const plain = this.partsOf(options.filter(option => !option.scope));
     const scope = this.partsOf(options.filter(option => option.scope));
     const others = Object.values(this.parts);
-    const period: Part = { period: opening.period };
+    const period: Part = { period: this.period };
     const parts =
       dialect === 'class'
         ? [period, base, ...plain, user, ...scope, ...others, opening.part]
@@ -442,21 +477,43 @@ export class ListModel {
     return empty.length ? rows.map(row => ({ ...row, ...blank })) : rows;
   }
 
-  /** A read code restricts the list until the search field is emptied or holds another text. */
-  async scan(code: string, mode = ''): Promise<void> {
-    const found = await this.body.scan?.find(code, mode, this.context);
-    if (found === undefined) return;
-    if (typeof found === 'string') return infoPanel.updatePanel(found, 'Warning');
-    this.scanned = found;
+  /**
+   * A read code restricts the list until the search field is emptied or holds another text. One that was typed can
+   * be any other number as well.
+   */
+  async scan(code: string, mode = this.body.scan?.modes?.[0] ?? '', typed = false): Promise<void> {
+    const { scan } = this.body;
+    if (!scan) return;
+    const query = ++this.queries;
     this.set({ search: code });
-    await this.reload();
+    const found = await scan.find(code, mode, this.context);
+    if (query !== this.queries) return;
+    let reason = scan.none ?? 'Barkod bulunamadı !';
+    this.scanned = undefined;
+    if (typeof found === 'string') reason = found;
+    else {
+      this.scanned = found;
+      await this.reload();
+    }
+    if (typed && !this.state.rows.length && query === this.queries && this.state.foot !== 'failed') {
+      this.scanned = undefined;
+      await this.reload();
+    }
+    const missing = typeof found === 'string' || !this.state.rows.length;
+    if (query !== this.queries || this.state.foot === 'failed' || !missing) return;
+    infoPanel.updatePanel(reason, 'Warning');
+    void missSound();
   }
 
   search(text: string): void {
-    if (text.trim() === this.state.search.trim()) return;
+    const value = text.trim();
+    const failed = this.state.foot === 'failed';
+    if (value === this.state.search.trim() && !failed) return;
+    if (this.body.scan && CODE.test(value)) return void this.scan(value, undefined, true);
+    this.queries++;
     this.scanned = undefined;
     this.set({ search: text });
-    void this.reload();
+    void this.retry();
   }
 
   filter(filters: UserFilter[], filterName = ''): void {
@@ -574,6 +631,19 @@ export class ListModel {
     }
     return answer.state === 'done';
   }
+}
+
+export const isChosen = (value: unknown): boolean =>
+  Array.isArray(value)
+    ? value.length > 0
+    : value !== undefined && value !== null && value !== '' && value !== false;
+
+/** A switch that is on says it by its name alone. */
+function saidAs(value: unknown, choices: Choice[]): string {
+  if (value === true) return '';
+  const text = (one: unknown) => choices.find(([key]) => String(key) === String(one))?.[1];
+  if (!Array.isArray(value)) return text(value) ?? String(value);
+  return value.length === 1 && text(value[0]) ? text(value[0])! : String(value.length);
 }
 
 export const isIn = (rows: Row[], row: Row): boolean => rows.some(one => sameKey(one._key, row._key));

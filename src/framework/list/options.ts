@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { showDay } from '@/core/days';
 import { keyText } from '@/core/keys';
 import { listService } from './service';
-import { ALL, type Choice, type Ctx, type Option, type Part } from './types';
+import { ALL, type Choice, type Option, type Part } from './types';
 
 /** Active, passive or all records; active ones at first. */
 export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
@@ -64,7 +64,7 @@ export const period: Option = {
       return [one.donemkodu, `[${one.donemkodu}] ${days}${one.ontanimli === 't' ? ' *' : ''}`];
     }),
   ],
-  start: (c: Ctx) => c.opening.period ?? Number(data.donem_kodu),
+  start: () => Number(data.donem_kodu),
   part: value => ({ period: Number(value) || 'all' }),
 };
 

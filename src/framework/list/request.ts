@@ -1,5 +1,5 @@
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
-import { readDay } from '@/core/days';
+import { addDays, type Day, readDay } from '@/core/days';
 import { readNumber } from '@/core/numbers';
 import type { FieldTypeMap } from '../rows/fields';
 import {
@@ -81,6 +81,24 @@ export function typed(field: string, text: string, types: FieldTypeMap, dialect:
   const operand = plain(rest, type);
   if (dialect === 'functional') return [[field, '', operator + operand]];
   return [[field, operator as ListFilterEntry['operator'], operand]];
+}
+
+/** Days from and to, both included, as the server reads them: it leaves the upper end out. */
+export function daysText(from?: Day | null, to?: Day | null): string {
+  if (from && to) return `${from}:${addDays(to, 1)}`;
+  return from ? `>=${from}` : to ? `<${addDays(to, 1)}` : '';
+}
+
+/** The same days again, also out of a condition that was typed elsewhere. */
+export function daysOf(text: string): [from?: Day, to?: Day] {
+  const [low = '', high] = text.split(':');
+  const [, operator = '', rest = ''] = OPERATOR.exec(low.trim())!;
+  const day = readDay(rest);
+  if (!day) return [];
+  if (high !== undefined) return [day, addDays(readDay(high) ?? day, -1)];
+  if (operator.startsWith('<')) return [undefined, operator === '<' ? addDays(day, -1) : day];
+  if (operator.startsWith('>')) return [operator === '>' ? addDays(day, 1) : day];
+  return operator ? [] : [day, day];
 }
 
 /** Any of the fields contains the text. */

@@ -23,9 +23,11 @@ export const nameOf = (field: { fieldname: string }): string =>
 const fieldsIn = (groups: ListFieldGroups | undefined | ''): ListField[] =>
   (Array.isArray(groups) && groups[0]?.alanlar) || [];
 
-/** The fields a user can sort, filter and search by; the first one, a combo, only names the saved filters. */
+const SAVED = '__tablotercihleri';
+
+/** The fields a user can sort and filter by; one more only names the saved filters. */
 export const plainFields = (groups: ListFieldGroups | undefined): ListField[] =>
-  fieldsIn(groups).filter(field => field.widgettype !== 'combo');
+  fieldsIn(groups).filter(field => nameOf(field) !== SAVED);
 
 export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTypeMap {
   const typed = fieldsIn(groups)
@@ -45,12 +47,16 @@ export function readChoices(text: unknown): Choice[] {
   }
 }
 
+/** What a field can hold, where the server names it. */
+export const choicesOf = (field: ListField): Choice[] =>
+  field.widgettype === 'combo' ? readChoices(field.widgetinit).filter(([key]) => key !== '') : [];
+
 /** The choice of searched fields is kept beside the filters under such a name and is never offered as one. */
 const isSearchChoice = (name: unknown) => String(name ?? '').includes('mobil.');
 
 /** The user's saved filters and the one that applies from the start. */
 export function savedFilters(groups: ListFieldGroups | undefined): { choices: Choice[]; start: string } {
-  const selector = fieldsIn(groups).find(field => field.widgettype === 'combo');
+  const selector = fieldsIn(groups).find(field => nameOf(field) === SAVED);
   const start = selector?.default ?? '';
   return {
     choices: readChoices(selector?.widgetinit).filter(
