@@ -1,9 +1,12 @@
 import { useEffect, useState } from 'react';
+import { View } from 'react-native';
 import { infoPanel } from '@/core/info';
+import { translate } from '@/core/translate';
+import { NuvButton } from '../buttons/NuvButton';
 import type { PdfProps } from './PdfView';
 import { Turned } from './Turned';
 
-/** Browsers show no long data addresses, but what stands behind one. */
+/** Browsers show no long data addresses, but what stands behind one. Those of phones show it outside the page only. */
 export function PdfView({ address, name, turned = 0 }: PdfProps) {
   const [url, setUrl] = useState<string>();
   useEffect(() => {
@@ -19,6 +22,18 @@ export function PdfView({ address, name, turned = 0 }: PdfProps) {
       if (made) URL.revokeObjectURL(made);
     };
   }, [address]);
+
+  if (navigator.pdfViewerEnabled === false)
+    return (
+      <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center' }}>
+        <NuvButton
+          text={translate._('Dosyayı aç')}
+          icon="document"
+          disabled={!url}
+          onPress={() => window.open(url, '_blank')}
+        />
+      </View>
+    );
   return (
     <Turned by={turned}>
       <iframe title={name} src={url} style={{ flex: 1, border: 0 }} />

@@ -1,0 +1,100 @@
+import { type App, expect, test } from './app.ts';
+
+const lastCall = ({ server }: App, method: string): any => server.calls(method).at(-1)!.args;
+
+/** Through the row's own report button, which a swipe uncovers. */
+async function openReport({ page }: App, list: string, row: string, report: string) {
+  await page.evaluate(name => (globalThis as any).openScreen(name, { screenName: name }), list);
+  const box = (await page.getByTestId(row).boundingBox())!;
+  await page.mouse.move(box.x + 60, box.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(box.x + 160, box.y + 10, { steps: 5 });
+  await page.mouse.move(box.x + 320, box.y + 10, { steps: 5 });
+  await page.mouse.up();
+  await page.getByRole('button', { name: 'Raporlar' }).first().click();
+  await page.getByRole('button', { name: report, exact: true }).last().click();
+  await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
+}
+
+async function pick({ page }: App, label: string, option: string) {
+  await page.getByRole('combobox', { name: label }).click();
+  await page.getByRole('radio', { name: option, exact: true }).click();
+}
+
+test('a statement is run as it was last week, read, and printed on the printer at the belt', async ({
+  app,
+}) => {
+  const { page } = app;
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+  await app.login();
+  await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
+  await pick(app, 'Hareketler', 'Hayır');
+  await pick(app, 'Tasarım', 'Karakter Tasarım');
+  await page.getByRole('button', { name: 'Şubeler' }).click();
+  await page.getByRole('checkbox', { name: 'Merkez' }).click();
+  await press('Parametreleri Kaydet');
+  await page.getByRole('textbox', { name: 'Parametre Adı' }).fill('Haftalık');
+  await press('Tamam');
+  await expect(page.getByText('Parametreler kaydedildi.')).toBeVisible();
+  const first = lastCall(app, 'rpr_rapor_parametresi_kaydet_yukle').params.tercih.Haftalık;
+  expect(first.parameters.subeler).toHaveLength(1);
+
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await openReport(app, 'Scf1100', '120.001', 'Cari Hesap Ekstresi');
+  await page.getByRole('button', { name: 'Kayıtlı P. ...' }).click();
+  await page.getByRole('radio', { name: 'Haftalık' }).click();
+  await press('Önizle');
+  await expect(page.getByText(/120\.003 Dağserpen/)).toBeVisible();
+  const { param, format_type } = lastCall(app, 'rpr_raporsonuc_getir');
+  expect(format_type).toBe('nuv');
+  expect(param).toMatchObject({ subeler: first.parameters.subeler, hareketler: 'False', yazdir: true });
+
+  await press('Yazdır');
+  await page.getByRole('radio', { name: 'Bluetooth Printer' }).click();
+  await press('Cihaz Bul');
+  await pick(app, 'Ön Bellek Boyutu, (Byte)', '512');
+  await press('Yazdır');
+  await expect(page.getByLabel('Tarayıcı Yazıcısı', { exact: true })).toContainText(
+    'Dağserpen Turizm İşletmeleri',
+  );
+});
+
+test('a statement goes to the customer as a PDF; a refused mail keeps what was written', async ({ app }) => {
+  const { page } = app;
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+  await app.login();
+  await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
+  await press('E-Posta');
+  const to = page.getByRole('textbox', { name: 'Kime' });
+  await expect(to).toHaveValue(/@/);
+  const customer = await to.inputValue();
+  await to.fill('reddet@cari.example');
+  await pick(app, 'Şablon', '-');
+  await page.getByRole('textbox', { name: 'Mesaj' }).fill('Borç < 100 ₺');
+  await press('Gönder');
+  await expect(page.getByText(/reddedildi/)).toBeVisible();
+  await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Borç < 100 ₺');
+  await to.fill(customer);
+  await press('Gönder');
+  await expect(page.getByText('Mail gönderildi.')).toBeVisible();
+  const { cc, body, attachments } = lastCall(app, 'sis_eposta_gonder');
+  expect([cc, body]).toEqual([customer, expect.stringContaining('Bor&ccedil; &lt; 100')]);
+  expect(attachments[0]).toMatchObject({ mime: 'application/pdf', name: 'Rapor' });
+  expect(atob(attachments[0].base64data).slice(0, 5)).toBe('%PDF-');
+});
+
+test('a report that takes its time is given up without losing its parameters', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
+  await pick(app, 'Hareketler', 'Hayır');
+  server.set({ fault: { method: 'rpr_raporsonuc_getir', kind: 'slow', ms: 4000 } });
+  await page.getByRole('button', { name: 'Önizle' }).click();
+  await expect(page.getByText('Rapor hazırlanıyor ...')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByText('Rapor hazırlanıyor ...')).toHaveCount(0);
+  await expect(page.getByRole('combobox', { name: 'Hareketler' })).toContainText('Hayır');
+  await page.getByRole('button', { name: 'Önizle' }).click();
+  await expect(page.getByRole('button', { name: 'Paylaş' })).toBeVisible();
+});
