@@ -35,7 +35,8 @@
  *   };
  *
  * ROWS come from the names of their columns: `_key_sis_sube` is a branch, `tarih` a day before today, `adsoyad` a
- * person. Say more where it matters: `samples: { ote_blok: [12, 'kodu katsayisi', { aciklama: 'Deniz|Bahçe|Havuz' }] }`
+ * person. Say more where it matters: `samples: { ote_blok: [12, 'sirano', { aciklama: 'Deniz|Bahçe|Havuz' }] }` makes 12,
+ * with a column more than the form has, and names of their own
  * ("…|…" in turn, [100, 900] an amount between, a function of the row's number and `db`, else the value for all).
  * Rows that tests and rules need one by one are stored by `seed(db)`: `db.add('ote_blok', { kodu: 'A' })` returns the
  * row with its key. A reference is the other row's key (`_key_ote_blok: row._key`), lines are lists called `m_…`.
@@ -62,7 +63,7 @@ import { evaluate, type Row } from './evaluate.ts';
 import type { Form } from './forms.ts';
 import { keyOf } from './json.ts';
 import { lists } from './lists.ts';
-import { addFormSamples, addSamples, type Sample } from './samples.ts';
+import { addDeclared, addFormSamples, type Sample } from './samples.ts';
 import { addJoins, addRecords, addWords, type Join, joins } from './words.ts';
 
 export type { Row } from './evaluate.ts';
@@ -139,8 +140,12 @@ export type Db = ReturnType<typeof createDb>;
 /** Both companies take their keys from one series and find each other's records: they share definitions. */
 export const createKeys = () => ({ last: TL_KEY + 375n, index: new Map<bigint, Row>() });
 
-export function createDb(company: number, now: () => Date, keys = createKeys()) {
-  const tables = new Map<string, Row[]>();
+export function createDb(
+  company: number,
+  now: () => Date,
+  keys = createKeys(),
+  tables = new Map<string, Row[]>(),
+) {
   const { index } = keys;
   const nextKey = () => ++keys.last;
 
@@ -148,8 +153,9 @@ export function createDb(company: number, now: () => Date, keys = createKeys()) 
   function remember(row: Row): Row {
     row._key ||= nextKey();
     index.set(row._key, row);
-    for (const [field, lines] of Object.entries(row))
-      if (isLines(field, lines)) lines?.filter(isRow).forEach(remember);
+    for (const field in row)
+      if (field.startsWith('m_') && isLines(field, row[field]))
+        for (const line of row[field] ?? []) if (isRow(line)) remember(line);
     return row;
   }
 
@@ -402,7 +408,7 @@ export function createCore(areas: Area[]) {
       for (const { tables = [], samples = {}, seed } of areas) {
         for (const table of [...tables, ...Object.keys(samples)]) db.table(table);
         seed?.(db);
-        for (const [table, sample] of Object.entries(samples)) addSamples(db, table, sample);
+        addDeclared(db, samples, Object.values(forms));
       }
       addFormSamples(db, Object.values(forms));
     },

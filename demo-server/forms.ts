@@ -13,7 +13,7 @@ import { writeJson } from './json.ts';
 import { lists } from './lists.ts';
 import { faceOf, tableOf, wordOf } from './words.ts';
 
-type Pages = [table: string, pages: Record<string, string>];
+export type Pages = [table: string, pages: Record<string, string>];
 /** A screen that depends on more than its table gives its pages itself. */
 export type Form = Pages | ((ctx: Ctx) => Row[]);
 

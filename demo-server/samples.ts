@@ -1,6 +1,6 @@
 /** Believable rows made from the names of their columns. */
 import { type Db, decimal, type Row } from './core.ts';
-import { type Form, headingOf } from './forms.ts';
+import { type Form, headingOf, type Pages } from './forms.ts';
 import { at, firm, identity, person, taxNumber } from './names.ts';
 import { tableOf, wordOf } from './words.ts';
 
@@ -30,7 +30,7 @@ function textFor(table: string, name: string, i: number, dated: boolean): string
   if (/^(fisno|belgeno\d?)$/.test(name)) return `${short}${String(i + 1).padStart(6, '0')}`;
   if (/(kod|kodu|no|numarasi)$/.test(name)) return `${short}${String(i + 1).padStart(2, '0')}`;
   if (/unvan|firma/.test(name)) return firm(i + 1);
-  if (/adsoyad|gercekadi|ilgili|kisi|misafir|surucu/.test(name)) return person(i + 2);
+  if (/soyad|gercekadi|ilgili|kisi|misafir|surucu/.test(name)) return person(i + 2);
   if (name === 'plaka') return `34 DNM ${String(i + 1).padStart(3, '0')}`;
   // What happened on a day is described, what is defined has a name.
   if (dated && /^(aciklama|metin|konu)/.test(name)) return at(remarks, i);
@@ -79,34 +79,53 @@ function sampleRow(db: Db, table: string, columns: string, i: number, more: Give
   const names = [...(columns.match(/\w+/g) ?? []), ...Object.keys(more)];
   const dated = names.includes('tarih');
   const row: Row = {};
-  for (const name of names)
-    if (name !== '_key')
+  // A booking has one side.
+  const both = names.includes('borc') && names.includes('alacak');
+  const other = both ? (i % 3 === 1 ? /borc$/ : /alacak$/) : undefined;
+  for (const name of new Set(names))
+    if (other?.test(name) && !(name in more)) row[name] = decimal(0);
+    else if (name !== '_key')
       row[name] = name in more ? given(more[name], i, db) : cellFor(db, table, name, i, dated);
   return row;
 }
 
-export function addSamples(db: Db, table: string, [count, columns, more]: Sample): void {
+function addSamples(db: Db, table: string, [count, columns, more]: Sample): void {
   const _user = db.table('sis_kullanici')[0]?._key ?? 0;
   for (let i = 0; i < count; i++)
     db.add(table, { durum: 'A', ...sampleRow(db, table, columns, i, more), _user });
 }
 
-/** A record that has a form and no rows gets some from the form's own fields, so that no list is ever empty. */
-export function addFormSamples(db: Db, forms: Form[]): void {
-  const wanted = forms.flatMap(form => (Array.isArray(form) && form[0] !== 'param' ? [form] : []));
-  const bare = wanted.filter(([table]) => !db.tables.get(table)?.length);
-  for (const [table] of bare) db.table(table);
-  for (const [table, pages] of bare) {
-    if (db.table(table).length) continue;
-    const all = Object.entries(pages).map(([heading, columns]) => ({ ...headingOf(heading), columns }));
-    const own = all.filter(page => !page.tagname).map(page => page.columns);
-    const lines = all.filter(page => page.tagname && !page.parent);
-    const given = Object.fromEntries(
-      lines.map(({ tagname, table: line, columns }) => [
+/** What a form says of its rows: their columns, and one or two lines for each list of lines. */
+function sampleOf([, pages]: Pages): Sample {
+  const all = Object.entries(pages).map(([heading, columns]) => ({ ...headingOf(heading), columns }));
+  const lines = all.filter(page => page.tagname && !page.parent);
+  return [
+    8,
+    all.flatMap(page => (page.tagname ? [] : page.columns)).join(' '),
+    Object.fromEntries(
+      lines.map(({ tagname, table, columns }) => [
         tagname,
-        (i: number) => [0, 1].slice(i % 2).map(n => sampleRow(db, line!, columns, 2 * i + n)),
+        (i: number, db: Db) => [0, 1].slice(i % 2).map(n => sampleRow(db, table!, columns, 2 * i + n)),
       ]),
-    );
-    addSamples(db, table, [8, own.join(' '), given]);
+    ),
+  ];
+}
+
+/** The rows that an area asks for, with the columns of their form if there is one. */
+export function addDeclared(db: Db, samples: Record<string, Sample>, forms: Form[]): void {
+  for (const [table, [count, columns, more]] of Object.entries(samples)) {
+    const form = forms.find(one => Array.isArray(one) && one[0] === table) as Pages | undefined;
+    const [, own, lines] = form ? sampleOf(form) : [0, ''];
+    addSamples(db, table, [count, `${own} ${columns}`, { ...lines, ...more }]);
   }
+}
+
+/** A record that has a form and no rows gets some from it, so that no list is ever empty. */
+export function addFormSamples(db: Db, forms: Form[]): void {
+  const bare = forms.filter(
+    (form): form is Pages => Array.isArray(form) && form[0] !== 'param' && !db.tables.get(form[0])?.length,
+  );
+  // All of them exist before the first refers to another one.
+  for (const [table] of bare) db.table(table);
+  for (const form of bare) if (!db.table(form[0]).length) addSamples(db, form[0], sampleOf(form));
 }

@@ -73,6 +73,8 @@ function checkForm(form: FormDef): string[] {
   const pages = reply.result as Row[];
   const head = new Set(pages.filter(page => !page.tagname).flatMap(page => [...fieldNames(page)]));
   const problems = unheard(form, head, screen_name);
+  for (const { fieldname, title } of pages.flatMap(page => page.alanlar as Row[]))
+    if (title.startsWith('Key_')) problems.push(`${fieldname}: its record has no name in \`records\``);
   for (const name of form.clears ?? [])
     if (!head.has(name)) problems.push(`${screen_name}: no field ${name}`);
   for (const tab of form.tabs ?? []) {

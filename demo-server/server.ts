@@ -3,6 +3,7 @@
  * `node demo-server/server.ts --port 4247`; only this machine can reach it unless `--host 0.0.0.0` is given.
  */
 import { createServer, type ServerResponse } from 'node:http';
+import { enableCompileCache } from 'node:module';
 import type { AddressInfo } from 'node:net';
 import { findAreas } from './areas.ts';
 import type { Reply } from './core.ts';
@@ -111,6 +112,7 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
 }
 
 if (/demo-server[\\/]server\.ts$/.test(process.argv[1] ?? '')) {
+  enableCompileCache();
   const option = (name: string) => process.argv[process.argv.indexOf(`--${name}`) + 1 || process.argv.length];
   startServer({ port: Number(option('port') ?? 4247), host: option('host') }).then(({ url }) =>
     console.log(`Demo server: ${url}`),

@@ -81,6 +81,42 @@ sis_ust_islem_turu       Üst İşlem Türü        kodu aciklama
 dag_bolge                Bölge                 kodu aciklama
 muh_masrafmerkezi        Masraf Merkezi        kodu aciklama
 prj_proje                Proje                 kodu aciklama
+scf_sevkaraci            Sevk Aracı            kodu plaka
+scf_rafyeri              Raf Yeri              kodu aciklama
+scf_fatura               Fatura                fisno belgeno2
+scf_irsaliye             İrsaliye              fisno belgeno2
+scf_siparis              Sipariş               fisno belgeno
+scf_teklif               Teklif                fisno belgeno
+scf_talep                Talep                 fisno belgeno
+sis_rehber_karti         Rehber Kartı          adsoyad ceptelno
+sis_uyruk                Uyruk                 uyrukkodu aciklama
+sis_takvim               Takvim                kodu aciklama
+muh_hesapkarti           Muhasebe Hesabı       hesapkodu aciklama
+per_personel             Personel              sicilno adisoyadi
+per_izinkarti            İzin Tanımı           kodu aciklama
+ote_oda                  Oda                   odano
+ote_oda_tipi             Oda Tipi              kodu aciklama
+ote_pansiyon             Pansiyon              kodu aciklama
+ote_acente               Acente                kodu aciklama
+ote_departman            Otel Departmanı       kodu aciklama
+ote_poskarti             Pos Kartı             kodu aciklama
+ote_misafirkarti         Misafir               adisoyadi
+ote_rezervasyonkarti     Rezervasyon           rezno
+rst_salon                Salon                 kodu aciklama
+rst_masa                 Masa                  kodu aciklama
+rst_garson               Garson                kodu aciklama
+rst_odenmez              Ödenmez Kartı         kodu aciklama
+ure_operator             Operatör              kodu adi
+ure_is_istasyonu         İş İstasyonu          kodu aciklama
+ure_is_emri              İş Emri               fisno
+ure_recete               Üretim Reçetesi       kodu aciklama
+shy_servisformu          Servis Formu          fisno
+shy_servisformu_tipi     Servis Form Tipi      kodu aciklama
+shy_soruncozumturu       Sorun-Çözüm Türü      kodu aciklama
+gts_gorev                Görev                 fisno
+gts_gorev_tipi           Görev Tipi            kodu aciklama
+nuv_uye                  Üye                   uyekodu unvan
+nuv_bayi                 Bayi                  kodu unvan
 `;
 
 /**

@@ -30,6 +30,8 @@ function prepare() {
   return { core: createCore(areas), usualParameters: { ...parameters } };
 }
 let prepared: ReturnType<typeof prepare> | undefined;
+/** The company as it was founded, for the next time. */
+let firstDay: { day: string; keys: ReturnType<typeof createKeys>; first: Db['tables'] } | undefined;
 
 export function createWorld() {
   prepared ??= prepare();
@@ -44,9 +46,11 @@ export function createWorld() {
 
   let companies: Db[] = [];
   function found() {
-    const keys = createKeys();
-    const first = createDb(1, now, keys);
-    core.seed(first);
+    const day = dayText(now());
+    const kept = firstDay?.day === day ? structuredClone(firstDay) : undefined;
+    const keys = kept?.keys ?? createKeys();
+    const first = createDb(1, now, keys, kept?.first);
+    if (!kept) core.seed(first);
     // The second company shares users and definitions and has nothing else but two accounts.
     const second = createDb(2, now, keys);
     for (const [name, rows] of first.tables)
@@ -54,6 +58,8 @@ export function createWorld() {
         name,
         name.startsWith('sis_') ? rows : name === 'scf_carikart' ? rows.slice(0, 2) : [],
       );
+    // Tests found the company all the time.
+    if (!kept) firstDay = structuredClone({ day, keys, first: first.tables });
     companies = [first, second];
   }
   found();

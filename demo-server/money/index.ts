@@ -45,6 +45,7 @@ function seedMoney(db: Db) {
 export const area: Area = {
   after: ['stock'],
   seed: seedMoney,
+  balances: { scf_kasakart: 'kasa' },
   records: `
     scf_kasakart             Kasa                  kasakartkodu adi
   `,

@@ -5,7 +5,6 @@ export const examples: Examples = {
   NuvCamera: { shows: 'Fotoğraf Listeleme' },
   NuvImageManager: {
     row: 'scf_stokkart',
-    where: card => card.aws_url,
     props: card => ({ _key_kayit: card._key, kayitturu: 'scf_stokkart' }),
     shows: 'Fotoğraf Listeleme',
   },
