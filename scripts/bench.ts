@@ -314,10 +314,8 @@ const entries: Record<string, () => Promise<string>> = {
   more: () =>
     build(
       'more',
-      `import { measured } from '../../../scripts/bench/app';\nimport { registerScreens } from '@/core/registry';
-import { tables } from '@/screens';
-import { more } from './more';
-registerScreens(...tables, measured, more);`,
+      `import { registerMore } from '../../../scripts/bench/app';
+registerMore(() => import('./more').then(m => m.more));`,
       moreScreens(400),
     ),
 };

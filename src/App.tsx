@@ -1,35 +1,33 @@
 import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
-import {
-  Component,
-  type ComponentType,
-  type LazyExoticComponent,
-  lazy,
-  type ReactNode,
-  Suspense,
-  useEffect,
-} from 'react';
-import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { Component, type ComponentType, lazy, type ReactNode, Suspense, useEffect } from 'react';
+import { Dimensions } from 'react-native';
+import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { Provider } from 'react-redux';
 import { AppFrame } from '@/shell/AppFrame';
+import { Sis2102 } from '@/shell/login/Sis2102';
 import { NuvScreenWrapper } from '@/shell/NuvScreenWrapper';
 import { ScreenFailed, ScreenLoading } from '@/shell/ScreenState';
-import { firstOpening, followRoutes, listenToBack, navigationRef, openingOf } from './core/navigation';
-import { loadScreen } from './core/registry';
-import { store } from './core/store';
-import './screens';
+import { screens as shell } from '@/shell/screens';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { offerKit } from '@/ui/kitpage/development';
+import { firstOpening, followRoutes, listenToBack, navigationRef, openingOf } from './core/navigation';
+import { loadScreen, registerLater, registerScreens } from './core/registry';
+import { store } from './core/store';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 
-const lazyScreens = new Map<string, LazyExoticComponent<ComponentType<any>>>();
+registerScreens(shell);
+registerLater(() => import('./screens'));
+
+/** The login is there at once; every other screen comes when it is first opened. */
+const screens = new Map<string, ComponentType<any>>([['Sis2102', Sis2102]]);
 
 function screenOf(name: string) {
-  let screen = lazyScreens.get(name);
+  let screen = screens.get(name);
   if (!screen) {
     screen = lazy(async () => ({ default: await loadScreen(name) }));
-    lazyScreens.set(name, screen);
+    screens.set(name, screen);
   }
   return screen;
 }
@@ -43,7 +41,7 @@ class Boundary extends Component<{ name: string; children: ReactNode }, { error?
   }
 
   retry = () => {
-    lazyScreens.delete(this.props.name);
+    screens.delete(this.props.name);
     this.setState({ error: undefined });
   };
 
@@ -72,6 +70,12 @@ function Draw({ name, props }: { name: string; props: object }) {
   return <Content {...props} />;
 }
 
+/** A browser gives its measures after the first drawing; until then there is nothing to keep free. */
+const measures = initialWindowMetrics ?? {
+  frame: { x: 0, y: 0, ...Dimensions.get('window') },
+  insets: { top: 0, left: 0, right: 0, bottom: 0 },
+};
+
 const first = { id: firstOpening('Sis2102') };
 
 offerKit();
@@ -80,7 +84,7 @@ export function App() {
   useEffect(listenToBack, []);
   return (
     <Provider store={store}>
-      <SafeAreaProvider>
+      <SafeAreaProvider initialMetrics={measures}>
         <DialogHost>
           <AppFrame>
             <NavigationContainer

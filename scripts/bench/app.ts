@@ -1,12 +1,17 @@
 import '../../src/index';
-import { registerScreens } from '@/core/registry';
-import { tables } from '@/screens';
+import { registerLater, registerScreens, type ScreenTable } from '@/core/registry';
 
 /** The app with the screens that only the measurements open. */
-export const measured = {
+const measured: ScreenTable = {
   BenchEmpty: () => import('./screens').then(m => m.BenchEmpty),
   BenchRows: () => import('./screens').then(m => m.BenchRows),
   BenchForm: () => import('./screens').then(m => m.BenchForm),
 };
 
-registerScreens(...tables, measured);
+export const registerMore = (load: () => Promise<ScreenTable>): void =>
+  registerLater(async () => {
+    const [{ tables }, more] = await Promise.all([import('@/screens'), load()]);
+    registerScreens(...tables, measured, more);
+  });
+
+registerMore(async () => ({}));

@@ -39,6 +39,24 @@ export function registerScreens(...tables: ScreenTable[]): void {
   table = joined;
 }
 
+let fetchRest: (() => Promise<unknown>) | undefined;
+let rest: Promise<unknown> | undefined;
+
+/** The areas' tables grow with every screen and are of no use before the login: they come from here, later. */
+export function registerLater(load: () => Promise<unknown>): void {
+  fetchRest = load;
+  rest = undefined;
+}
+
+/** Waits until every screen is known; the main menu does, so all that opens from it needn't. Rejects without a network. */
+export async function allScreens(): Promise<void> {
+  rest ??= fetchRest?.().catch(error => {
+    rest = undefined;
+    throw error;
+  });
+  await rest;
+}
+
 export const isRegistered = (name: string): boolean => table.has(name);
 /** Servers know more screens than this build has: what leads to a missing one is left out of every menu. */
 export const isOffered = ({ screen }: { screen?: string }): boolean => !screen || isRegistered(screen);

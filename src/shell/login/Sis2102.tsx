@@ -14,6 +14,7 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
+import { allScreens } from '@/core/registry';
 import {
   cancelLogin,
   forgetLogin,
@@ -84,6 +85,8 @@ export function Sis2102() {
     Keyboard.dismiss();
     setProblem('');
     setBusy(true);
+    // Needed by the menu: fetched while the server answers.
+    allScreens().catch(() => {});
     const step = await attempt(() => mine === attempts.current && rest());
     if (mine !== attempts.current) return;
     setBusy(false);

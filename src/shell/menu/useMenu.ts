@@ -4,6 +4,7 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
 import { navigation } from '@/core/navigation';
+import { allScreens } from '@/core/registry';
 import { loadUser } from '@/core/session';
 import { chatActions, store } from '@/core/store';
 import { translate } from '@/core/translate';
@@ -28,11 +29,15 @@ const FAVOURITES = 'Favoriler';
 const favouritesKey = () => `@erp:favorites${data.user_name}`;
 
 async function loadMenu(): Promise<MenuItem[] | undefined> {
+  const known = allScreens().then(
+    () => true,
+    () => false,
+  );
   const reply = await webservice._getir<MenuItem[]>(
     WebServiceBody.getSystemData('sis_mobile_menu_getir'),
     'sis',
   );
-  return isCode(reply, 200) && Array.isArray(reply!.result)
+  return isCode(reply, 200) && Array.isArray(reply!.result) && (await known)
     ? whatOpens(reply!.result).filter(section => section.submenu)
     : undefined;
 }
