@@ -1,7 +1,7 @@
 import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { Component, type ComponentType, lazy, type ReactNode, Suspense, useEffect } from 'react';
-import { Dimensions } from 'react-native';
+import { Dimensions, Platform } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { Provider } from 'react-redux';
 import { AppFrame } from '@/shell/AppFrame';
@@ -11,7 +11,14 @@ import { ScreenFailed, ScreenLoading } from '@/shell/ScreenState';
 import { screens as shell } from '@/shell/screens';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { offerKit } from '@/ui/kitpage/development';
-import { firstOpening, followRoutes, listenToBack, navigationRef, openingOf } from './core/navigation';
+import {
+  EdgeSwipe,
+  firstOpening,
+  followRoutes,
+  listenToBack,
+  navigationRef,
+  openingOf,
+} from './core/navigation';
 import { loadScreen, registerLater, registerScreens } from './core/registry';
 import { store } from './core/store';
 
@@ -56,6 +63,7 @@ function Screen({ route }: { route: { params: { id: string } } }) {
   const { name, id, props } = opening;
   return (
     <NuvScreenWrapper componentId={id}>
+      {Platform.OS === 'ios' ? <EdgeSwipe componentId={id} /> : null}
       <Boundary name={name}>
         <Suspense fallback={<ScreenLoading />}>
           <Draw name={name} props={{ ...props, componentId: id }} />

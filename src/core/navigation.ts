@@ -1,4 +1,10 @@
-import { CommonActions, createNavigationContainerRef, StackActions } from '@react-navigation/native';
+import {
+  CommonActions,
+  createNavigationContainerRef,
+  type NavigationAction,
+  StackActions,
+  usePreventRemove,
+} from '@react-navigation/native';
 import { createContext, useContext, useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { BackHandler, Platform } from 'react-native';
 import { infoPanel } from './info';
@@ -46,6 +52,15 @@ function push(name: string, props?: object): Opening | undefined {
   return opening;
 }
 
+let closing = false;
+
+/** Closes screens without asking them: whoever calls this has done so. */
+function close(action: NavigationAction): void {
+  closing = true;
+  navigationRef.dispatch(action);
+  closing = false;
+}
+
 const routes = () => navigationRef.getRootState()?.routes ?? [];
 const idOf = (route: { params?: object }) => (route.params as { id: string }).id;
 
@@ -78,18 +93,18 @@ export const navigation = {
   pop(componentId?: string): void {
     const open = routes();
     const index = componentId ? open.findIndex(route => idOf(route) === componentId) : open.length - 1;
-    if (index > 0) navigationRef.dispatch(StackActions.pop(open.length - index));
+    if (index > 0) close(StackActions.pop(open.length - index));
   },
 
   popToRoot(): void {
-    navigationRef.dispatch(StackActions.popToTop());
+    close(StackActions.popToTop());
   },
 
   /** Closes every screen and starts anew with this one. */
   setRoot(name: string, props?: object): void {
     release();
     const { id } = create(name, props);
-    navigationRef.dispatch(CommonActions.reset({ index: 0, routes: [{ name: 'screen', params: { id } }] }));
+    close(CommonActions.reset({ index: 0, routes: [{ name: 'screen', params: { id } }] }));
   },
 
   isOpen: (componentId: string): boolean => routes().some(route => idOf(route) === componentId),
@@ -153,6 +168,7 @@ export const ScreenId = createContext<string | undefined>(undefined);
 
 type BackHandlerFunction = () => boolean;
 const backHandlers: { componentId: string | undefined; handle: BackHandlerFunction }[] = [];
+const handlersChanged = new Set<() => void>();
 
 /**
  * The device's back key, and Escape or the back button in a browser. The handler registered last is asked
@@ -166,8 +182,10 @@ export function useBack(handler: BackHandlerFunction, active = true): void {
     if (!active) return;
     const listener = { componentId, handle: () => onBack() };
     backHandlers.push(listener);
+    for (const changed of handlersChanged) changed();
     return () => {
       backHandlers.splice(backHandlers.indexOf(listener), 1);
+      for (const changed of handlersChanged) changed();
     };
   }, [active, componentId]);
 }
@@ -197,7 +215,26 @@ function back(): boolean {
   return true;
 }
 
-/** Listens to the back key for the whole app. */
+const followHandlers = (listener: () => void) => {
+  handlersChanged.add(listener);
+  return () => void handlersChanged.delete(listener);
+};
+
+/**
+ * An iPhone closes a screen by a swipe from its edge. Where the screen has something to say to the back key, the swipe is
+ * taken for that key, so there is one way out.
+ */
+export function EdgeSwipe({ componentId }: { componentId: string }): null {
+  const asks = () => backHandlers.some(handler => handler.componentId === componentId);
+  const guarded = useSyncExternalStore(followHandlers, asks, asks);
+  usePreventRemove(guarded, ({ data }) => {
+    if (closing) navigationRef.dispatch(data.action);
+    else back();
+  });
+  return null;
+}
+
+/** Listens to the back key for the whole app; in a browser also to the page being closed or loaded again. */
 export function listenToBack(): () => void {
   if (Platform.OS !== 'web') {
     const listener = BackHandler.addEventListener('hardwareBackPress', back);
@@ -212,12 +249,17 @@ export function listenToBack(): () => void {
     stay();
     back();
   };
+  const onUnload = (event: BeforeUnloadEvent) => {
+    if (anythingUnsaved()) event.preventDefault();
+  };
   stay();
   // On the way down: a text field keeps its keys from coming up.
   window.addEventListener('keydown', onKey, true);
   window.addEventListener('popstate', onPop);
+  window.addEventListener('beforeunload', onUnload);
   return () => {
     window.removeEventListener('keydown', onKey, true);
     window.removeEventListener('popstate', onPop);
+    window.removeEventListener('beforeunload', onUnload);
   };
 }

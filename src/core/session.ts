@@ -13,7 +13,17 @@ import { anythingUnsaved, navigation } from './navigation';
 import { chatActions, panelActions, sideMenuActions, store } from './store';
 import { connectionSlice } from './store/connection';
 import { type Dictionary, translate } from './translate';
-import { isCode, serverUrl, sessionEvents, textsOf, type WsReply, webservice } from './webservice';
+import {
+  isCode,
+  type Outcome,
+  serverUrl,
+  sessionEvents,
+  textsOf,
+  UNREADABLE,
+  type WsReply,
+  wantsCode,
+  webservice,
+} from './webservice';
 
 /** A row of the list of companies: the user's branches, warehouses and defaults in it, and its periods. */
 export interface CompanyRow {
@@ -31,6 +41,8 @@ export type LoginStep =
   /** A company has to be chosen. */
   | 'company'
   | 'twoFactor'
+  /** The server lets a user in once, and somebody is. */
+  | 'connected'
   /** This build is older than the server accepts. */
   | 'outdated'
   | 'failed';
@@ -42,6 +54,8 @@ export interface LoginForm {
   twoFactorCode?: string;
   remember: boolean;
   disconnect: boolean;
+  /** For this once: ends the session that keeps the user out. */
+  endOther?: boolean;
 }
 
 const PROBE_MS = 2000;
@@ -87,29 +101,44 @@ export async function login(form: LoginForm, onLate: () => void = () => {}): Pro
     twoFactorCode: twoFactorCode || data.datalogin.twoFactorCode,
   };
   data.disconnect_same_user = form.disconnect;
-  const reply = await webservice._getir(SisWebServiceBody.getLogin(form.disconnect), 'sis');
-  if (isCode(reply, 401) && mine === attempt) {
-    return ['TWOFACTORCODE_ERROR', 'FAILED_TWOFACTORCODE'].includes(String(reply!.msg))
-      ? 'twoFactor'
-      : 'failed';
-  }
-  const refusal = refusalOf(reply, mine);
+  const outcome = await webservice.call(
+    SisWebServiceBody.getLogin(form.disconnect || Boolean(form.endOther)),
+    'sis',
+  );
+  const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
 
-  data.session_id = String(reply!.msg);
+  const { reply } = outcome as { reply: WsReply };
+  data.session_id = String(reply.msg);
   entering = true;
-  const step = await enter(form, reply!, () => mine !== attempt);
+  const step = await readable(() => enter(form, reply, () => mine !== attempt), 'failed');
   if (mine !== attempt) return 'failed';
   if (step === 'failed') cancelLogin();
   entering = false;
   return step;
 }
 
+/** An answer of the wrong kind ends the step: the user hears of it and can try again. */
+async function readable<T>(step: () => Promise<T>, otherwise: T): Promise<T> {
+  try {
+    return await step();
+  } catch {
+    infoPanel.updatePanel(UNREADABLE, 'Error');
+    return otherwise;
+  }
+}
+
 /** Why a login leads no further. A session that nobody will use is closed: it would keep the user out next time. */
-function refusalOf(reply: WsReply | undefined, mine: number): LoginStep | undefined {
-  if (!isCode(reply, 200)) return 'failed';
-  if (mine === attempt && buildIsAccepted(reply!)) return undefined;
-  endSession(String(reply!.msg));
+function refusalOf(outcome: Outcome, mine: number): LoginStep | undefined {
+  if (outcome.state === 'unknown') return 'failed';
+  const { reply } = outcome;
+  if (outcome.state === 'refused') {
+    if (mine !== attempt) return 'failed';
+    if (wantsCode(reply)) return 'twoFactor';
+    return reply.msg === 'ALREADY_CONNECTED' ? 'connected' : 'failed';
+  }
+  if (mine === attempt && buildIsAccepted(reply)) return undefined;
+  endSession(String(reply.msg));
   return mine === attempt ? 'outdated' : 'failed';
 }
 
@@ -131,7 +160,7 @@ async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean):
     const company = rows.find(row => row.firmakodu === remembered.firmakodu);
     const period = company?.donemler.find(p => sameKey(p._key, remembered.periodKey));
     if (company && period) {
-      if (!(await openSession(company, period, rows))) return 'failed';
+      if (!(await openSession(company, period, rows, isGivenUp))) return 'failed';
       await loadLanguage();
       if (isGivenUp()) return 'failed';
       step = 'menu';
@@ -157,16 +186,17 @@ const endSession = (id: string): void =>
   void webservice._getir(SisWebServiceBody.getLogout(id), 'sis', true, LOGOUT_MS, false);
 
 /** Trying the product out: a fixed account, nothing of it is remembered. */
-export async function loginDemo(): Promise<LoginStep> {
+export async function loginDemo(endOther = false): Promise<LoginStep> {
   const mine = ++attempt;
   data.datalogin = { ...appinfo.demo, twoFactorCode: undefined };
-  const reply = await webservice._getir(SisWebServiceBody.getLogin(false), 'sis');
-  const refusal = refusalOf(reply, mine);
+  const outcome = await webservice.call(SisWebServiceBody.getLogin(endOther), 'sis');
+  const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
-  data.session_id = String(reply!.msg);
+  const { reply } = outcome as { reply: WsReply };
+  data.session_id = String(reply.msg);
   store.dispatch(panelActions.removeLogs());
   infoPanel.updatePanel('Demo sisteme giriş yapıldı.', 'Success');
-  void updateApp(reply!);
+  void updateApp(reply);
   return 'company';
 }
 
@@ -272,7 +302,7 @@ export async function loadCompanies(): Promise<CompanyRow[]> {
   const reply = await webservice._getir<CompanyRow[]>(SisWebServiceBody.getFirmaDonem(), 'sis');
   if (!isCode(reply, 200) || !Array.isArray(reply!.result)) return [];
   await webservice.getFirmaDonem(reply!.msg, false);
-  return reply!.result;
+  return reply!.result.map(row => ({ ...row, donemler: row.donemler ?? [] }));
 }
 
 /** The rights on a warehouse, and which lists of branches and warehouses follow from each. */
@@ -324,7 +354,7 @@ function branchesOf(
 export function parameterTree(rows: { kodu: string; degeri: unknown }[]): Company['sistemParametreleri'] {
   const tree: Company['sistemParametreleri'] = {};
   for (const { kodu, degeri } of rows) {
-    const [company, module] = kodu.split('.');
+    const [company, module] = (kodu ?? '').split('.');
     if (!company || !module) continue;
     tree[company] ??= {};
     tree[company][module] ??= {};
@@ -345,12 +375,20 @@ function authorityCodes(rows: unknown): Company['ontanimliyetkikodlari'] {
 
 /**
  * Opens a company and period. Everything is loaded first and written in one step, so that no screen ever runs on
- * one company's code with another one's rights. False leaves the session as it was.
+ * one company's code with another one's rights. False leaves the session as it was, as does a user who turned back.
  */
-export async function openSession(
+export const openSession = (
   company: CompanyRow,
   period: PeriodRecord,
-  rows: CompanyRow[] = [],
+  rows: CompanyRow[],
+  isGivenUp: () => boolean,
+): Promise<boolean> => readable(() => setUp(company, period, rows, isGivenUp), false);
+
+async function setUp(
+  company: CompanyRow,
+  period: PeriodRecord,
+  rows: CompanyRow[],
+  isGivenUp: () => boolean,
 ): Promise<boolean> {
   const serial = data.loginSerial;
   const ask = (method: string) =>
@@ -363,7 +401,8 @@ export async function openSession(
       'sis',
     ),
   ]);
-  if (serial !== data.loginSerial || !isCode(parameters, 200) || !isCode(rights, 200)) return false;
+  if (serial !== data.loginSerial || isGivenUp() || !isCode(parameters, 200) || !isCode(rights, 200))
+    return false;
   if (!rates) infoPanel.updatePanel('Döviz Kuru Listeleme Yetkiniz Yok', 'Warning');
 
   const next: Company = emptyCompany();
@@ -447,6 +486,11 @@ export async function loadUser(): Promise<void> {
   data.kullaniciKey = data.kullaniciDict?._key;
 }
 
+/** A remembered password is replaced by the one now in use. */
+export async function rememberPassword(): Promise<void> {
+  if (await credentials.get()) await credentials.set(data.datalogin.password).catch(() => {});
+}
+
 /** The next dropped session is renewed with the new password, so it replaces the old one everywhere. */
 export async function changePassword(of: {
   parolaeski: string;
@@ -460,7 +504,7 @@ export async function changePassword(of: {
     return false;
   }
   data.datalogin = { ...data.datalogin, password: of.parola };
-  if (await credentials.get()) await credentials.set(of.parola).catch(() => {});
+  await rememberPassword();
   infoPanel.updatePanel(`[${data.user_name}] ${translate._('sis00264')}`, 'Success');
   return true;
 }

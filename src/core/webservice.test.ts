@@ -2,6 +2,7 @@ import { SisWebServiceBody, WebServiceBody } from './bodies';
 import { data } from './data';
 import { parseJson } from './json';
 import { store } from './store';
+import { connectionSlice } from './store/connection';
 import { classify, serverUrl, sessionEvents, webservice } from './webservice';
 
 jest.mock('@/platform/network', () => ({ isHasNetwork: async () => true }));
@@ -31,6 +32,17 @@ beforeEach(() => {
 afterEach(() => webservice.stopPingLoop());
 
 const list = () => WebServiceBody.getDataList('scf_marka_listele');
+const save = () => WebServiceBody.dataAdd({ kod: 'A' }, 'scf_marka_ekle');
+const count = (name: string) => calls.filter(method => method === name).length;
+const dropped = { body: { code: 401, msg: 'INVALID_SESSION' } };
+/** A server that has forgotten the session and does this with a login. */
+const forgetful = (login: () => Reply | Promise<Reply>) => {
+  answer = (method, args) => {
+    if (method === 'login') return login();
+    return args.session_id === 'old' ? dropped : { body: { code: '200', msg: 'id', result: [] } };
+  };
+};
+const letIn = { body: { code: 200, msg: 'new' } };
 const panel = () => store.getState().panelReducer.msg;
 
 test.each([
@@ -38,7 +50,10 @@ test.each([
   ['12', 'http://192.168.1.12:4247/'],
   ['  yelduran ', 'https://yelduran.nuv.example/'],
   ['evil.example/#', 'https://evil.example%2F%23.nuv.example/'],
-  ['evil.example/?127.0.0.1', 'http://evil.example%2F%3F127.0.0.1/'],
+  ['evil.example/?127.0.0.1', 'https://evil.example%2F%3F127.0.0.1.nuv.example/'],
+  ['1.1.1.1.evil.example', 'https://1.1.1.1.evil.example.nuv.example/'],
+  ['3kardes', 'https://3kardes.nuv.example/'],
+  ['12:8080', 'http://192.168.1.12:8080/'],
 ])('the member code %s leads to %s', (code, url) => expect(serverUrl(code)).toBe(url));
 
 test.each([
@@ -55,19 +70,90 @@ test.each([
   }),
 );
 
-test('three calls that meet a dropped session log in once, and nobody is taken for an intruder', async () => {
-  answer = (method, args) => {
-    if (method === 'login') return { body: { code: 200, msg: 'new' } };
-    if (args.session_id === 'old') return { body: { code: 401, msg: 'INVALID_SESSION' } };
-    return { body: { code: '200', msg: 'id', result: [] } };
-  };
-  const outcomes = await Promise.all([1, 2, 3].map(() => webservice.call(list(), 'scf')));
-  expect(outcomes.map(o => o.state)).toEqual(['refused', 'refused', 'refused']);
-  expect(calls.filter(method => method === 'login')).toHaveLength(1);
+test('calls that meet a dropped session log in once; what only reads is sent again, what stores never', async () => {
+  forgetful(() => letIn);
+  const outcomes = await Promise.all([list(), save(), list()].map(body => webservice.call(body, 'scf')));
+  expect(outcomes.map(o => o.state)).toEqual(['done', 'refused', 'done']);
+  expect([count('login'), count('scf_marka_ekle')]).toEqual([1, 1]);
   expect(data.session_id).toBe('new');
-  // None of the three was carried out.
   expect(panel()).toBe('Bağlantı yenilendi, lütfen tekrar deneyiniz.');
+});
+
+test('a server that drops every session is asked twice, not for ever', async () => {
+  answer = method => (method === 'login' ? { body: { code: 200, msg: `new${calls.length}` } } : dropped);
+  expect(await webservice.call(list(), 'scf')).toMatchObject({ state: 'refused' });
+  expect(count('scf_marka_listele')).toBe(2);
+});
+
+test('a password that is no longer right is sent once, then the user is asked whenever they try', async () => {
+  forgetful(() => ({ body: { code: 401, msg: 'NOUSER' } }));
+  const { connectionReducer } = store.getState();
+  await webservice.pingWs();
+  const wanted = () => store.getState().connectionReducer.wanted;
+  expect(wanted()).toBe('password');
+  store.dispatch(connectionSlice.actions.setConnection(connectionReducer));
+  await webservice.pingWs();
+  expect(wanted()).toBeUndefined();
+  await webservice.call(save(), 'scf');
+  expect(wanted()).toBe('password');
+  expect(count('login')).toBe(1);
+  forgetful(() => letIn);
+  expect(await webservice.answerWanted({ password: 'yeni' })).toBe(true);
+  expect(data.datalogin.password).toBe('yeni');
+});
+
+test('a renewal without an answer keeps nobody waiting, and its late answer still counts', async () => {
+  let release = () => {};
+  forgetful(() => new Promise(resolve => (release = () => resolve(letIn))));
+  const waiting = webservice.call(save(), 'scf');
+  while (!count('login')) await new Promise(setImmediate);
+  expect(store.getState().connectionReducer.autoLogin).toBe(true);
+  webservice.stopWaiting();
+  expect(await waiting).toMatchObject({
+    state: 'refused',
+    reasons: [expect.stringContaining('yenilenemedi')],
+  });
+  expect(store.getState().connectionReducer.autoLogin).toBe(false);
+  release();
   expect(await webservice.call(list(), 'scf')).toMatchObject({ state: 'done' });
+  expect(count('login')).toBe(1);
+});
+
+test('a login whose answer was lost may hold the user’s place: the next one takes it', async () => {
+  const disconnects: boolean[] = [];
+  answer = (method, args) => {
+    if (method !== 'login') return args.session_id === 'old' ? dropped : { body: { code: 200 } };
+    disconnects.push(args.disconnect_same_user);
+    return disconnects.length === 1 ? 'cut' : letIn;
+  };
+  await webservice.pingWs();
+  await webservice.pingWs();
+  expect(disconnects).toEqual([false, true]);
+});
+
+test('a session that drops again while it is being renewed ends the renewal', async () => {
+  answer = method => (method === 'login' ? letIn : dropped);
+  expect(await webservice.autoLogin()).toBe(true);
+});
+
+test('logging out of a dropped session opens no other one', async () => {
+  forgetful(() => letIn);
+  await webservice._getir(SisWebServiceBody.getLogout(), 'sis');
+  expect(count('login')).toBe(0);
+});
+
+test.each([
+  ['a list without rows', list, { result: {} }],
+  ['a login without a session', () => SisWebServiceBody.getLogin(false), { msg: null }],
+])('%s is no success', async (_, body, reply) => {
+  answer = () => ({ body: { code: 200, ...reply } });
+  expect(await webservice.call(body(), 'scf')).toEqual({ state: 'unknown' });
+  expect(panel()).toBe('Sunucunun yanıtı anlaşılamadı.');
+});
+
+test('a refusal without a word has a reason all the same', async () => {
+  answer = () => ({ status: 401, body: { code: 401, msg: null } });
+  expect(await webservice.call(list(), 'scf')).toMatchObject({ reasons: ['Sunucunun yanıtı anlaşılamadı.'] });
 });
 
 test('somebody else has taken over: the session ends', async () => {
@@ -85,7 +171,7 @@ test('a re-login that needs a code asks for it and keeps the session', async () 
     body: { code: 401, msg: method === 'login' ? 'TWOFACTORCODE_ERROR' : 'INVALID_SESSION' },
   });
   await webservice.call(list(), 'scf');
-  expect(store.getState().connectionReducer).toMatchObject({ autoLogin: false, twoFactorCodeVisible: true });
+  expect(store.getState().connectionReducer).toMatchObject({ autoLogin: false, wanted: 'code' });
   expect(data.session_id).toBe('old');
 });
 
@@ -122,16 +208,15 @@ test('a reply that comes after the logout belongs to nobody', async () => {
   expect(data.datalogin.password).toBe('');
 });
 
-test('a failed ping marks the connection lost once, calls are refused until the next one succeeds', async () => {
+test('a failed ping marks the connection lost once; whoever tries then asks the server at once', async () => {
   answer = () => 'cut';
   await webservice.pingWs();
   await webservice.pingWs();
   calls = [];
-  expect(await webservice.call(list(), 'scf')).toEqual({ state: 'unknown', unsent: true });
-  expect(calls).toEqual([]);
+  const tries = [save(), save()].map(body => webservice.call(body, 'scf'));
+  expect(await Promise.all(tries)).toEqual(Array(2).fill({ state: 'unknown', unsent: true }));
+  expect(calls).toEqual(['sis_ping']);
   expect(panel()).toBe('Bağlantı yok!');
   answer = () => ({ body: { code: 200 } });
-  await webservice.pingWs();
-  expect(panel()).toBe('Bağlantı yeniden sağlandı');
   expect(await webservice.call(SisWebServiceBody.dovizListele(), 'sis')).toMatchObject({ state: 'done' });
 });

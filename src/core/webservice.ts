@@ -8,6 +8,7 @@ import type { AlertType } from './enums';
 import { infoPanel } from './info';
 import { parseJson, toJson } from './json';
 import type { Key } from './keys';
+import { methods } from './methods';
 import { store } from './store';
 import { connectionSlice } from './store/connection';
 import { translate } from './translate';
@@ -55,6 +56,10 @@ const setConnection = (change: Partial<ReturnType<typeof connection>>) =>
 
 export const isCode = (reply: WsReply | undefined, code: number): boolean => Number(reply?.code) === code;
 
+/** The password was right, the two-factor code is missing or wrong. */
+export const wantsCode = (reply: WsReply): boolean =>
+  ['TWOFACTORCODE_ERROR', 'FAILED_TWOFACTORCODE'].includes(String(reply.msg));
+
 /** All texts in a value: errors come as one text, as a list, or as lists within a list. */
 export function textsOf(value: unknown): string[] {
   if (typeof value === 'string') return value.trim() ? [value] : [];
@@ -63,16 +68,21 @@ export function textsOf(value: unknown): string[] {
 }
 
 /**
- * The server's address. An IP address and a LAN number speak plain HTTP: those servers know nothing else. The code
- * only ever names a host: a "/" or "#" in it must not send the password elsewhere.
+ * The server's address. Only what is wholly an IP address or a LAN number speaks plain HTTP: those servers know nothing
+ * else. The code only ever names a host: a "/" or "#" in it must not send the password elsewhere.
  */
 export function serverUrl(uye_kodu: string): string {
   const code = uye_kodu.trim();
-  const host = encodeURIComponent(code).replaceAll('%3A', ':');
-  if (/\d{1,3}(\.\d{1,3}){3}/.test(code)) return `http://${host}/`;
-  if (/^[+-]?\d/.test(code)) return `http://${appinfo.lanPrefix}${host}:4247/`;
-  return `https://${host}.${appinfo.serviceDomain}/`;
+  if (/^\d{1,3}(\.\d{1,3}){3}(:\d+)?$/.test(code)) return `http://${code}/`;
+  const [, number, port = ':4247'] = /^(\d+)(:\d+)?$/.exec(code) ?? [];
+  if (number) return `http://${appinfo.lanPrefix}${number}${port}/`;
+  return `https://${encodeURIComponent(code)}.${appinfo.serviceDomain}/`;
 }
+
+/** A call that only reads can be sent again when it met a dropped session. An opened document lives in its session. */
+const READS = /^(?!(tsifm|shy)_)\w+_(listele|getir)(_\w+)?$/;
+/** These open and close sessions: whatever they are told, no other session is opened for them. */
+const SESSION_CALLS = ['login', methods.logout, 'sis_sunucu_id_getir', 'sis_firma_listele'];
 
 interface Verdict {
   say?: string;
@@ -84,6 +94,8 @@ interface Verdict {
 
 const OVERFLOW = /^DataError\("[\s\S]*numerik alan kapsamını taşımaktadır[\s\S]*duyarlı[\s\S]*ölçekli/;
 const HANDED = ['tsifm_getir', 'scf_rafyeri_fisi_getir'];
+
+export const UNREADABLE = 'Sunucunun yanıtı anlaşılamadı.';
 
 const LOGIN_ANSWERS: Record<string, Verdict> = {
   NOUSER: { say: 'Geçersiz kullanıcı ismi ya da şifre!', type: 'Warning' },
@@ -119,7 +131,7 @@ export function classify(
   switch (code) {
     case 401:
       if (msg === 'ALREADY_CONNECTED') return reloggingIn ? TAKEN_OVER : CONNECTED;
-      return LOGIN_ANSWERS[msg] ?? { say: msg, type: 'Error' };
+      return LOGIN_ANSWERS[msg] ?? { say: msg || UNREADABLE, type: 'Error' };
     case 400:
     case 501:
       if (msg === 'ALREADY_CONNECTED') return CONNECTED;
@@ -157,6 +169,8 @@ async function post(
       method: 'POST',
       headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
       body: toJson(body),
+      // Passwords and data are for this server only.
+      redirect: 'error',
       signal: cancel.signal,
     });
     return { status: response.status, text: await response.text() };
@@ -176,7 +190,20 @@ function readReply(text: string): WsReply | undefined {
   }
 }
 
-type Sent = { reply?: WsReply; handed: boolean; reasons?: string[]; unsent?: true };
+/** A success without what it is about would be taken for an empty list, or for a session. */
+function isWhole({ msg, result }: WsReply, method: string): boolean {
+  if (method === 'login') return Boolean(msg);
+  return !/_listele(_|$)/.test(method) || !result || typeof result !== 'object' || Array.isArray(result);
+}
+
+interface Sent {
+  reply?: WsReply;
+  handed: boolean;
+  reasons?: string[];
+  unsent?: true;
+  /** The server knows the session no longer: nothing was carried out. */
+  dropped?: true;
+}
 const NOTHING: Sent = { handed: false };
 const UNSENT: Sent = { handed: false, unsent: true };
 
@@ -186,16 +213,22 @@ const NOT_RENEWED = 'Bağlantı yenilenemedi, lütfen tekrar deneyiniz.';
 async function send(body: WsRequestBody, module: string, options: CallOptions): Promise<Sent> {
   const { silent = false, ms = TIME_LIMIT, checkNetwork = true } = options;
   if (checkNetwork) {
-    if (connection().connectionLostFlag) {
-      infoPanel.updatePanel('Bağlantı yok!', 'Warning');
+    if (connection().connectionLostFlag && (silent || !(await connectionIsBack()))) {
+      if (!silent) infoPanel.updatePanel('Bağlantı yok!', 'Warning');
       return UNSENT;
     }
     if (!(await webservice.networkState())) return UNSENT;
   }
   const serial = data.loginSerial;
   const method = Object.keys(body)[0]!;
-  const answer = await post(`${serverUrl(data.datalogin.uye_kodu)}api/v3/${module}/json`, body, ms);
-  if (serial !== data.loginSerial) return NOTHING;
+  const url = `${serverUrl(data.datalogin.uye_kodu)}api/v3/${module}/json`;
+  const answer = await post(url, body, ms);
+  if (serial !== data.loginSerial) {
+    const opened = method === 'login' && answer && readReply(answer.text);
+    // Nobody will use this session, and it would keep the user out next time.
+    if (opened && isCode(opened, 200)) void post(url, SisWebServiceBody.getLogout(String(opened.msg)), ms);
+    return NOTHING;
+  }
   if (!answer) {
     // A login is always waited for, also the one that renews a dropped session.
     if (method === 'login' || (!silent && !connection().autoLogin))
@@ -203,20 +236,31 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
     return NOTHING;
   }
   const reply = readReply(answer.text);
-  const verdict = classify(reply, answer.status, method, method === 'login' && connection().autoLogin);
+  const verdict = classify(reply, answer.status, method, method === 'login' && Boolean(relogin));
   if (verdict.say) infoPanel.updatePanel(verdict.say, verdict.type);
   if (verdict.effect === 'takenOver') {
-    setConnection({ autoLogin: false });
     sessionEvents.takenOver();
-    return NOTHING;
+    return { reply, handed: false };
   }
   if (verdict.effect === 'relogin') {
-    const renewed = await webservice.autoLogin(String(body[method]?.session_id ?? ''));
+    if (SESSION_CALLS.includes(method)) return { reply, handed: false, dropped: true };
+    const renewed = await webservice.autoLogin(String(body[method]!.session_id ?? ''), silent);
     if (serial !== data.loginSerial) return NOTHING;
+    if (renewed && !options.repeats && READS.test(method))
+      return send(
+        { [method]: { ...body[method], session_id: data.session_id } },
+        module,
+        // Once: a server that drops every session must not keep us busy.
+        { ...options, repeats: true },
+      );
     const reason = renewed ? RENEWED : NOT_RENEWED;
     // What the user has just done was not carried out; why there is no new session has been said already.
     if (renewed && !silent && !options.repeats) infoPanel.updatePanel(reason, 'Warning');
-    return { reply, handed: false, reasons: [translate._(reason)] };
+    return { reply, handed: false, dropped: true, reasons: [translate._(reason)] };
+  }
+  if (isCode(reply, 200) && !isWhole(reply!, method)) {
+    infoPanel.updatePanel(UNREADABLE, 'Error');
+    return NOTHING;
   }
   if (reply && verdict.hand && method === 'login') webservice.startPingLoop(PING_MS);
   return {
@@ -230,9 +274,46 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
 export const sessionEvents = { takenOver: (): void => {} };
 
 let pingLoop: ReturnType<typeof setInterval> | undefined;
-let relogin: Promise<boolean> | undefined;
-/** The user wants the login back from whoever has taken it over. */
+let relogin: Promise<void> | undefined;
+/** Whoever holds the login is to be disconnected: the user wants it back, or it is a session of our own. */
 let takesBack = false;
+/** What the server wants to know before it lets this user in again. Asking it without that would lock the account. */
+let wanted: 'code' | 'password' | undefined;
+
+/** Those who wait for a new session, and the notice that covers the screen meanwhile. */
+let waiting: { over: Promise<void>; end: () => void } | undefined;
+/** The login itself has more time: when it answers late, it still counts. */
+const RENEWAL_WAIT_MS = 30_000;
+
+function renewalOver(): Promise<void> {
+  if (!waiting) {
+    let resolve = () => {};
+    const over = new Promise<void>(done => {
+      resolve = done;
+    });
+    const end = () => {
+      clearTimeout(timer);
+      waiting = undefined;
+      setConnection({ autoLogin: false });
+      resolve();
+    };
+    const timer = setTimeout(end, RENEWAL_WAIT_MS);
+    waiting = { over, end };
+    setConnection({ autoLogin: true });
+  }
+  return waiting.over;
+}
+
+let asked: Promise<void> | undefined;
+
+/** The last ping failed, but somebody is trying now: the next one needn't be waited for. */
+async function connectionIsBack(): Promise<boolean> {
+  asked ??= webservice.pingWs().finally(() => {
+    asked = undefined;
+  });
+  await asked;
+  return !connection().connectionLostFlag;
+}
 
 export const webservice = {
   /** The reply, for the caller to test and read, or nothing; what failed has then been said already. */
@@ -252,12 +333,12 @@ export const webservice = {
     if (!reply) return { state: 'unknown', ...(unsent && { unsent }) };
     if (isCode(reply, 200)) return { state: 'done', reply };
     const told = textsOf(reply.errors);
-    return { state: 'refused', reply, reasons: told.length ? told : (reasons ?? textsOf(reply.msg)) };
+    const all = [told, reasons ?? [], textsOf(reply.msg), [translate._(UNREADABLE)]];
+    return { state: 'refused', reply, reasons: all.find(some => some.length)! };
   },
 
   async networkState(): Promise<boolean> {
     if (await isHasNetwork()) return true;
-    setConnection({ autoLogin: false });
     infoPanel.updatePanel('Network hatası: Internet bağlantısını kontrol ediniz!.', 'Warning');
     return false;
   },
@@ -270,39 +351,58 @@ export const webservice = {
   stopPingLoop(): void {
     clearInterval(pingLoop);
     pingLoop = undefined;
-    setConnection({ connectionLostFlag: false, autoLogin: false, twoFactorCodeVisible: false });
+    waiting?.end();
+    wanted = undefined;
+    takesBack = false;
+    setConnection({ connectionLostFlag: false, wanted });
   },
 
   async pingWs(): Promise<void> {
     if (!data.session_id) return webservice.stopPingLoop();
     const session = data.session_id;
-    const reply = await webservice._getir(SisWebServiceBody.getPing(), 'sis', true, PING_LIMIT, false);
-    // A session renewed meanwhile is an answer too.
-    if (data.session_id) webservice.toggleIcon(!isCode(reply, 200) && session === data.session_id);
+    const options = { silent: true, ms: PING_LIMIT, checkNetwork: false };
+    const { reply, dropped } = await send(SisWebServiceBody.getPing(), 'sis', options);
+    // That the session is gone, or was renewed meanwhile, is an answer too.
+    const answered = isCode(reply, 200) || dropped || session !== data.session_id;
+    if (data.session_id) webservice.toggleIcon(!answered);
   },
 
   toggleIcon(lost: boolean): void {
     if (lost === connection().connectionLostFlag) return;
     if (lost) infoPanel.updatePanel('Bağlantı koptu', 'Warning');
-    else {
-      setConnection({ autoLogin: false, twoFactorCodeVisible: false });
-      infoPanel.updatePanel('Bağlantı yeniden sağlandı', 'Success');
-    }
+    else infoPanel.updatePanel('Bağlantı yeniden sağlandı', 'Success');
     setConnection({ connectionLostFlag: lost });
     webservice.startPingLoop(lost ? PING_LOST_MS : PING_MS);
   },
 
   /**
    * Renews the session with the login's own credentials, once for all calls that met the dropped one: a
-   * second login would find the first and take itself for somebody else.
+   * second login would find the first and take itself for somebody else. True when there is a new session.
    */
-  autoLogin(droppedSession = data.session_id): Promise<boolean> {
-    if (!data.session_id) return Promise.resolve(false);
-    if (droppedSession !== data.session_id) return Promise.resolve(true);
-    relogin ??= renew().finally(() => {
-      relogin = undefined;
-    });
-    return relogin;
+  async autoLogin(droppedSession = data.session_id, silent = false): Promise<boolean> {
+    if (!data.session_id) return false;
+    if (droppedSession === data.session_id) {
+      if (wanted) {
+        if (!silent) setConnection({ wanted });
+        return false;
+      }
+      relogin ??= renew().finally(() => {
+        relogin = undefined;
+        waiting?.end();
+      });
+      await renewalOver();
+    }
+    return Boolean(data.session_id) && droppedSession !== data.session_id;
+  },
+
+  /** The user needn't wait any longer: what they were doing stays as it is. */
+  stopWaiting: (): void => waiting?.end(),
+
+  /** Renews the session with what the server wanted to know. */
+  answerWanted(answer: { twoFactorCode: string } | { password: string }): Promise<boolean> {
+    data.datalogin = { ...data.datalogin, ...answer };
+    wanted = undefined;
+    return webservice.autoLogin();
   },
 
   takeBack(): Promise<boolean> {
@@ -330,19 +430,18 @@ export const webservice = {
 export const clientProof = (serverId: string): string =>
   bytesToHex(sha256(utf8ToBytes(appinfo.proofPrefix + serverId + appinfo.proofSuffix)));
 
-async function renew(): Promise<boolean> {
-  setConnection({ autoLogin: true, connectionLostFlag: false });
-  const reply = await webservice._getir(SisWebServiceBody.getLogin(takesBack), 'sis', true);
-  if (isCode(reply, 200)) {
+async function renew(): Promise<void> {
+  setConnection({ connectionLostFlag: false });
+  const outcome = await webservice.call(SisWebServiceBody.getLogin(takesBack), 'sis', { silent: true });
+  // A login without an answer may have opened a session all the same: the next one would find it.
+  if (outcome.state === 'unknown') takesBack ||= !outcome.unsent;
+  else if (outcome.state === 'done') {
     takesBack = false;
-    data.session_id = String(reply!.msg);
+    data.session_id = String(outcome.reply.msg);
     data.sessionSerial++;
     await webservice.getFirmaDonem();
-    setConnection({ autoLogin: false, twoFactorCodeVisible: false });
-    void webservice.pingWs();
-    return true;
+  } else if (isCode(outcome.reply, 401) && outcome.reply.msg !== 'ALREADY_CONNECTED') {
+    wanted = wantsCode(outcome.reply) ? 'code' : 'password';
+    setConnection({ wanted });
   }
-  const needsCode = ['TWOFACTORCODE_ERROR', 'FAILED_TWOFACTORCODE'].includes(String(reply?.msg));
-  setConnection({ autoLogin: false, twoFactorCodeVisible: needsCode });
-  return false;
 }

@@ -1,10 +1,9 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { giveWay } from '@/core/session';
+import { giveWay, rememberPassword } from '@/core/session';
 import { alertActions, store, useStore } from '@/core/store';
 import { connectionSlice } from '@/core/store/connection';
 import { translate } from '@/core/translate';
@@ -18,14 +17,14 @@ const NOTICE_MS = 800;
 /** What the session has to say, whatever screen is open. */
 export function SessionNotices() {
   const autoLogin = useStore(state => state.connectionReducer.autoLogin);
-  const needsCode = useStore(state => state.connectionReducer.twoFactorCodeVisible);
+  const wanted = useStore(state => state.connectionReducer.wanted);
   const takenOver = useStore(state => state.connectionReducer.takenOver);
   const atLogin = useStore(state => state.panelReducer.currentRoute === 'Sis2102');
   const alert = useStore(state => state.alertReducer.queue[0]);
 
   useEffect(() => {
-    if (needsCode) void renewWithCode();
-  }, [needsCode]);
+    if (wanted) void renewWith(wanted);
+  }, [wanted]);
   useEffect(() => {
     if (takenOver) void offerLoginBack();
   }, [takenOver]);
@@ -49,16 +48,34 @@ function dropQuestions(): void {
   layers.leaveAll();
 }
 
-async function renewWithCode(): Promise<void> {
-  const code = await askText({
-    title: 'Lütfen 2 adımlı güvenlik kodunu giriniz!',
-    kind: 'digits',
+const QUESTIONS = {
+  code: { title: 'Lütfen 2 adımlı güvenlik kodunu giriniz!', kind: 'digits' },
+  password: {
+    title: 'Oturumunuz kapandı',
+    text: 'Devam etmek için parolanızı giriniz. Yazdıklarınız duruyor.',
+    label: 'Parola',
+    kind: 'password',
+  },
+} as const;
+
+/** The session has ended and the server wants more than it was told: what was typed waits behind the question. */
+async function renewWith(wanted: keyof typeof QUESTIONS): Promise<void> {
+  const stillWanted = () => store.getState().connectionReducer.wanted === wanted;
+  const answer = await askText({
+    ...QUESTIONS[wanted],
     required: true,
+    async check(text) {
+      const given = wanted === 'code' ? { twoFactorCode: text } : { password: text };
+      if ((await webservice.answerWanted(given)) || !stillWanted()) return undefined;
+      return store.getState().panelReducer.msg;
+    },
   });
-  store.dispatch(connectionSlice.actions.setConnection({ twoFactorCodeVisible: false }));
-  if (code === undefined) return;
-  data.datalogin.twoFactorCode = code;
-  sayRenewed(await webservice.autoLogin());
+  // Otherwise the next question is open already.
+  if (!stillWanted()) return;
+  store.dispatch(connectionSlice.actions.setConnection({ wanted: undefined }));
+  if (answer === undefined) return;
+  sayRenewed(true);
+  if (wanted === 'password') await rememberPassword();
 }
 
 async function offerLoginBack(): Promise<void> {
@@ -86,8 +103,12 @@ function ReloginNotice() {
   }, []);
   if (!late) return null;
   return (
-    <Overlay title="Bağlantı Hatası">
-      <DialogBox title="Bağlantı Hatası" color={colors.ALERTINFOBACKGROUNDCOLORS}>
+    <Overlay title="Bağlantı Hatası" onLeave={webservice.stopWaiting}>
+      <DialogBox
+        title="Bağlantı Hatası"
+        color={colors.ALERTINFOBACKGROUNDCOLORS}
+        buttons={[{ text: 'Ekrana Dön', onPress: webservice.stopWaiting }]}
+      >
         <View style={styles.notice}>
           <ActivityIndicator size="large" color={colors.BUTTONDARK} />
           <Text style={styles.text}>{translate._('Bağlantı Tekrar Kuruluyor...')}</Text>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data, type PeriodRecord } from '@/core/data';
@@ -20,6 +20,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { Columns, useLow } from '@/ui/page/columns';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { ChoiceField } from './ChoiceField';
 import { Logo } from './Logo';
@@ -50,6 +51,15 @@ export function firstChoice(
   return other && { company: other, period: defaultPeriod(other) };
 }
 
+/** Whoever changes the company begins with the one in use. */
+const inUse = () =>
+  data.loginInfo
+    ? {
+        firmakodu: data.firma_kodu,
+        periodKey: data.donemler.find(({ donemkodu }) => donemkodu === data.donem_kodu)?._key,
+      }
+    : undefined;
+
 export function Sis2101({ componentId }: { componentId: string }) {
   const [busy, setBusy] = useState('Firma - Dönem Bilgisi');
   const [rows, setRows] = useState<CompanyRow[]>([]);
@@ -61,7 +71,7 @@ export function Sis2101({ componentId }: { componentId: string }) {
     const companies = await loadCompanies();
     const remembered = await rememberedChoice();
     setRows(companies);
-    setChoice(firstChoice(companies, remembered));
+    setChoice(firstChoice(companies, inUse() ?? remembered));
     setRemember(Boolean(remembered));
     if (companies.length) {
       setBusy('Dil Paketi');
@@ -75,10 +85,19 @@ export function Sis2101({ componentId }: { componentId: string }) {
   }, []);
 
   const low = useLow();
+  /** Whoever turns back while another company is loading stays in the one that is open. */
+  const left = useRef(false);
+  useEffect(
+    () => () => {
+      left.current = true;
+    },
+    [],
+  );
+  // Opened from the menu, back returns to it; after the login there is only the way out.
+  const [fromMenu] = useState(data.loginInfo);
+  const back = () => (fromMenu ? navigation.pop(componentId) : void askToLeave());
   useBack(() => {
-    // Opened from the menu, back returns to it; after the login there is only the way out.
-    if (data.loginInfo) navigation.pop(componentId);
-    else void askToLeave();
+    back();
     return true;
   });
 
@@ -87,25 +106,38 @@ export function Sis2101({ componentId }: { componentId: string }) {
     if (!(await webservice.networkState())) return;
     const { company, period } = choice;
     setBusy('Firma - Dönem Bilgisi');
-    if (!(await openSession(company, period, rows))) return setBusy('');
-    await (remember ? rememberChoice(company, period) : forgetChoice()).catch(() => {});
+    if (!(await openSession(company, period, rows, () => left.current))) return setBusy('');
+    void (remember ? rememberChoice(company, period) : forgetChoice()).catch(() => {});
     navigation.setRoot('Sis2100');
   }
 
-  if (busy) return <NuvSpinnerWithoutModal _text={busy} />;
-  if (!choice)
-    return (
-      <Failed text="Firma - Dönem bilgisi alınamadı." onRetry={load}>
-        <NuvButton text={translate._('Çıkış')} color={colors.ACTIONNEGATIVE} onPress={askToLeave} />
-      </Failed>
+  const framed = (content: ReactNode) =>
+    fromMenu ? (
+      <View style={styles.whole}>
+        <NuvNavbar title="Firma - Dönem" onBack={back} />
+        {content}
+      </View>
+    ) : (
+      content
     );
-  return (
+  if (busy) return framed(<NuvSpinnerWithoutModal _text={busy} />);
+  if (!choice)
+    return framed(
+      <Failed text="Firma - Dönem bilgisi alınamadı." onRetry={load}>
+        {fromMenu ? null : (
+          <NuvButton text={translate._('Çıkış')} color={colors.ACTIONNEGATIVE} onPress={askToLeave} />
+        )}
+      </Failed>,
+    );
+  return framed(
     <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
       <View style={[styles.form, low && styles.wide]}>
         <Logo />
-        <Text role="heading" style={styles.title}>
-          {translate._('Firma - Dönem')}
-        </Text>
+        {fromMenu ? null : (
+          <Text role="heading" style={styles.title}>
+            {translate._('Firma - Dönem')}
+          </Text>
+        )}
         <Columns wide={low}>
           <ChoiceField
             label={translate._('Firma')}
@@ -125,7 +157,10 @@ export function Sis2101({ componentId }: { componentId: string }) {
             )}
             value={keyText(choice.period?._key)}
             onChange={key =>
-              setChoice({ ...choice, period: choice.company.donemler.find(({ _key }) => sameKey(_key, key)) })
+              setChoice({
+                ...choice,
+                period: choice.company.donemler.find(({ _key }) => sameKey(_key, key)),
+              })
             }
           />
         </Columns>
@@ -136,11 +171,12 @@ export function Sis2101({ componentId }: { componentId: string }) {
         />
         <NuvButton text={translate._('Bağlan')} onPress={connect} style={styles.button} />
       </View>
-    </ScrollView>
+    </ScrollView>,
   );
 }
 
 const styles = StyleSheet.create({
+  whole: { flex: 1 },
   page: { flexGrow: 1, justifyContent: 'center', padding: 20, paddingBottom: 40 },
   form: { width: '100%', maxWidth: 420, alignSelf: 'center' },
   wide: { maxWidth: 800 },

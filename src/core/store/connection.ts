@@ -5,10 +5,10 @@ export const connectionSlice = createSlice({
   initialState: {
     /** The last ping failed; ordinary calls are refused until one succeeds. */
     connectionLostFlag: false,
-    /** A re-login is under way. */
+    /** Somebody waits for a re-login. */
     autoLogin: false,
-    /** The re-login needs a two-factor code from the user. */
-    twoFactorCodeVisible: false,
+    /** The re-login needs something from the user. */
+    wanted: undefined as 'code' | 'password' | undefined,
     /** Somebody else logged in under this name while something typed here isn't saved yet. */
     takenOver: false,
   },

@@ -40,6 +40,14 @@ import { languageOf, languages, words } from './words';
 
 const EMPTY: LoginForm = { uye_kodu: '', user_name: '', password: '', remember: false, disconnect: false };
 
+/** The other session may be a colleague's, or the user's own that was never closed. */
+const mayEndOther = async (): Promise<boolean> => {
+  const end = 'Diğer Oturumu Kapat';
+  const question = { type: 'Warning', title: 'Bu kullanıcı zaten sisteme bağlı.' } as const;
+  const text = 'Diğer oturum kapatılsın mı? Orada kaydedilmemiş bilgiler varsa kaybolur.';
+  return (await ask({ ...question, text, choices: [end, 'Vazgeç'] })) === end;
+};
+
 export function Sis2102() {
   const [form, setForm] = useState(EMPTY);
   const [lang, setLang] = useState(() => languageOf(data.lang));
@@ -102,19 +110,31 @@ export function Sis2102() {
     if (!form.uye_kodu.trim() || !form.user_name.trim())
       return void ask({ type: 'Warning', title: 'Uyarı!', text: 'Gerekli alanları doldurun.' });
     await run(async late => {
-      let step = await login(form, late);
-      let twoFactorCode: string | undefined;
-      while (step === 'twoFactor') {
-        twoFactorCode = await askTwoFactorCode(twoFactorCode && store.getState().panelReducer.msg);
-        if (!twoFactorCode) return 'failed';
-        step = await login({ ...form, twoFactorCode }, late);
+      let sent = form;
+      let step = await login(sent, late);
+      while (step === 'twoFactor' || step === 'connected') {
+        if (step === 'connected') {
+          if (!(await mayEndOther())) return 'failed';
+          sent = { ...sent, endOther: true };
+        } else {
+          const twoFactorCode = await askTwoFactorCode(
+            sent.twoFactorCode && store.getState().panelReducer.msg,
+          );
+          if (!twoFactorCode) return 'failed';
+          sent = { ...sent, twoFactorCode };
+        }
+        step = await login(sent, late);
       }
       return step;
     });
   }
 
   async function enterDemo() {
-    if (!busy && (await askForDemo())) await run(() => loginDemo());
+    if (busy || !(await askForDemo())) return;
+    await run(async () => {
+      const step = await loginDemo();
+      return step === 'connected' && (await mayEndOther()) ? loginDemo(true) : step;
+    });
   }
 
   return (

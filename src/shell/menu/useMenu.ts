@@ -62,7 +62,7 @@ export function useMenu() {
   async function load() {
     setState('loading');
     const [top, stored] = await Promise.all([
-      loadMenu(),
+      loadMenu().catch(() => undefined),
       storage.get(favouritesKey()),
       loadOptions(),
       loadUser(),

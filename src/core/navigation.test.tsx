@@ -1,0 +1,58 @@
+import { NavigationContainer, StackActions } from '@react-navigation/native';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
+import { act, render } from '@testing-library/react-native';
+import {
+  EdgeSwipe,
+  firstOpening,
+  followRoutes,
+  navigation,
+  navigationRef,
+  ScreenId,
+  useBack,
+} from './navigation';
+import { registerScreens } from './registry';
+
+const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
+const asked = jest.fn(() => true);
+
+function Screen({ route }: { route: { params: { id: string } } }) {
+  const { id } = route.params;
+  return (
+    <ScreenId value={id}>
+      <EdgeSwipe componentId={id} />
+      {id.startsWith('Form') ? <Guard /> : null}
+    </ScreenId>
+  );
+}
+function Guard() {
+  useBack(asked);
+  return null;
+}
+
+test('a swipe from the edge asks what the back key asks, and closes what has nothing to ask', async () => {
+  registerScreens({ Form: async () => Guard, List: async () => Guard });
+  await render(
+    <NavigationContainer ref={navigationRef} onStateChange={followRoutes}>
+      <Stack.Navigator>
+        <Stack.Screen name="screen" component={Screen} initialParams={{ id: firstOpening('List') }} />
+      </Stack.Navigator>
+    </NavigationContainer>,
+  );
+  const open = () => navigationRef.getRootState()!.routes.length;
+  // What the navigator does by itself when a swipe has ended.
+  const swipe = () => act(async () => navigationRef.dispatch(StackActions.pop()));
+
+  await act(async () => navigation.push('List'));
+  await swipe();
+  expect(open()).toBe(1);
+
+  for (const count of [2, 3]) {
+    await act(async () => navigation.push('Form'));
+    expect(open()).toBe(count);
+  }
+  await swipe();
+  expect(asked).toHaveBeenCalledTimes(1);
+  expect(open()).toBe(3);
+  await act(async () => navigation.popToRoot());
+  expect(open()).toBe(1);
+});
