@@ -5,6 +5,7 @@
 import { globSync, readFileSync } from 'node:fs';
 import type { FormDef, LineDef, Sheet } from '@/framework/form/types';
 import type { ListBody, ListDef } from '@/framework/list/types';
+import { listBehind } from '@/ui/lookup/targets';
 import type { Row } from './core.ts';
 import { declaredScreens } from './declared.ts';
 import { rights } from './system/rights.ts';
@@ -73,8 +74,10 @@ function checkForm(form: FormDef): string[] {
   const pages = reply.result as Row[];
   const head = new Set(pages.filter(page => !page.tagname).flatMap(page => [...fieldNames(page)]));
   const problems = unheard(form, head, screen_name);
-  for (const { fieldname, title } of pages.flatMap(page => page.alanlar as Row[]))
+  for (const { fieldname, title, targetscreenid: target } of pages.flatMap(page => page.alanlar as Row[])) {
     if (title.startsWith('Key_')) problems.push(`${fieldname}: its record has no name in \`records\``);
+    if (target && !listBehind(target)) problems.push(`${fieldname}: no code can be looked up in ${target}`);
+  }
   for (const name of form.clears ?? [])
     if (!head.has(name)) problems.push(`${screen_name}: no field ${name}`);
   for (const tab of form.tabs ?? []) {
@@ -99,6 +102,11 @@ test.each([...screens.keys()])('%s fits the server', name => {
     return;
   }
   const def = screen.def as ListDef;
+  if (/^[A-Z][a-z]{2}\d{4}i?$/.test(name))
+    expect(listBehind(name)).toEqual({
+      method: def.method,
+      module: def.module ?? name.slice(0, 3).toLowerCase(),
+    });
   const bodies = [
     def,
     ...(def.tabs ?? []).filter(tab => tab.method).map(tab => ({ ...def, ...tab }) as ListDef),

@@ -21,6 +21,45 @@ test('a question is not answered by a scanned code, and Escape leaves only the q
   await expect(button).toBeFocused();
 });
 
+test('the keys that everybody knows answer, switch and choose', async ({ app: { page } }) => {
+  await open(page);
+  await page.getByRole('switch', { name: 'Pasif' }).focus();
+  await page.keyboard.press('Space');
+  await expect(page.getByRole('switch', { name: 'Pasif' })).toBeChecked();
+
+  const branch = page.getByRole('combobox', { name: 'Şube', exact: true });
+  await branch.focus();
+  await page.keyboard.press('ArrowDown');
+  await page.getByRole('radio', { name: 'Merkez' }).focus();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Space');
+  await expect(branch).toHaveText('Depo');
+
+  await page.getByRole('button', { name: 'İki soru' }).click();
+  await expect(page.getByText('Belge silinsin mi?')).toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Belge silinsin mi?'), 'too early to be an answer').toBeVisible();
+  await page.waitForTimeout(600);
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Bağlı irsaliyeler de silinsin mi?')).toBeVisible();
+});
+
+test('a sheet follows the finger down and closes', async ({ app: { page } }) => {
+  await open(page);
+  await page.getByRole('button', { name: 'Alttan sayfa aç' }).click();
+  const title = page.getByRole('heading', { name: 'Seçenekler' });
+  await title.click({ trial: true });
+  const { x, y } = (await title.boundingBox())!;
+  await page.mouse.move(x + 20, y + 10);
+  await page.mouse.down();
+  await page.mouse.move(x + 20, y + 20, { steps: 3 });
+  await expect(title).toBeVisible();
+  await page.mouse.move(x + 20, y + 90, { steps: 5 });
+  await page.mouse.up();
+  await expect(title).toBeHidden();
+});
+
 test('a double tap answers one question, not the next one too', async ({ app: { page } }) => {
   await open(page);
   await page.getByRole('button', { name: 'İki soru' }).click();

@@ -29,16 +29,29 @@ export function showDay(day: Day | null | undefined): string {
   return parts ? `${two(Number(parts[3]))}.${two(Number(parts[2]))}.${parts[1]}` : '';
 }
 
-/** What a user types for a day: 1.3.2026, 01/03/26, 01032026, 2026-03-01. */
-export function readDay(text: string): Day | undefined {
+/** A year of two digits: the nearest such year. */
+function wholeYear(year: string): string {
+  const now = new Date().getFullYear();
+  const near = now - (now % 100) + Number(year);
+  return String(near - now > 50 ? near - 100 : now - near > 50 ? near + 100 : near);
+}
+
+/**
+ * What a user types for a day: 1.3.2026, 01/03/26, 01032026, 2026-03-01.
+ * @param past the day can't lie ahead, as with births
+ */
+export function readDay(text: string, past = false): Day | undefined {
   const t = text.trim();
   const iso = /^(\d{4})-(\d{1,2})-(\d{1,2})$/.exec(t);
   const local =
     /^(\d{1,2})[./\- ](\d{1,2})[./\- ](\d{2}|\d{4})$/.exec(t) ?? /^(\d{2})(\d{2})(\d{4})$/.exec(t);
   const parts = iso ? [iso[1], iso[2], iso[3]] : local ? [local[3], local[2], local[1]] : undefined;
   if (!parts) return undefined;
-  const year = parts[0]!.length === 2 ? `20${parts[0]}` : parts[0]!;
-  const day = `${year}-${two(Number(parts[1]))}-${two(Number(parts[2]))}`;
+  const isShort = parts[0]!.length === 2;
+  const year = isShort ? wholeYear(parts[0]!) : parts[0]!;
+  const inYear = `-${two(Number(parts[1]))}-${two(Number(parts[2]))}`;
+  const isAhead = past && isShort && year + inYear > today();
+  const day = (isAhead ? Number(year) - 100 : year) + inYear;
   return dateOf(day) ? day : undefined;
 }
 

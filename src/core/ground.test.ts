@@ -65,7 +65,14 @@ test.each([
   ['01/03/26', '2026-03-01'],
   ['01032026', '2026-03-01'],
   ['31.02.2026', undefined],
+  ['14.02.85', '1985-02-14'],
+  ['14.02.60', '2060-02-14'],
 ])('a typed %s is the day %s', (typed, day) => expect(readDay(typed)).toBe(day));
+
+test('a birth lies in the past', () => {
+  expect(readDay('14.02.60', true)).toBe('1960-02-14');
+  expect(readDay('14.02.2060', true)).toBe('2060-02-14');
+});
 
 test('days have no time zone', () => {
   expect(addDays('2026-03-28', 2)).toBe('2026-03-30');

@@ -123,7 +123,7 @@ const MultiComboControl = ({ field, ...p }: ControlProps) => (
 );
 
 const DateControl = ({ field, ...p }: ControlProps) => (
-  <NuvDatePicker {...p} clear={!isSet(field.optional_delete)} />
+  <NuvDatePicker {...p} clear={!isSet(field.optional_delete)} past={p.testID === 'dogumtarihi'} />
 );
 
 const TimeControl = ({ field, ...p }: ControlProps) => (

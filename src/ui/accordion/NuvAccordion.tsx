@@ -7,7 +7,15 @@ import { Icon } from '../buttons/Icon';
 import type { FieldProps } from '../fields/Field';
 import { NuvCheckBox } from '../fields/NuvSwitch';
 import { AccordionCore } from './AccordionCore';
-import { type AccordionNode, type AccordionSection, isChecked, rowsOf, sectionsOf, toggled } from './groups';
+import {
+  type AccordionNode,
+  type AccordionSection,
+  countChecked,
+  isChecked,
+  rowsOf,
+  sectionsOf,
+  toggled,
+} from './groups';
 
 export interface NuvAccordionProps
   extends Omit<FieldProps<readonly unknown[] | null | undefined>, 'onChange' | 'onDone'> {
@@ -72,6 +80,10 @@ function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
       onChange={() => onToggle(key)}
     />
   );
+  const titleOf = (section: AccordionSection) => {
+    const count = countChecked(keys, section);
+    return translate._(section.name) + (count ? ` (${count})` : '');
+  };
   const item = (node: AccordionNode) =>
     node.items.length ? (
       <Groups key={String(node.key)} sections={[node]} keys={keys} readonly={readonly} onToggle={onToggle} />
@@ -84,11 +96,11 @@ function Groups({ sections, keys, readonly, onToggle }: GroupsProps) {
       activeSection={open}
       onChange={setOpen}
       isTouchEnabled
-      nameOf={section => translate._(section.name)}
+      nameOf={titleOf}
       renderHeader={(section, _, isActive) => (
         <View style={[styles.header, styles.line]}>
           <Icon name={isActive ? 'minus' : 'plus'} size={20} color={colors.BUTTONDARK} />
-          <Text style={styles.name}>{translate._(section.name)}</Text>
+          <Text style={styles.name}>{titleOf(section)}</Text>
         </View>
       )}
       renderAside={section =>

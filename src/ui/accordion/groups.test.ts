@@ -1,4 +1,11 @@
-import { type AccordionRow, type AccordionSection, rowsOf, sectionsOf, toggled } from './groups';
+import {
+  type AccordionRow,
+  type AccordionSection,
+  countChecked,
+  rowsOf,
+  sectionsOf,
+  toggled,
+} from './groups';
 
 /** Rows by their index; the key of "1.2" is 12. */
 const tree = (...indexes: string[]): AccordionRow[] =>
@@ -47,6 +54,11 @@ test.each<[string, string[], number[], number[], number[]]>([
   const rows = tree(...indexes);
   const sections = sectionsOf(rows, '');
   expect(taps.reduce<unknown[]>((keys, key) => toggled(rows, sections, keys, key), before)).toEqual(after);
+});
+
+test('a group counts what is checked in it, also in the groups below', () => {
+  const [section] = sectionsOf(tree(...nested), '');
+  expect(countChecked([1, 11, 111, 112, 77], section!)).toBe(2);
 });
 
 test('64-bit keys, now as number and now as text, name one row', () => {

@@ -47,6 +47,16 @@ const keysBelow = (node: AccordionNode): unknown[] => [node.key, ...node.items.f
 export const isChecked = (keys: readonly unknown[], key: unknown): boolean =>
   keys.some(other => sameOption(other, key));
 
+/** How many are checked below a group, those in closed groups too. */
+export const countChecked = (
+  keys: readonly unknown[],
+  { items }: { items: readonly AccordionNode[] },
+): number =>
+  items.reduce(
+    (sum, item) => sum + (item.items.length ? countChecked(keys, item) : Number(isChecked(keys, item.key))),
+    0,
+  );
+
 /**
  * The keys after a tap on a box, in the order of the rows. What stands below follows; a group above is checked
  * exactly when all that it holds is.

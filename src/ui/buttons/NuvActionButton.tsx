@@ -26,6 +26,8 @@ interface Props<K> {
   /** Distance from the lower edge. */
   offsetY?: number;
   testID?: string;
+  /** A second button stands at the left. */
+  position?: 'left' | 'right';
   /** It stands in the bar below the screens, see InBar. */
   inBar?: boolean;
 }
@@ -40,6 +42,7 @@ export function NuvActionButton<K = string>({
   color = colors.TEXTORANGE,
   offsetY = 16,
   testID = 'action-button',
+  position = 'right',
   inBar = false,
 }: Props<K>) {
   async function press() {
@@ -61,7 +64,7 @@ export function NuvActionButton<K = string>({
       onPress={() => void press()}
       style={({ pressed }) => [
         styles.button,
-        inBar ? styles.inBar : { bottom: offsetY },
+        inBar ? styles.inBar : { bottom: offsetY, [position]: 16 },
         { backgroundColor: color },
         pressed && styles.pressed,
       ]}
@@ -146,7 +149,6 @@ const styles = StyleSheet.create({
   button: {
     ...shadow,
     position: 'absolute',
-    right: 16,
     width: 56,
     height: 56,
     borderRadius: 28,
@@ -156,7 +158,6 @@ const styles = StyleSheet.create({
   // Half out of the bar, so that it still looks like the button that floats.
   inBar: {
     position: 'relative',
-    right: 0,
     marginTop: -12,
     marginBottom: 4,
     marginRight: 16,

@@ -1,9 +1,10 @@
-import type { ReactNode } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { type ReactNode, useContext } from 'react';
+import { ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
+import { SheetGrip } from './Sheet';
 
 export interface DialogButton {
   text: string;
@@ -13,6 +14,9 @@ export interface DialogButton {
   disabled?: boolean;
   testID?: string;
 }
+
+/** Marks the row of buttons; the first of them is the one that the return key means. */
+export const BUTTONS = 'dialog-buttons';
 
 interface Props {
   title?: string;
@@ -40,13 +44,15 @@ export function DialogBox({
   testID,
   children,
 }: Props) {
+  const grip = useContext(SheetGrip);
   return (
     <View
       style={[styles.box, { borderColor: color, maxWidth, maxHeight: maxHeight ?? '100%' }]}
       testID={testID}
     >
       {title ? (
-        <View style={[styles.title, { backgroundColor: color }]}>
+        <View {...grip} style={[styles.title, { backgroundColor: color }, grip && styles.grip]}>
+          {grip ? <View style={styles.bar} /> : null}
           <Text role="heading" numberOfLines={2} style={[styles.titleText, { color: titleColor }]}>
             {translate._(title)}
           </Text>
@@ -64,7 +70,7 @@ export function DialogBox({
         children
       )}
       {buttons.length ? (
-        <View style={styles.buttons}>
+        <View testID={BUTTONS} style={styles.buttons}>
           {buttons.map((button, at) => (
             <NuvButton
               {...button}
@@ -89,6 +95,17 @@ const styles = StyleSheet.create({
     backgroundColor: colors.PICKERBACKGROUND,
   },
   title: { minHeight: 48, paddingHorizontal: 16, paddingVertical: 10, justifyContent: 'center' },
+  // The browser would take the drag for a scroll of the page or for a selection.
+  grip: { touchAction: 'none', userSelect: 'none' } as ViewStyle,
+  bar: {
+    position: 'absolute',
+    top: 5,
+    alignSelf: 'center',
+    width: 40,
+    height: 4,
+    borderRadius: 2,
+    backgroundColor: 'rgba(255, 255, 255, 0.6)',
+  },
   titleText: { fontSize: fonts.FONTSIZEHEADERTEXTMODAL, fontWeight: 'bold', textAlign: 'center' },
   scroll: { flexGrow: 0, flexShrink: 1 },
   body: { padding: 16 },

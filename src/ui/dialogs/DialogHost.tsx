@@ -12,7 +12,10 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { scannerFields } from '../fields/editing';
+import { listenToKeys } from '../fields/keys';
+import { BUTTONS } from './DialogBox';
 import { type Layer, layers, useLayers } from './layers';
+import { Sheet } from './Sheet';
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>;
 
@@ -23,6 +26,7 @@ export function DialogHost({ children }: { children?: ReactNode }) {
   const covered = open.length > 0;
   useBack(layers.leaveTop, covered);
   useInert(app, covered);
+  useEffect(listenToKeys, []);
   const screen = useFrontScreen();
   const isSettling = useSettling(open.at(-1)?.id ?? screen);
   return (
@@ -63,7 +67,7 @@ function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
   const insets = useContext(SafeAreaInsetsContext);
   const box = useRef<ComponentRef<typeof View>>(null);
   useInert(box, covered);
-  useFocusInside(box);
+  useFocusInside(box, layer.question && !layer.low);
   return (
     <View
       ref={box}
@@ -73,6 +77,7 @@ function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
       accessibilityLabel={translate._(layer.title)}
       importantForAccessibility={covered ? 'no-hide-descendants' : 'yes'}
       tabIndex={-1}
+      onAccessibilityEscape={layer.leave}
       style={styles.layer}
     >
       <Pressable
@@ -93,7 +98,7 @@ function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
           { paddingTop: (insets?.top ?? 0) + 16, paddingBottom: (insets?.bottom ?? 0) + 16 },
         ]}
       >
-        {layer.draw()}
+        {layer.low && layer.tapBeside ? <Sheet leave={layer.leave}>{layer.draw()}</Sheet> : layer.draw()}
       </KeyboardAvoidingView>
     </View>
   );
@@ -109,24 +114,35 @@ function useInert(view: ViewRef, inert: boolean) {
 /** What had the focus before a dialog that is just closing: the next one may open in the same moment. */
 let left: HTMLElement | null = null;
 
+/** A scanner types faster than this, a person who read the question answers later. */
+const CODE_MS = 500;
+
 /**
  * In a browser the focus goes to the dialog itself, not to its first button: the return key at the end of a
  * scanned code must not answer a question. The code goes on into the field it was meant for, as it does on a device.
- * Afterwards the focus goes back to where it was.
+ * Return by itself is a person's yes. Afterwards the focus goes back to where it was.
  */
-function useFocusInside(view: ViewRef) {
+function useFocusInside(view: ViewRef, returnConfirms: boolean) {
   useEffect(() => {
     if (Platform.OS !== 'web') return;
     const element = view.current as unknown as HTMLElement;
     const active = document.activeElement as HTMLElement | null;
     const before = active === document.body ? left : active;
     if (!element.contains(active)) element.focus({ preventScroll: true });
+    let lastKey = performance.now();
     const passOn = (event: KeyboardEvent) => {
-      const take = before && scannerFields.get(before);
       const isText = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
-      if (!take || event.target !== element || !(isText || event.key === 'Enter')) return;
+      if (event.target !== element || !(isText || event.key === 'Enter')) return;
       event.preventDefault();
-      take(event.key);
+      const isAlone = performance.now() - lastKey > CODE_MS;
+      if (!isText && isAlone) {
+        if (returnConfirms && !event.repeat)
+          element.querySelector<HTMLElement>(`[data-testid="${BUTTONS}"] button`)?.click();
+        return;
+      }
+      lastKey = performance.now();
+      const take = before && scannerFields.get(before);
+      take?.(event.key);
     };
     element.addEventListener('keydown', passOn);
     return () => {
@@ -139,7 +155,7 @@ function useFocusInside(view: ViewRef) {
           before?.focus({ preventScroll: true });
       });
     };
-  }, [view]);
+  }, [view, returnConfirms]);
 }
 
 const styles = StyleSheet.create({

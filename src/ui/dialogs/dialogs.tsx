@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { type AlertType, enums } from '@/core/enums';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
+import { refuseCode } from '../fields/NuvQuantityInput';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '../fields/NuvTextInput';
 import { OptionSheet } from '../fields/OptionSheet';
 import type { Option, OptionKey } from '../fields/options';
@@ -36,6 +37,12 @@ export function show<T>(
     });
   });
 }
+
+/** Content that comes up from the lower edge; Back, a tap beside it or a drag down at its title closes it. */
+export const openSheet = <T,>(
+  title: string,
+  draw: (close: (answer?: T) => void) => ReactNode,
+): Promise<T | undefined> => show(title, draw, { low: true, tapBeside: true });
 
 export interface Question<Choice extends string = string> {
   type?: AlertType;
@@ -142,7 +149,9 @@ function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
   );
 }
 
-function EntryBox(p: Entry & Close & { answer: string; children: ReactNode }) {
+function EntryBox(
+  p: Entry & { answer: string; onOk: () => void; onCancel: () => void; children: ReactNode },
+) {
   const [ok, cancel] = p.buttons ?? ['Tamam', 'Vazgeç'];
   return (
     <DialogBox
@@ -152,9 +161,9 @@ function EntryBox(p: Entry & Close & { answer: string; children: ReactNode }) {
           text: ok,
           color: colors.ACTIONPOSITIVE,
           disabled: p.required && !p.answer.trim(),
-          onPress: () => p.close(p.answer),
+          onPress: p.onOk,
         },
-        { text: cancel, color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
+        { text: cancel, color: colors.ACTIONNEGATIVE, onPress: p.onCancel },
       ]}
     >
       {p.text ? <Text style={[styles.text, styles.above]}>{translate._(p.text)}</Text> : null}
@@ -166,18 +175,21 @@ function EntryBox(p: Entry & Close & { answer: string; children: ReactNode }) {
 function TextEntry(p: TextQuestion & Close) {
   const [value, setValue] = useState(p.value ?? '');
   const [wrong, setWrong] = useState<string>();
-  const [checking, setChecking] = useState(false);
-  async function close(answer?: string) {
-    if (answer === undefined || !p.check) return p.close(answer);
-    if (checking) return;
-    setChecking(true);
-    const found = await p.check(answer);
-    setChecking(false);
+  const checking = useRef(false);
+  // A button or the return key finishes the field in the same moment, before this is drawn again.
+  const typed = useRef(value);
+  const refused = useRef(false);
+  async function confirm() {
+    const answer = typed.current;
+    if (refused.current || checking.current || (p.required && !answer.trim())) return;
+    checking.current = true;
+    const found = await p.check?.(answer);
+    checking.current = false;
     if (found === undefined) p.close(answer);
     else setWrong(found);
   }
   return (
-    <EntryBox {...p} answer={value} close={answer => void close(answer)}>
+    <EntryBox {...p} answer={value} onOk={() => void confirm()} onCancel={() => p.close()}>
       {p.seconds ? <Countdown seconds={p.seconds} onEnd={() => p.close()} /> : null}
       <NuvTextInput
         label={p.label ?? p.title}
@@ -186,9 +198,14 @@ function TextEntry(p: TextQuestion & Close) {
         maxLength={p.maxLength}
         value={value}
         onChange={text => {
-          setValue(text ?? '');
+          typed.current = text;
+          setValue(text);
           setWrong(undefined);
         }}
+        onRefused={reason => {
+          refused.current = !!reason;
+        }}
+        onSubmit={() => void confirm()}
         error={wrong}
         testID={p.testID}
         autoFocus
@@ -199,8 +216,14 @@ function TextEntry(p: TextQuestion & Close) {
 
 function NumberEntry(p: NumberQuestion & Close) {
   const [value, setValue] = useState(p.value === null || p.value === undefined ? '' : String(p.value));
+  // A code scanned here is no answer, though it ends with Return.
+  const scanned = useRef(false);
+  function confirm() {
+    if (!scanned.current && (!p.required || value.trim())) p.close(value);
+    scanned.current = false;
+  }
   return (
-    <EntryBox {...p} answer={value}>
+    <EntryBox {...p} answer={value} onOk={confirm} onCancel={() => p.close()}>
       <NuvNumberInput
         label={p.label ?? p.title}
         hideLabel={!p.label}
@@ -208,6 +231,11 @@ function NumberEntry(p: NumberQuestion & Close) {
         limit={p.limit}
         value={value}
         onChange={text => setValue(text ?? '')}
+        onCode={code => {
+          scanned.current = true;
+          refuseCode(code);
+        }}
+        onSubmit={confirm}
         testID={p.testID}
         autoFocus
       />

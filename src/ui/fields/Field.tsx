@@ -140,7 +140,7 @@ export function FieldButton(p: {
       onPress={p.onPress}
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}
     >
-      <Text style={[styles.text, !p.text && styles.placeholder]} numberOfLines={2}>
+      <Text style={[styles.text, !p.text && styles.placeholder]}>
         {p.text || (p.placeholder ? translate._(p.placeholder) : '')}
       </Text>
       {p.icon ? (

@@ -9,13 +9,20 @@ interface Clearable extends FieldProps<string | null | undefined, string | null>
   clear?: boolean;
 }
 
+interface DateProps extends Clearable {
+  /** The name of the day behind the date. */
+  weekday?: boolean;
+  /** The day can't lie ahead, as with births: "60" is 1960. */
+  past?: boolean;
+}
+
 const WEEKDAYS = ['Paz', 'Pzt', 'Sal', 'Çar', 'Per', 'Cum', 'Cmt'];
 
 /**
  * A calendar day, given as YYYY-MM-DD or null. A loaded text that carries a time behind the day stays as it is
  * until the user picks.
  */
-export function NuvDatePicker({ weekday, ...p }: Clearable & { weekday?: boolean }) {
+export function NuvDatePicker({ weekday, past, ...p }: DateProps) {
   const date = dateOf(p.value ?? '');
   const name = weekday && date ? ` ${translate._(WEEKDAYS[date.getDay()]!)}` : '';
   return (
@@ -23,7 +30,7 @@ export function NuvDatePicker({ weekday, ...p }: Clearable & { weekday?: boolean
       {...p}
       icon="date"
       text={showDay(p.value) + name}
-      pick={() => pickDay(p.label, p.value)}
+      pick={() => pickDay(p.label, p.value, past)}
       placeholder={p.placeholder ?? 'GG.AA.YYYY'}
     />
   );

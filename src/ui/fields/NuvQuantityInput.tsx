@@ -3,10 +3,10 @@ import { translate } from '@/core/translate';
 import { missSound } from '@/platform/sound';
 import { NuvNumberInput, type NuvNumberInputProps } from './NuvTextInput';
 
-function refuse(code: string) {
+export function refuseCode(code: string) {
   void missSound();
   infoPanel.updatePanel(`${code} ${translate._('bir barkod, miktar değil.')}`, 'Warning');
 }
 
 /** A quantity. A code that a scanner types here never becomes one: who knows what to do with codes takes it. */
-export const NuvQuantityInput = (p: NuvNumberInputProps) => <NuvNumberInput onCode={refuse} {...p} />;
+export const NuvQuantityInput = (p: NuvNumberInputProps) => <NuvNumberInput onCode={refuseCode} {...p} />;

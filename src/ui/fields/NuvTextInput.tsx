@@ -188,6 +188,9 @@ type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
     input: TextInputProps;
   };
 
+/** A letter's usual width: what is longer than its line can be read in full below it. */
+const LETTER = fonts.FONTSIZETEXT * 0.52;
+
 function TextBody(p: BodyProps) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
   const [focused, setFocused] = useState(false);
@@ -219,10 +222,12 @@ function TextBody(p: BodyProps) {
   const id = useId();
   const next = useChain(p.readonly ? undefined : p.order, id, () => box.current?.focus());
 
-  const { multiline } = p.input;
+  const { multiline, secureTextEntry } = p.input;
+  const [width, setWidth] = useState(Number.POSITIVE_INFINITY);
+  const isCut = !multiline && !secureTextEntry && p.text.length * LETTER > width;
   return (
-    <FieldShell {...p} focused={focused}>
-      <View style={styles.holder}>
+    <FieldShell {...p} detail={p.detail || (isCut ? p.text : undefined)} focused={focused}>
+      <View style={styles.holder} onLayout={event => setWidth(event.nativeEvent.layout.width - 24)}>
         <TextInput
           {...p.input}
           ref={box}

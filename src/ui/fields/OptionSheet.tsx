@@ -44,7 +44,9 @@ export function OptionSheet<K extends OptionKey>({
   );
   const isTicked = (key: K) => ticked.some(other => sameOption(other, key));
   const first = shown.findIndex(([key]) => isTicked(key));
-  const all = ticked.length >= options.length;
+  // One button for what is shown: after a search the rest stays as it is.
+  const all = shown.every(([key]) => isTicked(key));
+  const rest = ticked.filter(key => !shown.some(([other]) => sameOption(other, key)));
 
   function press(key: K) {
     if (!many) return onChoose?.(key);
@@ -104,11 +106,11 @@ export function OptionSheet<K extends OptionKey>({
           </Pressable>
         )}
       />
-      {many ? (
+      {many && shown.length ? (
         <NuvButton
           text={translate._(all ? 'Hepsini kaldır' : 'Hepsini seç')}
           color={colors.ACTIONBUTTONCOLOR}
-          onPress={() => setTicked(all ? [] : options.map(([key]) => key))}
+          onPress={() => setTicked(all ? rest : [...rest, ...shown.map(([key]) => key)])}
           style={styles.all}
         />
       ) : null}

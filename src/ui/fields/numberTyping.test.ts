@@ -12,7 +12,11 @@ const paste = (text: string) => typeNumber({ text: '5', raw: '5' }, text, rules)
 
 test.each([
   ['3,756', '3,75'],
-  ['3.756', '3,75'],
+  ['10.000', '10000'],
+  ['10.0000', '100000'],
+  ['1.500,25', '1500,25'],
+  ['0.500', '0,50'],
+  ['3.75', '3,75'],
   ['1.234,567', '1234,56'],
   ['1.234.567,8', '1234567,8'],
   ['12,,5', '12,5'],
@@ -20,6 +24,13 @@ test.each([
   ['4-a5', '45'],
   [',5', ',5'],
 ])('typing %s leaves %s', (keys, shown) => expect(type(keys)).toBe(shown));
+
+test('a point groups three digits only where the field has no three decimals', () => {
+  expect(type('1.500', { decimals: 0 })).toBe('1500');
+  expect(type('1.500', { decimals: 3 })).toBe('1,500');
+  expect(type('1.500', { decimals: undefined })).toBe('1,500');
+  expect(type('1,500', { mark: '.' })).toBe('1500');
+});
 
 test('digits beyond the precision and what would pass the limit are refused', () => {
   expect(type('7,6', { decimals: 0 })).toBe('7,');
@@ -31,6 +42,7 @@ test.each([
   ['1.234,56', '1234,56'],
   ['1,234.56', '1234,56'],
   ['1 234,56 TL', '1234,56'],
+  ['1.500', '1500'],
   ['12.34.56', '5'],
 ])('pasting %s leaves %s', (text, shown) => expect(paste(text)).toBe(shown));
 

@@ -18,13 +18,18 @@ export interface Typed {
 export const typedValue = (text: string): string | null => readNumber(text.replace(/[.,]$/, '')) ?? null;
 
 /** Whole part and decimals (undefined without a mark); nothing for what can be no number. */
-function split(raw: string): [whole: string, part?: string] | undefined {
+function split(raw: string, { decimals, mark }: NumberRules): [whole: string, part?: string] | undefined {
   const marks = raw.match(/[.,]/g) ?? [];
   const last = marks.at(-1);
   if (!last) return [raw];
   const at = raw.lastIndexOf(last);
   const whole = raw.slice(0, at);
-  if (marks.length === 1) return [whole, raw.slice(at + 1)];
+  if (marks.length === 1) {
+    const part = raw.slice(at + 1);
+    const hasThree = decimals === undefined || decimals > 2;
+    const groups = last !== mark && !hasThree && part.length === 3 && /^-?[1-9]\d{0,2}$/.test(whole);
+    return groups ? [whole + part] : [whole, part];
+  }
   // Several marks: all but the last group the digits by three, and the last one too if it is of the same kind.
   if (!/^-?\d{1,3}(\.\d{3})*$/.test(whole.replaceAll(',', '.')) || new Set(marks.slice(0, -1)).size > 1)
     return;
@@ -33,14 +38,21 @@ function split(raw: string): [whole: string, part?: string] | undefined {
   return raw.length - at > 4 ? undefined : [digits + raw.slice(at + 1)];
 }
 
+/** What was typed so far. A digit behind a whole group goes on from what is shown: 10.000 and a 0 are 100000. */
+const typedBefore = ({ text, raw }: Typed, added: string): string =>
+  /^\d/.test(added) && /[.,]\d{3}$/.test(raw) && !/[.,]/.test(text) ? text : raw;
+
 /**
  * The next text of a numeric field. The first comma or point typed is the decimal mark, and digits beyond the
- * field's precision are refused; but who goes on to "1.234,5", typed or pasted, meant the point as grouping.
+ * field's precision are refused; but in "1.234,5", and in "10.000" where no field has three decimals, typed or
+ * pasted, the point groups the digits.
  */
-export function typeNumber(before: Typed, next: string, { decimals, limit, mark }: NumberRules): Typed {
-  const added = next.startsWith(before.text) ? before.raw + next.slice(before.text.length) : next;
+export function typeNumber(before: Typed, next: string, rules: NumberRules): Typed {
+  const { decimals, limit, mark } = rules;
+  const more = next.startsWith(before.text) ? next.slice(before.text.length) : undefined;
+  const added = more === undefined ? next : typedBefore(before, more) + more;
   const raw = added.replace(/[^\d.,-]/g, '').replace(/(?!^)-/g, '');
-  const parts = split(raw);
+  const parts = split(raw, rules);
   if (!parts) return before;
   const [whole, part] = parts;
   const text = part === undefined ? whole : `${whole}${mark}${part.slice(0, decimals)}`;

@@ -4,15 +4,22 @@ import { Platform } from 'react-native';
 import { colors } from '@/core/colors';
 import { type Day, dateOf, dayOf, timeOf, today } from '@/core/days';
 import { DialogBox, show } from '../dialogs/dialogs';
+import { useLowWindow } from '../page/columns';
 import { dateOfTime } from './times';
 
 /** The platform's own picker; undefined when it was left. pick.web.tsx draws one for the browser. */
-function pick(mode: 'date' | 'time', title: string, value: Date): Promise<Date | undefined> {
+function pick(
+  mode: 'date' | 'time',
+  title: string,
+  value: Date,
+  maximumDate?: Date,
+): Promise<Date | undefined> {
   if (Platform.OS === 'android')
     return new Promise(resolve =>
       DateTimePickerAndroid.open({
         mode,
         value,
+        maximumDate,
         is24Hour: true,
         firstDayOfWeek: 1,
         onValueChange: (_, date) => resolve(date),
@@ -20,15 +27,22 @@ function pick(mode: 'date' | 'time', title: string, value: Date): Promise<Date |
         onError: () => resolve(undefined),
       }),
     );
-  return show<Date>(title, close => <Wheel mode={mode} title={title} value={value} close={close} />, {
+  return show<Date>(title, close => <Wheel {...{ mode, title, value, maximumDate, close }} />, {
     question: true,
     low: true,
     tapBeside: true,
   });
 }
 
-function Wheel(p: { mode: 'date' | 'time'; title: string; value: Date; close: (date?: Date) => void }) {
+function Wheel(p: {
+  mode: 'date' | 'time';
+  title: string;
+  value: Date;
+  maximumDate?: Date;
+  close: (date?: Date) => void;
+}) {
   const [value, setValue] = useState(p.value);
+  const low = useLowWindow();
   return (
     <DialogBox
       title={p.title}
@@ -46,7 +60,8 @@ function Wheel(p: { mode: 'date' | 'time'; title: string; value: Date; close: (d
         testID="picker-wheel"
         mode={p.mode}
         value={value}
-        display={p.mode === 'date' ? 'inline' : 'spinner'}
+        maximumDate={p.maximumDate}
+        display={p.mode === 'date' && !low ? 'inline' : 'spinner'}
         locale="tr-TR"
         themeVariant="light"
         onValueChange={(_, date) => setValue(date)}
@@ -55,8 +70,9 @@ function Wheel(p: { mode: 'date' | 'time'; title: string; value: Date; close: (d
   );
 }
 
-export async function pickDay(title: string, day?: Day | null): Promise<Day | undefined> {
-  const date = await pick('date', title, dateOf(day || today()) ?? new Date());
+/** @param past the day can't lie ahead */
+export async function pickDay(title: string, day?: Day | null, past = false): Promise<Day | undefined> {
+  const date = await pick('date', title, dateOf(day || today()) ?? new Date(), past ? new Date() : undefined);
   return date && dayOf(date);
 }
 

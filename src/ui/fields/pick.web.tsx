@@ -1,11 +1,13 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { addDays, type Day, dateOf, dayOf, readDay, showDay, timeOf, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
-import { DialogBox, show } from '../dialogs/dialogs';
+import { NuvButton } from '../buttons/NuvButton';
+import { DialogBox, type DialogButton, show } from '../dialogs/dialogs';
+import { useLowWindow } from '../page/columns';
 import { NuvTextInput } from './NuvTextInput';
 import { readTime } from './times';
 
@@ -15,8 +17,13 @@ import { readTime } from './times';
  */
 const sheet = { question: true, low: true, tapBeside: true };
 
-export const pickDay = (title: string, day?: Day | null): Promise<Day | undefined> =>
-  show<Day>(title, close => <MonthSheet title={title} day={day?.slice(0, 10)} close={close} />, sheet);
+/** @param past the day can't lie ahead */
+export const pickDay = (title: string, day?: Day | null, past = false): Promise<Day | undefined> =>
+  show<Day>(
+    title,
+    close => <MonthSheet title={title} day={day?.slice(0, 10)} past={past} close={close} />,
+    sheet,
+  );
 
 export const pickTime = (title: string, time?: string | null): Promise<string | undefined> =>
   show<string>(title, close => <ClockSheet title={title} time={time?.slice(0, 5)} close={close} />, sheet);
@@ -37,15 +44,50 @@ function weeksOf(month: Day): Day[][] {
   );
 }
 
-function MonthSheet(p: { title: string; day?: Day; close: (day?: Day) => void }) {
+/** What is typed and the buttons stand above and below what is tapped, or beside it on a phone on its side. */
+function PickerBox(p: { title: string; buttons: DialogButton[]; head: ReactNode; children: ReactNode }) {
+  const low = useLowWindow();
+  if (!low)
+    return (
+      <DialogBox title={p.title} buttons={p.buttons}>
+        {p.head}
+        {p.children}
+      </DialogBox>
+    );
+  return (
+    <DialogBox scroll={false} maxWidth={760}>
+      <View style={styles.sides}>
+        <View style={styles.side}>
+          <Text role="heading" numberOfLines={1} style={styles.month}>
+            {translate._(p.title)}
+          </Text>
+          {p.head}
+          <View style={styles.sideButtons}>
+            {p.buttons.map(button => (
+              <NuvButton
+                {...button}
+                key={button.text}
+                text={translate._(button.text)}
+                style={styles.sideButton}
+              />
+            ))}
+          </View>
+        </View>
+        <View style={styles.main}>{p.children}</View>
+      </View>
+    </DialogBox>
+  );
+}
+
+function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: Day) => void }) {
   const now = today();
   const [text, setText] = useState(showDay(p.day));
-  const typed = readDay(text);
+  const typed = readDay(text, p.past);
   const [month, setMonth] = useState(firstOfMonth(dateOf(p.day ?? '') ? p.day! : now));
   const date = dateOf(month)!;
   const name = `${translate._(MONTHS[date.getMonth()]!)} ${date.getFullYear()}`;
   return (
-    <DialogBox
+    <PickerBox
       title={p.title}
       buttons={[
         {
@@ -58,63 +100,74 @@ function MonthSheet(p: { title: string; day?: Day; close: (day?: Day) => void })
         { text: 'Bugün', color: colors.ACTIONBUTTONCOLOR, onPress: () => p.close(now) },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
       ]}
-    >
-      <NuvTextInput
-        label="Tarih"
-        hideLabel
-        kind="digits"
-        placeholder="GG.AA.YYYY"
-        value={text}
-        maxLength={10}
-        onChange={next => {
-          setText(next);
-          const day = readDay(next);
-          if (day) setMonth(firstOfMonth(day));
-        }}
-        onSubmit={() => typed && p.close(typed)}
-      />
-      <View style={styles.head}>
-        <Turn icon="chevron-back" label="Önceki ay" onPress={() => setMonth(firstOfMonth(month, -1))} />
-        <Text aria-live="polite" style={styles.month}>
-          {name}
-        </Text>
-        <Turn icon="chevron-forward" label="Sonraki ay" onPress={() => setMonth(firstOfMonth(month, 1))} />
-      </View>
-      <View style={styles.row}>
-        {WEEKDAYS.map(weekday => (
-          <Text key={weekday} style={[styles.cell, styles.weekday]}>
-            {translate._(weekday)}
-          </Text>
-        ))}
-      </View>
-      {weeksOf(month).map(week => (
-        <View key={week[0]} style={styles.row}>
-          {week.map(day => (
-            <Cell
-              key={day}
-              text={String(Number(day.slice(8)))}
-              label={showDay(day)}
-              chosen={day === typed}
-              marked={day === now}
-              pale={day.slice(0, 7) !== month.slice(0, 7)}
-              onPress={() => p.close(day)}
+      head={
+        <>
+          <NuvTextInput
+            label="Tarih"
+            hideLabel
+            kind="digits"
+            placeholder="GG.AA.YYYY"
+            value={text}
+            maxLength={10}
+            onChange={next => {
+              setText(next);
+              const day = readDay(next, p.past);
+              if (day) setMonth(firstOfMonth(day));
+            }}
+            onSubmit={() => typed && p.close(typed)}
+          />
+          <View style={styles.head}>
+            <Turn icon="chevron-back" label="Önceki ay" onPress={() => setMonth(firstOfMonth(month, -1))} />
+            <Text aria-live="polite" style={styles.month}>
+              {name}
+            </Text>
+            <Turn
+              icon="chevron-forward"
+              label="Sonraki ay"
+              onPress={() => setMonth(firstOfMonth(month, 1))}
             />
+          </View>
+        </>
+      }
+    >
+      <View role="group" accessibilityLabel={name}>
+        <View style={styles.row}>
+          {WEEKDAYS.map(weekday => (
+            <Text key={weekday} style={[styles.cell, styles.weekday]}>
+              {translate._(weekday)}
+            </Text>
           ))}
         </View>
-      ))}
-    </DialogBox>
+        {weeksOf(month).map(week => (
+          <View key={week[0]} style={styles.row}>
+            {week.map(day => (
+              <Cell
+                key={day}
+                text={String(Number(day.slice(8)))}
+                label={showDay(day)}
+                chosen={day === typed}
+                marked={day === now}
+                pale={day.slice(0, 7) !== month.slice(0, 7)}
+                onPress={() => p.close(day)}
+              />
+            ))}
+          </View>
+        ))}
+      </View>
+    </PickerBox>
   );
 }
 
 const two = (n: number) => String(n).padStart(2, '0');
-const rowsOf = (count: number, step: number) =>
-  Array.from({ length: count / 6 }, (_, row) =>
-    Array.from({ length: 6 }, (_, at) => two((row * 6 + at) * step)),
+const rowsOf = (count: number, step: number, width: number) =>
+  Array.from({ length: count / width }, (_, row) =>
+    Array.from({ length: width }, (_, at) => two((row * width + at) * step)),
   );
 
 function ClockSheet(p: { title: string; time?: string; close: (time?: string) => void }) {
   const [text, setText] = useState(p.time || timeOf(new Date()));
   const time = readTime(text);
+  const low = useLowWindow();
   const [hour, minute] = (time ?? ':').split(':');
   const part = (
     name: string,
@@ -140,7 +193,7 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
     </View>
   );
   return (
-    <DialogBox
+    <PickerBox
       title={p.title}
       buttons={[
         {
@@ -152,20 +205,22 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
         },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
       ]}
+      head={
+        <NuvTextInput
+          label="Zaman"
+          hideLabel
+          kind="digits"
+          placeholder="SS:DD"
+          value={text}
+          maxLength={5}
+          onChange={setText}
+          onSubmit={() => time && p.close(time)}
+        />
+      }
     >
-      <NuvTextInput
-        label="Zaman"
-        hideLabel
-        kind="digits"
-        placeholder="SS:DD"
-        value={text}
-        maxLength={5}
-        onChange={setText}
-        onSubmit={() => time && p.close(time)}
-      />
-      {part('Saat', rowsOf(24, 1), hour, value => setText(`${value}:${minute || '00'}`))}
-      {part('Dakika', rowsOf(12, 5), minute, value => setText(`${hour || '00'}:${value}`))}
-    </DialogBox>
+      {part('Saat', rowsOf(24, 1, low ? 8 : 6), hour, value => setText(`${value}:${minute || '00'}`))}
+      {part('Dakika', rowsOf(12, 5, 6), minute, value => setText(`${hour || '00'}:${value}`))}
+    </PickerBox>
   );
 }
 
@@ -205,6 +260,11 @@ function Cell({ text, label, chosen, marked, pale, onPress }: CellProps) {
 }
 
 const styles = StyleSheet.create({
+  sides: { flexDirection: 'row', gap: 12, paddingHorizontal: 12, paddingVertical: 4 },
+  side: { width: '38%', justifyContent: 'center' },
+  main: { flex: 1, justifyContent: 'center' },
+  sideButtons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  sideButton: { flexGrow: 1, minWidth: 80 },
   head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   month: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   turn: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center' },

@@ -11,11 +11,14 @@ import { ask, askNumber, askText, choose, chooseMany } from '../dialogs/dialogs'
 import { FieldChain } from '../fields/FieldChain';
 import { NuvCombo, NuvMultiCombo } from '../fields/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '../fields/NuvDatePicker';
+import { NuvSlider } from '../fields/NuvSlider';
+import { NuvStepper } from '../fields/NuvStepper';
 import { NuvCheckBox, NuvSwitch } from '../fields/NuvSwitch';
 import { NuvNumberInput, NuvTextInput } from '../fields/NuvTextInput';
 import { NuvNavbar } from '../page/NuvNavbar';
 import { NuvSpinner } from '../page/NuvSpinner';
 import { KitRecords } from './KitRecords';
+import { KitSurfaces } from './KitSurfaces';
 
 const CITIES = ['Adana', 'Ankara', 'Antalya', 'Bursa', 'Çanakkale', 'Diyarbakır', 'Eskişehir', 'Gaziantep'];
 const MORE = [
@@ -108,6 +111,10 @@ function Everything() {
           draw={bind => <NuvTextInput {...bind} label="Not" kind="note" />}
         />
         <Held first="Eksik" draw={bind => <NuvTextInput {...bind} label="Hatalı" error="Hatalı giriş" />} />
+        <Held
+          first="Narsöken Turizm İnşaat Gıda Sanayi ve Ticaret Limited Şirketi Kadıköy Şubesi"
+          draw={bind => <NuvTextInput {...bind} label="Uzun ünvan" readonly />}
+        />
         <Held first="Yanda" draw={bind => <NuvTextInput {...bind} label="Etiket solda" beside />} />
       </Section>
       <Section title="Sayı">
@@ -127,6 +134,11 @@ function Everything() {
           draw={bind => <NuvNumberInput {...bind} label="İskonto" decimals={2} limit={100} />}
         />
         <Held first="12" draw={bind => <NuvNumberInput {...bind} label="Miktar" decimals={0} readonly />} />
+        <Held first="3" draw={bind => <NuvStepper {...bind} label="Kişi Sayısı" min={1} max={12} />} />
+        <Held first="0.5" draw={bind => <NuvStepper {...bind} label="Porsiyon" step={0.5} decimals={1} />} />
+        <Held first="2" draw={bind => <NuvStepper {...bind} label="Kilitli adet" readonly />} />
+        <Held first={165} draw={bind => <NuvSlider {...bind} label="Yeşil" max={255} />} />
+        <Held first={40} draw={bind => <NuvSlider {...bind} label="Kilitli renk" max={255} readonly />} />
         <Text aria-live="polite" style={styles.text}>
           {heard}
         </Text>
@@ -157,6 +169,9 @@ function Everything() {
       </Section>
       <Section title="Kayıt, kamera ve harita">
         <KitRecords />
+      </Section>
+      <Section title="Sekme, tablo ve sayfa">
+        <KitSurfaces />
       </Section>
       <Section title="Düğme">
         <NuvButton text="Kaydet" icon="checkmark" color={colors.ACTIONPOSITIVE} />
@@ -222,14 +237,23 @@ async function askTwice(): Promise<string> {
 function Actions() {
   const names = ['Yeni', 'Düzenle', 'Kopyala', 'Sil', 'Yazdır', 'Paylaş', 'Excel'];
   return (
-    <NuvActionButton
-      items={names.map(value => ({
-        key: value,
-        value,
-        icon: 'star',
-        onPress: key => void ask({ text: key }),
-      }))}
-    />
+    <>
+      <NuvActionButton
+        position="left"
+        customIcon="star"
+        label="İkinci düğme"
+        color={colors.BUTTONDARK}
+        onPress={() => void ask({ text: 'İkinci düğme' })}
+      />
+      <NuvActionButton
+        items={names.map(value => ({
+          key: value,
+          value,
+          icon: 'star',
+          onPress: key => void ask({ text: key }),
+        }))}
+      />
+    </>
   );
 }
 

@@ -17,6 +17,7 @@ import {
   screenOf,
   track,
 } from './lookup';
+import { listBehind } from './targets';
 
 export interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
   /** A record with `_key`, or a bare key; nothing or a key of 0 when empty. */
@@ -78,6 +79,11 @@ export function NuvLookup(p: NuvLookupProps) {
 
   async function search(typed: string) {
     const mine = ++turn.current;
+    if (!listBehind(p.targetscreenid)) {
+      // Nothing can be asked, and trying again wouldn't help: what stood there stays.
+      setDraft(undefined);
+      return infoPanel.updatePanel('Bu kod burada aranamıyor, listeden seçin.', 'Warning');
+    }
     const rows = await findByCode(latest.current, typed);
     if (mine !== turn.current) return;
     if (!rows) {

@@ -2,7 +2,6 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { useState } from 'react';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { registerScreens } from '@/core/registry';
 import { store } from '@/core/store';
 import { type Outcome, webservice } from '@/core/webservice';
 import { lookupsSettled, onLeaving, recordIn } from './lookup';
@@ -15,10 +14,6 @@ const rows = [
   { _key: NEAR + 1n, carikartkodu: 'C10', unvan: 'Narsöken' },
 ];
 const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu', infofields: ['unvan'] };
-
-registerScreens({
-  Scf1100: async () => ({ draw: () => null, def: { method: 'scf_carikart_listele' } }),
-});
 
 const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: '200', result } });
 let answer: Outcome;

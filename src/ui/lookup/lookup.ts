@@ -2,8 +2,8 @@ import { WebServiceBody } from '@/core/bodies';
 import type { ListFilterEntry } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key, sameKey } from '@/core/keys';
-import { definitionOf } from '@/core/registry';
 import { isCode, webservice } from '@/core/webservice';
+import { listBehind } from './targets';
 
 export type Row = { _key?: Key; [field: string]: any };
 
@@ -46,16 +46,10 @@ export function onLeaving(before: string, typed: string): 'nothing' | 'clear' | 
 
 /** Rows of the target's list. Undefined when there was no answer: that is not "none". */
 async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
-  const screen = screenOf(target.targetscreenid);
-  // The list itself knows its method. In a browser it may still have to be fetched, which fails without a network.
-  const found = await definitionOf(screen)?.catch(() => undefined);
-  const list = (found as { def?: { method?: string; module?: string } } | undefined)?.def;
-  if (!list?.method) return undefined;
+  const list = listBehind(target.targetscreenid);
+  if (!list) return undefined;
   const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
-  const outcome = await webservice.call<Row[]>(
-    WebServiceBody.getDataList(list.method, query),
-    list.module ?? screen.slice(0, 3).toLowerCase(),
-  );
+  const outcome = await webservice.call<Row[]>(WebServiceBody.getDataList(list.method, query), list.module);
   // All other refusals have been reported on the way.
   if (outcome.state === 'refused' && isCode(outcome.reply, 202))
     infoPanel.updatePanel(outcome.reasons, 'Error');

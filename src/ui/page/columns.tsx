@@ -13,6 +13,12 @@ export function useLow(): boolean {
   return height < 500 && width > 600;
 }
 
+/** Wider than high and too low for a sheet of full height: a phone on its side, also a small one. */
+export function useLowWindow(): boolean {
+  const { width, height } = useWindowDimensions();
+  return height < 500 && width > height * 1.3;
+}
+
 /** Fields below each other, or side by side where the window has room. */
 export function Columns({ wide: given, children }: { wide?: boolean; children: ReactNode }) {
   const { width } = useWindowDimensions();

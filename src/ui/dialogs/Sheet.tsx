@@ -1,0 +1,46 @@
+import { createContext, type ReactNode, useEffect, useRef, useState } from 'react';
+import { Animated, type GestureResponderHandlers, PanResponder, StyleSheet } from 'react-native';
+
+/** For the title of what stands in a sheet: the sheet is dragged there, so that its content can scroll. */
+export const SheetGrip = createContext<GestureResponderHandlers | undefined>(undefined);
+
+/** As far down, or as fast, as a finger means it; a low sheet has less way to go. */
+const FAR = 90;
+const FAST = 0.8;
+
+/** Follows the finger downwards, and leaves when it is let go far enough. */
+export function Sheet({ leave, children }: { leave: () => void; children: ReactNode }) {
+  const latest = useRef(leave);
+  useEffect(() => {
+    latest.current = leave;
+  });
+  const height = useRef(0);
+  const [y] = useState(() => new Animated.Value(0));
+  const [pan] = useState(() => {
+    const back = () => Animated.spring(y, { toValue: 0, useNativeDriver: false, bounciness: 0 }).start();
+    return PanResponder.create({
+      onStartShouldSetPanResponder: () => true,
+      onPanResponderMove: (_, { dy }) => y.setValue(Math.max(0, dy)),
+      onPanResponderRelease: (_, { dy, vy }) =>
+        dy > Math.min(FAR, height.current / 3) || (dy > 20 && vy > FAST) ? latest.current() : back(),
+      onPanResponderTerminate: back,
+    });
+  });
+  return (
+    <SheetGrip value={pan.panHandlers}>
+      <Animated.View
+        onLayout={event => {
+          height.current = event.nativeEvent.layout.height;
+        }}
+        pointerEvents="box-none"
+        style={[styles.sheet, { transform: [{ translateY: y }] }]}
+      >
+        {children}
+      </Animated.View>
+    </SheetGrip>
+  );
+}
+
+const styles = StyleSheet.create({
+  sheet: { width: '100%', maxHeight: '100%', flexShrink: 1, alignItems: 'center' },
+});

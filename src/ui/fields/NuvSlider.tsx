@@ -1,0 +1,48 @@
+import { useRef } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { type FieldProps, FieldShell, fieldTestID } from './Field';
+import { SliderBar } from './SliderBar';
+
+export interface NuvSliderProps extends Omit<FieldProps<number>, 'placeholder'> {
+  min?: number;
+  max: number;
+  step?: number;
+}
+
+/** A number from a range where the rough place matters more than the digits; `onDone` when it is let go. */
+export function NuvSlider({ min = 0, max, step = 1, ...p }: NuvSliderProps) {
+  const told = useRef(p.value);
+  return (
+    <FieldShell {...p}>
+      <SliderBar
+        label={translate._(p.label)}
+        value={p.value}
+        min={min}
+        max={max}
+        step={step}
+        disabled={p.readonly}
+        testID={fieldTestID(p.testID, p.readonly)}
+        onChange={p.onChange}
+        onDone={value => {
+          if (value === told.current) return;
+          told.current = value;
+          p.onDone?.(value);
+        }}
+      />
+      <Text style={styles.value}>{p.value}</Text>
+    </FieldShell>
+  );
+}
+
+const styles = StyleSheet.create({
+  value: {
+    minWidth: 56,
+    paddingHorizontal: 8,
+    textAlign: 'right',
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTINPUTTEXT,
+  },
+});

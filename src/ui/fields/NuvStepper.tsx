@@ -1,0 +1,92 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { type Big, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { Icon } from '../buttons/Icon';
+import { askNumber } from '../dialogs/dialogs';
+import { finishEditing } from './editing';
+import { type FieldProps, FieldShell, fieldTestID } from './Field';
+import { viewText } from './numberTyping';
+
+export interface NuvStepperProps
+  extends Omit<FieldProps<string | number | null | undefined, string>, 'placeholder'> {
+  min?: number;
+  max?: number;
+  step?: number;
+  decimals?: number;
+}
+
+/** A number changed in place: "− 3 +" for one more or less, a tap on the number to type it. */
+export function NuvStepper({ min = 0, max, step = 1, decimals = 0, ...p }: NuvStepperProps) {
+  const number = toBig(p.value);
+  const text = viewText(p.value, { decimals, mark: data.lang === 'tr' ? ',' : '.' });
+  const label = translate._(p.label);
+
+  function set(next: Big) {
+    const low = next.lt(min) ? toBig(min)! : next;
+    const value = max !== undefined && low.gt(max) ? toBig(max)! : low;
+    if (number?.eq(value)) return;
+    p.onChange(value.toFixed());
+    p.onDone?.(value.toFixed());
+  }
+
+  async function type() {
+    const typed = toBig(await askNumber({ title: p.label, value: p.value, decimals, limit: max }));
+    if (typed) set(typed);
+  }
+
+  const move = (icon: string, name: string, by: number) => {
+    const end = by < 0 ? min : max;
+    const atEnd = end !== undefined && number?.eq(end);
+    const disabled = p.readonly || atEnd;
+    return (
+      <Pressable
+        role="button"
+        accessibilityLabel={`${label}: ${translate._(name)}`}
+        disabled={disabled}
+        aria-disabled={disabled}
+        onPress={() => {
+          finishEditing();
+          set((number ?? toBig(min)!).plus(by));
+        }}
+        style={({ pressed }) => [styles.button, disabled && styles.pale, pressed && styles.pressed]}
+      >
+        <Icon name={icon} size={22} color={colors.BUTTONDARK} />
+      </Pressable>
+    );
+  };
+
+  return (
+    <FieldShell {...p}>
+      <View role="group" accessibilityLabel={label} style={styles.row}>
+        {move('minus', 'Azalt', -step)}
+        <Pressable
+          role="button"
+          accessibilityLabel={`${label}: ${text}`}
+          aria-live="polite"
+          disabled={p.readonly}
+          aria-disabled={p.readonly}
+          testID={fieldTestID(p.testID, p.readonly)}
+          onPress={() => void type()}
+          style={({ pressed }) => [styles.number, pressed && styles.pressed]}
+        >
+          <Text numberOfLines={1} style={styles.text}>
+            {text || '–'}
+          </Text>
+        </Pressable>
+        {move('plus', 'Artır', step)}
+      </View>
+    </FieldShell>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flex: 1, flexDirection: 'row', alignItems: 'center' },
+  button: { width: 52, minHeight: 46, alignItems: 'center', justifyContent: 'center' },
+  pale: { opacity: 0.35 },
+  pressed: { opacity: 0.6 },
+  number: { flex: 1, minWidth: 44, minHeight: 46, alignItems: 'center', justifyContent: 'center' },
+  text: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTINPUTTEXT },
+});

@@ -1,0 +1,149 @@
+import { type ComponentRef, type ReactNode, useRef } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { FieldChain } from '../fields/FieldChain';
+import { NuvQuantityInput } from '../fields/NuvQuantityInput';
+import type { NuvNumberInputProps } from '../fields/NuvTextInput';
+
+export interface TableColumn {
+  key: string;
+  /** Translated here, as the rows' titles. */
+  title: string;
+  width?: number;
+}
+export interface TableRow {
+  key: string;
+  title: string;
+}
+
+interface Props<R, C> {
+  rows: readonly R[];
+  columns: readonly C[];
+  /** An input or a text; `order` leads the return key from cell to cell. */
+  cell: (row: R, column: C, order: number) => ReactNode;
+  /** Above the rows' titles. */
+  corner?: string;
+  testID?: string;
+}
+
+const WIDTH = 88;
+
+/**
+ * Inputs in rows and columns: sizes against colours, days against persons, units against prices. It scrolls both
+ * ways, and the titles stay in view.
+ */
+export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R, C>) {
+  const { rows, columns } = p;
+  const titles = useRef<ComponentRef<typeof ScrollView>>(null);
+  const isNamed = rows.some(row => row.title);
+  const width = (column: C) => ({ width: column.width ?? WIDTH });
+  return (
+    <FieldChain>
+      <ScrollView
+        testID={p.testID}
+        stickyHeaderIndices={[0]}
+        keyboardShouldPersistTaps="handled"
+        automaticallyAdjustKeyboardInsets
+        style={styles.table}
+      >
+        <View style={styles.top}>
+          {isNamed ? (
+            <Text style={[styles.title, styles.rowTitle]}>{translate._(p.corner ?? '')}</Text>
+          ) : null}
+          <ScrollView
+            ref={titles}
+            horizontal
+            scrollEnabled={false}
+            showsHorizontalScrollIndicator={false}
+            style={styles.fill}
+          >
+            {columns.map(column => (
+              <Text key={column.key} numberOfLines={2} style={[styles.title, width(column)]}>
+                {translate._(column.title)}
+              </Text>
+            ))}
+          </ScrollView>
+        </View>
+        <View style={styles.line}>
+          {isNamed ? (
+            <View>
+              {rows.map(row => (
+                <View key={row.key} style={[styles.row, styles.rowTitle]}>
+                  <Text numberOfLines={2} style={styles.rowText}>
+                    {translate._(row.title)}
+                  </Text>
+                </View>
+              ))}
+            </View>
+          ) : null}
+          <ScrollView
+            horizontal
+            keyboardShouldPersistTaps="handled"
+            scrollEventThrottle={16}
+            onScroll={({ nativeEvent }) =>
+              titles.current?.scrollTo({ x: nativeEvent.contentOffset.x, animated: false })
+            }
+            style={styles.fill}
+          >
+            <View>
+              {rows.map((row, at) => (
+                <View key={row.key} style={styles.row}>
+                  {columns.map((column, place) => (
+                    <View key={column.key} style={[styles.cell, width(column)]}>
+                      {p.cell(row, column, at * columns.length + place)}
+                    </View>
+                  ))}
+                </View>
+              ))}
+            </View>
+          </ScrollView>
+        </View>
+      </ScrollView>
+    </FieldChain>
+  );
+}
+
+/** A quantity to type; its label is for screen readers: "Kırmızı 38". */
+export const NumberCell = (p: NuvNumberInputProps) => (
+  <NuvQuantityInput {...p} hideLabel style={styles.input} />
+);
+
+/** What is computed, such as a total. */
+export const TextCell = ({ text }: { text: string }) => (
+  <Text numberOfLines={1} style={styles.text}>
+    {text}
+  </Text>
+);
+
+const styles = StyleSheet.create({
+  table: { flex: 1 },
+  fill: { flex: 1 },
+  line: { flexDirection: 'row' },
+  top: {
+    flexDirection: 'row',
+    backgroundColor: colors.TEXTLIGHT,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  title: {
+    paddingHorizontal: 6,
+    paddingVertical: 10,
+    textAlign: 'center',
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTDARK,
+  },
+  rowTitle: { width: 104, textAlign: 'left', paddingHorizontal: 10 },
+  rowText: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  row: { height: 56, flexDirection: 'row', alignItems: 'center' },
+  cell: { paddingHorizontal: 3 },
+  input: { marginBottom: 0 },
+  text: {
+    textAlign: 'right',
+    paddingHorizontal: 8,
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTDARK,
+  },
+});
