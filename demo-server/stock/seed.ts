@@ -172,7 +172,7 @@ export function seedStock(db: Db) {
       ustler: above ? [above.ustler, above.aciklama].filter(Boolean).join(' > ') : '',
       altlar: '',
       kullaniciadi: db.table('sis_kullanici')[0].kullaniciadi,
-      seviye: above ? above.seviye + 1 : 1,
+      seviye: String(above ? Number(above.seviye) + 1 : 1),
       b2cgoster: 'E',
       b2bgoster: 'E',
       durum: 'A',

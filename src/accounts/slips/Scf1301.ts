@@ -1,7 +1,7 @@
 import { hasKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { type FieldDefinition, keyOf, type Page } from '@/framework/form/template';
+import { field, keyOf, type Page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import {
   atPar,
@@ -37,20 +37,22 @@ const kinds: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki'
 };
 const kindOf = (f: Form) => f.opener.fisTur ?? f.v.turu ?? f.record.turu;
 
-/** The server's template knows the amounts in the line's currency only. */
-function withLocalAmounts(pages: Page[], f: Form) {
+const LOCAL = { yerelalacak: 'Yerel Alacak', yerelborc: 'Yerel Borç' };
+
+/** Not every server's template has the amounts in the main currency. */
+function withLocalAmounts(pages: Page[]) {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar;
-  const at = fields?.findIndex(field => field.fieldname.endsWith('.dovizkuru')) ?? -1;
-  const local = (name: string, title: string): FieldDefinition => ({
-    fieldname: `scf_carihesap_fisi_kalemi.${name}`,
-    widgettype: 'numeric',
-    title,
-    show: true,
-    precision: Number(f.par('sis.ondalik.doviz')) || 2,
-    default: '0.00',
-  });
-  if (at >= 0)
-    fields!.splice(at + 1, 0, local('yerelalacak', 'Yerel Alacak'), local('yerelborc', 'Yerel Borç'));
+  const at = fields?.findIndex(({ fieldname }) => fieldname.endsWith('.dovizkuru')) ?? -1;
+  if (!fields || at < 0) return;
+  const missing = Object.entries(LOCAL).filter(
+    ([name]) => !fields.some(({ fieldname }) => valueName(fieldname) === name),
+  );
+  const more = { default: '0.00' };
+  fields.splice(
+    at + 1,
+    0,
+    ...missing.map(([name, title]) => field(`scf_carihesap_fisi_kalemi.${name}`, title, 'numeric', more)),
+  );
 }
 
 const isBlank = (line: Values): boolean =>
@@ -131,9 +133,12 @@ export const Scf1301Kalemler = defineLineForm({
   look(f) {
     const [, side, card] = kinds[kindOf(f.up ?? f)] ?? [];
     const has = (name: string) => ({ show: !side || side === name });
+    const local = (name: string) => ({ ...has(name), decimals: Number(f.par('sis.ondalik.listepara') ?? 2) });
     return {
-      ...each('borc yerelborc', has('borc')),
-      ...each('alacak yerelalacak', has('alacak')),
+      borc: has('borc'),
+      yerelborc: local('borc'),
+      alacak: has('alacak'),
+      yerelalacak: local('alacak'),
       ...each('kurfarkiborc kurfarkialacak', { show: side === 'kurfarki' }),
       _key_bcs_bankahesabi: card ? undefined : { show: false },
       _key_scf_banka_odeme_plani: { show: !!card },

@@ -37,7 +37,7 @@ function useTarget(form: FormModel, name: string) {
       const inner = scroll?.current?.getInnerViewRef();
       if (form.target.get() !== name || !inner) return;
       form.target.set(undefined);
-      box.current?.measureLayout(inner, (_x, y) => scroll?.current?.scrollTo({ y: Math.max(0, y - 24) }));
+      box.current?.measureLayout(inner, (_x, y) => scroll?.current?.scrollTo({ y: Math.max(0, y - 120) }));
     };
     show();
     return form.target.watch(show);

@@ -42,6 +42,7 @@ function kindOf({ widgettype, extrawidgettype: extra }: FieldDefinition): TextKi
 const contact = (kind: 'phone' | 'email', text: string): FieldAction => ({
   icon: kind === 'phone' ? 'ico_phone_call' : 'ico_send_email',
   label: kind === 'phone' ? 'Ara' : 'E-posta gönder',
+  views: true,
   onPress: () => void zxcommon.getPhoneSmsMail(kind, text),
 });
 

@@ -48,6 +48,8 @@ export interface FieldAction {
   label: string;
   onPress: () => void;
   testID?: string;
+  /** Changes nothing, and so works in a read-only field too. */
+  views?: true;
 }
 
 type ShellProps = Pick<
@@ -91,7 +93,11 @@ export function FieldShell(p: ShellProps) {
           ]}
         >
           {p.children}
-          {p.readonly ? null : p.actions?.map(action => <ActionButton key={action.icon} {...action} />)}
+          {p.actions
+            ?.filter(action => action.views || !p.readonly)
+            .map(action => (
+              <ActionButton key={action.icon} {...action} />
+            ))}
         </View>
         {p.detail ? <Text style={styles.detail}>{p.detail}</Text> : null}
         {p.error ? (
