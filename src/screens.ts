@@ -1,5 +1,6 @@
 import { screens as shell } from '@/shell/screens';
 import { screens as accounts } from './accounts/screens';
+import { screens as cash } from './cash/screens';
 import { registerScreens } from './core/registry';
 import { screens as documents } from './documents/screens';
 import { screens as framework } from './framework/screens';
@@ -10,5 +11,5 @@ import { screens as system } from './system/screens';
 import { screens as ui } from './ui/screens';
 
 /** Every screen's registered name stands in its area's table of contents. */
-export const tables = [shell, ui, framework, accounts, documents, reports, sales, stock, system];
+export const tables = [shell, ui, framework, accounts, cash, documents, reports, sales, stock, system];
 registerScreens(...tables);

@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -7,6 +7,7 @@ import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import { look, report, rowDesign } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
 import { branches, period, upperOperations } from '@/framework/list/options';
 import type { Action, Cond, Ctx, Option, Part, Row, Tab } from '@/framework/list/types';
 import { sourceOf } from '@/framework/records/source';
@@ -79,19 +80,6 @@ const tab = (label: string, of: string, state: string, more: Partial<Tab>): Tab 
 const documents = { base: byCode, options: [branches('_key_sis_sube_source')] };
 const notes = { base: byKey, options: [] };
 
-function AccountLine({ list }: { list: Ctx<Loaded> }) {
-  const { account } = list.loaded ?? {};
-  if (!account) return null;
-  return (
-    <View style={styles.account}>
-      <Text style={styles.title} numberOfLines={1}>
-        {account.unvan}
-      </Text>
-      <Text style={styles.code}>{account.carikartkodu}</Text>
-    </View>
-  );
-}
-
 /** Movements of a group say whose they are. */
 function AccountOfRow({ row, list }: { row: Row; list: Ctx<Loaded> }) {
   if (!list.loaded?.group) return null;
@@ -108,7 +96,7 @@ export const Scf1110 = defineList<Row, Loaded>({
   method: 'scf_carikart_hareket_listele',
   rights: { list: 'scf.scf1110.00', view: 'scf.scf1110.01' },
   load,
-  top: [AccountLine],
+  top: [heading(({ loaded }) => [loaded?.account?.unvan, loaded?.account?.carikartkodu])],
   search: ['fisno', 'aciklama', 'turu'],
   row: {
     name: 'fisno',
@@ -159,20 +147,10 @@ export const Scf1110 = defineList<Row, Loaded>({
 });
 
 const styles = StyleSheet.create({
-  account: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    paddingHorizontal: 12,
-    paddingTop: 8,
-    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
-  },
-  title: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   owner: {
     paddingHorizontal: 12,
     paddingBottom: 6,
     fontSize: fonts.FONTSIZESMALLTEXT,
     color: colors.TEXTDARK,
   },
-  code: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
 });

@@ -22,8 +22,18 @@ const within =
   (keys: string): Part =>
     keys ? { filters: [[key, keys.includes(',') ? 'IN' : '=', keys]] } : { none: true };
 
+interface BranchChoice {
+  none?: boolean;
+  title?: string;
+  /** Which of them can be chosen one by one: all, or those whose movements the user may see. */
+  offered?: 'all' | 'movements';
+}
+
 /** The user's branches, or one of them. `none` lets records without a branch in. */
-export const branches = (key = '_key_sis_sube', { none = false, title = 'Şube' } = {}): Option => {
+export const branches = (
+  key = '_key_sis_sube',
+  { none = false, title = 'Şube', offered = 'all' }: BranchChoice = {},
+): Option => {
   const own = () => `${data.yetkiliSubelerJson.value}${none ? ',0' : ''}`;
   return {
     key,
@@ -31,7 +41,9 @@ export const branches = (key = '_key_sis_sube', { none = false, title = 'Şube' 
     scope: true,
     choices: () => [
       [own(), 'Yetkili Olduğum Şubeler'],
-      ...data.subeler.map((s): Choice => [keyText(s._key), s.subeadi]),
+      ...(offered === 'all' ? data.subeler : data.subeListHareket).map(
+        (s): Choice => [keyText(s._key), s.subeadi],
+      ),
     ],
     start: own,
   };

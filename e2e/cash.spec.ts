@@ -1,0 +1,31 @@
+import { expect, test } from './app.ts';
+
+test('a cashier looks up a box and what went in and out, and prints its statement', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await page.getByText('Kasa', { exact: true }).click();
+  await page.getByText('Kasa Kartları').click();
+  const box = page.getByTestId('K01');
+  await expect(box).toContainText('22 672,50 ₺ (B)');
+  await box.click();
+  await expect(page.getByText('Merkez Kasa', { exact: true })).toBeVisible();
+  await expect(page.getByTestId('KS000001')).toContainText('Açılış (Borç)');
+  const { params } = server.calls('scf_kasakart_hareket_listele').at(-1)!.args as any;
+  expect(params).toMatchObject({ tarihbaslangic: '2026-01-01', ceksenet: 'True' });
+
+  await page.getByRole('button', { name: 'Yazdır' }).click();
+  await page.getByText('Kasa Hesap Ekstresi', { exact: true }).click();
+  await expect(page.getByRole('heading', { name: 'Kasa Hesap Ekstresi' })).toBeVisible();
+});
+
+test('without the right there is no amount of any box', async ({ app }) => {
+  const { page } = app;
+  await app.login('satis');
+  await page.evaluate(() => (globalThis as any).openScreen('Scf3000'));
+  const box = page.getByTestId('K01');
+  await expect(box).toContainText('Merkez Kasa');
+  await expect(box).not.toContainText('₺');
+  await box.click();
+  await expect(page.getByTestId('KS000001')).toBeVisible();
+  await expect(page.getByTestId('list-page').last()).not.toContainText(/\d,\d\d/);
+});

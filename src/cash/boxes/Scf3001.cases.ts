@@ -1,0 +1,18 @@
+import type { FormCase } from '@/framework/form/testing';
+
+export const cases: FormCase[] = [
+  {
+    form: 'Scf3001',
+    does: 'demands a name, whatever the template says',
+    mode: 'Modify',
+    edits: { adi: '' },
+    said: 'Adı alanlarını doldurunuz!',
+  },
+  {
+    form: 'Scf3001',
+    does: 'copies without the key',
+    mode: 'Copy',
+    edits: { kasakartkodu: 'K09' },
+    body: { kasakartkodu: 'K09', _key: undefined },
+  },
+];

@@ -1,0 +1,20 @@
+import { defineForm } from '@/framework/form/define';
+import { keyOf } from '@/framework/form/template';
+
+export const Scf3001 = defineForm({
+  code: 'Scf3001',
+  title: 'Kasa Kartı',
+  module: 'scf',
+  template: ['scf3001', 'SHS'],
+  api: 'scf_kasakart',
+  look: f => ({
+    adi: { must: true },
+    // What is booked in a box belongs to its branch.
+    _key_sis_sube: { lock: f.mode !== 'New' && !f.copy },
+    kasakartkodu: {
+      series: {
+        filters: [{ field: '_key_sis_sube', operator: '=', value: String(keyOf(f.v._key_sis_sube) ?? '') }],
+      },
+    },
+  }),
+});

@@ -1,0 +1,73 @@
+import { data } from '@/core/data';
+import { today } from '@/core/days';
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { look, rowDesign } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import type { Ctx, Part } from '@/framework/list/types';
+import { sourceOf } from '@/framework/records/source';
+import { design } from '@/framework/rows/design';
+import { slipNames } from '../kinds';
+import { AMOUNTS, type CashBox, statements } from './box';
+
+interface Movement {
+  fisno: string;
+  belgeno: string;
+  faturano: string;
+  tarih: string;
+  saat: string;
+  turu: string;
+  kasacaribankakodu: string;
+  kasacaribanka: string;
+  dovizborc: string;
+  dovizalacak: string;
+  doviz: string;
+  kbakiye_yerel: string;
+  fisaciklamasi: string;
+}
+
+const kinds = { cari: 'True', banka: 'True', otel: 'True', kasa: 'True', fatura: 'True', ceksenet: 'True' };
+const boxOf = ({ opening }: Ctx): CashBox | undefined => opening.parameters?.dataScreen;
+
+/** Without a box the list would show everybody's. */
+function movementsOf(c: Ctx): Part {
+  const box = boxOf(c);
+  if (!hasKey(box?._key)) return { none: true };
+  const days = { tarihbaslangic: data.donem_baslangic_tarihi, tarihbitis: today() };
+  return { params: { _key: box!._key, ...days, ...kinds } };
+}
+
+export const Scf3010 = defineList<Movement>({
+  code: 'Scf3010',
+  title: 'Kasa Hareketleri',
+  method: 'scf_kasakart_hareket_listele',
+  templateParams: { ...kinds, tarihbaslangic: '2000-01-01', tarihbitis: '2099-12-31' },
+  rights: { list: true },
+  base: movementsOf,
+  top: [heading(c => [boxOf(c)?.adi, boxOf(c)?.kasakartkodu])],
+  search: ['turu', 'faturano', 'fisno'],
+  row: {
+    name: 'fisno',
+    words: { turu: slipNames },
+    hidden: { [AMOUNTS]: ['dovizborc', 'dovizalacak', 'kbakiye_yerel'] },
+    design: design(
+      [
+        '"Fiş:"+fisno #FF6D00 14 left 1',
+        '"Bel:"+belgeno #FF6D00 14 center 1',
+        'tarih+saat #00994C 14 right 1',
+      ],
+      ['turu black 12 left 1', 'kasacaribankakodu+kasacaribanka black 12 left 5', 'yok'],
+      [
+        '"(B):"+dovizborc+doviz black 12 bold right 1 para',
+        '"(A):"+dovizalacak+doviz black 12 bold right 1 para',
+        'kbakiye_yerel black 12 bold right 1 yerelpara',
+      ],
+      ['fisaciklamasi black 12 italic left 5', 'yok', 'yok'],
+    ),
+  },
+  record: sourceOf,
+  tap: look,
+  menu: [rowDesign],
+  add: (_, c) => statements.map(entry => ({ ...entry, icon: 'reader', run: () => entry.run(boxOf(c)!, c) })),
+  addButton: { label: 'Yazdır', icon: 'reader' },
+});

@@ -1,0 +1,24 @@
+import type { Key } from '@/core/keys';
+import { report } from '@/framework/list/entries';
+import type { Action } from '@/framework/list/types';
+
+export interface CashBox {
+  _key: Key;
+  kasakartkodu: string;
+  adi: string;
+}
+
+/** Whoever holds it sees what goes in and out of a box. */
+export const MOVEMENTS = 'scf.scf3000.05';
+/** Whoever lacks it sees no amount of any box. */
+export const AMOUNTS = 'gen.scf.scf1100.02';
+
+export const statements = (
+  [
+    ['scf3010a', 'Kasa Hesap Ekstresi'],
+    ['scf3010b', 'Kasa Hesap Ekstresi (Dövizli)'],
+  ] as const
+).map(
+  ([code, text]): Action<CashBox> =>
+    report(code, text, ({ _key, kasakartkodu }) => ({ kasakartkodu: { _key, kasakartkodu } }), MOVEMENTS),
+);
