@@ -11,22 +11,26 @@ const UPPER = {
 };
 export type CodePage = keyof typeof UPPER;
 
-export const fromBase64 = (base64: string): Uint8Array =>
-  Uint8Array.from(atob(base64), character => character.charCodeAt(0));
+export function fromBase64(base64: string): Uint8Array<ArrayBuffer> {
+  const text = atob(base64);
+  const bytes = new Uint8Array(text.length);
+  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at);
+  return bytes;
+}
 
-export function toBase64(bytes: Uint8Array): string {
-  let text = '';
+/** Each byte as the character of its number. */
+function asLetters(bytes: Uint8Array): string {
+  const parts: string[] = [];
   // In pieces: a call takes only so many arguments.
   for (let at = 0; at < bytes.length; at += 8192)
-    text += String.fromCharCode(...bytes.subarray(at, at + 8192));
-  return btoa(text);
+    parts.push(String.fromCharCode(...bytes.subarray(at, at + 8192)));
+  return parts.join('');
 }
 
-export function decodeBytes(bytes: Uint8Array, page: CodePage): string {
-  let text = '';
-  for (const byte of bytes) text += byte < 128 ? String.fromCharCode(byte) : UPPER[page][byte - 128];
-  return text;
-}
+export const toBase64 = (bytes: Uint8Array): string => btoa(asLetters(bytes));
+
+export const decodeBytes = (bytes: Uint8Array, page: CodePage): string =>
+  asLetters(bytes).replace(/[\x80-\xff]/g, letter => UPPER[page][letter.charCodeAt(0) - 128]!);
 
 /** What the page lacks is written as "?". */
 export function encodeBytes(text: string, page: CodePage): Uint8Array {
