@@ -177,7 +177,8 @@ E-Belgeler ico_edonusum
   Efa3000 E-İrsaliye Giden Kutusu
   Efa3010 E-İrsaliye Gelen Kutusu
 Raporlar ico_rapor
-  Rpr1300 Rapor
+  Rpr2101scf1110a Cari Hesap Ekstresi
+  Rpr2101scf2110a Malzeme Ekstresi
 Sistem ico_sistem
   Sis4000 Takvim
   Sis5500 Sohbetler
@@ -208,16 +209,13 @@ Bayi ico_bayi
   Nuv1500 Paketler
 `;
 
-/** The seven launch values of an entry. */
-const launch = (screen: string, title: string) => [
-  screen,
-  screen.toLowerCase().replace('functional', ''),
-  screen.slice(0, 3).toLowerCase(),
-  'New',
-  'Normal',
-  title,
-  {},
-];
+/** The seven launch values of an entry. All reports share one screen; their code stands behind its name. */
+function launch(entry: string, title: string) {
+  const [, screen, report_code] = /^(Rpr2101|\w+)(\w*)$/.exec(entry)!;
+  const template = screen.toLowerCase().replace('functional', '');
+  const parameters = report_code ? { report_code } : {};
+  return [screen, template, screen.slice(0, 3).toLowerCase(), 'New', 'Normal', title, parameters];
+}
 
 interface Entry {
   caption: string;
@@ -253,6 +251,7 @@ const standsIn = (entries: Entry[], screen: string, caption: string): boolean =>
 
 /** Everybody is shown the lists that he may open. */
 function sees(role: string, screen: string): boolean {
+  if (screen.startsWith('Rpr2101')) return true;
   const key = `${screen.slice(0, 3)}.${screen.replace('Functional', '')}`.toLowerCase();
   const right = [`${key}.00`, key, `gen.${key}.00`, `gen.${key}`].find(one => rights.has(one));
   return holds(role, right ?? `${key}.00`);
