@@ -73,4 +73,11 @@ test('without the right there is no amount anywhere', async ({ app }) => {
   await expect(page.getByTestId('FT000003')).toBeVisible();
   await expect(amount).toHaveCount(0);
   await expect(page.getByRole('button', { name: 'Raporlar' })).toHaveCount(0);
+
+  await page.getByTestId('CH000001').click();
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await page.getByRole('button', { name: 'Kalem 1', exact: true }).click();
+  await expect(page.getByRole('heading', { name: 'Kalem', exact: true })).toBeVisible();
+  await expect(amount.filter({ visible: true })).toHaveCount(0);
+  await expect(page.getByLabel(/Borç|Alacak/)).toHaveCount(0);
 });

@@ -18,8 +18,10 @@ import {
   unbalanced,
 } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
+import { BALANCES } from '../account';
 
 const LINES = 'm_kalemler';
+const AMOUNTS = ['borc', 'alacak', 'yerelborc', 'yerelalacak', 'kurfarkiborc', 'kurfarkialacak'];
 
 /** Kind of slip: its name, and the sides that its lines have; both where none is named. */
 const kinds: Record<string, [name: string, side?: 'borc' | 'alacak' | 'kurfarki', card?: true]> = {
@@ -105,6 +107,7 @@ export const Scf1301 = defineForm({
       form: 'Scf1301Kalemler',
       gone: 'Kalem silindi.',
       skip: isBlank,
+      hidden: { [BALANCES]: AMOUNTS },
       card: design(
         ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],
         ['_key_scf_carikart.unvan black 14 left 1'],
@@ -134,12 +137,14 @@ export const Scf1301Kalemler = defineLineForm({
     const [, side, card] = kinds[kindOf(f.up ?? f)] ?? [];
     const has = (name: string) => ({ show: !side || side === name });
     const local = (name: string) => ({ ...has(name), decimals: Number(f.par('sis.ondalik.listepara') ?? 2) });
+    const secret = hasKey(f.record._key) && !f.may(BALANCES);
     return {
       borc: has('borc'),
       yerelborc: local('borc'),
       alacak: has('alacak'),
       yerelalacak: local('alacak'),
       ...each('kurfarkiborc kurfarkialacak', { show: side === 'kurfarki' }),
+      ...(secret && each(AMOUNTS.join(' '), { show: false })),
       _key_bcs_bankahesabi: card ? undefined : { show: false },
       _key_scf_banka_odeme_plani: { show: !!card },
       _key_scf_carikart: { lock: !!f.opener.fromDagitim },

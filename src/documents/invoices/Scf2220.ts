@@ -1,17 +1,16 @@
-import { data } from '@/core/data';
-import { documentKinds, listAmounts, turuList } from '@/core/documentKinds';
+import { listAmounts, turuList } from '@/core/documentKinds';
 import { world } from '@/framework/form/outside';
 import { defineList } from '@/framework/list/define';
-import { add, copy, files, five, report, rowDesign, to, view } from '@/framework/list/entries';
-import { movementBranches } from '@/framework/list/options';
+import { copy, files, five, report, rowDesign, to, view } from '@/framework/list/entries';
+import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Action, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { askText } from '@/ui/dialogs/dialogs';
+import { addDocuments } from '../adds';
 import { cancelInvoice, deleteInvoice, type Io, printInvoice } from './actions';
 
 const io: Io = { ...world, askText: title => askText({ title }) };
-const keys = (rows: { _key: unknown }[]) => rows.map(row => String(row._key)).join(',');
 
 const cancel: Action = {
   key: 'iptalet',
@@ -25,7 +24,7 @@ export const Scf2220 = defineList({
   title: 'Fatura Listesi',
   method: 'scf_fatura_listele',
   rights: five('scf.scf2220'),
-  base: () => ({ filters: [['_key_sis_depo_source', 'IN', keys(data.depoListHareket)]] }),
+  base: movementWarehouses('_key_sis_depo_source'),
   search: ['fisno', 'tarih', 'belgeno'],
   options: [movementBranches('_key_sis_sube_source')],
   row: {
@@ -47,14 +46,7 @@ export const Scf2220 = defineList({
     ),
   },
   record: records.invoice,
-  add: documentKinds.FAT.kinds.map(kind =>
-    add(
-      kind.turu,
-      `[${kind.turu}] ${kind.name}`,
-      { sifTur: kind.turu },
-      { right: kind.add, icon: 'receipt-outline' },
-    ),
-  ),
+  add: addDocuments('FAT'),
   menu: (_row, c) => [
     { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, c, io) },
     copy,

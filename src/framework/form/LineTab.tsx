@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -17,7 +18,7 @@ import type { Line } from './lineList';
 import type { FormModel } from './model';
 import { world } from './outside';
 import { choicesOf, type FieldDefinition, isSet, type Page, valueName } from './template';
-import type { Tab } from './types';
+import type { Tab, Values } from './types';
 
 /** A lookup's card shows its code: "_key_sis_doviz.adi". */
 const cardName = (field: FieldDefinition) =>
@@ -71,6 +72,10 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   const locked = viewOnly || form.linesLocked;
   const types = typesOf(page, tab);
   const title = lineTitle(page.pagename);
+  const hidden = Object.entries(tab.hidden ?? {}).flatMap(([right, names]) => (form.may(right) ? [] : names));
+  const blank = Object.fromEntries(hidden.map(name => [name, '']));
+  // What the user has entered is no secret to him.
+  const shown = (values: Values) => (hidden.length && hasKey(values._key) ? { ...values, ...blank } : values);
   const mayAdd = typeof tab.add === 'function' ? tab.add(form) : (tab.add ?? true);
 
   async function remove(line: Line, index: number) {
@@ -87,7 +92,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
     const saved: RowDesign | undefined = await world.open('NuvListDesigner', {
       screenName: form.def.code + tab.tag,
       labels: page.alanlar.map(field => ({ [cardName(field)]: translate._(field.title ?? '') })),
-      prototypeData: line.values,
+      prototypeData: shown(line.values),
       fieldTypeDict: types,
       currentDesign: design,
       defaultDesign: designOf(tab, page),
@@ -138,7 +143,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
               onLongPress={() => void menu(line, index)}
               style={({ pressed }) => [styles.line, pressed && styles.pressed]}
             >
-              <DesignedRow taken={44} design={design} row={line.values} types={types} line />
+              <DesignedRow taken={44} design={design} row={shown(line.values)} types={types} line />
             </Pressable>
             <Pressable
               role="button"

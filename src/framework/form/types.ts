@@ -188,6 +188,8 @@ export interface Tab {
   first?(form: Form): Values[];
   /** A text keeps the line from being removed. */
   keep?(index: number, line: Values): Stop;
+  /** By right: what whoever lacks it doesn't see of stored lines. Their form hides it by its looks. */
+  hidden?: Record<string, string[]>;
   /** Lines that aren't sent. */
   skip?(line: Values): boolean;
   /** A line of the source, as the copy starts with it. */

@@ -65,6 +65,12 @@ export const movementBranches = (key = '_key_sis_sube', title = 'Şube'): Option
   };
 };
 
+/** For `base`: nothing but what moved in the warehouses whose movements the user may see. */
+export const movementWarehouses =
+  (key = '_key_sis_depo') =>
+  (): Part =>
+    within(key)(data.depoListHareket.map(row => keyText(row._key)).join(','));
+
 /** Another period than the session's: it holds for this list only. */
 export const period: Option = {
   key: 'donem',
