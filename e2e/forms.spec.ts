@@ -36,6 +36,7 @@ test('a slip with one more line: refused, then without an answer, then saved, an
 
   await kaydet(app).click();
   await agree(app);
+  await page.getByRole('button', { name: 'Vazgeç' }).click(); // No report.
   await expect(page.getByText('3 050,50')).toBeVisible();
 });
 
@@ -48,9 +49,44 @@ test('codes that nobody knows stay with their quantity, and no save forgets them
   await page.getByRole('textbox', { name: 'Miktar' }).fill('3');
   await page.getByRole('textbox', { name: 'Barkod' }).click();
   await page.keyboard.type('999777\n2000042000011\n2000042000028\n');
+  await page.getByRole('button', { name: 'Vazgeç' }).click(); // No new stock card for it.
   await expect(page.getByText('999777 × 3')).toBeVisible();
   await expect(page.getByText('KRT-001')).toBeVisible();
   await expect(page.getByText('KRT-002')).toBeVisible();
   await kaydet(app).click();
   await expect(page.getByText(/Belgeye eklenemeyen kodlar var: 999777/)).toBeVisible();
+});
+
+test('a stock card with a barcode from the server: its answer is lost, and the list tells that it is stored', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openFrom(app, 'Stok', 'Stok Kartları');
+  await page.getByTestId('action-button').click();
+  await page.getByText('Ticari Mal', { exact: true }).click();
+  await page.getByRole('tab', { name: 'Birimler' }).click();
+  await page.getByRole('button', { name: 'Birim 1', exact: true }).click();
+  await page.getByRole('tab', { name: 'Barkodlar' }).click();
+  await page.getByRole('button', { name: 'YENİ EKLE' }).last().click();
+  await page.getByRole('button', { name: 'Barkod üret' }).click();
+  await expect(page.getByRole('textbox', { name: 'Barkod', exact: true })).toHaveValue(/^\d{13}$/);
+  await kaydet(app).click();
+  await expect(page.getByRole('button', { name: 'Barkod 1', exact: true })).toBeVisible();
+  await kaydet(app).click();
+  await expect(page.getByRole('button', { name: 'YENİ EKLE' })).toBeVisible();
+
+  // What is missing comes into view.
+  await kaydet(app).click();
+  await agree(app);
+  await page.getByRole('textbox', { name: 'Açıklama' }).fill('Çini Kupa');
+  server.set({ fault: { method: 'scf_stokkart_ekle', kind: 'cut' } });
+  await kaydet(app).click();
+  await agree(app);
+  await page.getByRole('button', { name: 'Listeyi Aç' }).click();
+  const search = page.getByPlaceholder('Arama yap').last();
+  await search.fill('Çini');
+  await search.press('Enter');
+  await expect(page.getByRole('button', { name: /Çini Kupa/ })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Çini Kupa');
 });

@@ -32,7 +32,8 @@ test('a typed code finds its record, none, or several to pick from; without a ne
   await brand.fill('YOK');
   await brand.press('Tab');
   await expect(message(app)).toHaveText('Kayıt bulunamadı.');
-  await expect(brand).toHaveValue('');
+  await page.goBack();
+  await expect(brand).toHaveValue('YOK');
 });
 
 test('several records are ticked in their list and come back in that order', async ({ app }) => {

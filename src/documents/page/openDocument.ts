@@ -6,7 +6,7 @@ import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
-import { ioOf } from '@/framework/form/formRoad';
+import { ioOf, refusal, showStop } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
 import { world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
@@ -441,7 +441,10 @@ export class OpenDocument {
     this.saving.set(true);
     this.problem.set('');
     try {
+      await world.fieldsDone();
       await form.settle();
+      const refused = refusal(form);
+      if (refused) return showStop(world, this, refused);
       if (!(await this.allScanned())) return;
       if (await saveDocument(this.road, this.saveScreen(form))) this.close();
     } finally {

@@ -101,6 +101,8 @@ export function refusal(form: FormModel): Stopped | undefined {
 
 /** Runs what must hold before a save, in its order, and answers the first thing that doesn't. */
 export async function firstStop(form: FormModel, sheet: Sheet, io: Io): Promise<Stopped | undefined> {
+  const refused = refusal(form);
+  if (refused) return refused;
   for (const check of sheet.checks ?? ['must']) {
     if (check === 'must') {
       const missing = form.missing();

@@ -1,15 +1,6 @@
 import { lineResult } from './body';
 import { Cell } from './cell';
-import {
-  firstStop,
-  ioOf,
-  type LineAnswer,
-  type LineOpening,
-  mayLeave,
-  moduleOf,
-  refusal,
-  showStop,
-} from './formRoad';
+import { firstStop, ioOf, type LineAnswer, type LineOpening, mayLeave, moduleOf, showStop } from './formRoad';
 import { FormModel } from './model';
 import type { World } from './outside';
 import type { LineDef, Values } from './types';
@@ -62,7 +53,7 @@ export class OpenLine {
     try {
       await world.fieldsDone();
       await form.settle();
-      const stop = refusal(form) ?? (await firstStop(form, def, this.ioOf(form)));
+      const stop = await firstStop(form, def, this.ioOf(form));
       if (!stop) return this.close({ ...lineResult(form), next: this.remembered() });
       showStop(world, this, stop);
     } finally {

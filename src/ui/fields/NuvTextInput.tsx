@@ -227,7 +227,10 @@ function TextBody(p: BodyProps) {
   const isCut = !multiline && !secureTextEntry && p.text.length * LETTER > width;
   return (
     <FieldShell {...p} detail={p.detail || (isCut ? p.text : undefined)} focused={focused}>
-      <View style={styles.holder} onLayout={event => setWidth(event.nativeEvent.layout.width - 24)}>
+      <View
+        style={styles.holder}
+        onLayout={({ nativeEvent: { layout } }) => layout.width && setWidth(layout.width - 24)}
+      >
         <TextInput
           {...p.input}
           ref={box}

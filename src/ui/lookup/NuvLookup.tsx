@@ -41,7 +41,7 @@ export function NuvLookup(p: NuvLookupProps) {
   const record = useComplete(p, recordIn(p.value));
   const code = String(record?.[p.targetresultkey] ?? '');
   // A value that comes from elsewhere meanwhile wins over what is being typed.
-  const [draft, setDraft] = useState<{ text: string; over: unknown; failed?: boolean }>();
+  const [draft, setDraft] = useState<{ text: string; over: unknown; problem?: string }>();
   const own = draft && sameKey(draft.over, record?._key) ? draft : undefined;
   const text = own?.text ?? code;
 
@@ -77,19 +77,21 @@ export function NuvLookup(p: NuvLookupProps) {
     return row;
   }
 
+  /** What was typed is no record. It stays, to be mended, and whoever saves hears of it. */
+  function keep(typed: string, problem: string) {
+    setDraft({ text: typed, over: record?._key, problem });
+    latest.current.onUnresolved?.(typed);
+  }
+
   async function search(typed: string) {
     const mine = ++turn.current;
-    if (!listBehind(p.targetscreenid)) {
-      // Nothing can be asked, and trying again wouldn't help: what stood there stays.
-      setDraft(undefined);
-      return infoPanel.updatePanel('Bu kod burada aranamıyor, listeden seçin.', 'Warning');
-    }
+    if (!listBehind(p.targetscreenid)) return keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
     const rows = await findByCode(latest.current, typed);
     if (mine !== turn.current) return;
     if (!rows) {
       // Without an answer the chosen record stays. Where there was none, the typed code does, to be tried again.
-      setDraft(record ? undefined : { text: typed, over: undefined, failed: true });
-      if (!record) latest.current.onUnresolved?.(typed);
+      if (record) setDraft(undefined);
+      else keep(typed, 'Sunucuya erişilemiyor!');
     } else if (rows.length > 1) {
       setDraft(undefined);
       latest.current.onChange(null);
@@ -99,9 +101,12 @@ export function NuvLookup(p: NuvLookupProps) {
         latest.current.onUnresolved?.();
         latest.current.onDone?.(null);
       });
-    } else {
-      choose(rows[0]);
-      if (!rows[0]) infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
+    } else if (rows[0]) choose(rows[0]);
+    else {
+      keep(typed, 'Kayıt bulunamadı.');
+      infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
+      // No code, but perhaps a name: the list searches more widely.
+      if (navigation.isRegistered(screenOf(p.targetscreenid))) void pick({ searchTextFromLookup: typed });
     }
   }
 
@@ -142,7 +147,7 @@ export function NuvLookup(p: NuvLookupProps) {
       {...p}
       upper={false}
       value={text}
-      error={p.error ?? (own?.failed ? 'Sunucuya erişilemiyor!' : undefined)}
+      error={p.error ?? own?.problem}
       detail={info?.join('\n')}
       actions={actions}
       onChange={typed => {
@@ -152,7 +157,7 @@ export function NuvLookup(p: NuvLookupProps) {
       }}
       onDone={typed => leave(typed ?? '')}
       // The field speaks only of changes: a code that nobody answered to is tried again as it stands.
-      onSubmit={() => own?.failed && void track(search(own.text.trim()))}
+      onSubmit={() => own?.problem && void track(search(own.text.trim()))}
     />
   );
 }

@@ -19,6 +19,7 @@ const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: '200
 let answer: Outcome;
 const call = jest.spyOn(webservice, 'call').mockImplementation(async () => answer);
 const open = jest.spyOn(navigation, 'open');
+jest.spyOn(navigation, 'isRegistered').mockReturnValue(true);
 const lastMessage = () => store.getState().panelReducer.msg;
 
 const heard: unknown[] = [];
@@ -69,7 +70,7 @@ test.each([
 const refused: Outcome = { state: 'refused', reply: { code: 501 }, reasons: ['x'] };
 test.each<[string, string, Outcome, { shown: string; key: string; heard: unknown[]; opens?: number }]>([
   ['one match is taken at once', 'C1', done([rows[0]]), { shown: 'C1', key: String(NEAR), heard: [rows[0]] }],
-  ['no match empties the field', 'C9', done([]), { shown: '', key: '', heard: [undefined] }],
+  ['a name opens the list', 'Nar', done([]), { shown: 'Nar', key: '7', heard: [], opens: 1 }],
   ['several open the list', 'C', done(rows), { shown: '', key: '', heard: [undefined], opens: 1 }],
   ['no answer keeps the record', 'C9', { state: 'unknown' }, { shown: 'K7', key: '7', heard: [] }],
   ['a refusal keeps the record', 'C9', refused, { shown: 'K7', key: '7', heard: [] }],
@@ -81,6 +82,8 @@ test.each<[string, string, Outcome, { shown: string; key: string; heard: unknown
   expect(keyText(recordIn(value)?._key)).toBe(expected.key);
   expect(heard).toEqual(expected.heard);
   expect(open).toHaveBeenCalledTimes(expected.opens ?? 0);
+  if (expected.opens) expect(open.mock.calls[0]![1]).toMatchObject({ searchTextFromLookup: typed });
+  expect(unresolved).toBe(expected.shown === typed && expected.opens ? typed : undefined);
 });
 
 test('the question asks for the code among what the field allows', async () => {
