@@ -10,6 +10,10 @@ import { NuvTextInput } from './NuvTextInput';
 import { type Option, type OptionKey, sameOption, searchOptions } from './options';
 
 const ROW = 52;
+const LINE = 21;
+/** A letter's usual width, and what a row holds beside its text. */
+const LETTER = fonts.FONTSIZETEXT * 0.56;
+const BESIDE = 100;
 /** From here on, finding by eye takes longer than typing. */
 const SEARCH_FROM = 12;
 
@@ -32,16 +36,22 @@ export function OptionSheet<K extends OptionKey>({
   onChooseMany,
   onLeave,
 }: Props<K>) {
-  const { height } = useWindowDimensions();
+  const { width, height } = useWindowDimensions();
   const [search, setSearch] = useState('');
   const [ticked, setTicked] = useState<K[]>(() =>
     chosen.flatMap(key => options.filter(option => sameOption(option[0], key)).map(option => option[0])),
   );
   const many = !!onChooseMany;
-  const shown = searchOptions(
-    options.map(([key, label]) => [key, translate._(label)] as const),
-    search,
-  );
+  const labelled = options.map(([key, label]) => [key, translate._(label)] as const);
+  const shown = searchOptions(labelled, search);
+  // Known before they are drawn, so that the list opens at the chosen one; long labels take the lines they need.
+  const letters = Math.floor((Math.min(width, 512) - BESIDE) / LETTER);
+  const heightOf = ([, label]: readonly [K, string]) =>
+    Math.max(ROW, Math.ceil(label.length / letters) * LINE + 14);
+  const heights = shown.map(heightOf);
+  const tall = labelled.reduce((sum, option) => sum + heightOf(option), 0);
+  const offsets = [0];
+  for (const one of heights) offsets.push(offsets.at(-1)! + one);
   const isTicked = (key: K) => ticked.some(other => sameOption(other, key));
   const first = shown.findIndex(([key]) => isTicked(key));
   // One button for what is shown: after a search the rest stays as it is.
@@ -81,28 +91,26 @@ export function OptionSheet<K extends OptionKey>({
       <FlatList
         data={shown}
         keyExtractor={([key]) => String(key)}
-        getItemLayout={(_, index) => ({ length: ROW, offset: ROW * index, index })}
+        getItemLayout={(_, index) => ({ length: heights[index]!, offset: offsets[index]!, index })}
         initialScrollIndex={first > 4 ? first - 2 : undefined}
         keyboardShouldPersistTaps="handled"
         // As high as all options, so that the sheet stands still while the search narrows them.
-        style={[styles.list, { height: Math.max(1, options.length) * ROW }]}
+        style={[styles.list, { height: Math.max(ROW, tall) }]}
         role={many ? 'group' : 'radiogroup'}
         accessibilityLabel={translate._(title)}
         ListEmptyComponent={<Text style={styles.none}>{translate._('Kayıt bulunamadı.')}</Text>}
-        renderItem={({ item: [key, label] }) => (
+        renderItem={({ item: [key, label], index }) => (
           <Pressable
             role={many ? 'checkbox' : 'radio'}
             aria-checked={isTicked(key)}
             accessibilityLabel={label}
             onPress={() => press(key)}
-            style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+            style={({ pressed }) => [styles.row, { height: heights[index] }, pressed && styles.pressed]}
           >
             <View style={[styles.mark, !many && styles.round, isTicked(key) && styles.marked]}>
               {isTicked(key) ? <Icon name="checkmark" size={18} color={colors.TEXTLIGHT} /> : null}
             </View>
-            <Text numberOfLines={2} style={[styles.label, isTicked(key) && styles.chosen]}>
-              {label}
-            </Text>
+            <Text style={[styles.label, isTicked(key) && styles.chosen]}>{label}</Text>
           </Pressable>
         )}
       />
@@ -123,7 +131,6 @@ const styles = StyleSheet.create({
   list: { flexGrow: 0, flexShrink: 1 },
   none: { padding: 20, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
   row: {
-    height: ROW,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,
@@ -143,7 +150,7 @@ const styles = StyleSheet.create({
   },
   round: { borderRadius: 12 },
   marked: { backgroundColor: colors.ACTIONBUTTONCOLOR, borderColor: colors.ACTIONBUTTONCOLOR },
-  label: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  label: { flex: 1, fontSize: fonts.FONTSIZETEXT, lineHeight: LINE, color: colors.TEXTDARK },
   chosen: { fontWeight: 'bold' },
   all: { margin: 12, marginBottom: 4 },
 });

@@ -40,6 +40,17 @@ const branches = [
   [3, 'Depo'],
 ] as const;
 
+const depots = [
+  [1, 'Merkez'],
+  [
+    2,
+    'Narsöken Turizm Kadıköy Şubesi - Soğuk Hava Deposu, Süt ve Süt Ürünleri Bölümü, İade Bekleyenler Rafı',
+  ],
+  [3, 'Kadıköy - Depo'],
+] as const;
+
+const LONG = Array.from({ length: 121 }, (_, at) => `${at + 1}. satır: Stok bakiyesi yetersiz`).join('\n');
+
 const EMPTY_PDF = `%PDF-1.4
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
 2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
@@ -151,6 +162,7 @@ function Everything() {
         />
         <Held first={1} draw={bind => <NuvCombo {...bind} label="Boş liste" options={[]} />} />
         <Held first={[1, 3]} draw={bind => <NuvMultiCombo {...bind} label="Şubeler" options={branches} />} />
+        <Held first={2} draw={bind => <NuvCombo {...bind} label="Uzun seçenekler" options={depots} />} />
         <Held first draw={bind => <NuvSwitch {...bind} label="Aktif" />} />
         <Held first={false} draw={bind => <NuvSwitch {...bind} label="Pasif" />} />
         <Held first draw={bind => <NuvSwitch {...bind} label="Kilitli" readonly />} />
@@ -200,6 +212,7 @@ function Everything() {
               }
             />
           ))}
+          <NuvButton text="Uzun metin" onPress={() => void ask({ type: 'Error', text: LONG })} />
           <NuvButton text="İki soru" onPress={() => void askTwice().then(setHeard)} />
           <NuvButton
             text="PDF"

@@ -28,7 +28,10 @@ interface Props<R, C> {
   testID?: string;
 }
 
-const WIDTH = 88;
+const WIDTH = 84;
+/** The titles at the left take what the longest of them needs, up to two lines of it. */
+const titleWidth = (titles: readonly string[]) =>
+  Math.min(120, Math.max(48, ...titles.map(title => 20 + 9 * title.length)));
 
 /**
  * Inputs in rows and columns: sizes against colours, days against persons, units against prices. It scrolls both
@@ -38,6 +41,7 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
   const { rows, columns } = p;
   const titles = useRef<ComponentRef<typeof ScrollView>>(null);
   const isNamed = rows.some(row => row.title);
+  const left = { width: titleWidth([p.corner ?? '', ...rows.map(row => row.title)]) };
   const width = (column: C) => ({ width: column.width ?? WIDTH });
   return (
     <FieldChain>
@@ -50,7 +54,7 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
       >
         <View style={styles.top}>
           {isNamed ? (
-            <Text style={[styles.title, styles.rowTitle]}>{translate._(p.corner ?? '')}</Text>
+            <Text style={[styles.title, styles.rowTitle, left]}>{translate._(p.corner ?? '')}</Text>
           ) : null}
           <ScrollView
             ref={titles}
@@ -70,7 +74,7 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
           {isNamed ? (
             <View>
               {rows.map(row => (
-                <View key={row.key} style={[styles.row, styles.rowTitle]}>
+                <View key={row.key} style={[styles.row, styles.rowTitle, left]}>
                   <Text numberOfLines={2} style={styles.rowText}>
                     {translate._(row.title)}
                   </Text>
@@ -135,7 +139,7 @@ const styles = StyleSheet.create({
     fontWeight: 'bold',
     color: colors.TEXTDARK,
   },
-  rowTitle: { width: 104, textAlign: 'left', paddingHorizontal: 10 },
+  rowTitle: { textAlign: 'left', paddingLeft: 10, paddingRight: 4 },
   rowText: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   row: { height: 56, flexDirection: 'row', alignItems: 'center' },
   cell: { paddingHorizontal: 3 },
