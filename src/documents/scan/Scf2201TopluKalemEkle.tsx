@@ -18,6 +18,7 @@ import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
 import { pickSerials } from '../lines/serials';
 import { type BulkMode, type BulkRow, bulkKind, withCode } from './bulk';
+import { useLeaving } from './useLeaving';
 
 interface Props {
   componentId: string;
@@ -45,6 +46,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   );
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
+  const leave = useLeaving(componentId, rows.length > 0 || !!range.start || !!range.end);
 
   const add = (row: BulkRow) => setRows(now => withCode(now, mode, row));
   const accept = () =>
@@ -58,7 +60,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const taker = useRef<(code: string) => void>(() => {});
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)}>
+      <NuvNavbar title={title} onBack={leave}>
         <NuvButton
           icon="barcode"
           label={translate._(cameraOpen ? 'Kamerayı kapat' : 'Kamerayla oku')}

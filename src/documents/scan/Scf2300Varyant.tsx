@@ -11,6 +11,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { useLeaving } from './useLeaving';
 import {
   type Cells,
   cellName,
@@ -49,6 +50,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod }: Props) {
     else infoPanel.updatePanel('Varyant girişi yapınız !', 'Warning');
   }
 
+  const leave = useLeaving(componentId, Object.values(cells).some(Boolean));
   const nameOf = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
   const rows = [
     ...grid.rows.map(row => ({ key: row.id, title: nameOf(row), row })),
@@ -90,7 +92,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod }: Props) {
 
   return (
     <View style={styles.screen}>
-      <NuvNavbar title="Varyant Miktarları" onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title="Varyant Miktarları" onBack={leave} />
       {grid.rows.length ? (
         <InputTable rows={rows} columns={columns} cell={cell} />
       ) : (
