@@ -16,6 +16,8 @@ async function openList(app: App) {
 
 /** Slides the row aside and presses the pencil behind it. */
 async function edit({ page }: App, code: string) {
+  // A list that has just come back takes no touch in its first moments.
+  await page.waitForTimeout(500);
   const row = (await page.getByTestId(code).boundingBox())!;
   await page.mouse.move(320, row.y + 10);
   await page.mouse.down();
