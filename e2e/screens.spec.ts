@@ -147,16 +147,22 @@ class Look {
     return row;
   }
 
-  /** The tab, and the button that adds a line: by them a line form is reached from its form. */
-  wayTo(name: string): Pick<Example, 'from' | 'steps'> {
-    for (const [from, { tabs, template }] of Object.entries(this.known)) {
-      const tab = tabs.find(one => one.form === name);
-      if (!tab) continue;
-      const pages = this.ask('sis_dinamik_ekran_getir', { screen_name: template, params: {} }) ?? [];
-      const page = pages.find((one: any) => one.tagname === tab.tag);
-      return { from, steps: [page?.pagename ?? tab.tag, 'YENİ EKLE'] };
-    }
+  /** The form that names a line form, and the server's page for it. */
+  ownerOf(name: string): { from: string; page: any } {
+    for (const [from, { tabs }] of Object.entries(this.known))
+      for (const { tag, form } of tabs)
+        if (form === name)
+          return { from, page: this.pagesOf(from).find((page: any) => page.tagname === tag) };
     throw new Error('no form names this line form: say in examples.ts how it is opened');
+  }
+  pagesOf(name: string): any[] {
+    const { template } = this.known[name]!;
+    if (!template) return this.ownerOf(name).page?.subpages ?? [];
+    return this.ask('sis_dinamik_ekran_getir', { screen_name: template, params: {} }) ?? [];
+  }
+  wayTo(name: string): Pick<Example, 'from' | 'steps'> {
+    const { from, page } = this.ownerOf(name);
+    return { from, steps: [page?.pagename ?? 'its page', 'YENİ EKLE'] };
   }
 
   async settled(name?: string): Promise<void> {
@@ -237,8 +243,8 @@ class Look {
     faults.push(...server.unknown().map(one => `the server doesn't know ${one}`));
     if (server.unknown().length) server.set({ clear: true });
     page.off('pageerror', onError);
-    // A way that ended early can leave a question open, which isn't the next screen's fault.
-    if (faults.length && (await page.getByRole('dialog').count())) await page.keyboard.press('Escape');
+    // A question that this screen leaves open isn't the next one's fault.
+    if (await page.getByRole('dialog').count()) await page.keyboard.press('Escape');
     await page.evaluate(() => (globalThis as any).closeScreens());
     return faults;
   }

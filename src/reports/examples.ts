@@ -1,0 +1,16 @@
+import type { Examples } from '@/core/registry';
+
+const text = 'Cari Hesap Ekstresi';
+const account = { parameters: { report_code: 'scf1110a' }, title: text };
+
+export const examples: Examples = {
+  Rpr1300: { shows: 'Rapor' },
+  Rpr1301: { props: { text }, shows: text },
+  Rpr1303: { props: { _params: { report: '', mime: 'application/pdf', name: text } } },
+  Rpr1304: { shows: 'Yazdır' },
+  Rpr1305: { props: { content: `<p>${text}</p>`, pageTitle: text }, shows: text },
+  Rpr2101: { props: account },
+  Rpr2101Filtreler: { from: 'Rpr2101', steps: ['Filtreler', 'YENİ EKLE'] },
+  Rpr2101Gruplama: { from: 'Rpr2101', steps: ['Gruplama', 'YENİ EKLE'] },
+  Rpr2101Siralama: { from: 'Rpr2101', steps: ['Sıralama', 'YENİ EKLE'] },
+};
