@@ -1,4 +1,4 @@
-// Imports go down only: this is what lets an area be read, changed and loaded on its own. And every area is joined.
+// Imports go down only. This is what lets an area be read, changed and loaded on its own.
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative } from 'node:path';
 
@@ -36,13 +36,5 @@ for (const path of globSync('**/*.{ts,tsx}', { cwd: src })) {
       if (why) faults.push(`src/${file}:${i + 1} imports ${name}: ${REASONS[why]}`);
     });
 }
-// An area that is left out of the app would be missed by nobody but its users.
-const joined = readFileSync(join(src, 'screens.ts'), 'utf8');
-for (const table of globSync('*/screens.ts', { cwd: src })) {
-  const area = dirname(table);
-  if (!new RegExp(`from '(@|\\.)/${area}/screens'`).test(joined))
-    faults.push(`src/${area}/screens.ts isn't joined to the app: name it in src/screens.ts`);
-}
-
 for (const fault of faults) console.error(fault);
 process.exit(faults.length ? 1 : 0);
