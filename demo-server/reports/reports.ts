@@ -143,6 +143,7 @@ const listPages = () => [
     field('sondeger', 'Son Değer', 'text'),
     field('serbest', 'Serbest Filtre', 'text'),
   ]),
+  listPage('Gruplama', 'gruplama', 'group', [choice('fieldname', 'Gruplama Alanı', COLUMNS)]),
   listPage('Sıralama', 'siralama', 'sort', [
     choice('fieldname', 'Sıralama Türü', COLUMNS),
     choice('sorttype', 'Sıralama Şekli', [
@@ -166,7 +167,8 @@ function passes(row: Row, filters: Row[]): boolean {
 
 function arranged(rows: Row[], param: Row): Row[] {
   const left = rows.filter(row => passes(row, param.filtreler ?? []));
-  for (const { fieldname, sorttype } of [...(param.siralama ?? [])].reverse())
+  // What belongs to one group stands together.
+  for (const { fieldname, sorttype } of [...(param.gruplama ?? []), ...(param.siralama ?? [])].reverse())
     left.sort((a, b) => {
       const order = String(a[fieldname]).localeCompare(String(b[fieldname]), 'tr', { numeric: true });
       return sorttype === 'DESC' ? -order : order;
