@@ -233,6 +233,20 @@ test('a lost document is built up again as it was, with its prices, changes and 
   expect(second.session.getState().ids).toEqual(ids);
 });
 
+test('a copied invoice is built up again as well', async () => {
+  const [row] = await ask('scf_fatura_listele', {
+    filters: [{ field: 'turu', operator: '=', value: '3' }],
+    limit: 1,
+  });
+  const copied = await start(invoice('3', { mod: 'Modify', isDataCopy: true, data: row }));
+  const [first] = copied.session.getState().ids;
+  await copied.session.changeLine(first!, 'miktar', '7');
+  login();
+  const { session } = await start(invoice());
+  expect(await session.rebuild(copied.session.journal)).toEqual({ steps: [], lines: [] });
+  expect(session.lines.map(line => line.miktar)).toEqual(copied.session.lines.map(line => line.miktar));
+});
+
 test('a save that the server hears twice books once, and the document is found', async () => {
   const { road, session, told } = await start(invoice('2'));
   road.opened = {

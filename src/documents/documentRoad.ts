@@ -27,7 +27,7 @@ export interface Road {
 
 export interface Opened {
   stamp: string;
-  /** On the server's clock. */
+  /** On the server's clock; empty where the document tells nothing of it. */
   at: string;
 }
 

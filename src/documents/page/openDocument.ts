@@ -1,5 +1,6 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { today } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { showNumber, toBig } from '@/core/numbers';
@@ -171,7 +172,8 @@ export class OpenDocument {
     this.pages = documentPages(template.reply.result as Page[], of, this.settings);
     this.restoring = true;
     const doc = this.session.document!;
-    const first = { stamp: stampOf(doc), at: `${String(doc.tarih).slice(0, 10)} ${doc.saat ?? ''}` };
+    const day = String(doc.tarih).slice(0, 10);
+    const first = { stamp: stampOf(doc), at: day === today() && doc.saat ? `${day} ${doc.saat}` : '' };
     road.opened = first;
     const isFresh = of.mode === 'New' && !of.copy && !of.parameters.aktarType;
     const isStored = !isUnsaved(of);

@@ -94,9 +94,9 @@ export interface KeptMore {
 export function aboutDocument(doc: Row): string {
   const account = doc._key_scf_carikart?.unvan ?? doc._key_scf_carikart?.carikartkodu;
   const time = new Date().toTimeString().slice(0, 5);
-  return [account, `${doc.m_kalemler?.length ?? 0} ${translate._('kalem')}`, time]
+  return [account, `${doc.m_kalemler?.length ?? 0} ${translate._('kalem')} · ${time}`]
     .filter(Boolean)
-    .join(' · ');
+    .join('\n');
 }
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';

@@ -221,7 +221,7 @@ test('without an answer nothing is called saved, and nothing is saved twice', as
 test.each<[string, Answers[string], Row, boolean, unknown[], RegExp]>([
   [
     'stands in the list',
-    { result: [{ _key: 500, __carikartkodu: 'C8' }] },
+    { result: [{ _key: 500, fisno: 'F1', __carikartkodu: 'C8' }] },
     {},
     true,
     [500],
@@ -229,7 +229,7 @@ test.each<[string, Answers[string], Row, boolean, unknown[], RegExp]>([
   ],
   [
     'is another one’s',
-    { result: [{ _key: 9, __carikartkodu: 'C9' }] },
+    { result: [{ _key: 9, fisno: 'F1', __carikartkodu: 'C9' }] },
     {},
     false,
     [],
@@ -238,7 +238,12 @@ test.each<[string, Answers[string], Row, boolean, unknown[], RegExp]>([
   ['can’t be read', 'unknown', {}, false, [], /önce listede aranır/],
 ])('a save without an answer, and the document %s', async (_name, list, says, closes, kept, said) => {
   let opened = 0;
-  const doc = { _key: 1, m_kalemler: [line()], _key_scf_carikart: { _key: 8, carikartkodu: 'C8' } };
+  const doc = {
+    _key: 1,
+    fisno: 'F1',
+    m_kalemler: [line()],
+    _key_scf_carikart: { _key: 8, carikartkodu: 'C8' },
+  };
   for (const answer of ['unknown', { code: 400, msg: 'Oturum yok' }] as const) {
     opened = 0;
     const done = await save({

@@ -1,3 +1,4 @@
+import { toJson } from '@/core/json';
 import { hasKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
@@ -7,7 +8,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { answerTo, confirm, type Io, questionsOf, type Road, sayWarnings, steady } from '../documentRoad';
 import { branchField, depotField, hasRef, isPlain, isUnsaved, refKey, sameRef } from '../entry';
 import { printNow } from './print';
-import { openingFields, stampOf } from './recovery';
+import { openingFields, stampOf, totalsOf } from './recovery';
 
 export interface Approval {
   shouldPopUp?: boolean;
@@ -241,29 +242,32 @@ async function findStored({ of, session, io, opened }: Road): Promise<Row | fals
   const doc = session.document!;
   if (!isUnsaved(of)) {
     const now = await session.peek();
-    return now && stampOf(now) !== opened?.stamp && { ...now, _key: openingFields(of).key };
+    // Somebody else's change is not this one.
+    const isOurs =
+      toJson(totalsOf(now ?? {})) === toJson(totalsOf(doc)) && stampOf(now ?? {}) !== opened?.stamp;
+    return now && isOurs && { ...now, _key: openingFields(of).key };
   }
-  const outcome = await io.call(
-    `${of.kind.tag}_listele`,
-    {
-      filters: [{ field: 'turu', operator: '=', value: of.turu }],
-      sorts: [{ field: '_cdate', sorttype: 'DESC' }],
-      params: '',
-      limit: 25,
-      offset: 0,
-    },
-    'scf',
+  const account = String(doc._key_scf_carikart?.carikartkodu ?? '');
+  const isLike = (row: Row) =>
+    String(row.__carikartkodu ?? '') === account &&
+    Number(row.kalemsayisi ?? session.lines.length) === session.lines.length;
+  const find = async (filter: Row, fits: (row: Row) => boolean) => {
+    const filters = [{ field: 'turu', operator: '=', value: of.turu }, filter];
+    const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
+    const query = { filters, sorts, params: '', limit: 25, offset: 0 };
+    const outcome = await io.call(`${of.kind.tag}_listele`, query, 'scf');
+    if (outcome.state !== 'done') return undefined;
+    return ((outcome.reply.result ?? []) as Row[]).find(row => isLike(row) && fits(row)) ?? false;
+  };
+  const byNumber = doc.fisno
+    ? await find({ field: 'fisno', operator: '=', value: doc.fisno }, row => row.fisno === doc.fisno)
+    : false;
+  // A number that was taken meanwhile became another one.
+  if (byNumber !== false || !opened?.at) return byNumber;
+  return find(
+    { field: 'tarih', operator: '=', value: doc.tarih },
+    row => String(row._cdate ?? '') >= opened.at,
   );
-  if (outcome.state !== 'done') return undefined;
-  const rows: Row[] = outcome.reply.result ?? [];
-  const account = doc._key_scf_carikart?.carikartkodu ?? '';
-  const found = rows.find(
-    row =>
-      String(row.__carikartkodu ?? '') === String(account) &&
-      Number(row.kalemsayisi ?? session.lines.length) === session.lines.length &&
-      !(row._cdate && opened?.at && String(row._cdate) < opened.at),
-  );
-  return found ?? false;
 }
 
 /** The save got no answer and its session is gone: only the server's list can tell. Nothing is sent again unasked. */

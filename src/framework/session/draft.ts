@@ -8,7 +8,7 @@ import type { Journal, Row, Step } from './editingSession';
 import { loginText, seal, unseal } from './sealed';
 
 /** So many steps are written together: a change rewrites the last part only, however long the journal is. */
-const PART = 8;
+const PART = 4;
 
 interface Part {
   /** Raised when a journal replaces another one: parts of two never make one. */

@@ -36,7 +36,7 @@ function server(cards: number[]) {
   const state = {
     log,
     doc: () => doc,
-    /** Per call: "cut" does the work and loses the answer, "off" loses the call. */
+    /** Per call: "cut" does the work and loses the answer, "off" loses the call, "twice" does the work twice. */
     faults: [] as string[],
     call: async (body: Row): Promise<Outcome<any>> => {
       const [[method, args]] = Object.entries(body) as [[string, Row]];
@@ -50,6 +50,7 @@ function server(cards: number[]) {
       }
       log.push({ method, ...args });
       const at = args.kalem_index;
+      if (fault === 'twice' && args.islem_tipi === 'delete_line') doc.m_kalemler.splice(at, 1);
       let result: any = doc;
       if (method === 'kayit_kalem_islem') {
         if (args.islem_tipi === 'push_line') kept = deepCopy(doc.m_kalemler);
@@ -115,6 +116,17 @@ test('an answer that got lost is made up for before the next line is touched', a
   // The record can't be read again either, so its positions are unknown and nothing may be sent.
   expect((await session.changeLine(ids[2]!, 'miktar', '8')).state).toBe('unknown');
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '1', 30: '7', 90: '1' });
+});
+
+test('a line that a deletion took along is named, and no later change meets the wrong one', async () => {
+  const { there, session, ids } = await started([10, 20, 30, 40]);
+  const lost: string[][] = [];
+  session.onLoss = names => lost.push(names);
+  there.faults = ['twice'];
+  await session.deleteLine(ids[1]!);
+  await session.changeLine(ids[3]!, 'miktar', '5');
+  expect(lost).toEqual([['K30']]);
+  expect(quantities(there.doc().m_kalemler)).toEqual({ 10: '1', 40: '5' });
 });
 
 test('a line in change is kept or taken back, and one that is only looked at is left alone', async () => {

@@ -529,7 +529,10 @@ export class EditingSession {
     const sent = sumOf(rows);
     if (outcome.state !== 'done' || sent.lte(0)) return outcome;
     const lines = this.state.ids.flatMap((id, at): [LineId, Big][] => {
-      const more = quantityOf(this.lines[at]).minus(quantityOf(before.get(id)));
+      const [old, line] = [before.get(id), this.lines[at]];
+      // Of 500 lines one has changed.
+      if (old && old.miktar === line?.miktar) return [];
+      const more = quantityOf(line).minus(quantityOf(old));
       return more.eq(0) ? [] : [[id, more]];
     });
     const added = lines.reduce((sum, [, more]) => sum.plus(more), new Big(0));
