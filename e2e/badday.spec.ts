@@ -169,7 +169,7 @@ const ROADS: Road[] = [
   },
 ];
 
-const SAVED = /kaydedildi\.|güncellendi|eklendi|işlemi başarılı/i;
+const SAVED = /kaydedildi\.|güncellendi|eklendi\.|işlemi başarılı/i;
 const GREETING = /^\S+ kullanıcısı sisteme bağlandı\.$/;
 /** The user is told to look first whether the work was done. */
 const LOOK = /list(eden|eyi) kontrol edin/;
@@ -237,6 +237,8 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
   });
   await expect.poll(state).toEqual({ kept: true, saidSavedButIsNot: false });
 
+  // A refused code could be a new stock: this one isn't.
+  if (await sees(app, /için yeni stok kartı açılsın mı/)) await press(app, 'Vazgeç');
   // The network is well again: the user goes on as the app says, once it has done what it does by itself.
   await expect(page.getByText('Gönderiliyor')).toBeHidden();
   for (let turn = 0; turn < 3 && !(await isDone()); turn++) {
