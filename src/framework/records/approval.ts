@@ -1,0 +1,29 @@
+import { infoPanel } from '@/core/info';
+import { choose } from '@/ui/dialogs/dialogs';
+import { change } from '../list/entries';
+import type { Action, Row } from '../list/types';
+
+/** States of offers and orders, by the server's name. */
+export const approvals: [state: string, text: string][] = [
+  ['TEKLIF', 'Teklif Durumunda'],
+  ['ANALIZ', 'Analiz Aşamasında'],
+  ['KABUL', 'Kabul Edildi'],
+  ['RET', 'Reddedildi'],
+];
+
+/** Changes the approval of one document; `refuse` says why it stays. */
+export const approve = (
+  method: string,
+  right: Action['right'],
+  refuse: (row: Row) => string | undefined,
+): Action =>
+  change('onaydurumu', 'Onay Durumu Değiştir', method, {
+    right,
+    async args(row) {
+      const refusal = refuse(row);
+      if (refusal) infoPanel.updatePanel(refusal, 'Warning');
+      const state =
+        !refusal && (await choose({ title: 'Onay durumları', options: approvals, value: row.onay }));
+      return state ? { params: { durum: state }, key: [row._key] } : undefined;
+    },
+  });

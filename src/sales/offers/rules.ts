@@ -1,0 +1,37 @@
+import { acceptedApproval, type SifType } from '@/core/documentKinds';
+import type { Row } from '@/framework/list/types';
+import { type Conversion, saleKinds } from '@/framework/records/conversion';
+
+function refuse(row: Row): string | undefined {
+  if (row.onay !== acceptedApproval) return 'Sadece onaylanmış tekliflere işlem yapılabilir!';
+  if (row.siparisdurum !== '- Siparis Yok.') return 'Tamamı Sipariş Edilmiş!';
+  if (row.faturadurum !== '+ Bekleyen Miktarlar Var') return 'Tamamı faturalandırılmış!';
+  return undefined;
+}
+
+/** By the offer's kind: given offers become orders that the company receives, and the other way round. */
+const ORDERS: Record<string, string> = { 1: '2', 2: '1' };
+
+const conversion = (into: SifType, kind: Conversion['kind']): Conversion => ({
+  from: 'TEK',
+  into,
+  by: 'tekliffisi',
+  aloud: true,
+  refuse,
+  kind,
+});
+
+export const toOrder = conversion('SIP', row => ORDERS[row.turu]);
+export const toInvoice = conversion('FAT', row =>
+  String(row.turu) === '1' ? saleKinds('FAT') : String(row.turu) === '2' ? '1' : undefined,
+);
+
+export const keepsApproval = (row: Row): string | undefined =>
+  row.siparisdurum === '+ Siparis Tamam.'
+    ? `Tamamı Sevk edilmiş tekliflerin Fiş No(${row.fisno})onay durumu değiştirilemez.`
+    : undefined;
+
+/** The last day to accept it has passed: marked from the next year on. */
+export const isExpired = (row: Row, now = new Date()): boolean =>
+  ['TEKLIF', 'ANALIZ'].includes(row.onay) &&
+  Number(String(row.sontarih).slice(0, 4) || 9999) < now.getFullYear();
