@@ -9,12 +9,33 @@ const withLocalServers: ConfigPlugin = config =>
     return mod;
   });
 
+/** Code from the network runs only when it is signed: without a certificate there are no updates. */
+function updates(url?: string, certificate?: string): ExpoConfig['updates'] {
+  if (!url || !certificate) return { enabled: false };
+  return {
+    url,
+    codeSigningCertificate: certificate,
+    codeSigningMetadata: { keyid: 'main', alg: 'rsa-v1_5-sha256' },
+    // The login names the channel and asks; a header can only be changed when the build has it.
+    checkAutomatically: 'NEVER',
+    requestHeaders: { 'expo-channel-name': 'none' },
+  };
+}
+
 /** What app.json can't say: parts that depend on the build's settings. */
 export default ({ config }: ConfigContext): ExpoConfig => {
-  const key = process.env.EXPO_PUBLIC_MAPS_KEY;
-  const maps: NonNullable<ExpoConfig['plugins']> = key
-    ? [['react-native-maps', { androidGoogleMapsApiKey: key }]]
-    : [];
-  const full = { ...config, plugins: [...(config.plugins ?? []), ...maps] } as ExpoConfig;
-  return withLocalServers(full);
+  const { EXPO_PUBLIC_MAPS_KEY, PUSH_ANDROID, PUSH_IOS, UPDATE_URL, UPDATE_CERTIFICATE } = process.env;
+  const plugins: NonNullable<ExpoConfig['plugins']> = [
+    ...(config.plugins ?? []),
+    ['expo-notifications', { enableRemoteNotifications: Boolean(PUSH_IOS), mode: PUSH_IOS || undefined }],
+  ];
+  if (EXPO_PUBLIC_MAPS_KEY)
+    plugins.push(['react-native-maps', { androidGoogleMapsApiKey: EXPO_PUBLIC_MAPS_KEY }]);
+  return withLocalServers({
+    ...config,
+    plugins,
+    android: { ...config.android, googleServicesFile: PUSH_ANDROID || undefined },
+    runtimeVersion: { policy: 'appVersion' },
+    updates: updates(UPDATE_URL, UPDATE_CERTIFICATE),
+  } as ExpoConfig);
 };

@@ -15,8 +15,10 @@ export async function pushToken(): Promise<string | undefined> {
   return String((await Notifications.getDevicePushTokenAsync()).data);
 }
 
+/** The server's own fields stand in the trigger; `content.data` only knows those of another sending service. */
 export function onPushMessage(listener: (message: PushMessageData) => void): void {
-  Notifications.addNotificationReceivedListener(({ request }) =>
-    listener((request.content.data ?? {}) as PushMessageData),
-  );
+  Notifications.addNotificationReceivedListener(({ request }) => {
+    const trigger = request.trigger as Notifications.PushNotificationTrigger | null;
+    listener((trigger?.remoteMessage?.data ?? trigger?.payload ?? {}) as PushMessageData);
+  });
 }
