@@ -1,8 +1,8 @@
 import { changes } from '@/core/changes';
-import { FileHelper } from '@/core/files';
 import { translate } from '@/core/translate';
 import type { World } from '@/framework/form/outside';
 import type { Ctx, Row } from '@/framework/list/types';
+import { output } from '@/ui/files/output';
 
 export type Io = Pick<World, 'ask' | 'say' | 'open' | 'call' | 'session'> & {
   /** A text that the user enters; undefined: left. */
@@ -71,12 +71,19 @@ export async function printInvoice(row: Row, io: Io): Promise<void> {
     const pdf = outcome.state === 'done' && outcome.reply.result;
     if (!pdf) return io.say('E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', 'Error');
     io.say(' Rapor getirildi.', 'Success');
-    const path = await FileHelper.saveFilePdfViewer(
-      'cacheStorage',
-      String(pdf),
-      `${row.belgeno2 || 'fatura'}.pdf`,
-    );
-    if (path) await FileHelper.previewDocument(path, 'application/pdf');
+    const number = String(row.belgeno2 ?? '');
+    output.show({
+      content: String(pdf),
+      kind: 'pdf',
+      title: 'E-Fatura Görüntüleme',
+      mail: {
+        to: row.__carieposta,
+        report: 'scf2220',
+        param: '',
+        name: number,
+        subject: translate._('scf02387').replace('%s', number),
+      },
+    });
     return;
   }
   if (scenario !== '-') io.say('scf02427', 'Warning');

@@ -1,7 +1,6 @@
-import { FileHelper } from '@/core/files';
-import { replaceTurkishCharacters } from '@/core/text';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/session/editingSession';
+import { output } from '@/ui/files/output';
 import type { Road } from '../documentRoad';
 
 const E_INVOICES = ['0', '1', '4', '8', '9'];
@@ -17,12 +16,7 @@ function electronicView(doc: Row): [method: string, params: Row] | undefined {
   return ['efa_irsaliye_goruntule', { irsaliyeno: doc.belgeno2, type: 'eirsaliye', format_type: 'pdf' }];
 }
 
-const two = (n: number) => String(n).padStart(2, '0');
-const stamp = (now: Date) =>
-  `${now.getDate()}-${now.getMonth() + 1}-${now.getFullYear()}_` +
-  `${two(now.getHours())}-${two(now.getMinutes())}-${two(now.getSeconds())}`;
-
-/** Hands the document's PDF to the device's print and share apps. False: there is nothing to print with. */
+/** Prints the document's PDF. False: there is nothing to print with. */
 export async function printNow({ of, session, io }: Road, key: unknown): Promise<boolean> {
   const { report } = of.kind;
   const doc = session.document;
@@ -50,9 +44,10 @@ export async function printNow({ of, session, io }: Road, key: unknown): Promise
     );
   }
   if (pdf.state !== 'done' || !pdf.reply.result) return false;
-  const name = `${replaceTurkishCharacters(report.quickTitle.replaceAll(' ', ''))}${stamp(new Date())}.pdf`;
-  const path = await FileHelper.saveFilePdfViewer('cacheStorage', String(pdf.reply.result), name);
-  if (!path) return false;
-  await FileHelper.previewDocument(path, 'application/pdf');
+  await output.print({
+    content: String(pdf.reply.result),
+    kind: 'pdf',
+    title: translate._(report.quickTitle),
+  });
   return true;
 }

@@ -71,11 +71,23 @@ async function choose(title: string, entries: Action<any, any>[], row: unknown, 
   await entry?.run(row, c);
 }
 
-export const showMenu = (model: ListModel, row: Row) =>
-  choose('İşlemler', allowed(menuOf(model), row, model.context), row, model.context);
-
 export const showReports = (model: ListModel, row: Row) =>
   choose('Raporlar', allowed(model.body.reports, row, model.context), row, model.context);
+
+/** The reports have a menu of their own behind a swipe, which not everybody finds, and not everybody can make. */
+export function showMenu(model: ListModel, row: Row): Promise<void> {
+  const { body, context: c } = model;
+  const reports: Menu = [
+    { key: 'raporlar', text: 'Raporlar', icon: 'newspaper-outline', run: () => showReports(model, row) },
+  ];
+  const all = [menuOf(model), allowed(body.reports, row, c).length ? reports : []];
+  return choose(
+    'İşlemler',
+    all.flatMap(menu => allowed(menu, row, c)),
+    row,
+    c,
+  );
+}
 
 export function pressRow(model: ListModel, row: Row): void {
   const { body, context: c } = model;

@@ -40,6 +40,7 @@ function InputBox(p: InputQuestion & { close: (entry?: string) => void }) {
   const left = useCountdown(code?.seconds, () => p.close());
 
   async function submit() {
+    if (busy) return;
     setBusy(true);
     const accepted = p.accept ? await p.accept(entry) : true;
     setBusy(false);
@@ -96,6 +97,7 @@ function InputBox(p: InputQuestion & { close: (entry?: string) => void }) {
             decimals={amount.decimals ?? 2}
             value={entry}
             onChange={text => setEntry(text ?? '')}
+            onSubmit={() => void submit()}
             autoFocus
           />
         </>
@@ -107,6 +109,7 @@ function InputBox(p: InputQuestion & { close: (entry?: string) => void }) {
           upper={false}
           value={entry}
           onChange={text => setEntry(text ?? '')}
+          onSubmit={() => void submit()}
           autoFocus
         />
       )}
