@@ -1,5 +1,6 @@
 import { SisWebServiceBody, WebServiceBody } from './bodies';
 import { data } from './data';
+import { infoPanel } from './info';
 import { parseJson } from './json';
 import { store } from './store';
 import { connectionSlice } from './store/connection';
@@ -186,6 +187,24 @@ test('a cut connection ends the call at once and is told; what became of it is u
   answer = () => 'cut';
   expect(await webservice.call(list(), 'scf')).toEqual({ state: 'unknown' });
   expect(panel()).toBe('Sunucuya erişilemiyor!');
+});
+
+test('the bar takes a complaint back when the call that failed works, and no other word', async () => {
+  const words: string[] = [];
+  const then = async (reply: Reply, body = list()) => {
+    answer = () => reply;
+    await webservice.call(body, 'scf');
+    words.push(panel());
+  };
+  const fine = { body: { code: 200, result: [] } };
+  await then('cut');
+  await then(fine, save());
+  await then(fine);
+  await then('cut');
+  infoPanel.updatePanel('Barkod bulunamadı');
+  await then(fine);
+  const lost = 'Sunucuya erişilemiyor!';
+  expect(words).toEqual([lost, lost, '', lost, 'Barkod bulunamadı']);
 });
 
 test('a refusal is no success and brings its reasons', async () => {

@@ -9,7 +9,7 @@ import { infoPanel } from './info';
 import { parseJson, toJson } from './json';
 import type { Key } from './keys';
 import { methods } from './methods';
-import { store } from './store';
+import { panelActions, store } from './store';
 import { connectionSlice } from './store/connection';
 import { translate } from './translate';
 
@@ -210,17 +210,27 @@ const UNSENT: Sent = { handed: false, unsent: true };
 const RENEWED = 'Bağlantı yenilendi, lütfen tekrar deneyiniz.';
 const NOT_RENEWED = 'Bağlantı yenilenemedi, lütfen tekrar deneyiniz.';
 
+/** What the bar last said of a call that failed. It is taken back when that call works. */
+let complaint = { method: '', msg: '' };
+
 async function send(body: WsRequestBody, module: string, options: CallOptions): Promise<Sent> {
   const { silent = false, ms = TIME_LIMIT, checkNetwork = true } = options;
+  const method = Object.keys(body)[0]!;
+  const complain = (text?: string, type?: AlertType) => {
+    if (text) infoPanel.updatePanel(text, type);
+    complaint = { method, msg: store.getState().panelReducer.msg };
+  };
   if (checkNetwork) {
     if (connection().connectionLostFlag && (silent || !(await connectionIsBack()))) {
-      if (!silent) infoPanel.updatePanel('Bağlantı yok!', 'Warning');
+      if (!silent) complain('Bağlantı yok!', 'Warning');
       return UNSENT;
     }
-    if (!(await webservice.networkState())) return UNSENT;
+    if (!(await webservice.networkState())) {
+      complain();
+      return UNSENT;
+    }
   }
   const serial = data.loginSerial;
-  const method = Object.keys(body)[0]!;
   const url = `${serverUrl(data.datalogin.uye_kodu)}api/v3/${module}/json`;
   const answer = await post(url, body, ms);
   if (serial !== data.loginSerial) {
@@ -232,12 +242,12 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
   if (!answer) {
     // A login is always waited for, also the one that renews a dropped session.
     if (method === 'login' || (!silent && !connection().autoLogin))
-      infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
+      complain('Sunucuya erişilemiyor!', 'Error');
     return NOTHING;
   }
   const reply = readReply(answer.text);
   const verdict = classify(reply, answer.status, method, method === 'login' && Boolean(relogin));
-  if (verdict.say) infoPanel.updatePanel(verdict.say, verdict.type);
+  if (verdict.say) complain(verdict.say, verdict.type);
   if (verdict.effect === 'takenOver') {
     sessionEvents.takenOver();
     return { reply, handed: false };
@@ -255,12 +265,16 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
       );
     const reason = renewed ? RENEWED : NOT_RENEWED;
     // What the user has just done was not carried out; why there is no new session has been said already.
-    if (renewed && !silent && !options.repeats) infoPanel.updatePanel(reason, 'Warning');
+    if (renewed && !silent && !options.repeats) complain(reason, 'Warning');
     return { reply, handed: false, dropped: true, reasons: [translate._(reason)] };
   }
   if (isCode(reply, 200) && !isWhole(reply!, method)) {
-    infoPanel.updatePanel(UNREADABLE, 'Error');
+    complain(UNREADABLE, 'Error');
     return NOTHING;
+  }
+  if (isCode(reply, 200) && complaint.method === method) {
+    store.dispatch(panelActions.takeBack(complaint.msg));
+    complaint = { method: '', msg: '' };
   }
   if (reply && verdict.hand && method === 'login') webservice.startPingLoop(PING_MS);
   return {

@@ -18,6 +18,10 @@ const panel = createSlice({
         state.msg = payload.msg;
       },
     },
+    /** It no longer holds. The log keeps it. */
+    takeBack(state, { payload }: PayloadAction<string>) {
+      if (state.msg === payload) state.msg = '';
+    },
     changePanelColors(state, { payload: [bgColor, textColor] }: PayloadAction<readonly unknown[]>) {
       state.bgColor = String(bgColor);
       state.textColor = String(textColor);
