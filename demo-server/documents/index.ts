@@ -30,6 +30,26 @@ export const area: Area = {
   forms: Object.fromEntries(
     Object.values(kinds).map(kind => [`scf2201.${kind.template}`, ctx => documentTemplate(kind, ctx)]),
   ),
+  lists: {
+    scf2520: 'scf_teslimat_fisi',
+    ...Object.fromEntries(
+      [kinds.FAT, kinds.IRS, kinds.SIP, kinds.TEK, kinds.TLP, kinds.MAL].map(({ tag }, i) => [
+        `scf66${i + 1}0`,
+        `${tag}_listele_ayrintili_varyantli`,
+      ]),
+    ),
+  },
+  menu: `
+    Belgeler ico_fatura
+      Belge Satırları
+        Scf2710 Malzeme Fişi Satırları
+        Scf6610 Varyantlı Fatura Satırları
+        Scf6620 Varyantlı İrsaliye Satırları
+        Scf6630 Varyantlı Sipariş Satırları
+        Scf6640 Varyantlı Teklif Satırları
+        Scf6650 Varyantlı Talep Satırları
+        Scf6660 Varyantlı Malzeme Satırları
+  `,
   methods: {
     ...documentLists.methods,
     scf_irsaliye_faturalandir: invoiceDispatchNotes,

@@ -9,6 +9,7 @@ import { type Kind, kinds, sub } from './kinds.ts';
 import { carriedOn, openAmount } from './ledger.ts';
 import { eDispatchScenarios, eInvoiceScenarios } from './template.ts';
 
+const all = Object.values(kinds);
 type Carried = ReturnType<typeof carriedOn>;
 
 const label = (options: [string, string][], value: unknown) =>
@@ -40,6 +41,20 @@ function offerState(doc: Row, carried: Carried): Row {
   };
 }
 
+/** How much of an order is announced by delivery slips. */
+function announced(doc: Row, carried: Carried, slips: Map<bigint, Row>): Row {
+  const sum = (amount: (line: Row) => any) =>
+    doc.m_kalemler.reduce((all: any, line: Row) => all.plus(amount(line)), big(0));
+  const total = sum(line => big(line.anamiktar));
+  const delivered = sum(line => carried.get(line._key)?.TSL ?? big(0));
+  return {
+    bagliteslimatfisleri: slips.get(doc._key)?.fisno ?? '',
+    toplammiktar: written(total),
+    teslimatmiktar: written(delivered),
+    teslimatkalanmiktar: written(total.minus(delivered)),
+  };
+}
+
 /** The first document that was made from this one's lines. */
 function madeFrom(db: Db, from: Kind, into: Kind): Map<bigint, Row> {
   const column = `_key_${from.tag}_kalemi`;
@@ -62,6 +77,7 @@ function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
   const carried = carriedOn(db);
   const invoices = kind.type === 'IRS' ? madeFrom(db, kind, kinds.FAT) : undefined;
   const notes = kind.type === 'TSL' ? madeFrom(db, kind, kinds.IRS) : undefined;
+  const slips = kind.type === 'SIP' ? madeFrom(db, kind, kinds.TSL) : undefined;
   return db
     .table(kind.tag)
     .filter(doc => !period || (doc.tarih >= period.baslangictarihi && doc.tarih <= period.bitistarihi))
@@ -97,7 +113,10 @@ function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
           eirs_cevap_key: 0n,
         });
       }
-      if (kind.type === 'SIP') Object.assign(row, orderState(doc, carried), { orijin: doc.orijin ?? '' });
+      if (kind.type === 'SIP')
+        Object.assign(row, orderState(doc, carried), announced(doc, carried, slips!), {
+          orijin: doc.orijin ?? '',
+        });
       if (kind.type === 'TEK') Object.assign(row, offerState(doc, carried));
       if (kind.type === 'TLP')
         Object.assign(row, {
@@ -119,6 +138,24 @@ function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
     });
 }
 
+/** Which documents of other kinds a line came from, and which were made from it: 0 where there is none. */
+function linksOf(db: Db, own: Kind): (line: Row) => Row {
+  const others = all.filter(kind => kind !== own);
+  const column = `_key_${own.tag}_kalemi`;
+  const made = new Map<bigint, Row>();
+  for (const kind of others)
+    for (const doc of db.table(kind.tag))
+      for (const line of doc.iptal === 'X' ? [] : doc.m_kalemler)
+        if (line[column])
+          made.set(line[column], { ...made.get(line[column]), [`_key_${kind.tag}`]: doc._key });
+  return line => ({
+    ...Object.fromEntries(
+      others.map(({ tag }) => [`_key_${tag}`, db.find(line[`_key_${tag}_kalemi`])?.[`_key_${tag}`] ?? 0n]),
+    ),
+    ...made.get(line._key),
+  });
+}
+
 const unitColumn: Record<string, string> = {
   FAT: 'fatbirimi',
   SIP: 'sipbirimi',
@@ -135,6 +172,7 @@ function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
       for (const line of doc.iptal === 'X' ? [] : doc.m_kalemler)
         for (const key of [line._key_scf_fatura_kalemi_iade, line._key_scf_irsaliye_kalemi_iade])
           if (key) returned.set(key, (returned.get(key) ?? big(0)).plus(big(line.anamiktar)));
+  const links = linksOf(db, kind);
   return headRows(kind, args, ctx).flatMap(head => {
     const { m_kalemler, m_altlar, m_odemeler, ...shared } = head;
     return m_kalemler.map((line: Row) => {
@@ -146,6 +184,7 @@ function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
       return {
         ...shared,
         ...line,
+        ...links(line),
         _key: line._key,
         [`_key_${kind.tag}`]: head._key,
         turu: head.turu,
@@ -163,6 +202,13 @@ function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
         kalemdovizi: currency,
         birimfiyatidovizi: currency,
         toplamtutar: line.sontutaryerel,
+        stokadi: card.aciklama,
+        firmaadi: db.find(head._key_scf_carikart)?.unvan ?? '',
+        siparisno: db.find(db.find(line._key_scf_siparis_kalemi)?._key_scf_siparis)?.fisno ?? '',
+        tipi: head.turuack,
+        bilgi: head.iptal === 'X' ? 'İptal' : head.__fatura === 'F' ? 'Faturalandı' : '',
+        ihtiyactarihi: line.teslimattarihi || head.tarih,
+        faturaedilenmiktar: written(big(gone.FAT?.toFixed())),
         bekleyenmiktarhesaplanan: written(openAmount(line, kind, carried)),
         iadekalanmiktar: written(big(line.anamiktar).minus(returned.get(line._key) ?? 0)),
         onaylananmiktar: line.miktar,
@@ -236,7 +282,6 @@ function approve(kind: Kind, { key, params }: Row, { db }: Ctx) {
 const newestFirst = (a: Row, b: Row) =>
   a.tarih === b.tarih ? (a._key < b._key ? 1 : -1) : a.tarih < b.tarih ? 1 : -1;
 
-const all = Object.values(kinds);
 export const documentLists: Pick<Area, 'views' | 'methods' | 'before'> = {
   views: Object.fromEntries(
     all.flatMap(kind => [

@@ -216,4 +216,20 @@ export function seedDocuments(db: Db) {
   for (let i = 0; i < 10; i++)
     write('TLP', '', { day: when(i), header: { onay: at(['KABUL', 'TEKLIF'], i) }, lines: some(i + 3, 2) });
   for (const order of received.slice(3, 9)) write('TSL', '2', { day: -1, from: ['siparisfisi', [order]] });
+
+  // Shirts come in sizes and colours, whichever paper they stand on.
+  const shirts: Paper['lines'] = [[shirt, 0, variants(shirt, 2)]];
+  const customer = { account: accounts[1], day: -1, lines: shirts };
+  for (const [type, turu] of [
+    ['FAT', '3'],
+    ['IRS', '3'],
+    ['SIP', '2'],
+    ['TEK', '1'],
+  ] as const)
+    write(type, turu, customer);
+  write('TLP', '', { day: -1, lines: shirts });
+  // Orders from the company's shops on the internet.
+  for (const orijin of ['B2B', 'B2C'])
+    write('SIP', '2', { account: accounts[2], day: 0, lines: some(11), header: { onay: 'KABUL' } }).orijin =
+      orijin;
 }

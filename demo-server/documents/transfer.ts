@@ -76,6 +76,8 @@ export function carriedLine(session: Session, source: Source, from: Row, open: B
   line.m_varyantlar = from.m_varyantlar.map((row: Row) => ({ ...row, _key: ctx.db.nextKey() }));
   line.varyantlistok = from.varyantlistok;
   line[`_key_${source.kind.tag}_kalemi`] = from._key;
+  // A delivery slip only announces: what leaves by it leaves the order.
+  if (source.kind.type === 'TSL') line._key_scf_siparis_kalemi = from._key_scf_siparis_kalemi;
   line.miktar = written(open.div(unitFactor(unitOf(card, line[session.kind.unit]))));
   return recompute(session, line, 'birimfiyati', ctx);
 }

@@ -1,22 +1,22 @@
-import { listAmounts, turuList } from '@/core/documentKinds';
-import { world } from '@/framework/form/outside';
+import { listAmounts } from '@/core/documentKinds';
+import { inPeriod, world } from '@/framework/form/outside';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, report, rowDesign, to, view } from '@/framework/list/entries';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
-import type { Action, Row } from '@/framework/list/types';
+import type { Action } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { askText } from '@/ui/dialogs/dialogs';
 import { addDocuments } from '../adds';
-import { cancelInvoice, deleteInvoice, type Io, printInvoice } from './actions';
+import { cancel, cancelling } from '../lists/cancelling';
+import { linkedLines, linkedTasks, newShelfSlip } from '../lists/entries';
+import { printInvoice } from '../lists/printing';
+import { deleteInvoice } from './deleting';
 
-const io: Io = { ...world, askText: title => askText({ title }) };
-
-const cancel: Action = {
+const cancelInvoice: Action = {
   key: 'iptalet',
   text: 'İptal Et',
   right: 'scf.scf2220.05',
-  run: (row, c) => cancelInvoice(row, c, io),
+  run: (row, c) => cancel(cancelling.invoice, row, c, inPeriod(world, c.period)),
 };
 
 export const Scf2220 = defineList({
@@ -48,24 +48,23 @@ export const Scf2220 = defineList({
   record: records.invoice,
   add: addDocuments('FAT'),
   menu: (_row, c) => [
-    { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, c, io) },
+    { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, c, world) },
     copy,
     view,
-    ...(c.rights.change ? [cancel] : []),
+    ...(c.rights.change ? [cancelInvoice] : []),
     to('Scf4210', 'Ödemeler', row => ({ defaultParam: { _key: row._key } }), {
       key: 'odemeler',
       right: 'scf.scf2220.00',
     }),
-    files('scf_fatura'),
-    to('Gts1000', 'Bağlı Görevler', row => ({ defaultParam: { _baglibelgekey: row._key } }), {
-      key: 'bagligorevler',
-      right: 'gts.gts1000.00',
-    }),
-    to('Scf7101', 'Raf Yeri Fişi Oluştur', shelfSlip, { key: 'rafyerifisiolustur', right: 'scf.scf7100.02' }),
+    linkedLines('Scf2280', 'IRS', 'FAT', 'scf.scf2210.00'),
+    linkedLines('Scf2270', 'SIP', 'FAT', 'scf.scf2200.00'),
+    files('scf2220'),
+    linkedTasks,
+    newShelfSlip('FAT'),
     rowDesign,
   ],
   reports: [
-    { key: 'fatura', text: 'Fatura', right: 'scf.scf2220.01', run: row => printInvoice(row, io) },
+    { key: 'fatura', text: 'Fatura', right: 'scf.scf2220.01', run: (row, c) => printInvoice(row, c) },
     report('scf4301a', 'Fatura Taksitleri', () => ({}), 'scf.scf4300.00'),
     report(
       'scf4320a',
@@ -75,17 +74,3 @@ export const Scf2220 = defineList({
     ),
   ],
 });
-
-/** Goods that an invoice gave away leave their shelf, others go onto one. */
-function shelfSlip(row: Row) {
-  const leaves = turuList('FAT', { group: 'borc' }).includes(String(row.turu));
-  return {
-    mod: 'New',
-    title: 'Raf Yeri Fişi',
-    moduleName: 'scf',
-    templateType: 'scf7101',
-    isDataCopy: false,
-    data: { surec: '1', turu: leaves ? '2' : '1' },
-    aktarPrms: { fisno: row.fisno, _key_sis_depo: row._key_sis_depo_source, belgeTuru: 'FAT' },
-  };
-}

@@ -22,8 +22,10 @@ const condOf = ({ field, operator, value, ...extra }: ListFilterEntry): Cond => 
   value,
   extra,
 ];
-const entriesOf = (value: unknown): ListFilterEntry[] =>
-  Array.isArray(value) ? value.filter(entry => entry?.field) : [];
+/** A list of conditions, or a single one. */
+const entriesOf = (value: any): ListFilterEntry[] => [value].flat().filter(entry => entry?.field);
+const isPlain = (value: any): boolean =>
+  !!value && typeof value === 'object' && !Array.isArray(value) && !value.field;
 
 /** What the opener handed over, under whichever of its names. The one place where they are read. */
 export function openingOf(props: Record<string, any>): Opening {
@@ -34,10 +36,10 @@ export function openingOf(props: Record<string, any>): Opening {
   return {
     mode: many ? 'pickMany' : single ? 'pick' : 'list',
     part: {
-      filters: [...entriesOf(props.listFilter), ...entriesOf(props.filterScreenParameter)].map(condOf),
+      filters: [props.listFilter, props.filterScreenParameter, defaultParam].flatMap(entriesOf).map(condOf),
       sorts: props.listSort,
       params: {
-        ...(defaultParam && !Array.isArray(defaultParam) && !defaultParam.field && defaultParam),
+        ...(isPlain(defaultParam) && defaultParam),
         ...props.paramsDefault,
         ...props.params,
       },

@@ -19,6 +19,8 @@ test.each<[record: RecordForm, row: object, who: () => boolean, access: string, 
   [records.dispatchNote, { _key_shy_servisformu_bagli: '0' }, chief, FREE, ''],
   [records.invoice, { kilitli: 't' }, clerk, 'look', 'scf02123'],
   [records.invoice, { kilitli: 't' }, chief, FREE, ''],
+  [records.delivery, { irsaliyefisno: '' }, clerk, FREE, ''],
+  [records.delivery, { irsaliyefisno: 'IR000024' }, chief, 'look', 'scf03653'],
   [records.accountSlip, { kilitli: 't' }, clerk, 'look', 'Hata: Belge kilitlenmiştir. Değiştirilemez!'],
   // Whatever the form is called where it is opened.
   [{ ...records.invoice, title: 'Fatura Bilgileri' }, { iptal: 'X' }, chief, 'look lines', 'scf02124'],

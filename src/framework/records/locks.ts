@@ -20,6 +20,12 @@ export const linkedToService = closed(row => hasKey(row._key_shy_servisformu_bag
 export const cancelled: Lock = row => row.iptal === 'X' && ['scf02124', 'look', 'change'];
 export const invoiced: Lock = row => row.__fatura === 'F' && ['scf02127', 'lines'];
 
+/** Goods on a delivery slip have left with their dispatch note. */
+export const delivered = closed(
+  row => hasKey(row.irsaliyefisno) || hasKey(row._key_scf_irsaliye),
+  'scf03653',
+);
+
 export const orderLocks: Lock[] = [
   closed((row, may) => !may.approve && row.onay === 'KABUL', 'scf02125'),
   looked(row => row.siparisdurum === undefined && Number(row.bekleyenmiktarhesaplanan) > 0),

@@ -5,6 +5,7 @@ import {
   accounted,
   accountSlipLocks,
   cancelled,
+  delivered,
   invoiced,
   linkedToService,
   offerLocks,
@@ -72,7 +73,7 @@ export const records = {
   order: document('SIP', 'scf.scf2200', orderLocks),
   offer: document('TEK', 'scf.scf2500', offerLocks),
   request: document('TLP', 'scf.scf2250'),
-  delivery: document('TSL', 'scf.scf2520'),
+  delivery: document('TSL', 'scf.scf2520', [delivered]),
   materialSlip: document('MAL', 'scf.scf2700', [accounted, linkedToService]),
   accountSlip: {
     ...slip('Scf1301', 'Cari Hesap Fişi', 'scf.scf1300'),

@@ -1,0 +1,79 @@
+import { defineList } from '@/framework/list/define';
+import { add, copy, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { movementBranches } from '@/framework/list/options';
+import type { Action } from '@/framework/list/types';
+import { convert } from '@/framework/records/conversion';
+import { behind, records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { deliverySlip, ofLine } from '../lists/conversions';
+import { linkedLines, reportOn } from '../lists/entries';
+
+const DISPATCH = 'scf.scf2200.07';
+
+/** `key`: where the row keeps the slip's key. */
+const conversions = (key: string): Action[] => [
+  convert('sevketmalkabul', 'Sevket / Mal Kabul', DISPATCH, ofLine(deliverySlip.dispatch, key)),
+  convert('faturala', 'Faturala', 'scf.scf2200.08', ofLine(deliverySlip.invoice, key)),
+];
+
+export const Scf2520 = defineList({
+  code: 'Scf2520',
+  title: 'Teslimat Fişleri Listesi',
+  method: 'scf_teslimat_fisi_listele',
+  rights: five('scf.scf2520'),
+  search: ['fisno', 'belgeno'],
+  options: [movementBranches('_key_sis_sube_source')],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['"Fiş :"+fisno #FF6D00 14 left 2', 'durumack #D01E4E 14 center 2', 'tarih #00994C 14 right 2'],
+      ['turuack black 12 left 2', 'yok', '__sourcesubeadi+"/"+__sourcedepoadi black 12 right 3'],
+      ['__carikodu+__cariunvan black 12 left 5', 'yok', '"İrs.:"+irsaliyefisno black 12 right 3'],
+    ),
+  },
+  record: records.delivery,
+  add: [
+    add('1', '[1] Verilen Sipariş', { sifTur: '1' }, { icon: 'receipt-outline' }),
+    add('2', '[2] Alınan Sipariş', { sifTur: '2' }, { icon: 'receipt-outline' }),
+  ],
+  menu: [
+    remove,
+    copy,
+    view,
+    ...conversions('_key'),
+    convert('konsinye', 'Konsinye', DISPATCH, deliverySlip.consign),
+    linkedLines('Scf2270', 'SIP', 'TSL', 'scf.scf2200.00'),
+    linkedLines('Scf2280', 'IRS', 'TSL', 'scf.scf2210.00'),
+    rowDesign,
+  ],
+  remove: { method: 'scf_teslimat_fisi_sil', entity: 'Teslimat Fişi' },
+  reports: [reportOn('scf2521a', 'Teslimat', 'scf.scf2520.00')],
+});
+
+export const Scf2530 = defineList({
+  code: 'Scf2530',
+  title: 'Teslimat Fişleri Listesi (Ayrıntılı)',
+  method: 'scf_teslimat_fisi_listele_ayrintili',
+  rights: five('scf.scf2520'),
+  search: ['fisno', 'belgeno'],
+  options: [movementBranches('_key_sis_sube_source')],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['"Fiş :"+fisno #FF6D00 14 left 2', 'durumack #D01E4E 14 center 2.5', 'tarih #00994C 14 right 1.5'],
+      ['carikodu black 12 left 2', 'sube+"/"+depo black 12 center 2.5', 'turuack black 12 right 1.5'],
+      [
+        '"Stok :"+kartkodu #1E3C76 12 left 4 miktar',
+        'kartaciklama #1E3C76 12 center 3',
+        'toplamtutar black 12 bold right 2 yerelpara',
+      ],
+    ),
+  },
+  record: behind(records.delivery, '_key_scf_teslimat_fisi'),
+  add: [],
+  menu: [copy, view, ...conversions('_key_scf_teslimat_fisi'), rowDesign],
+  reports: [
+    reportOn('scf2521a', 'Teslimat', 'scf.scf2520.00', { key: '_key_scf_teslimat_fisi' }),
+    reportOn('scf2530b', 'Teslimat Kalemi', 'scf.scf2520.00', { field: 'kartaciklama' }),
+  ],
+});

@@ -1,0 +1,67 @@
+import { listAmounts } from '@/core/documentKinds';
+import { inPeriod, world } from '@/framework/form/outside';
+import { defineList } from '@/framework/list/define';
+import { copy, files, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { movementBranches, movementWarehouses } from '@/framework/list/options';
+import type { Action } from '@/framework/list/types';
+import { convert } from '@/framework/records/conversion';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { addDocuments } from '../adds';
+import { cancel, cancelling } from '../lists/cancelling';
+import { invoiceOfNote } from '../lists/conversions';
+import { linkedLines, linkedTasks, newShelfSlip, originGround } from '../lists/entries';
+import { printNote } from '../lists/printing';
+
+const cancelNote: Action = {
+  key: 'iptalet',
+  text: 'İptal Et',
+  right: 'scf.scf2210.05',
+  run: (row, c) => cancel(cancelling.dispatchNote, row, c, inPeriod(world, c.period)),
+};
+
+export const Scf2210 = defineList({
+  code: 'Scf2210',
+  title: 'İrsaliye Listesi',
+  method: 'scf_irsaliye_listele',
+  rights: five('scf.scf2210'),
+  base: movementWarehouses('_key_sis_depo_source'),
+  search: ['fisno', 'tarih', 'belgeno'],
+  options: [movementBranches('_key_sis_sube_source')],
+  row: {
+    name: 'fisno',
+    hidden: { 'gen.scf.scf2100.02': listAmounts },
+    ground: originGround,
+    design: design(
+      ['"Fiş: "+fisno #FF6D00 14 left 1', '"İrs.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
+      [
+        'turuack black 10 left 3',
+        '__sourcesubeadi+"/"+__sourcedepoadi black 10 center 5',
+        '"Vd.T:"+ortalamavade black 10 right 4',
+      ],
+      ['__carikartkodu+__carifirma black 12 left 10', 'yok', '__fatura red 10 right 2'],
+      [
+        'aciklama black 12 left 1',
+        '"Ft.:"+__faturabelgeno2 black 12 center 1',
+        'net+dovizturu black 14 bold right 1 para',
+      ],
+    ),
+  },
+  record: records.dispatchNote,
+  add: addDocuments('IRS'),
+  menu: (_row, c) => [
+    remove,
+    copy,
+    view,
+    convert('faturala', 'Faturala', 'scf.scf2210.07', invoiceOfNote),
+    ...(c.rights.change ? [cancelNote] : []),
+    linkedLines('Scf2270', 'SIP', 'IRS', 'scf.scf2200.00'),
+    linkedLines('Scf2290', 'FAT', 'IRS', 'scf.scf2220.00'),
+    files('scf2210'),
+    linkedTasks,
+    newShelfSlip('IRS'),
+    rowDesign,
+  ],
+  remove: { method: 'scf_irsaliye_sil', entity: 'İrsaliye' },
+  reports: [{ key: 'irsaliyefisi', text: 'İrsaliye', right: 'scf.scf2210.00', run: printNote }],
+});

@@ -1,0 +1,23 @@
+import { translate } from '@/core/translate';
+import type { World } from '@/framework/form/outside';
+import type { Ctx, Row } from '@/framework/list/types';
+
+/** Deletes an invoice, with or without its dispatch notes. Left questions delete nothing. */
+export async function deleteInvoice(row: Row, c: Pick<Ctx, 'send'>, io: Pick<World, 'ask'>): Promise<void> {
+  const number = row.belgeno2 ?? '';
+  if (row.kasa === 'K') {
+    const text = translate._('scf02178').replace('<b>%s</b>', number).replace('%s', number);
+    await io.ask('Kasa İşlemlerinden Siliniz!', text, ['Tamam'], 'Error');
+    return;
+  }
+  const ask = (title: string, text: string) =>
+    io.ask(title, `${number} ${translate._(text)}`, ['Sil', 'Vazgeç'], 'Warning');
+  const withNotes = await ask('Bağlı İrsaliyeler Silinecek!', 'scf02782');
+  if (!withNotes) return;
+  if ((await ask('Fatura Silinecek!', 'scf02781')) !== 'Sil') return;
+  await c.send(
+    'scf_fatura_sil',
+    { key: row._key, params: { deleteIrsaliyeler: withNotes === 'Sil' } },
+    'scf',
+  );
+}

@@ -1,0 +1,58 @@
+import { translate } from '@/core/translate';
+import type { World } from '@/framework/form/outside';
+import type { Ctx, Row } from '@/framework/list/types';
+
+export type Io = Pick<World, 'ask' | 'say' | 'session' | 'enter'>;
+
+interface Cancelling {
+  method: string;
+  title: string;
+  question: string;
+  /** Field, the value that speaks against it, and what is said then. */
+  refusals: [field: string, value: string, text: string][];
+  /** Whether its dispatch notes are cancelled as well is the user's choice. */
+  notes?: true;
+}
+
+const invoice: Cancelling = {
+  method: 'scf_fatura_guncelle',
+  title: 'Fatura İptal Edilecek!',
+  question: 'scf02175',
+  refusals: [
+    ['iptal', 'X', 'scf02174'],
+    ['muhasebelesme', 'M', 'scf02173'],
+  ],
+  notes: true,
+};
+const dispatchNote: Cancelling = {
+  method: 'scf_irsaliye_guncelle',
+  title: 'İrsaliye İptal Edilecek!',
+  question: 'scf02332',
+  refusals: [
+    ['iptal', 'X', 'scf02331'],
+    ['__fatura', 'F', 'scf02333'],
+    ['muhasebelesme', 'M', 'scf02330'],
+  ],
+};
+export const cancelling = { invoice, dispatchNote };
+
+/** Cancels a document, with a reason where the company wants one. Whatever is left on the way cancels nothing. */
+export async function cancel(how: Cancelling, row: Row, c: Pick<Ctx, 'send'>, io: Io): Promise<void> {
+  const refusal = how.refusals.find(([field, value]) => row[field] === value);
+  if (refusal) return io.say(refusal[2], 'Error');
+  const ask = (title: string, text: string) => io.ask(title, text, ['Evet', 'Hayır'], 'Warning');
+  const text = translate._(how.question, { r: [row.fisno ?? ''], d: ['<u>', '</u>', '<b>', '</b>'] });
+  if ((await ask(how.title, text)) !== 'Evet') return;
+  const kart: Row = { _key: row._key, iptal: 'X' };
+  if (how.notes) {
+    const notes = await ask('İrsaliye İptal Edilecek!', translate._('scf02355'));
+    if (!notes) return;
+    kart.irsaliyeiptal = notes === 'Evet';
+  }
+  if (io.session().par('scf.irsfat.iptalnedeni') === 'E') {
+    const reason = await io.enter({ title: 'İptal Nedeni' });
+    if (reason === undefined) return;
+    kart.iptalnedeni = reason || null;
+  }
+  await c.send(how.method, { kart }, 'scf');
+}

@@ -1,0 +1,250 @@
+import { documentKinds, type SifType } from '@/core/documentKinds';
+import { inPeriod, world } from '@/framework/form/outside';
+import { defineList } from '@/framework/list/define';
+import { copy, five, look, rowDesign, view } from '@/framework/list/entries';
+import { movementBranches, movementWarehouses } from '@/framework/list/options';
+import type { Cond, Ctx, Part, RecordForm } from '@/framework/list/types';
+import { convert } from '@/framework/records/conversion';
+import { behind, records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { addDocuments } from '../adds';
+import { invoiceOfNote, invoiceOfOrderLine, ofLine } from './conversions';
+import { reportOn } from './entries';
+import { linkedTo } from './linked';
+import { printInvoice } from './printing';
+
+/**
+ * The lines of all documents of a kind. A tap looks at the line's document; the functional twins change it, by the rules
+ * of its kind.
+ */
+function linesOf(
+  type: SifType,
+  record: RecordForm,
+  where: () => Part = () => ({ filters: [['durum', '=', 'A']] }),
+) {
+  const { tag } = documentKinds[type];
+  const plain = type === 'TLP' || type === 'MAL';
+  return {
+    method: `${tag}_listele_ayrintili`,
+    record: behind(record, `_key_${tag}`),
+    options: [movementBranches(plain ? '_key_sis_sube' : '_key_sis_sube_source')],
+    load: async (c: Ctx) => ({ linked: await linkedTo(type, c, inPeriod(world, c.opening.period).call) }),
+    base: (c: Ctx<{ linked?: Cond[] }>): Part => {
+      const part = where();
+      return { ...part, filters: [...(part.filters ?? []), ...(c.loaded.linked ?? [])] };
+    },
+    add: [],
+  };
+}
+
+const BLUE = '#1F6FB2';
+
+const detailed = (number: string, info: string, code: string, name: string, currency: string) =>
+  design(
+    ['"Fiş: "+fisno #FF6D00 12 left 1', `${number} #FF6D00 14 center 1`, 'yok+tarih #0C6237 14 right 1'],
+    ['turuack black 10 left 1', 'depo+"/"+sube black 10 center 1', info],
+    [`${code}+${name} black 12 left 5`, 'yok', `"*"+miktar ${BLUE} 12 bold right 1 miktar`],
+    [
+      'stokkartmarka black 12 left 5',
+      `birimfiyati+${currency} black 12 bold center 4 para`,
+      `tutari+${currency} black 12 bold right 4 para`,
+    ],
+  );
+
+const twin = (
+  [left, right, below]: [string, string, string],
+  [code, name]: [string, string],
+  currency = 'birimfiyatidovizi',
+  total = 'toplamtutar black 16 bold right 2 yerelpara',
+) =>
+  design(
+    ['"Fiş :"+fisno #FF6D00 14 left 2', '"Bel :"+belgeno #D01E4E 14 center 2', 'tarih #00994C 14 right 2'],
+    [`${left} black 12 left 2`, 'sube+"/"+depo black 12 center 2', `${right} black 12 right 2`],
+    [
+      `${below} black 12 left 2`,
+      `"Stok :"+${code} #1E3C76 14 center 2 miktar`,
+      `miktar ${BLUE} 14 bold right 2 miktar`,
+    ],
+    [`${name} black 12 left 2`, `birimfiyati+${currency} black 14 bold center 2 para`, total],
+  );
+
+export const Scf2260 = defineList({
+  code: 'Scf2260',
+  title: 'Talep Listesi (Ayrıntılı)',
+  ...linesOf('TLP', records.request),
+  rights: { list: 'scf.scf2260' },
+  search: ['fisno', 'belgeno'],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['onay #FF6D00 13 left 1', 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
+      ['sube black 14 left 1', 'depo black 14 left 1', 'belgeno #00994C 14 right 1'],
+      ['aciklama black 11 left 5', 'yok', 'yok'],
+      // Who picks a line wants to know of what.
+      ['stokkartkodu+stokaciklama black 14 left 5', 'yok', 'yok'],
+      [
+        '"Talep:"+miktar+talepbirimi black 14 left 3 miktar',
+        'yok',
+        '"Onaylanan:"+onaylananmiktar black 14 right 3 miktar',
+      ],
+    ),
+  },
+  tap: look,
+  menu: [rowDesign],
+  functional: {
+    rights: five('scf.scf2250'),
+    row: {
+      name: 'fisno',
+      design: twin(
+        ['depo', 'ihtiyactarihi', 'onay'],
+        ['stokkartkodu', 'stokaciklama'],
+        undefined,
+        `onaylananmiktar ${BLUE} 14 bold right 2 miktar`,
+      ),
+    },
+    tap: undefined,
+    menu: [view, rowDesign],
+    reports: [reportOn('scf2251a', 'Talep', 'scf.scf2250.00', { key: '_key_scf_talep' })],
+  },
+});
+
+export const Scf2270 = defineList({
+  code: 'Scf2270',
+  title: 'Sipariş Listesi (Ayrıntılı)',
+  ...linesOf('SIP', records.order, movementWarehouses('_key_sis_depo_source')),
+  rights: { list: 'scf.scf2220.00' },
+  search: ['firmaadi', 'fisno', 'tarih'],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['fisno+turu #FF6D00 14 left 1', 'tarih black 14 right 1'],
+      ['carikodu+unvan black 14 left 5', 'orijin black 14 right 1'],
+      [
+        'kartkodu+kartaciklama black 14 left 5',
+        '"Kalan:"+bekleyenmiktarhesaplanan black 14 bold right 3 miktar',
+      ],
+      ['onay #1E8CCC 14 left 1', 'toplamtutar black 14 right 1'],
+    ),
+  },
+  tap: look,
+  menu: [rowDesign],
+  functional: {
+    rights: five('scf.scf2200'),
+    search: ['fisno', 'belgeno'],
+    row: { name: 'fisno', design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama']) },
+    tap: undefined,
+    menu: [
+      copy,
+      view,
+      convert('faturala', 'Faturala', 'scf.scf2200.08', ofLine(invoiceOfOrderLine, '_key_scf_siparis')),
+      rowDesign,
+    ],
+    reports: [
+      reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { key: '_key_scf_siparis' }),
+      reportOn('scf2270b', 'Sipariş Kalemi', 'scf.scf2200.00', { field: 'kartaciklama' }),
+    ],
+  },
+});
+
+export const Scf2280 = defineList({
+  code: 'Scf2280',
+  title: 'İrsaliye Listesi (Ayrıntılı)',
+  ...linesOf('IRS', records.dispatchNote),
+  rights: { list: 'scf.scf2210.00', view: 'scf.scf2210.01' },
+  search: ['turu', 'aciklama', 'fisno'],
+  row: {
+    name: 'fisno',
+    design: detailed(
+      '"İrs.: "+belgeno',
+      'bilgi red 10 bold italic right 1',
+      'stokkartkodu',
+      'stokaciklama',
+      'doviz',
+    ),
+  },
+  tap: look,
+  menu: [view, rowDesign],
+  functional: {
+    rights: five('scf.scf2210'),
+    search: ['fisno', 'belgeno'],
+    row: {
+      name: 'fisno',
+      design: twin(['carikodu', 'turuack', 'cariunvan'], ['stokkartkodu', 'stokaciklama'], 'doviz'),
+    },
+    menu: [
+      copy,
+      view,
+      convert('faturala', 'Faturala', 'scf.scf2210.07', ofLine(invoiceOfNote, '_key_scf_irsaliye')),
+      rowDesign,
+    ],
+    reports: [reportOn('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
+  },
+});
+
+export const Scf2290 = defineList({
+  code: 'Scf2290',
+  title: 'Fatura Listesi (Ayrıntılı)',
+  ...linesOf('FAT', records.invoice, movementWarehouses('_key_sis_depo_source')),
+  rights: five('scf.scf2220'),
+  search: ['siparisno', 'fisno', 'kartkodu'],
+  row: {
+    name: 'belgeno2',
+    design: detailed(
+      '"Ft.: "+belgeno2',
+      'vadegun+""+ortalamavade black 10 italic right 1',
+      'kartkodu',
+      'kartaciklama',
+      'kalemdovizi',
+    ),
+  },
+  add: addDocuments('FAT'),
+  menu: [view, rowDesign],
+  reports: [
+    {
+      key: 'fatura',
+      text: 'Fatura',
+      right: 'scf.scf2220.01',
+      run: (row, c) => printInvoice(row, c, '_key_scf_fatura'),
+    },
+  ],
+});
+
+export const Scf2510 = defineList({
+  code: 'Scf2510',
+  title: 'Teklif Listesi (Ayrıntılı)',
+  ...linesOf('TEK', records.offer),
+  rights: { list: 'scf.scf2500.00', view: 'scf.scf2500.01' },
+  search: ['tipi', 'fisno', 'carikodu'],
+  row: {
+    name: 'fisno',
+    design: detailed('"Tek.: "+belgeno', 'yok', 'kartkodu', 'aciklama', 'doviz'),
+  },
+  tap: look,
+  menu: [view, rowDesign],
+  functional: {
+    rights: five('scf.scf2500'),
+    search: ['fisno', 'belgeno'],
+    row: { name: 'fisno', design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama']) },
+    tap: undefined,
+    menu: [copy, view, rowDesign],
+    reports: [reportOn('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
+  },
+});
+
+export const Scf2710 = defineList({
+  code: 'Scf2710',
+  title: 'Malzeme Fişleri Listesi (Ayrıntılı)',
+  ...linesOf('MAL', records.materialSlip),
+  rights: five('scf.scf2700'),
+  search: ['fisno', 'belgeno'],
+  row: {
+    name: 'fisno',
+    design: twin(
+      ['carikodu', 'turuack', 'cariunvan'],
+      ['stokkodu', 'aciklama'],
+      undefined,
+      'toplam black 16 bold right 2 yerelpara',
+    ),
+  },
+  menu: [view, rowDesign],
+});

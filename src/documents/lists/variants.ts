@@ -1,0 +1,128 @@
+import { documentKinds, type SifType } from '@/core/documentKinds';
+import { defineList, type ListScreen } from '@/framework/list/define';
+import { five, rowDesign, view } from '@/framework/list/entries';
+import { movementBranches } from '@/framework/list/options';
+import type { Action, Cond, RecordForm } from '@/framework/list/types';
+import { behind, records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { reportOn } from './entries';
+
+interface Variants {
+  code: string;
+  title: string;
+  type: SifType;
+  record: RecordForm;
+  rights: string;
+  /** Columns: code and name of the stock, its quantity, the currency, and what stands last. */
+  columns: [code: string, name: string, amount: string, currency: string, last: 'turuack' | 'onay'];
+  reports: Action[];
+}
+
+/** Document lines with the values of their variants, one row for each variant. */
+function variants({ code, title, type, record, rights, columns, reports }: Variants): ListScreen {
+  const { tag } = documentKinds[type];
+  const plain = type === 'TLP' || type === 'MAL';
+  const [stock, name, amount, currency, last] = columns;
+  return defineList({
+    code,
+    title: `${title} Listesi (Ayrıntılı-Varyantlı)`,
+    method: `${tag}_listele_ayrintili_varyantli`,
+    rights: five(rights),
+    base: { filters: [['durum', '=', 'A'] satisfies Cond] },
+    options: [movementBranches(plain ? '_key_sis_sube' : '_key_sis_sube_source')],
+    search: ['belgeno', 'fisno'],
+    row: {
+      name: 'fisno',
+      design: design(
+        [
+          `${type === 'FAT' ? '"Fat :"+belgeno2' : '"Fiş :"+fisno'} #FF6D00 14 left 2`,
+          `${plain ? '"Bel :"+belgeno' : '"Cari:"+carikodu'} #D01E4E 14 center 2`,
+          'tarih #00994C 14 right 2',
+        ],
+        [
+          'vdegeri1 black 12 left 2',
+          'sube+"/"+depo black 12 center 2',
+          'vmiktar #1F6FB2 14 bold right 2 miktar',
+        ],
+        [
+          'vdegeri2 black 12 left 2',
+          `"Stok :"+${stock} #1E3C76 14 center 2 miktar`,
+          `${amount} #1F6FB2 14 bold right 2 miktar`,
+        ],
+        [
+          `${name} black 12 left 2`,
+          `vbirimfiyati+${currency} black 14 bold center 2 para`,
+          `${last} black 14 right 2 ${last === 'onay' ? 'bold' : ''}`,
+        ],
+      ),
+    },
+    record: behind(record, `_key_${tag}`),
+    // Only requests have no kinds to choose from.
+    add: type === 'TLP' ? undefined : [],
+    menu: [view, rowDesign],
+    reports,
+  });
+}
+
+export const Scf6610 = variants({
+  code: 'Scf6610',
+  title: 'Fatura',
+  type: 'FAT',
+  record: records.invoice,
+  rights: 'scf.scf2220',
+  columns: ['kartkodu', 'kartaciklama', 'anamiktar', 'doviz', 'turuack'],
+  reports: [reportOn('scf2201c', 'Fatura', 'scf.scf2220.00', { field: 'belgeno2', key: '_key_scf_fatura' })],
+});
+
+export const Scf6620 = variants({
+  code: 'Scf6620',
+  title: 'İrsaliye',
+  type: 'IRS',
+  record: records.dispatchNote,
+  rights: 'scf.scf2210',
+  columns: ['stokkartkodu', 'stokaciklama', 'anamiktar', 'doviz', 'turuack'],
+  reports: [reportOn('scf2201a', 'İrsaliye', 'scf.scf2210.00', { key: '_key_scf_irsaliye' })],
+});
+
+export const Scf6630 = variants({
+  code: 'Scf6630',
+  title: 'Sipariş',
+  type: 'SIP',
+  record: records.order,
+  rights: 'scf.scf2200',
+  columns: ['kartkodu', 'kartaciklama', 'faturaedilenmiktar', 'birimfiyatidovizi', 'onay'],
+  reports: [
+    reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { key: '_key_scf_siparis' }),
+    reportOn('scf2270b', 'Sipariş Kalemi', 'scf.scf2200.00', { field: 'kartaciklama' }),
+  ],
+});
+
+export const Scf6640 = variants({
+  code: 'Scf6640',
+  title: 'Teklif',
+  type: 'TEK',
+  record: records.offer,
+  rights: 'scf.scf2500',
+  columns: ['kartkodu', 'kartaciklama', 'anamiktar', 'birimfiyatidovizi', 'onay'],
+  reports: [reportOn('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
+});
+
+export const Scf6650 = variants({
+  code: 'Scf6650',
+  title: 'Talep',
+  type: 'TLP',
+  record: records.request,
+  rights: 'scf.scf2210',
+  columns: ['stokkartkodu', 'stokaciklama', 'onaylananmiktar', 'birimfiyatidovizi', 'onay'],
+  reports: [reportOn('scf2251a', 'Talep Fişi', 'scf.scf2210.00', { key: '_key_scf_talep' })],
+});
+
+export const Scf6660 = variants({
+  code: 'Scf6660',
+  title: 'Malzeme Fişi',
+  type: 'MAL',
+  record: records.materialSlip,
+  rights: 'scf.scf2700',
+  columns: ['stokkodu', 'stokadi', 'anamiktar', 'doviz', 'turuack'],
+  reports: [reportOn('scf2701a', 'Malzeme Fişi', 'scf.scf2700.00', { key: '_key_scf_malzeme_fisi' })],
+});

@@ -1,0 +1,126 @@
+import { listAmounts } from '@/core/documentKinds';
+import { infoPanel } from '@/core/info';
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { copy, files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { movementBranches, movementWarehouses } from '@/framework/list/options';
+import type { Action, Row } from '@/framework/list/types';
+import { approve } from '@/framework/records/approval';
+import { convert } from '@/framework/records/conversion';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { addDocuments } from '../adds';
+import { order } from '../lists/conversions';
+import { linkedTasks, newShelfSlip, originGround, reportOn } from '../lists/entries';
+
+const approval = approve('scf_siparis_onayla', 'scf.scf2200.05', row =>
+  row.siparisdurum === '+ Bekleyen Miktarlar Var'
+    ? undefined
+    : 'Sipariş kalemlerinin tamamı sevk edilmiş. Değiştirme yapılamaz.',
+);
+
+/** Who may copy an order has to be allowed to add its kind. */
+const copyOrder: Action = {
+  ...copy,
+  run(row, c) {
+    const right = { 1: 'scf.scf2200.02.00', 2: 'scf.scf2200.02.01' }[String(row.turu)];
+    if (right && !c.can(right)) infoPanel.updatePanel('Bu fişi kopyalama yetkiniz yoktur.', 'Error');
+    else copy.run(row, c);
+  },
+};
+
+const linked = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
+
+export const Scf2200 = defineList({
+  code: 'Scf2200',
+  title: 'Sipariş Listesi',
+  method: 'scf_siparis_listele',
+  rights: five('scf.scf2200'),
+  base: movementWarehouses('_key_sis_depo_source'),
+  search: ['fisno', 'tarih', 'belgeno'],
+  options: [movementBranches('_key_sis_sube_source')],
+  row: {
+    name: 'fisno',
+    hidden: { 'gen.scf.scf2100.03': listAmounts },
+    ground: originGround,
+    design: design(
+      ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
+      ['turuuzun black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],
+      ['__carikodu+__cariunvan black 12 left 4', 'yok', 'onay+vadegun red 12 right 2 sayi'],
+      ['siparisdurum black 12 left 4', 'yok', 'net+dovizturu black 14 bold right 2 para'],
+    ),
+  },
+  record: records.order,
+  add: addDocuments('SIP'),
+  menu: (row, c) => [
+    remove,
+    copyOrder,
+    view,
+    convert('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
+    convert('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),
+    convert('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', order.deliver),
+    convert('konsinye', 'Konsinye', 'scf.scf2200.07', order.consign),
+    convert('karsisiparis', 'Karşı Sipariş Oluştur', 'add', order.counterOrder),
+    ...(c.rights.change ? [approval] : []),
+    to(
+      'Scf2280Functional',
+      'Bağlı İrsaliye Kalemleri',
+      one => ({
+        ...linked(one),
+        templateType: 'scf2280',
+        listFilter: [{ field: '_key_scf_siparis', operator: '=', value: one._key }],
+      }),
+      { key: 'bagliirsaliyeler', right: 'scf.scf2210.00' },
+    ),
+    to(
+      'Scf2510Functional',
+      'Bağlı Teklif Kalemleri',
+      one => ({
+        ...linked(one),
+        templateType: 'scf2510',
+        defaultParam: one._key,
+        filter: 'bagliteklifler',
+      }),
+      { key: 'bagliteklifler', right: 'scf.scf2500.00' },
+    ),
+    linkedTasks,
+    to(
+      'Gts2001',
+      'Görüşme Notu Ekle',
+      one => ({
+        mod: 'New',
+        isDataCopy: false,
+        parameters: {
+          _key_scf_siparis: { _key: one._key, fisno: one.fisno },
+          _key_scf_carikart: { _key: one._key_scf_carikart, carikartkodu: one.__carikodu },
+        },
+      }),
+      { key: 'gorusmenotu', right: 'gts.gts2000.02' },
+    ),
+    to(
+      'Gts2000',
+      'Görüşme Notları',
+      one => ({ filterScreenParameter: [{ field: '_key_scf_siparis', operator: '=', value: one._key }] }),
+      { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
+    ),
+    ...(hasKey(row._key_scf_carikart)
+      ? [
+          to('Scf1100Adresler', 'Haritada Göster', one => ({ cariKey: one._key_scf_carikart }), {
+            key: 'haritadagoster',
+            right: 'scf.scf1100.01',
+          }),
+        ]
+      : []),
+    newShelfSlip('SIP'),
+    files('scf2200'),
+    rowDesign,
+  ],
+  remove: { method: 'scf_siparis_sil', entity: 'Sipariş' },
+  reports: [
+    reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { more: { listeturu: 'sip' } }),
+    reportOn('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
+      field: 'belgeno',
+      more: { listeturu: 'sip' },
+    }),
+  ],
+});

@@ -1,0 +1,44 @@
+import { listAmounts } from '@/core/documentKinds';
+import { defineList } from '@/framework/list/define';
+import { copy, files, five, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { movementBranches } from '@/framework/list/options';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { linkedLines } from '../lists/entries';
+
+export const Scf2250 = defineList({
+  code: 'Scf2250',
+  title: 'Talep Listesi',
+  method: 'scf_talep_listele',
+  rights: five('scf.scf2250'),
+  search: ['fisno', 'belgeno', 'tarih'],
+  options: [movementBranches()],
+  row: {
+    name: 'fisno',
+    hidden: { 'gen.scf.scf2100.05': listAmounts },
+    design: design(
+      ['"Fiş: "+fisno #FF6D00 14 left 2', 'yok', 'tarih #0C6237 14 right 2'],
+      ['onaybilgi black 12 left 5', 'yok', 'depo black 12 right 2'],
+      ['siparisbilgi black 12 left 3', 'yok', 'net+dovizturu black 14 bold right 2 para'],
+    ),
+  },
+  record: records.request,
+  menu: [
+    remove,
+    copy,
+    view,
+    linkedLines('Scf2510', 'TEK', 'TLP', 'scf.scf2500.00'),
+    linkedLines('Scf2270', 'SIP', 'TLP', 'scf.scf2200.00'),
+    files('scf2250'),
+    rowDesign,
+  ],
+  remove: { method: 'scf_talep_sil', entity: 'Talep' },
+  reports: [
+    report(
+      'scf2251a',
+      'Talep Fişi',
+      row => ({ fisno: { _key: row._key, fisno: row.fisno } }),
+      'scf.scf2250.00',
+    ),
+  ],
+});
