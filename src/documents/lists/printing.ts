@@ -12,6 +12,8 @@ interface Picture {
   params: Row;
   name: string;
   subject: string;
+  /** Chooses among the mail templates. */
+  report: string;
 }
 
 const begins = (row: Row, field: string, word: string) => String(row[field] ?? '').startsWith(word);
@@ -30,7 +32,7 @@ export function pictureOfInvoice(row: Row, { session }: Company): Picture | unde
   if (!found || !INVOICE_KINDS.includes(String(row.turu)) || session().par(found[1]) !== 'E')
     return undefined;
   const params = { faturano: row.belgeno2, type: found[2], format_type: 'pdf' };
-  return { method: 'efa_fatura_goruntule', params, name: 'E-Fatura', subject: 'scf02387' };
+  return { method: 'efa_fatura_goruntule', params, name: 'E-Fatura', subject: 'scf02387', report: 'scf2220' };
 }
 
 export function pictureOfNote(row: Row, { session }: Company): Picture | undefined {
@@ -38,7 +40,13 @@ export function pictureOfNote(row: Row, { session }: Company): Picture | undefin
   if (!begins(row, 'eirsaliyesenaryosu_txt', 'E İrsaliye') || !NOTE_KINDS.includes(String(row.turu)))
     return undefined;
   const params = { irsaliyeno: row.belgeno2, type: 'eirsaliye', format_type: 'pdf' };
-  return { method: 'efa_irsaliye_goruntule', params, name: 'E-İrsaliye', subject: 'scf03461' };
+  return {
+    method: 'efa_irsaliye_goruntule',
+    params,
+    name: 'E-İrsaliye',
+    subject: 'scf03461',
+    report: 'scf2210',
+  };
 }
 
 /** Rows of lines don't bring the account's address. */
@@ -49,11 +57,16 @@ async function addressOf(row: Row, io: World): Promise<string> {
 }
 
 /** False: there is no picture to be had. */
-async function show({ method, params, name, subject }: Picture, row: Row, io: World): Promise<boolean> {
+async function show(
+  { method, params, name, subject, report }: Picture,
+  row: Row,
+  io: World,
+): Promise<boolean> {
   io.say(`${translate._(name)} ${translate._('Yükleniyor')} ...`, 'Info');
   const outcome = await io.call(method, { params }, 'efa');
   const pdf = outcome.state === 'done' && outcome.reply.result;
   if (!pdf) return false;
+  io.say(' Rapor getirildi.', 'Success');
   output.show({
     content: String(pdf),
     kind: 'pdf',
@@ -62,6 +75,8 @@ async function show({ method, params, name, subject }: Picture, row: Row, io: Wo
       to: await addressOf(row, io),
       subject: translate._(subject, { r: [row.belgeno2] }),
       name: row.belgeno2,
+      report,
+      param: '',
     },
   });
   return true;
