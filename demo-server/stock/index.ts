@@ -31,11 +31,12 @@ function quantities(args: Row, ctx: Ctx, by: (row: Row) => string | bigint): Map
 
 const unitPairs = (card: Row, db: Db) => card.m_birimler.map((unit: Row) => [unit._key, unitName(db, unit)]);
 
-function cardRows(table: string, args: Row, ctx: Ctx): Row[] {
+function cardRows(args: Row, ctx: Ctx): Row[] {
   const sums = quantities(args, ctx, row => row._key_scf_stokkart);
   const scanned = args.params?.barkodWhere && findCode(ctx.db, String(args.params.barkodWhere));
-  const cards = ctx.db.table(table).filter(card => !args.params?.barkodWhere || card === scanned?.card);
-  if (table !== 'scf_stokkart') return cards;
+  const cards = ctx.db
+    .table('scf_stokkart')
+    .filter(card => !args.params?.barkodWhere || card === scanned?.card);
   return cards.map(card => {
     const stock = decimal(sums.get(card._key) ?? 0);
     return {
@@ -99,8 +100,7 @@ export const area: Area = {
   after: ['accounts'],
   seed: seedStock,
   views: {
-    scf_stokkart_listele: (args, ctx) => cardRows('scf_stokkart', args, ctx),
-    scf_hizmetkart_listele: (args, ctx) => cardRows('scf_hizmetkart', args, ctx),
+    scf_stokkart_listele: (args, ctx) => cardRows(args, ctx),
     scf_seri_listele: serials('S'),
     scf_lot_listele: serials('L'),
     scf_stok_depo_miktarlari_listele(args, ctx) {
@@ -282,10 +282,6 @@ export const area: Area = {
       { 'Araç Bilgileri': '*kodu# *plaka aciklama surucuadi surucutelefon surucutckimlikno durum' },
     ],
     scf2401: ['scf_serilot', { Genel: '!turu *numarasi aciklama tarih _key_kalemturu durum' }],
-    scf2801: [
-      'scf_hizmetkart',
-      { Genel: '*hizmetkartkodu# *aciklama hizmetkartturu kdvsatis kdvsatistoptan kdvalis indirim1 durum' },
-    ],
   },
   records: `
     sis_tevkifatkodu         Tevkifat Kodu         kodu adi

@@ -246,8 +246,16 @@ export const documentKinds: Record<SifType, DocumentKind> = {
     numberParameter: 'scf.belgeno.teklif',
     codes: { S: 'VT', A: 'AT' },
     kinds: [
-      { turu: '1', name: 'Verilen', side: 'S', group: 'borc', outgoing: true, serialsOnLine: true },
-      { turu: '2', name: 'Alınan', side: 'A', group: 'alacak' },
+      {
+        turu: '1',
+        name: 'Verilen',
+        side: 'S',
+        group: 'borc',
+        add: 'scf.scf2500.02.00',
+        outgoing: true,
+        serialsOnLine: true,
+      },
+      { turu: '2', name: 'Alınan', side: 'A', group: 'alacak', add: 'scf.scf2500.02.01' },
     ],
   },
   SIP: {

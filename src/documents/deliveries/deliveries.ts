@@ -3,10 +3,10 @@ import { add, copy, five, remove, rowDesign, view } from '@/framework/list/entri
 import { movementBranches } from '@/framework/list/options';
 import type { Action } from '@/framework/list/types';
 import { convert } from '@/framework/records/conversion';
+import { linkedLines, reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { deliverySlip, ofLine } from '../lists/conversions';
-import { linkedLines, reportOn } from '../lists/entries';
 
 const DISPATCH = 'scf.scf2200.07';
 

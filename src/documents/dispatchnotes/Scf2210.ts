@@ -5,12 +5,17 @@ import { copy, files, five, remove, rowDesign, view } from '@/framework/list/ent
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Action } from '@/framework/list/types';
 import { convert } from '@/framework/records/conversion';
+import {
+  addDocuments,
+  linkedLines,
+  linkedTasks,
+  newShelfSlip,
+  originGround,
+} from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { addDocuments } from '../adds';
 import { cancel, cancelling } from '../lists/cancelling';
 import { invoiceOfNote } from '../lists/conversions';
-import { linkedLines, linkedTasks, newShelfSlip, originGround } from '../lists/entries';
 import { printNote } from '../lists/printing';
 
 const cancelNote: Action = {

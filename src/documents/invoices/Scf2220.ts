@@ -4,11 +4,10 @@ import { defineList } from '@/framework/list/define';
 import { copy, files, five, report, rowDesign, to, view } from '@/framework/list/entries';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Action } from '@/framework/list/types';
+import { addDocuments, linkedLines, linkedTasks, newShelfSlip } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { addDocuments } from '../adds';
 import { cancel, cancelling } from '../lists/cancelling';
-import { linkedLines, linkedTasks, newShelfSlip } from '../lists/entries';
 import { printInvoice } from '../lists/printing';
 import { deleteInvoice } from './deleting';
 

@@ -5,11 +5,10 @@ import { copy, five, look, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Cond, Ctx, Part, RecordForm } from '@/framework/list/types';
 import { convert } from '@/framework/records/conversion';
+import { addDocuments, reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { addDocuments } from '../adds';
 import { invoiceOfNote, invoiceOfOrderLine, ofLine } from './conversions';
-import { reportOn } from './entries';
 import { linkedTo } from './linked';
 import { printInvoice } from './printing';
 

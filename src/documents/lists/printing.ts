@@ -1,8 +1,8 @@
 import { translate } from '@/core/translate';
 import { inPeriod, type World, world } from '@/framework/form/outside';
 import type { Ctx, Row } from '@/framework/list/types';
+import { reportOn } from '@/framework/records/entries';
 import { output } from '@/ui/files/output';
-import { reportOn } from './entries';
 
 type Company = Pick<World, 'session'>;
 

@@ -3,9 +3,9 @@ import { defineList, type ListScreen } from '@/framework/list/define';
 import { five, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import type { Action, Cond, RecordForm } from '@/framework/list/types';
+import { reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { reportOn } from './entries';
 
 interface Variants {
   code: string;

@@ -1,33 +1,29 @@
 import { listAmounts } from '@/core/documentKinds';
-import { infoPanel } from '@/core/info';
-import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
-import type { Action, Row } from '@/framework/list/types';
+import type { Row } from '@/framework/list/types';
 import { approvals, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
+import {
+  addDocuments,
+  copyDocument,
+  linkedTasks,
+  meetingNotes,
+  newShelfSlip,
+  onMap,
+  originGround,
+  reportOn,
+} from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { addDocuments } from '../adds';
 import { order } from '../lists/conversions';
-import { linkedTasks, newShelfSlip, originGround, reportOn } from '../lists/entries';
 
 const approval = approve('scf_siparis_onayla', 'scf.scf2200.05', row =>
   row.siparisdurum === '+ Bekleyen Miktarlar Var'
     ? undefined
     : 'Sipariş kalemlerinin tamamı sevk edilmiş. Değiştirme yapılamaz.',
 );
-
-/** Who may copy an order has to be allowed to add its kind. */
-const copyOrder: Action = {
-  ...copy,
-  run(row, c) {
-    const right = { 1: 'scf.scf2200.02.00', 2: 'scf.scf2200.02.01' }[String(row.turu)];
-    if (right && !c.can(right)) infoPanel.updatePanel('Bu fişi kopyalama yetkiniz yoktur.', 'Error');
-    else copy.run(row, c);
-  },
-};
 
 const linked = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
 
@@ -55,7 +51,7 @@ export const Scf2200 = defineList({
   add: addDocuments('SIP'),
   menu: (row, c) => [
     remove,
-    copyOrder,
+    copyDocument('SIP'),
     view,
     convert('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
     convert('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),
@@ -85,33 +81,8 @@ export const Scf2200 = defineList({
       { key: 'bagliteklifler', right: 'scf.scf2500.00' },
     ),
     linkedTasks,
-    to(
-      'Gts2001',
-      'Görüşme Notu Ekle',
-      one => ({
-        mod: 'New',
-        isDataCopy: false,
-        parameters: {
-          _key_scf_siparis: { _key: one._key, fisno: one.fisno },
-          _key_scf_carikart: { _key: one._key_scf_carikart, carikartkodu: one.__carikodu },
-        },
-      }),
-      { key: 'gorusmenotu', right: 'gts.gts2000.02' },
-    ),
-    to(
-      'Gts2000',
-      'Görüşme Notları',
-      one => ({ filterScreenParameter: [{ field: '_key_scf_siparis', operator: '=', value: one._key }] }),
-      { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
-    ),
-    ...(hasKey(row._key_scf_carikart)
-      ? [
-          to('Scf1100Adresler', 'Haritada Göster', one => ({ cariKey: one._key_scf_carikart }), {
-            key: 'haritadagoster',
-            right: 'scf.scf1100.01',
-          }),
-        ]
-      : []),
+    ...meetingNotes('SIP'),
+    ...onMap(row),
     newShelfSlip('SIP'),
     files('scf2200'),
     rowDesign,

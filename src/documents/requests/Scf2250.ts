@@ -2,9 +2,9 @@ import { listAmounts } from '@/core/documentKinds';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, remove, report, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
+import { linkedLines } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { linkedLines } from '../lists/entries';
 
 export const Scf2250 = defineList({
   code: 'Scf2250',

@@ -1,9 +1,6 @@
+import { firstUnit, prices, specialTaxes, ten, units, withholdingRate } from '@/framework/form/cards';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
-import type { Form, Looks, Tab, Values } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
-import { design } from '@/framework/rows/design';
-import { prices, ten } from './cardLines';
+import type { Form, Tab, Values } from '@/framework/form/types';
 import { KINDS } from './kinds';
 
 // In one piece with the card: a line can be opened when the network is gone.
@@ -30,24 +27,13 @@ const mainUnit = (f: Form): Values => ({
     : [],
 });
 
+const unitsTab = units('Scf2101Birimler');
 const tabs: Tab[] = [
   {
-    tag: 'm_birimler',
-    form: 'Scf2101Birimler',
-    gone: 'Birim silindi.',
+    ...unitsTab,
     first: f => [mainUnit(f)],
-    keep: index => (index === 0 ? 'Ana birim silinemez' : undefined),
     // A barcode belongs to one card.
-    copy: ({ oranlama, miktar, ...unit }, i) => ({
-      ...unit,
-      ...(i ? { anabirim: '0', oranlama, miktar } : { anabirim: '1' }),
-      m_barkodlar: [],
-    }),
-    words: { oranlama: { CP: 'X', BL: '/' } },
-    card: design(
-      ['_key_sis_stok_birim_listesi.birimadi #FF6D00 14 bold', 'oranlama+miktar 14 right miktar'],
-      ['fiyat1+_key_sis_doviz1 14 bold para', 'fiyat2+_key_sis_doviz2 14 right para'],
-    ),
+    copy: (unit, i) => ({ ...unitsTab.copy(unit, i), m_barkodlar: [] }),
   },
   { tag: 'm_tedarikciler', form: 'Scf2101Tedarikciler', gone: 'Tedarikçi silindi.' },
   { tag: 'm_alternatifler', form: 'Scf2101Alternatifler', gone: 'Alternatif silindi.' },
@@ -60,14 +46,6 @@ const kindsOf = (f: Form): [string, string][] =>
   KINDS.filter(([, , right, kind]) => f.may(right) || kind === f.record.stokkartturu).map(
     ([, text, , kind]) => [kind, text],
   );
-
-/** Special consumption tax: by rate, by amount, or both. */
-const taxLooks = (how: unknown, side: '' | '_satis'): Looks => ({
-  ...each(`ov_oran${side} ov_kdv_oran${side}`, { show: how === '-' || how === '2' ? 'drop' : true }),
-  ...each(`ov_tutar${side} ov_kdv_tutar${side} ov_tutar${side}2`, {
-    show: how === '-' || how === '1' ? 'drop' : true,
-  }),
-});
 
 export const Scf2101 = defineForm({
   code: 'Scf2101',
@@ -89,27 +67,12 @@ export const Scf2101 = defineForm({
       stokkartturu: kinds.length ? { choices: kinds } : undefined,
       seriuretim: { show: takip === '-' ? 'drop' : true },
       seriprefix: { show: takip === '-' || seriuretim === 'H' ? 'drop' : true },
-      ...taxLooks(f.v.ov_uygulama, ''),
-      ...taxLooks(f.v.ov_uygulama_satis, '_satis'),
+      ...specialTaxes(f),
     };
   },
   rules: [
-    {
-      on: 'open',
-      async run(f, io) {
-        if (f.mode !== 'New') return;
-        const units = await io.call('sis_stok_birim_listesi_listele', { filters: [], limit: 1 }, 'sis');
-        const _key_sis_stok_birim_listesi = units?.[0];
-        if (!_key_sis_stok_birim_listesi) return;
-        return {
-          lines: {
-            m_birimler: (unit, i) =>
-              i || keyOf(unit._key_sis_stok_birim_listesi) ? undefined : { _key_sis_stok_birim_listesi },
-          },
-        };
-      },
-    },
-    { on: 'kdvtevkifatkodu', run: (_, __, { row }) => row && { set: { kdvtevkifatorani: row.orani } } },
+    firstUnit,
+    withholdingRate,
     {
       on: '_key_rst_menugrubu',
       run(_, io, { row }) {

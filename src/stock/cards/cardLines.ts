@@ -1,28 +1,13 @@
 import { hasKey, keyText } from '@/core/keys';
+import { unitLine } from '@/framework/form/cards';
 import { defineLineForm } from '@/framework/form/define';
 import { keyOf } from '@/framework/form/template';
-import type { Form, Look, Values } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
-
-/** A unit has ten prices, each with its currency and its VAT: { fiyat1: value, ... fiyat10: value }. */
-export const ten = (name: string, value: unknown): Values =>
-  Object.fromEntries(Array.from({ length: 10 }, (_, i) => [`${name}${i + 1}`, value]));
-
-export const prices = (f: Form): Values => ({
-  ...ten('kdvdurumu', f.par('scf.stok.kdvdurum')),
-  ...ten('_key_sis_doviz', f.my.currency),
-});
+import type { Look } from '@/framework/form/types';
 
 export const Scf2101Birimler = defineLineForm({
+  ...unitLine,
   code: 'Scf2101Birimler',
-  first: prices,
-  look: f => ({
-    _key_sis_stok_birim_listesi: { must: true },
-    // All others are told in the main unit.
-    ...each('oranlama miktar', { show: f.index > 0 }),
-  }),
   tabs: [{ tag: 'm_barkodlar', form: 'Scf2101Barkodlar', gone: 'Barkod silindi.', card: ['barkod', 'turu'] }],
-  send: (unit, f) => ({ ...unit, anabirim: f.index ? '0' : '1' }),
 });
 
 export const Scf2101Tedarikciler = defineLineForm({ code: 'Scf2101Tedarikciler' });

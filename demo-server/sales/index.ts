@@ -1,0 +1,161 @@
+/** Services with what was bought and sold of them, and the definitions that offers and documents choose from. */
+import { type Area, type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
+import { unitName, unitOf } from '../documents/cards.ts';
+import { kinds, sub } from '../documents/kinds.ts';
+import { keyOf } from '../json.ts';
+import { at } from '../names.ts';
+import { rows } from '../system/definitions.ts';
+
+/** Lines that carry a service. A dispatch note counts until it has been invoiced, and only where that is wanted. */
+function serviceLines({ params }: Row, { db }: Ctx): Row[] {
+  const wanted = params?.faturalanmamisirsaliyeleridahilet === 'True' ? [kinds.FAT, kinds.IRS] : [kinds.FAT];
+  const invoiced = new Set(
+    db.table('scf_fatura').flatMap(doc => doc.m_kalemler.map((line: Row) => line._key_scf_irsaliye_kalemi)),
+  );
+  return wanted.flatMap(kind =>
+    db
+      .table(kind.tag)
+      .filter(doc => doc.iptal !== 'X')
+      .flatMap(doc =>
+        doc.m_kalemler
+          .filter((line: Row) => line.kalemturu === 'HZMT' && !invoiced.has(line._key))
+          .map((line: Row) => {
+            const depot = db.find(doc._key_sis_depo_source);
+            const account = db.find(doc._key_scf_carikart);
+            return {
+              _key: line._key,
+              ref_tablo: kind.type === 'FAT' ? 'fat' : 'irs',
+              [`_key_${kind.tag}`]: doc._key,
+              _key_scf_hizmetkart: line._key_kalemturu,
+              _key_sis_sube: doc._key_sis_sube_source,
+              turu: doc.turu,
+              turu_txt: sub(kind, doc.turu)?.name ?? kind.title,
+              tarih: doc.tarih,
+              fisno: doc.fisno,
+              belgeno: doc.belgeno,
+              belgeno2: doc.belgeno2,
+              sube: db.find(doc._key_sis_sube_source)?.subeadi ?? '',
+              depo: depot?.depoadi ?? '',
+              cariunvan: account?.unvan ?? '',
+              miktar: line.miktar,
+              birim: unitName(db, unitOf(db.find(line._key_kalemturu), line[kind.unit])),
+              birimfiyati: line.birimfiyati,
+              doviz: db.find(line._key_sis_doviz)?.adi ?? '',
+              tutari: line.tutari,
+              kilitli: doc.kilitli,
+              muhasebelesme: doc.muhasebelesme,
+            };
+          }),
+      ),
+  );
+}
+
+function seedDefinitions(db: Db) {
+  const [first] = db.table('scf_kampanya');
+  Object.assign(first, { turu: 'Malzeme' });
+  for (const [kodu, turu, aciklama, from, to] of [
+    ['K2', 'Malzeme', 'Kış indirimi', 20, 90],
+    ['K3', 'Hizmet', 'Montaj bizden', -30, 15],
+    ['K4', 'Malzeme', 'Toptan alana özel', -60, -5],
+  ] as const)
+    db.add('scf_kampanya', {
+      kodu,
+      turu,
+      aciklama,
+      bastarih: db.day(from),
+      bittarih: db.day(to),
+      durum: 'A',
+    });
+
+  const accounts = db.table('scf_carikart');
+  for (let i = 0; i < 6; i++) {
+    const account = at(accounts, i * 3 + 1);
+    const [amount, moved] = [20000 + i * 7500, 4250 * i];
+    db.add('scf_malzeme_baglantisi', {
+      kodu: `MB${String(i + 1).padStart(2, '0')}`,
+      _key_scf_carikart: account._key,
+      carikodu: account.carikartkodu,
+      cariunvan: account.unvan,
+      aciklama: i % 2 ? 'Yıllık alım anlaşması' : 'Sezon bağlantısı',
+      baglantitipi_ack: i % 2 ? 'Tutar' : 'Miktar',
+      baglantituru_ack: i % 3 ? 'Satış' : 'Alış',
+      baglantitutari: decimal(amount),
+      hareketdeger: decimal(moved),
+      kalandeger: decimal(amount - moved),
+      durum: 'A',
+    });
+  }
+  rows(
+    db,
+    'scf_fiyatgrup',
+    'kodu aciklama fiyat',
+    'PER Perakende Fiyat 1|TOP Toptan Fiyat 2|BAY Bayi Fiyat 3',
+  );
+  db.add('scf_fiyatgrup', { kodu: 'ESK', aciklama: 'Eski bayiler', fiyat: 'Fiyat 4', durum: 'P' });
+  for (const [indirimkodu, aciklama] of [
+    ['IND01', 'Peşin ödeme indirimi'],
+    ['IND02', 'Yıl sonu indirimi'],
+    ['IND03', 'Açılış indirimi'],
+  ])
+    db.add('scf_indirim', { indirimkodu, aciklama, durum: 'A' });
+  for (const [masrafkodu, aciklama] of [
+    ['MSR01', 'Nakliye masrafı'],
+    ['MSR02', 'Ambalaj masrafı'],
+    ['MSR03', 'Sigorta masrafı'],
+  ])
+    db.add('scf_masraf', { masrafkodu, aciklama, durum: 'A' });
+}
+
+export const area: Area = {
+  seed: seedDefinitions,
+  forms: {
+    scf2801: [
+      'scf_hizmetkart',
+      {
+        Genel: `*hizmetkartkodu# aciklama hizmetkartturu kdvsatis kdvsatistoptan kdvalis indirim1 kdvtevkifatkodu
+          kdvtevkifatorani durum`,
+        'Özel Vergi': `ov_uygulama ov_oran ov_kdv_oran ov_tutar ov_kdv_tutar ov_tutar2 ov_uygulama_satis ov_oran_satis
+          ov_kdv_oran_satis ov_tutar_satis ov_kdv_tutar_satis ov_tutar_satis2`,
+        'm_birimler:scf_hizmetkart_birimleri Birimler': `*_key_sis_stok_birim_listesi oranlama miktar
+          ${Array.from({ length: 10 }, (_, i) => `fiyat${i + 1} kdvdurumu${i + 1} _key_sis_doviz${i + 1}`).join(' ')}`,
+      },
+    ],
+  },
+  words: `
+    hizmetkartkodu       Hizmet Kodu
+    hizmetkartturu       Hizmet Türü          V=Verilen Hizmet|A=Alınan Hizmet
+  `,
+  views: {
+    scf_hizmetkart_listele(args, ctx) {
+      const moved = Map.groupBy(serviceLines(args, ctx), row => row._key_scf_hizmetkart);
+      return ctx.db.table('scf_hizmetkart').map(card => {
+        const sum = (name: string) =>
+          decimal((moved.get(card._key) ?? []).reduce((total, row) => total + Number(row[name]), 0));
+        return {
+          ...card,
+          hizmetkartturuack: card.hizmetkartturu === 'A' ? 'Alınan Hizmet' : 'Verilen Hizmet',
+          stokkartkodu: card.hizmetkartkodu,
+          ozelkod2: '',
+          firma: '',
+          miktar: sum('miktar'),
+          tutar: sum('tutari'),
+        };
+      });
+    },
+    scf_hizmetkart_hareket_listele: (args, ctx) =>
+      serviceLines(args, ctx)
+        .filter(row => !args.params?._key || row._key_scf_hizmetkart === keyOf(args.params._key))
+        .sort((a, b) => b.tarih.localeCompare(a.tarih)),
+  },
+  before: {
+    scf_hizmetkart(row, { db }, old) {
+      if (!row.hizmetkartkodu) throw refuse('Hizmet kodu boş olamaz.');
+      if (!row.m_birimler?.length) throw refuse('Hizmet kartının ana birimi yok.');
+      row.kdvtevkifatkodu ||= '';
+      const same = db
+        .table('scf_hizmetkart')
+        .find(one => one !== old && one.hizmetkartkodu === row.hizmetkartkodu);
+      if (same) throw refuse(`${row.hizmetkartkodu} kodlu hizmet kartı zaten var.`);
+    },
+  },
+};

@@ -1,0 +1,77 @@
+import { design } from '../rows/design';
+import { keyOf } from './template';
+import type { Form, LineDef, Looks, Rule, Tab, Values } from './types';
+import { each } from './vouchers';
+
+/** What cards of goods and of services have in common: units with ten prices, special taxes, withholding. */
+
+/** A unit has ten prices, each with its currency and its VAT: { fiyat1: value, ... fiyat10: value }. */
+export const ten = (name: string, value: unknown): Values =>
+  Object.fromEntries(Array.from({ length: 10 }, (_, i) => [`${name}${i + 1}`, value]));
+
+export const prices = (f: Form): Values => ({
+  ...ten('kdvdurumu', f.par('scf.stok.kdvdurum')),
+  ...ten('_key_sis_doviz', f.my.currency),
+});
+
+/** The units of a card. The first is the main one: the others are told in it, and it stays. */
+export const units = (form: string): Tab & { copy: NonNullable<Tab['copy']> } => ({
+  tag: 'm_birimler',
+  form,
+  gone: 'Birim silindi.',
+  first: f => [{ anabirim: '1', ...ten('fiyat', '0'), ...prices(f) }],
+  keep: index => (index === 0 ? 'Ana birim silinemez' : undefined),
+  copy: ({ oranlama, miktar, ...unit }, i) => ({
+    ...unit,
+    ...(i ? { anabirim: '0', oranlama, miktar } : { anabirim: '1' }),
+  }),
+  words: { oranlama: { CP: 'X', BL: '/' } },
+  card: design(
+    ['_key_sis_stok_birim_listesi.birimadi #FF6D00 14 bold', 'oranlama+miktar 14 right miktar'],
+    ['fiyat1+_key_sis_doviz1 14 bold para', 'fiyat2+_key_sis_doviz2 14 right para'],
+  ),
+});
+
+export const unitLine: Omit<LineDef, 'code'> = {
+  first: prices,
+  look: f => ({
+    _key_sis_stok_birim_listesi: { must: true },
+    // All others are told in the main unit.
+    ...each('oranlama miktar', { show: f.index > 0 }),
+  }),
+  send: (unit, f) => ({ ...unit, anabirim: f.index ? '0' : '1' }),
+};
+
+/** The main unit of a new card is the first of the company's units until the user says otherwise. */
+export const firstUnit: Rule = {
+  on: 'open',
+  async run(f, io) {
+    if (f.mode !== 'New') return;
+    const found = await io.call('sis_stok_birim_listesi_listele', { filters: [], limit: 1 }, 'sis');
+    const _key_sis_stok_birim_listesi = found?.[0];
+    if (!_key_sis_stok_birim_listesi) return;
+    return {
+      lines: {
+        m_birimler: (unit, i) =>
+          i || keyOf(unit._key_sis_stok_birim_listesi) ? undefined : { _key_sis_stok_birim_listesi },
+      },
+    };
+  },
+};
+
+export const withholdingRate: Rule = {
+  on: 'kdvtevkifatkodu',
+  run: (_, __, { row }) => row && { set: { kdvtevkifatorani: row.orani } },
+};
+
+const taxes = (how: unknown, side: '' | '_satis'): Looks => ({
+  ...each(`ov_oran${side} ov_kdv_oran${side}`, { show: how === '-' || how === '2' ? 'drop' : true }),
+  ...each(`ov_tutar${side} ov_kdv_tutar${side} ov_tutar${side}2`, {
+    show: how === '-' || how === '1' ? 'drop' : true,
+  }),
+});
+/** Special consumption tax on what is bought and sold: by rate, by amount, or both. */
+export const specialTaxes = (f: Form): Looks => ({
+  ...taxes(f.v.ov_uygulama, ''),
+  ...taxes(f.v.ov_uygulama_satis, '_satis'),
+});

@@ -1,0 +1,115 @@
+import { documentKinds, type SifType, subKind, turuList } from '@/core/documentKinds';
+import { infoPanel } from '@/core/info';
+import { hasKey } from '@/core/keys';
+import { add, copy, report, to } from '../list/entries';
+import type { Action, Params, Right, Row } from '../list/types';
+
+/** Menu entries that the lists of several kinds of documents have in common. */
+
+/** What the add button of a document list offers: an entry for each kind that the user may add. */
+export const addDocuments = (type: SifType) =>
+  documentKinds[type].kinds
+    .filter(kind => kind.add)
+    .map(({ turu, name, add: right }) =>
+      add(turu, `[${turu}] ${name}`, { sifTur: turu }, { right, icon: 'receipt-outline' }),
+    );
+
+/** Whoever copies a document has to be allowed to add its kind. */
+export const copyDocument = (type: SifType): Action => ({
+  ...copy,
+  run(row, c) {
+    const right = subKind(type, row.turu)?.add;
+    if (right && !c.can(right)) infoPanel.updatePanel('Bu fişi kopyalama yetkiniz yoktur.', 'Error');
+    else copy.run(row, c);
+  },
+});
+
+/** What was said with the account about this document. */
+export const meetingNotes = (type: SifType): Action[] => {
+  const field = `_key_${documentKinds[type].tag}`;
+  return [
+    to(
+      'Gts2001',
+      'Görüşme Notu Ekle',
+      row => ({
+        mod: 'New',
+        isDataCopy: false,
+        parameters: {
+          [field]: { _key: row._key, fisno: row.fisno },
+          _key_scf_carikart: { _key: row._key_scf_carikart, carikartkodu: row.__carikodu },
+        },
+      }),
+      { key: 'gorusmenotu', right: 'gts.gts2000.02' },
+    ),
+    to(
+      'Gts2000',
+      'Görüşme Notları',
+      row => ({ filterScreenParameter: [{ field, operator: '=', value: row._key }] }),
+      { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
+    ),
+  ];
+};
+
+/** Where the document's account is; without one there is no entry. */
+export const onMap = (row: Row): Action[] =>
+  hasKey(row._key_scf_carikart)
+    ? [
+        to('Scf1100Adresler', 'Haritada Göster', one => ({ cariKey: one._key_scf_carikart }), {
+          key: 'haritadagoster',
+          right: 'scf.scf1100.01',
+        }),
+      ]
+    : [];
+
+export const linkedTasks = to(
+  'Gts1000',
+  'Bağlı Görevler',
+  row => ({ defaultParam: { _baglibelgekey: row._key } }),
+  { key: 'bagligorevler', right: 'gts.gts1000.00' },
+);
+
+/** Goods that a document gives away leave their shelf, others go onto one. */
+export const newShelfSlip = (type: SifType): Action =>
+  to(
+    'Scf7101',
+    'Raf Yeri Fişi Oluştur',
+    row => ({
+      mod: 'New',
+      title: 'Raf Yeri Fişi',
+      isDataCopy: false,
+      data: { surec: '1', turu: turuList(type, { group: 'borc' }).includes(String(row.turu)) ? '2' : '1' },
+      aktarPrms: { fisno: row.fisno, _key_sis_depo: row._key_sis_depo_source, belgeTuru: type },
+    }),
+    { key: 'rafyerifisiolustur', right: 'scf.scf7100.02' },
+  );
+
+/** A report on one record, which can be mailed to its account. `field` names the record to the report. */
+export const reportOn = (
+  code: string,
+  text: string,
+  right: Right,
+  { field = 'fisno', key = '_key', more }: { field?: string; key?: string; more?: Params } = {},
+): Action =>
+  report(
+    code,
+    text,
+    row => ({
+      mailToParams: { getirWsKey: row._key_scf_carikart, getirWsName: 'scf_carikart_getir' },
+      [field]: { _key: row[key], [field]: row[field] },
+      ...more,
+    }),
+    right,
+  );
+
+/** The lines of another kind that belong to this document: made from its own, or their origin. */
+export const linkedLines = (screen: string, of: SifType, own: SifType, right: Right): Action =>
+  to(
+    screen,
+    `Bağlı ${documentKinds[of].title} Kalemleri`,
+    row => ({ defaultParam: row._key, parameters: { sifTur: row.turu ?? '', sifType: own } }),
+    { key: `bagli${of}`, right },
+  );
+
+/** The row's background says which shop on the internet it came from. */
+const ORIGINS: Record<string, string> = { B2B: '#ceecfb', B2C: '#e2fad9' };
+export const originGround = (row: Row): string | undefined => ORIGINS[row.orijin];

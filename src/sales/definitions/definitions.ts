@@ -1,0 +1,108 @@
+import { defineList } from '@/framework/list/define';
+import { five, remove, report, rowDesign } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import type { Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+
+/** What documents and forms choose from. Tapped in the main menu's list, a row has nothing to open. */
+const definition = { tap: null, menu: [rowDesign] };
+
+const ofCode = ({ _key, kodu }: Row) => ({ kodu: { _key, kodu } });
+
+interface Campaign {
+  kodu: string;
+  turu: string;
+  aciklama: string;
+  bastarih: string;
+  bittarih: string;
+}
+export const Scf2610 = defineList<Campaign>({
+  ...definition,
+  code: 'Scf2610',
+  title: 'Kampanyalar Listesi',
+  method: 'scf_kampanya_listele',
+  rights: five('scf.scf2610'),
+  search: ['turu', 'kodu', 'aciklama'],
+  row: {
+    name: 'kodu',
+    design: design(
+      ['kodu #FF6D00 14 left 1', 'turu black 14 center 1', 'aciklama black 14 right 1'],
+      ['"baslangıç: "+bastarih black 13 left 3', 'yok', '"bitiş: "+bittarih black 13 right 3'],
+    ),
+  },
+  reports: [report('scf2611a', 'Kampanya Fişi', ofCode, 'scf.scf2610.00')],
+});
+
+interface MaterialLink {
+  kodu: string;
+  carikodu: string;
+  cariunvan: string;
+  aciklama: string;
+  baglantitipi_ack: string;
+  baglantituru_ack: string;
+  baglantitutari: string;
+  hareketdeger: string;
+  kalandeger: string;
+}
+export const Scf2650 = defineList<MaterialLink>({
+  ...definition,
+  code: 'Scf2650',
+  title: 'Malzeme Bağlantı Listesi',
+  method: 'scf_malzeme_baglantisi_listele',
+  rights: five('scf.scf2650'),
+  search: ['carikodu', 'cariunvan', 'aciklama'],
+  row: {
+    name: 'kodu',
+    design: design(
+      ['kodu #FF6D00 14 left 1', 'carikodu black 14 center 1', 'cariunvan black 14 right 1'],
+      [
+        'baglantitipi_ack black 14 left 1',
+        'baglantituru_ack black 14 center 1',
+        'baglantitutari black 14 right 1',
+      ],
+      ['hareketdeger black 14 left 1', 'yok', 'kalandeger black 14 right 1'],
+    ),
+  },
+  reports: [report('scf2650a', 'Malzeme Bağlantı Ekstresi', ofCode, 'scf.scf2650.00')],
+});
+
+interface PriceGroup {
+  kodu: string;
+  aciklama: string;
+  fiyat: string;
+}
+export const Scf2670 = defineList<PriceGroup>({
+  ...definition,
+  code: 'Scf2670',
+  title: 'Fiyat Grubu Listesi',
+  method: 'scf_fiyatgrup_listele',
+  rights: five('scf.scf2670'),
+  search: ['kodu', 'aciklama'],
+  options: [status('Aktif-Pasif')],
+  row: {
+    name: 'kodu',
+    design: design(['kodu #FF6D00 14 left 1', 'aciklama black 14 center 1', 'fiyat black 14 center 1']),
+  },
+});
+
+/** What a document's foot takes off or adds. Whoever sees the cards may delete them; the server has the last word. */
+const footerCards = (code: string, title: string, table: string, entity: string, name: string) =>
+  defineList({
+    code,
+    title,
+    method: `${table}_listele`,
+    rights: { ...five(`scf.scf.${code.toLowerCase()}`), add: undefined, remove: true },
+    row: { name, design: design([`${name} #FF6D00 14 left 1`], ['aciklama black 13 left 1']) },
+    tap: null,
+    menu: [remove, rowDesign],
+    remove: { method: `${table}_sil`, entity },
+  });
+
+export const Scf2820 = footerCards(
+  'Scf2820',
+  'İndirim Kartları',
+  'scf_indirim',
+  'İndirim Kartı',
+  'indirimkodu',
+);
+export const Scf2840 = footerCards('Scf2840', 'Masraf Kartları', 'scf_masraf', 'Masraf Kartı', 'masrafkodu');

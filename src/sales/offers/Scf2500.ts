@@ -1,0 +1,60 @@
+import { listAmounts } from '@/core/documentKinds';
+import { defineList } from '@/framework/list/define';
+import { files, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { movementBranches, movementWarehouses } from '@/framework/list/options';
+import { approvals, approve } from '@/framework/records/approval';
+import { convert } from '@/framework/records/conversion';
+import {
+  addDocuments,
+  copyDocument,
+  linkedLines,
+  linkedTasks,
+  meetingNotes,
+  onMap,
+  reportOn,
+} from '@/framework/records/entries';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { isExpired, keepsApproval, toInvoice, toOrder } from './rules';
+
+export const Scf2500 = defineList({
+  code: 'Scf2500',
+  title: 'Teklif Listesi',
+  method: 'scf_teklif_listele',
+  rights: five('scf.scf2500'),
+  base: movementWarehouses('_key_sis_depo_source'),
+  search: ['fisno', 'tarih', 'belgeno'],
+  options: [movementBranches('_key_sis_sube_source')],
+  row: {
+    name: 'fisno',
+    hidden: { 'gen.scf.scf2100.04': listAmounts },
+    words: { onay: Object.fromEntries(approvals) },
+    ground: row => (isExpired(row) ? '#FFE4E4' : undefined),
+    design: design(
+      ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
+      ['turu_txt black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],
+      ['__carikodu+__cariunvan black 12 left 3', 'yok', 'onay red 12 right 1'],
+      ['siparisdurum black 12 left 3', 'yok', 'net+dovizturu black 14 bold right 2 para'],
+    ),
+  },
+  record: records.offer,
+  add: addDocuments('TEK'),
+  menu: (row, c) => [
+    remove,
+    copyDocument('TEK'),
+    view,
+    convert('sipariseaktar', 'Siparişe Aktar', 'scf.scf2500.07', toOrder),
+    convert('faturala', 'Faturala', 'scf.scf2500.09', toInvoice),
+    ...(c.rights.change ? [approve('scf_teklif_onayla', 'scf.scf2500.05', keepsApproval)] : []),
+    linkedLines('Scf2270', 'SIP', 'TEK', 'scf.scf2200.00'),
+    linkedLines('Scf2290', 'FAT', 'TEK', 'scf.scf2220.00'),
+    linkedLines('Scf2260', 'TLP', 'TEK', 'scf.scf2250.00'),
+    linkedTasks,
+    ...meetingNotes('TEK'),
+    ...onMap(row),
+    files('scf2500'),
+    rowDesign,
+  ],
+  reports: [reportOn('scf2201d', 'Teklif Fişi', 'scf.scf2500.00')],
+  remove: { method: 'scf_teklif_sil', entity: 'Teklif' },
+});

@@ -1,0 +1,53 @@
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import type { Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { MOVEMENTS, ofService, uninvoicedNotes } from './service';
+
+const GROUNDS: Record<string, string> = { V: '#FFE4E4', A: '#E8FDE9' };
+
+const movements = to<Row>(
+  'Scf2810',
+  'Hizmet Hareketleri',
+  row => ({
+    parameters: { hizmet: { _key: row._key, hizmetkartkodu: row.hizmetkartkodu, aciklama: row.aciklama } },
+  }),
+  { key: 'hizhar', right: MOVEMENTS },
+);
+
+export const Scf2800 = defineList({
+  code: 'Scf2800',
+  title: 'Hizmet Listesi',
+  method: 'scf_hizmetkart_listele',
+  rights: { ...five('scf.scf2800'), list: true },
+  search: ['hizmetkartkodu', 'aciklama', 'firma'],
+  options: [uninvoicedNotes('False'), status('Aktif-Pasif')],
+  row: {
+    name: 'hizmetkartkodu',
+    hidden: { 'gen.scf.scf1100.06': ['miktar'] },
+    ground: row => GROUNDS[row.hizmetkartturu],
+    design: design(
+      [
+        'hizmetkartturuack #FF6D00 14 left 1',
+        'miktar+birimadi #FF6D00 14 right 1',
+        'tutar #00994C 14 right 1 yerelpara',
+      ],
+      ['stokkartkodu+aciklama black 12 left 5', 'yok', 'yok'],
+      [
+        'ozelkod2 black 12 left 1',
+        '"%"+kdvsatis+kdvdurumu1 black 14 center 1 sayi',
+        '"Fiyat:"+fiyat1+doviz1 black 14 bold left 1',
+      ],
+    ),
+  },
+  record: form('Scf2801', 'Hizmet Kartı Bilgileri'),
+  tap: movements,
+  menu: [remove, copy, view, movements, rowDesign],
+  reports: [
+    report('scf2810a', 'Hizmet Ekstresi', ofService, MOVEMENTS),
+    report('scf2120b', 'Hizmet Hesap Özeti', ofService, MOVEMENTS),
+    report('scf2811a', 'Hizmet Dağılımları', ofService, 'scf.scf2800.00'),
+  ],
+  remove: { method: 'scf_hizmetkart_sil', entity: 'Hizmet' },
+});

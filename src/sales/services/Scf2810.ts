@@ -1,0 +1,47 @@
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { look, report, rowDesign } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import { branches } from '@/framework/list/options';
+import type { Ctx, Row } from '@/framework/list/types';
+import { sourceOf } from '@/framework/records/source';
+import { design } from '@/framework/rows/design';
+import { ofService, uninvoicedNotes } from './service';
+
+const serviceOf = ({ opening }: Ctx): Row | undefined => opening.parameters?.hizmet;
+
+const statement = report('Scf2810a', 'Hizmet Ekstresi', ofService);
+
+export const Scf2810 = defineList({
+  code: 'Scf2810',
+  title: 'Hizmet Hareketleri',
+  method: 'scf_hizmetkart_hareket_listele',
+  rights: { list: true },
+  // Without a card the list would show those of all.
+  base: c => (hasKey(serviceOf(c)?._key) ? { params: { _key: serviceOf(c)!._key } } : { none: true }),
+  top: [heading(c => [serviceOf(c)?.aciklama, serviceOf(c)?.hizmetkartkodu])],
+  options: [branches(), uninvoicedNotes()],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['turu_txt #FF6D00 14 left 1', 'yok', 'tarih #1E8CCC 14 right 1'],
+      ['sube black 14 left 1', 'depo black 14 left 1', 'yok'],
+      [
+        '"(Fis)"+fisno #00994C 14 left 1',
+        '"(Bel)"+belgeno #00994C 14 left 1',
+        '"(Fat)"+belgeno2 #00994C 14 right 1',
+      ],
+      ['cariunvan black 11 left 5', 'yok', 'yok'],
+      [
+        'miktar+birim black 14 left 1 miktar',
+        'birimfiyati+doviz black 14 left 1 para',
+        'tutari black 14 right 1 para',
+      ],
+    ),
+  },
+  record: sourceOf,
+  tap: look,
+  menu: [rowDesign],
+  add: (_, c) => [{ ...statement, icon: 'reader', run: () => statement.run(serviceOf(c)!, c) }],
+  addButton: { label: 'Yazdır', icon: 'reader' },
+});
