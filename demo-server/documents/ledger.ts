@@ -125,7 +125,7 @@ export const cashBookings = (db: Db): Row[] =>
         const comes = sub(kinds.FAT, doc.turu)?.group === 'borc';
         return {
           ...common(doc, kinds.FAT),
-          _key: doc._key,
+          _key: paid._key ?? doc._key,
           tip: 'FATURA',
           _key_scf_kasakart: doc._key_scf_kasa,
           _key_sis_doviz: paid._key_sis_doviz || doc._key_sis_doviz,

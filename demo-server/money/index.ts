@@ -1,8 +1,17 @@
 /** Cash boxes and payment plans: what a document needs before it can be paid. */
 import { movementsOf, withBalances } from '../balances.ts';
 import { type Area, type Ctx, type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { slips } from './slips.ts';
+
+const banks: [string, string, bigint][] = [
+  ['B01', 'Merkez TL Hesabı', TL_KEY],
+  ['B02', 'Sahil TL Hesabı', TL_KEY],
+  ['B03', 'Dolar Hesabı', 1835n],
+];
 
 function seedMoney(db: Db) {
+  for (const [hesapkodu, hesapadi, _key_sis_doviz] of banks)
+    db.add('bcs_bankahesabi', { hesapkodu, hesapadi, aciklama: hesapadi, _key_sis_doviz, durum: 'A' });
   const [main, coast] = db.table('sis_sube');
   // The hotel's check-out names the first box and four plans by their keys.
   for (const [_key, kasakartkodu, adi, sube, currency] of [
@@ -43,33 +52,6 @@ function seedMoney(db: Db) {
     });
 }
 
-/** Money that was there at the beginning, and what was spent on services: both touch nothing but the box. */
-function seedSlips(db: Db) {
-  const slip = (box: Row, n: number, turu: string, day: number, amount: number, aciklama: string) =>
-    db.add('scf_kasaislemleri', {
-      fisno: `KS${String(n).padStart(6, '0')}`,
-      belgeno: turu === 'ACBO' ? '' : String(4100 + n),
-      turu,
-      tarih: db.day(day),
-      saat: '09:30:00',
-      _key_scf_kasakart: box._key,
-      _key_sis_sube: box._key_sis_sube,
-      _key_sis_doviz: box._key_sis_doviz,
-      borc: decimal(turu === 'ACBO' ? amount : 0),
-      alacak: decimal(turu === 'ACBO' ? 0 : amount),
-      aciklama,
-      kilitli: 'f',
-      _key_scf_fatura: 0n,
-      _key_scf_kasaislemleri_toplu: 0n,
-    });
-  const costs = ['Kargo ücreti', 'Çay ve şeker', 'Şoför harcırahı', 'Kırtasiye', 'Otopark'];
-  let n = 0;
-  for (const box of db.table('scf_kasakart')) {
-    slip(box, ++n, 'ACBO', -120, 25000, 'Açılış');
-    for (const [i, cost] of costs.entries()) slip(box, ++n, 'HZMT', -60 + 11 * i, 185.5 + 140 * i, cost);
-  }
-}
-
 const boxes = (_: Row, ctx: Ctx): Row[] =>
   withBalances('scf_kasakart', 'kasa', ctx).map(box => ({
     ...box,
@@ -86,8 +68,8 @@ function boxMovements(args: Row, ctx: Ctx): Row[] {
       const account = ctx.db.find(row._key_scf_carikart);
       return {
         ...row,
-        dovizborc: row.borc,
-        dovizalacak: row.alacak,
+        dovizborc: row.dovizborc ?? row.borc,
+        dovizalacak: row.dovizalacak ?? row.alacak,
         kbakiye_yerel: row.bakiye,
         faturano: row.belgeno2 ?? '',
         fisaciklamasi: row.aciklama ?? '',
@@ -102,16 +84,26 @@ export const area: Area = {
   after: ['stock'],
   seed(db) {
     seedMoney(db);
-    seedSlips(db);
+    slips.seed(db);
   },
   forms: {
+    ...slips.forms,
     scf3001: ['scf_kasakart', { Kasa: '*kasakartkodu# adi _key_sis_sube _key_sis_doviz aciklama durum' }],
   },
   words: `
     kasakartkodu   Kasa Kart Kodu
+    ${slips.words}
   `,
-  ledgers: { kasa: 'scf_kasaislemleri' },
-  views: { scf_kasakart_listele: boxes, scf_kasakart_hareket_listele: boxMovements },
+  ledgers: slips.ledgers,
+  methods: slips.methods,
+  before: slips.before,
+  joins: slips.joins,
+  parameters: slips.parameters,
+  views: {
+    ...slips.views,
+    scf_kasakart_listele: boxes,
+    scf_kasakart_hareket_listele: boxMovements,
+  },
   records: `
     scf_kasakart             Kasa                  kasakartkodu adi
   `,

@@ -33,6 +33,16 @@ export function toBig(value: unknown): Big | undefined {
   }
 }
 
+/** An amount to reckon with: one that is empty or no number counts as nothing. */
+export const amount = (value: unknown): Big => toBig(value) ?? new Big(0);
+
+/** A share of nothing is nothing. */
+export const over = (value: Big, divisor: Big): Big => (divisor.eq(0) ? new Big(0) : value.div(divisor));
+
+/** Cut after so many decimals, not rounded: what the books do with taxes. */
+export const cut = (value: Big, decimals: number): string =>
+  value.round(decimals, Big.roundDown).toFixed(decimals);
+
 export const decimalMark = (): ',' | '.' => (data.lang === 'tr' ? ',' : '.');
 
 export interface NumberLook {

@@ -7,7 +7,7 @@ import { heading } from '@/framework/list/heading';
 import type { Ctx, Part } from '@/framework/list/types';
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
-import { slipNames } from '../kinds';
+import { slipNames } from '../slips/kinds';
 import { AMOUNTS, type CashBox, statements } from './box';
 
 interface Movement {

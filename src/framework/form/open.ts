@@ -2,7 +2,7 @@ import { changes } from '@/core/changes';
 import { hasKey } from '@/core/keys';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
-import type { Outcome } from '@/core/webservice';
+import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
 import { bodyOf } from './body';
 import { Cell } from './cell';
 import { firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
@@ -63,6 +63,8 @@ export class OpenForm {
   /** The last save may have gone through unheard: the list that tells, where there is one. */
   readonly doubt = new Cell<string | undefined>(undefined);
   private asking = false;
+  /** It is on its way out: a last touch of "Kaydet" must not store it again. */
+  private stored = false;
   /** A new record was sent and no answer came: sending it again could store it twice. */
   private perhapsAdded = false;
   /** The problem was found here, not by the server: a change can have solved it. */
@@ -198,7 +200,7 @@ export class OpenForm {
   /** One save at a time, until the server has answered. Only its yes closes the form and forgets the input. */
   async save(): Promise<void> {
     const { form, world, def } = this;
-    if (!form || this.saving.get() || this.asking || form.viewOnly.get()) return;
+    if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
     this.saving.set(true);
     this.problem.set('');
     this.doubt.set(undefined);
@@ -252,19 +254,20 @@ export class OpenForm {
     if (screen) void this.world.open(screen, { screenName: screen });
   }
 
-  private async finish(
-    form: FormModel,
-    body: Values,
-    reply: { key?: unknown; result?: any; msg?: string },
-  ): Promise<void> {
+  private async finish(form: FormModel, body: Values, reply: WsReply): Promise<void> {
     changes.note();
+    const warnings = textsOf(reply.warnings);
+    if (warnings.length) this.world.say(warnings, 'Warning');
     if (reply.msg) this.world.say(reply.msg, 'Success');
+    // Whoever waits for the record hears of it before any question about it.
+    if (this.props.parameters?.isCallbackActive) this.props.callback?.(reply.key ?? keyOf(reply.result));
     let next: Maybe<'next'>;
     try {
       next = await this.def.after?.(reply, form, ioOf(this.world, this.def.module, form));
     } finally {
       // The record is stored: whatever happened since, the form must not offer to store it again.
       if (next !== 'next') {
+        this.stored = true;
         const key = reply.key ?? keyOf(reply.result) ?? form.key;
         this.close({ key: hasKey(key) ? key : undefined, values: form.v, body, msg: reply.msg });
       }

@@ -1,8 +1,10 @@
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { Big, toBig } from '@/core/numbers';
+import { amount, Big, toBig } from '@/core/numbers';
 import { isRegistered } from '@/core/registry';
-import { keyOf } from './template';
+import { translate } from '@/core/translate';
+import { output } from '@/ui/files/output';
+import { choicesOf, keyOf, type Page, valueName } from './template';
 import type { Form, FormDef, Io, Look, Looks, Rule, Values } from './types';
 
 /** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
@@ -15,7 +17,6 @@ export const each = (names: string, look: Look): Looks =>
 export const DATE_RIGHT = 'gen.scf.scf22010';
 
 const ZERO = '0.00';
-const amount = (value: unknown): Big => toBig(value) ?? new Big(0);
 const rounded = (value: Big): string => value.toFixed(3);
 
 /** The day whose rates count: that of the voucher, also for its lines. */
@@ -27,6 +28,9 @@ interface RateOptions {
   parameter?: string;
 }
 
+const dayRate = async (f: Form, io: Io, currency: unknown, day: unknown, parameter: string) =>
+  sameKey(keyOf(currency), f.my.currency) ? '1' : io.rate(currency, day, parameter);
+
 /** A currency that is chosen, or that another rule sets, brings its rate. A stored rate stays. */
 export const rateOf = (
   currency: string,
@@ -36,17 +40,37 @@ export const rateOf = (
   on: currency,
   by: 'form',
   async run(f, io, { value }) {
-    const now = sameKey(keyOf(value), f.my.currency) ? '1' : await io.rate(value, day(f), parameter);
+    const now = await dayRate(f, io, value, day(f), parameter);
     // Without a rate the old one stays: with 0 every amount would be lost.
     return now ? { set: { [rate]: now, [`$${rate}`]: now } } : undefined;
   },
 });
 
-/** The rate can't be typed: the line is in the main currency, or the rate that was fetched begins with 1. */
-export const atPar = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean => {
+/**
+ * The same for a voucher that has one currency itself: another day brings another rate too, and so does a copy. A rate
+ * that can't be read is empty: the one before belongs to another currency or day.
+ */
+export const headRate = (currency: string, rate: string, parameter = 'sis.doviz.genel'): Rule => ({
+  on: [currency, 'tarih'],
+  by: 'load',
+  async run(f, io, { field, by }) {
+    if (by === 'load' ? !f.copy || field === 'tarih' : by === 'form' && field === 'tarih') return undefined;
+    if (!hasKey(keyOf(f.v[currency]))) return undefined;
+    const now = await dayRate(f, io, f.v[currency], voucherDay(f), parameter);
+    // The rate of a copy's source is of the same currency and day.
+    return now || by !== 'load' ? { set: { [rate]: now ?? null } } : undefined;
+  },
+});
+
+/** In the main currency a rate is 1 and can't be typed. */
+export const isMain = (f: Form, currency = '_key_sis_doviz'): boolean => {
   const key = keyOf(f.v[currency]);
-  return (hasKey(key) && sameKey(key, f.my.currency)) || Math.trunc(Number(f.v[`$${rate}`])) === 1;
+  return hasKey(key) && sameKey(key, f.my.currency);
 };
+
+/** The rate can't be typed: the line is in the main currency, or the rate that was fetched begins with 1. */
+export const atPar = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean =>
+  isMain(f, currency) || Math.trunc(Number(f.v[`$${rate}`])) === 1;
 
 const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
 /** One side of a line: its amount in both currencies. The other side is empty then. */
@@ -179,14 +203,62 @@ export const mayOpen: Rule = {
   },
 };
 
+/** Prints a record's report at once, on its first design. False: there is none, or it didn't come. */
+async function printQuickly(io: Io, report_code: string, title: string, _key: unknown): Promise<boolean> {
+  const asked = { report_code, _fromMobile: true };
+  const pages: Page[] | undefined = await io.call('rpr_dinamik_raporparametreleri_getir', asked, 'rpr');
+  const fields = pages?.[0]?.alanlar;
+  if (!fields?.length) return false;
+  const param: Values = Object.fromEntries(
+    fields.map(({ fieldname, default: first }) => [valueName(fieldname), first ?? 0]),
+  );
+  const [design] = choicesOf(fields[0]!);
+  if (!design) {
+    const none = `${translate._(title)}${translate._(' için tasarım bulunmamaktadır!')}`;
+    io.say(none, 'Rapor Tasarımı');
+    return false;
+  }
+  if (!hasKey(param.tasarim_key)) param.tasarim_key = design[0];
+  Object.assign(param, { _key, yazdir: true });
+  const { tasarim_key } = param;
+  const content = await io.call(
+    'rpr_raporsonuc_getir',
+    { report_code, tasarim_key, param, format_type: 'pdf' },
+    'rpr',
+  );
+  if (typeof content !== 'string' || !content) return false;
+  await output.print({ content, kind: 'pdf', title });
+  return true;
+}
+
+interface Receipt {
+  /** Company parameter that wants the question asked. */
+  wanted?: string;
+  /** Whom the report is mailed to, where it isn't the record itself that knows. */
+  to?(f: Form): unknown;
+  /** Offers to print it at once, without its parameters. */
+  quick?: true;
+}
+
 /** Offers the report of what was just saved. */
 export const printAfter =
-  (report_code: string, title: string, getirWsName: string): FormDef['after'] =>
+  (
+    report_code: string,
+    title: string,
+    getirWsName: string,
+    { wanted, to, quick }: Receipt = {},
+  ): FormDef['after'] =>
   async (reply, f, io) => {
-    if (!isRegistered('Rpr2101')) return;
-    const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
-    if ((await io.ask('Rapor ekranına gidilsin mi?', text, 'Tamam', 'Vazgeç')) !== 'Tamam') return;
+    if (!isRegistered('Rpr2101') || (wanted && f.par(wanted) !== 'E')) return;
     const key = reply.key ?? keyOf(reply.result);
+    const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
+    const choices = ['Tamam', ...(quick ? ['Hızlı Yazdır'] : []), 'Vazgeç'];
+    for (;;) {
+      const answer = await io.ask('Rapor ekranına gidilsin mi?', text, ...choices);
+      if (answer === 'Hızlı Yazdır' && !(await printQuickly(io, report_code, title, key))) continue;
+      if (answer !== 'Tamam') return;
+      break;
+    }
     await io.open('Rpr2101', {
       screenName: 'rpr2101',
       mod: 'New',
@@ -194,7 +266,7 @@ export const printAfter =
       title,
       parameters: {
         report_code,
-        mailToParams: { getirWsKey: key, getirWsName },
+        mailToParams: { getirWsKey: to ? to(f) : key, getirWsName },
         fisno: { _key: keyText(key), fisno: f.v.fisno },
       },
     });

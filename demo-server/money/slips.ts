@@ -1,0 +1,218 @@
+/** Money that moves through a cash box: slips of thirteen kinds, and invoices that were paid at once. */
+import { type Area, type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { rateOf } from '../system/company.ts';
+
+const kinds: Record<string, string> = {
+  TAH: 'Cari Hesap Tahsilat',
+  ODM: 'Cari Hesap Ödeme',
+  YAT: 'Bankaya Yatırılan',
+  CEK: 'Bankadan Çekilen',
+  ACBO: 'Açılış (Borç)',
+  ACAL: 'Açılış (Alacak)',
+  VRBO: 'Virman (Borç)',
+  VRAL: 'Virman (Alacak)',
+  KFBO: 'Kur Farkı (Borç)',
+  KFAL: 'Kur Farkı (Alacak)',
+  HZMT: 'Gider (Hizmet) Fişi',
+  OTAH: 'Otel Tahsilat',
+  OODM: 'Otel Ödeme',
+};
+const comesIn = (turu: string) => ['TAH', 'CEK', 'ACBO', 'VRBO', 'KFBO', 'OTAH'].includes(turu);
+
+function seed(db: Db) {
+  let n = 0;
+  const slip = (box: Row, turu: string, day: number, amount: number, aciklama: string, more: Row = {}) =>
+    db.add('scf_kasaislemleri', {
+      fisno: `KS${String(++n).padStart(6, '0')}`,
+      belgeno: turu === 'ACBO' ? '' : String(4100 + n),
+      turu,
+      tarih: db.day(day),
+      saat: '09:30:00',
+      _key_scf_kasa: box._key,
+      _key_sis_sube: box._key_sis_sube,
+      _key_sis_doviz: box._key_sis_doviz,
+      dovizkuru: rateOf(db, box._key_sis_doviz, db.day(day)),
+      _key_scf_carikart: 0n,
+      _key_bcs_bankahesabi: 0n,
+      _key_scf_hizmetkart: 0n,
+      _key_scf_satiselemani: 0n,
+      _key_sis_seviyekodu: 0n,
+      _key_sis_ust_islem_turu: 0n,
+      _key_sis_doviz_raporlama: 1835n,
+      raporlamadovizkuru: rateOf(db, 1835n, db.day(day)),
+      borc: decimal(comesIn(turu) ? amount : 0),
+      alacak: decimal(comesIn(turu) ? 0 : amount),
+      aciklama,
+      kilitli: 'f',
+      _key_scf_fatura: 0n,
+      _key_scf_kasaislemleri_toplu: 0n,
+      m_muhasebefisi_baglantilari: [],
+      m_borcalacakesleme_baglantilari: [],
+      ...more,
+    });
+  const costs: [string, string][] = [
+    ['Kargo ücreti', 'TEM'],
+    ['Çay ve şeker', 'TEM'],
+    ['Şoför harcırahı', 'TEM'],
+    ['Kırtasiye', 'TEM'],
+    ['İnternet faturası', 'INT'],
+  ];
+  const services = db.table('scf_hizmetkart');
+  for (const box of db.table('scf_kasakart')) {
+    slip(box, 'ACBO', -120, 25000, 'Açılış');
+    for (const [i, [cost, code]] of costs.entries()) {
+      const total = 186 + 138 * i;
+      slip(box, 'HZMT', -60 + 11 * i, total, cost, {
+        _key_scf_hizmetkart: services.find(row => row.hizmetkartkodu === code)?._key ?? 0n,
+        matrah: decimal((total / 1.2).toFixed(2)),
+        kdvoran: decimal(20),
+        kdvtutari: decimal((total - total / 1.2).toFixed(2)),
+      });
+    }
+  }
+  const [main] = db.table('scf_kasakart') as [Row];
+  const [bank] = db.table('bcs_bankahesabi');
+  const accounts = db.table('scf_carikart');
+  for (const [i, amount] of [12500, 4800, 730.5].entries())
+    slip(main, 'TAH', -9 + 3 * i, amount, 'Nakit tahsilat', {
+      _key_scf_carikart: accounts[2 * i]?._key ?? 0n,
+    });
+  slip(main, 'ODM', -5, 2250, 'Nakliye avansı', { _key_scf_carikart: accounts[7]?._key ?? 0n });
+  slip(main, 'YAT', -4, 10000, 'Haftalık yatırma', { _key_bcs_bankahesabi: bank?._key ?? 0n });
+  // One that the accountant has already taken over, and one that is locked.
+  const booked = slip(main, 'TAH', -30, 9000, 'Muhasebeleşti', {
+    _key_scf_carikart: accounts[1]?._key ?? 0n,
+  });
+  booked.m_muhasebefisi_baglantilari = [{ _key: db.nextKey(), fisno: 'MF000012' }];
+  slip(main, 'CEK', -28, 5000, 'Kasa desteği', { _key_bcs_bankahesabi: bank?._key ?? 0n, kilitli: 't' });
+}
+
+/** A slip as it counts in the main currency. */
+const bookings = (db: Db): Row[] =>
+  db.table('scf_kasaislemleri').map(row => {
+    const local = (name: string) =>
+      decimal((Number(row[name] || 0) * (Number(row.dovizkuru) || 1)).toFixed(2));
+    const isIn = comesIn(row.turu);
+    return {
+      ...row,
+      tip: 'KASAISLEM',
+      turuack: kinds[row.turu] ?? '',
+      _key_scf_kasakart: row._key_scf_kasa,
+      dovizborc: isIn ? row.borc : decimal(0),
+      dovizalacak: isIn ? decimal(0) : row.alacak,
+      borc: isIn ? local('borc') : decimal(0),
+      alacak: isIn ? decimal(0) : local('alacak'),
+      vade: row.tarih,
+      kasa: 'K',
+    };
+  });
+
+/** What comes into the box leaves the account, and the other way round. */
+const others = (reference: string) => (db: Db) =>
+  bookings(db)
+    .filter(row => row[reference])
+    .map(row => ({ ...row, borc: row.alacak, alacak: row.borc }));
+
+const list = (_: Row, ctx: Ctx): Row[] =>
+  ctx
+    .ledger('kasa')
+    .map((row): Row => {
+      const other = ctx.db.find(row._key_scf_carikart) ?? ctx.db.find(row._key_bcs_bankahesabi);
+      const service = ctx.db.find(row._key_scf_hizmetkart);
+      return {
+        ...row,
+        dovizborc: row.dovizborc ?? row.borc,
+        dovizalacak: row.dovizalacak ?? row.alacak,
+        kasaadi: ctx.db.find(row._key_scf_kasakart)?.adi ?? '',
+        kasacaribanka: other?.unvan ?? other?.hesapadi ?? service?.aciklama ?? '',
+        bilgi: row.bilgi ?? '',
+        kilitli: row.kilitli ?? 'f',
+        _key_scf_fatura: row._key_scf_fatura ?? 0n,
+        _key_scf_kasaislemleri_toplu: row._key_scf_kasaislemleri_toplu ?? 0n,
+      };
+    })
+    .sort((a, b) => `${b.tarih} ${b.saat ?? ''}`.localeCompare(`${a.tarih} ${a.saat ?? ''}`));
+
+function removeSlip({ key, params }: Row, ctx: Ctx) {
+  const { db } = ctx;
+  const own = db.table('scf_kasaislemleri').find(row => row._key === keyOf(key));
+  if (own) {
+    if (own.kilitli === 't') throw refuse('Belge kilitlenmiştir. Silinemez!');
+    db.remove('scf_kasaislemleri', own);
+    return { msg: `${own.fisno} numaralı kasa fişi silindi.` };
+  }
+  const booking = ctx.ledger('kasa').find(row => row._key === keyOf(key));
+  const invoice = booking && db.find(booking._key_scf_fatura);
+  if (!invoice) throw refuse('Kayıt bulunamadı.');
+  if (invoice.kilitli === 't') throw refuse('Belge kilitlenmiştir. Silinemez!');
+  if (params?.deleteIrsaliyeler) {
+    const lines = new Set(invoice.m_kalemler.map((line: Row) => line._key_scf_irsaliye_kalemi));
+    for (const note of [...db.table('scf_irsaliye')])
+      if (note.m_kalemler.some((line: Row) => lines.has(line._key))) db.remove('scf_irsaliye', note);
+  }
+  db.remove('scf_fatura', invoice);
+  return { msg: `${invoice.fisno} numaralı fatura silindi.` };
+}
+
+export const slips = {
+  seed,
+  forms: {
+    scf3101: [
+      'scf_kasaislemleri',
+      {
+        'Kasa Fişi': `!turu *_key_scf_kasa _key_scf_carikart _key_bcs_bankahesabi _key_scf_hizmetkart
+          _key_ote_rezervasyonkarti borc alacak _key_sis_doviz dovizkuru borc_cari alacak_cari _key_sis_doviz_cari
+          matrah kdvoran kdvtutari tevkifatorani tevkifattutari stopajorani stopajtutari ovtutari kdvdurum
+          aciklama *tarih saat fisno# belgeno _key_sis_sube _key_scf_satiselemani _key_sis_seviyekodu
+          _key_sis_ust_islem_turu _key_sis_doviz_raporlama raporlamadovizkuru`,
+      },
+    ],
+  } satisfies Area['forms'],
+  ledgers: {
+    kasa: bookings,
+    cari: others('_key_scf_carikart'),
+    banka: others('_key_bcs_bankahesabi'),
+  },
+  views: { scf_kasaislemleri_listele: list },
+  methods: { scf_kasaislemleri_sil: removeSlip },
+  before: {
+    scf_kasaislemleri(row: Row, ctx: Ctx, old?: Row) {
+      if (old?.kilitli === 't') throw refuse('Belge kilitlenmiştir. Değiştirilemez!');
+      if (!kinds[row.turu]) throw refuse('Fiş türü belirtilmemiş.');
+      if (!row._key_scf_kasa) throw refuse('Kasa seçilmemiş.');
+      const amount = Number(comesIn(row.turu) ? row.borc : row.alacak);
+      if (!(amount > 0)) throw refuse('Tutar sıfırdan büyük olmalıdır.');
+      row.saat ||= timeText(ctx.now());
+    },
+  },
+  joins: { kasaadi: ['_key_scf_kasa.adi'] },
+  parameters: {
+    'mob.yazdirma.kasafisi': 'E',
+    'scf.belgeno.kasafisi': 'E',
+    'scf.kasafisi.giderfisi_ontanimlikdv_orani': '20',
+    'scf.kasafisi.giderfisi_ontanimlistopaj_orani': '0',
+  },
+  words: `
+    scf_kasaislemleri.turu   Fiş Türü        ${Object.entries(kinds)
+      .map(kind => kind.join('='))
+      .join('|')}
+    _key_scf_kasa            Kasa            lookup:scf_kasakart
+    borc                     Borç
+    alacak                   Alacak
+    borc_cari                Tutar (Cari)    numeric
+    alacak_cari              Tutar (Cari)    numeric
+    _key_sis_doviz_cari      Cari Dövizi     lookup:sis_doviz
+    _key_sis_doviz_raporlama Raporlama Dövizi lookup:sis_doviz
+    raporlamadovizkuru       Raporlama Kuru  numeric:4
+    matrah                   Matrah          numeric
+    kdvoran                  KDV Oranı       numeric:0
+    kdvtutari                KDV Tutarı      numeric
+    kdvdurum                 ÖTV Vergiye Dahil H=Hayır|E=Evet
+    tevkifatorani            Tevkifat Oranı  =Yok|2/10=2/10|3/10=3/10|5/10=5/10|7/10=7/10|9/10=9/10
+    tevkifattutari           Tevkifat Tutarı numeric
+    stopajorani              Stopaj Oranı    numeric:0
+    stopajtutari             Stopaj Tutarı   numeric
+    ovtutari                 ÖTV Tutarı      numeric
+  `,
+};

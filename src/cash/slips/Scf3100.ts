@@ -1,0 +1,86 @@
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { add, copy, five, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { movementBranches } from '@/framework/list/options';
+import type { Ctx, Row } from '@/framework/list/types';
+import { behind, records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { ask } from '@/ui/dialogs/dialogs';
+import { slipKinds, slipNames } from './kinds';
+
+interface SlipRow {
+  turu: string;
+  fisno: string;
+  tarih: string;
+  belgeno: string;
+  kasaadi: string;
+  sube: string;
+  kasacaribanka: string;
+  aciklama: string;
+  dovizborc: string;
+  dovizalacak: string;
+  /** "D": one end of a currency exchange. */
+  bilgi: string;
+  _key_scf_fatura: string;
+}
+
+const exchange = behind(records.exchange, '_key_kaynak1', '_key_kaynak2');
+const invoice = {
+  ...behind(records.invoice, '_key_scf_fatura'),
+  parameters: (row?: Row) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
+};
+
+/** Money of three kinds stands in this list, each row with the record that it belongs to. */
+function recordOf(row: Row | undefined) {
+  if (row?.bilgi === 'D' || hasKey(row?._key_kaynak1) || hasKey(row?._key_kaynak2)) return exchange;
+  return hasKey(row?._key_scf_fatura) ? invoice : records.cashSlip;
+}
+
+/** Goods that left with an invoice may go with it, or stay as they are. */
+async function withDispatchNotes(row: Row, _: Ctx) {
+  if (!hasKey(row._key_scf_fatura)) return { deleteIrsaliyeler: false };
+  const answer = await ask({
+    type: 'Warning',
+    title: 'Bağlı İrsaliyeler Silinecek!',
+    text: `${row.fisno} nolu faturaya bağlı irsaliyeler silinsin mi?`,
+    choices: ['Sil', 'İrsaliyeler Kalsın', 'Vazgeç'],
+  });
+  return !answer || answer === 'Vazgeç' ? undefined : { deleteIrsaliyeler: answer === 'Sil' };
+}
+
+export const Scf3100 = defineList<SlipRow>({
+  code: 'Scf3100',
+  title: 'Kasa Fişleri Listesi',
+  method: 'scf_kasaislemleri_listele',
+  rights: five('scf.scf3100'),
+  search: ['fisno', 'tarih', 'belgeno'],
+  options: [movementBranches()],
+  row: {
+    name: 'fisno',
+    words: { turu: slipNames },
+    design: design(
+      ['turu #FF6D00 15 left 1', 'fisno black 15 center 1', 'tarih black 15 right 1'],
+      ['kasaadi black 15 left 3', 'yok', 'sube black 15 right 3'],
+      ['kasacaribanka black 13 left 5'],
+      ['aciklama black 13 left 5'],
+      ['"B:"+dovizborc #00994C 15 left 3 para', 'yok', '"A:"+dovizalacak red 15 right 3 para'],
+    ),
+  },
+  record: recordOf,
+  add: Object.entries(slipKinds).flatMap(([fisTuru, { name, right }]) =>
+    right ? add(fisTuru, `(${fisTuru}) ${name}`, { fisTuru }, { right, icon: 'receipt-outline' }) : [],
+  ),
+  menu: [remove, copy, view, rowDesign],
+  reports: [
+    report(
+      'scf3101a',
+      'Kasa Fişi',
+      ({ _key, fisno, _key_scf_carikart }: Row) => ({
+        fisno: { _key, fisno },
+        mailToParams: { getirWsKey: _key_scf_carikart, getirWsName: 'scf_carikart_getir' },
+      }),
+      'scf.scf3100.01',
+    ),
+  ],
+  remove: { method: 'scf_kasaislemleri_sil', entity: 'Kasa Fişi', ask: withDispatchNotes },
+});

@@ -1,0 +1,40 @@
+import { amount, Big, cut, over } from '@/core/numbers';
+import type { Values } from '@/framework/form/types';
+
+/** Of 100, in tenths: "5/10" withholds half of the VAT. The part behind the stroke is always 10. */
+function withheld(ratio: unknown): Big {
+  const [tenths, stroke] = String(ratio ?? '').split('/');
+  return stroke === undefined ? new Big(0) : amount(tenths).div(10);
+}
+
+const percent = (value: unknown): Big => amount(value).div(100);
+const alsoTaxed = (v: Values): Big => (v.kdvdurum === 'E' ? amount(v.ovtutari) : new Big(0));
+
+/** VAT, withholding and stoppage of an expense, from its net amount. */
+function taxesOf(v: Values, net: Big, decimals: number) {
+  const vat = percent(v.kdvoran);
+  const special = alsoTaxed(v);
+  const tevkifattutari = vat.times(net.plus(special)).times(withheld(v.tevkifatorani));
+  const onSpecial = cut(vat.times(special), decimals);
+  return {
+    tevkifattutari: tevkifattutari.toFixed(),
+    kdvtutari: cut(vat.times(net).minus(tevkifattutari).plus(onSpecial), decimals),
+    stopajtutari: cut(percent(v.stopajorani).times(net), decimals),
+  };
+}
+
+/** An expense was entered by its net amount or its rates: taxes and total follow. */
+export function fromNet(v: Values, decimals: number): Values {
+  const net = amount(v.matrah);
+  const taxes = taxesOf(v, net, decimals);
+  const total = net.plus(taxes.kdvtutari).minus(taxes.stopajtutari).plus(amount(v.ovtutari));
+  return { ...taxes, alacak: cut(total, decimals) };
+}
+
+/** It was entered by what was paid: the net amount and the taxes in it follow, what was paid stays. */
+export function fromTotal(v: Values, decimals: number): Values {
+  const vat = percent(v.kdvoran).times(new Big(1).minus(withheld(v.tevkifatorani)));
+  const rest = amount(v.alacak).minus(amount(v.ovtutari)).minus(alsoTaxed(v).times(vat));
+  const matrah = cut(over(rest, vat.plus(1).minus(percent(v.stopajorani))), decimals);
+  return { matrah, ...taxesOf(v, new Big(matrah), decimals) };
+}
