@@ -1,6 +1,7 @@
 import type { Key } from '@/core/keys';
 import { report, to } from '@/framework/list/entries';
 import type { Action, Ctx, Row } from '@/framework/list/types';
+import { NOTHING } from '@/framework/rows/fields';
 
 /** Whoever lacks it sees no balance and no amount of any account. */
 export const BALANCES = 'gen.scf.scf1100.01';
@@ -20,7 +21,6 @@ export const balanceFields = [
 ];
 
 /** An amount stands on one side; the other side stays empty. */
-const NOTHING = { '0.0000000000': '' };
 export const oneSided = { borc: NOTHING, alacak: NOTHING };
 
 export interface Account {

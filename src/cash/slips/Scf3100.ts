@@ -5,6 +5,7 @@ import { movementBranches } from '@/framework/list/options';
 import type { Ctx, Row } from '@/framework/list/types';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
+import { NOTHING } from '@/framework/rows/fields';
 import { ask } from '@/ui/dialogs/dialogs';
 import { slipKinds, slipNames } from './kinds';
 
@@ -57,7 +58,7 @@ export const Scf3100 = defineList<SlipRow>({
   options: [movementBranches()],
   row: {
     name: 'fisno',
-    words: { turu: slipNames },
+    words: { turu: slipNames, dovizborc: NOTHING, dovizalacak: NOTHING },
     design: design(
       ['turu #FF6D00 15 left 1', 'fisno black 15 center 1', 'tarih black 15 right 1'],
       ['kasaadi black 15 left 3', 'yok', 'sube black 15 right 3'],

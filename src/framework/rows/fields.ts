@@ -65,3 +65,6 @@ export function savedFilters(groups: ListFieldGroups | undefined): { choices: Ch
     start: isSearchChoice(start) || start === '...' ? '' : start,
   };
 }
+
+/** For the words of a row: an amount stands on one side, the other side stays empty. */
+export const NOTHING = { '0.0000000000': '' };
