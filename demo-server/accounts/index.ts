@@ -1,4 +1,4 @@
-/** Current accounts: cards, slips, regions, the day's route; balances come from the ledger. */
+/** Current accounts: cards, slips, regions; balances come from the ledger. */
 import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse, timeText } from '../core.ts';
 import type { Form } from '../forms.ts';
@@ -17,22 +17,6 @@ const slipKinds: Record<string, string> = {
   KI: 'Kredi Kartı İade Fişi',
   SK: 'Şirket Kredi Kartı Fişi',
   KF: 'Kur Farkı Fişi',
-};
-
-export const visitKinds: Record<string, string> = {
-  0: 'Fatura',
-  1: 'İrsaliye',
-  2: 'Sipariş',
-  3: 'Kasa Fişi',
-  4: 'Görev',
-  5: 'Görüşme Notu',
-  6: 'Servis Formu',
-  7: 'Güne Başla',
-  8: 'Ziyarete Başla',
-  10: 'Ziyareti Bitir',
-  11: 'Günü Bitir',
-  12: 'Teklif',
-  13: 'Çek-Senet Bordrosu',
 };
 
 const no = (value: unknown) => value === false || value === 'False' || value === 'H';
@@ -174,7 +158,7 @@ const accountCard: Form = [
 export const area: Area = {
   after: ['system'],
   seed: seedAccounts,
-  tables: ['scf_carikart_adresleri', 'dag_rota_ziyaret'],
+  tables: ['scf_carikart_adresleri'],
   views: {
     scf_carikart_listele: accountRows,
     miy_potansiyel_listele: accountRows,
@@ -293,10 +277,6 @@ export const area: Area = {
     sis_sistem_zamani_getir: (_, { now, today }) => ({ result: `${today()} ${timeText(now())}` }),
   },
   before: {
-    dag_rota_ziyaret(row) {
-      row.islemturu = String(row.islemturu);
-      row.islemturuack = visitKinds[row.islemturu] ?? '';
-    },
     scf_carikart(row, { db }, old) {
       if (!row.carikartkodu) throw refuse('Cari kart kodu boş olamaz.');
       if (!row.unvan) throw refuse('Ünvan boş olamaz.');

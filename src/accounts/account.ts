@@ -1,10 +1,13 @@
 import type { Key } from '@/core/keys';
 import { report, to } from '@/framework/list/entries';
-import type { Action, Ctx, Row } from '@/framework/list/types';
+import type { Action, Choice, Ctx, Option, Row } from '@/framework/list/types';
 import { NOTHING } from '@/framework/rows/fields';
 
 /** Whoever lacks it sees no balance and no amount of any account. */
 export const BALANCES = 'gen.scf.scf1100.01';
+
+/** Whoever holds it sees an account's movements. */
+export const MOVEMENTS = 'scf.scf1100.05';
 
 const origins = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi', 'irsaliye'];
 /** Every column from which an account's balance could be read. */
@@ -23,6 +26,20 @@ export const balanceFields = [
 /** An amount stands on one side; the other side stays empty. */
 export const oneSided = { borc: NOTHING, alacak: NOTHING };
 
+export const YES_NO = (yes: string, no: string): Choice[] => [
+  [yes, 'Evet'],
+  [no, 'Hayır'],
+];
+
+/** What the server leaves out of its sums, or counts in. */
+export const yesNo = (key: string, title: string, start: Option['start']): Option => ({
+  key,
+  title,
+  choices: YES_NO('True', 'False'),
+  start,
+  part: value => ({ params: { [key]: value } }),
+});
+
 export interface Account {
   _key: Key;
   carikartkodu?: string;
@@ -40,13 +57,13 @@ const about = (screen: string, text: string, key: string, right: string) =>
     }),
     { key, right },
   );
-export const movements = about('Scf1110', 'Cari Hesap Hareketleri', 'hesaphareket', 'scf.scf1100.05');
+export const movements = about('Scf1110', 'Cari Hesap Hareketleri', 'hesaphareket', MOVEMENTS);
 export const status = about('Scf1140', 'Cari Hesap Durumu', 'hesapdurum', 'scf.scf1100.07');
 
 const reports = (
   [
-    ['scf1110a', 'Cari Hesap Ekstresi', 'scf.scf1100.05'],
-    ['scf1111a', 'Cari Hesap Mutabakat Formu', 'scf.scf1100.05'],
+    ['scf1110a', 'Cari Hesap Ekstresi', MOVEMENTS],
+    ['scf1111a', 'Cari Hesap Mutabakat Formu', MOVEMENTS],
     ['scf1140a', 'Cari Hesap Durumu', 'scf.scf1100.07'],
     ['scf9012b', 'Form Ba-Bs Cari Mutabakat Formu', 'scf.scf9000.9005a'],
     ['scf9014b', 'Cari Vade Ekstre Raporu', 'scf.scf9000.9014b'],

@@ -19,12 +19,9 @@ import { MapArea } from '@/ui/map/MapArea';
 import { around, type Region } from '@/ui/map/place';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { type Address, appsFor, pointOf, rounded, routeLink } from './route';
+import { type Address, appsFor, NO_POSITION, pointOf, rounded, routeLink } from './route';
 
 const NO_ANSWER = 'Sunucuya erişilemiyor!';
-const NO_POSITION =
-  'Cihazın mevcut konum bilgisi alınamadı. İnternetinizi, konum bilginizi ve uygulama izinlerinizi kontrol ediniz. ';
-
 const reasonOf = (outcome: Outcome): string =>
   (outcome.state === 'refused' && outcome.reasons.join('\n')) || translate._(NO_ANSWER);
 

@@ -8,6 +8,9 @@ export interface Address {
   [field: string]: unknown;
 }
 
+export const NO_POSITION =
+  'Cihazın mevcut konum bilgisi alınamadı. İnternetinizi, konum bilginizi ve uygulama izinlerinizi kontrol ediniz. ';
+
 const degrees = (value: unknown): number => Number(value) || 0;
 
 /** Records without a position keep 0 or nothing in both. */

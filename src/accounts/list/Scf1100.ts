@@ -4,12 +4,7 @@ import { add, copy, files, five, form, photos, remove, rowDesign, to, view } fro
 import { branches, status as state, upperOperations } from '@/framework/list/options';
 import type { Ctx, Option, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { accountReports, BALANCES, balanceFields, movements, status } from '../account';
-
-export const YES_NO = (yes: string, no: string): [string, string][] => [
-  [yes, 'Evet'],
-  [no, 'Hayır'],
-];
+import { accountReports, BALANCES, balanceFields, movements, status, YES_NO } from '../account';
 
 /** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */
 const takesProspects = ({ opening }: Ctx): boolean => {

@@ -9,11 +9,11 @@ import { defineList } from '@/framework/list/define';
 import { look, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { branches, period, upperOperations } from '@/framework/list/options';
-import type { Action, Cond, Ctx, Option, Part, Row, Tab } from '@/framework/list/types';
+import type { Action, Cond, Ctx, Part, Row, Tab } from '@/framework/list/types';
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
-import { type Account, accountReports, BALANCES, balanceFields, oneSided } from '../account';
-import { uninvoicedNotes, YES_NO } from '../list/Scf1100';
+import { type Account, accountReports, BALANCES, balanceFields, oneSided, yesNo } from '../account';
+import { uninvoicedNotes } from '../list/Scf1100';
 
 interface Loaded {
   account?: Account;
@@ -46,14 +46,6 @@ function movementsOf({ loaded: { account, group } }: Ctx<Loaded>): Part {
   if (hasKey(account?._key)) return { params: { _key: account!._key } };
   return hasKey(group) ? { params: { _key_scf_cari_grupsirket: group } } : { none: true };
 }
-
-const yesNo = (key: string, title: string, start: () => string): Option => ({
-  key,
-  title,
-  choices: YES_NO('True', 'False'),
-  start,
-  part: value => ({ params: { [key]: value } }),
-});
 
 const groupReport: Action<any> = report('scf1700a', 'Cari Grup Şirketi Bakiye Raporu');
 

@@ -1,0 +1,141 @@
+/** Who visits whom on which day, and what was done there. */
+import { type Area, type Db, type Row, refuse } from '../core.ts';
+import { identity, person } from '../names.ts';
+
+const kinds: Record<string, string> = {
+  0: 'Fatura',
+  1: 'İrsaliye',
+  2: 'Sipariş',
+  3: 'Kasa Fişi',
+  4: 'Görev',
+  5: 'Görüşme Notu',
+  6: 'Servis Formu',
+  7: 'Güne Başla',
+  8: 'Ziyarete Başla',
+  10: 'Ziyareti Bitir',
+  11: 'Günü Bitir',
+  12: 'Teklif',
+  13: 'Çek-Senet Bordrosu',
+};
+const ofDay = ['7', '11'];
+
+const districts: Record<string, string> = {
+  '06': 'Çankaya|Keçiören|Mamak|Yenimahalle',
+  '07': 'Alanya|Kepez|Konyaaltı|Muratpaşa',
+  16: 'Nilüfer|Osmangazi|Yıldırım',
+  34: 'Beşiktaş|Kadıköy|Maltepe|Şişli|Ümraniye|Üsküdar',
+  35: 'Bornova|Buca|Karşıyaka|Konak',
+};
+
+function seed(db: Db) {
+  const [demo, sales] = db.table('sis_kullanici');
+  const vehicle = db.add('scf_sevkaraci', {
+    kodu: 'AR1',
+    plaka: '34 DNM 001',
+    aciklama: 'Dağıtım aracı',
+    surucuadi: person(3),
+    surucutelefon: '0500 000 03 01',
+    surucutckimlikno: identity(99),
+    sonkm: 48210,
+    durum: 'A',
+  });
+  const account = (i: number) => db.table('scf_carikart')[i];
+
+  const plan = (kodu: string, aciklama: string, user: Row, stops: number[]) => {
+    const route = db.add('dag_rota', {
+      kodu,
+      aciklama,
+      _key_sis_kullanici: user._key,
+      _key_scf_sevkaraci: vehicle._key,
+      baslangictarihi: db.day(-60),
+      bitistarihi: db.day(300),
+      ...Object.fromEntries([1, 2, 3, 4, 5, 6, 7].map(day => [`gun${day}`, 't'])),
+      durum: 'A',
+      _user: demo._key,
+      m_cariler: stops.map((who, i) => ({
+        sirano: i + 1,
+        surucunotu: i === 1 ? 'Arka kapıdan teslim' : '',
+        ongorulensaat: `${String(9 + i).padStart(2, '0')}:30`,
+        _key_scf_carikart: account(who)._key,
+        _key_scf_carikart_adresleri: account(who).m_adresler[0]._key,
+      })),
+    });
+    for (const stop of route.m_cariler) stop._key_dag_rota = route._key;
+    return route;
+  };
+
+  // Yesterday's round; today's has not begun.
+  const drive = (route: Row, user: Row, km: number) => {
+    const visit = (islemturu: string, saat: string, more: Row = {}) =>
+      db.add('dag_rota_ziyaret', {
+        _key_dag_rota: route._key,
+        _key_scf_sevkaraci: vehicle._key,
+        _key_sis_kullanici: user._key,
+        _key_scf_carikart: 0,
+        _key_scf_carikart_adresleri: 0,
+        islemturu,
+        islemturuack: kinds[islemturu],
+        _key_islem: 0,
+        tarih: db.day(-1),
+        saat,
+        arackm: 0,
+        note: '',
+        latitude: 0,
+        longitude: 0,
+        durum: 'A',
+        _user: user._key,
+        ...more,
+      });
+    visit('7', '08:30:00', { arackm: km });
+    for (const [i, stop] of route.m_cariler.slice(0, 3).entries()) {
+      const { _key_scf_carikart, _key_scf_carikart_adresleri } = stop;
+      visit('8', `${10 + i}:05:00`, { _key_scf_carikart, _key_scf_carikart_adresleri });
+      visit('10', `${10 + i}:40:00`, {
+        _key_scf_carikart,
+        _key_scf_carikart_adresleri,
+        note: i === 2 ? 'Depoları dolu, haftaya uğranacak' : '',
+      });
+    }
+    visit('11', '17:45:00', { arackm: km + 84 });
+  };
+  drive(plan('R1', 'Sahil turu', demo, [1, 2, 3, 11, 15]), demo, vehicle.sonkm - 168);
+  drive(plan('R2', 'Anadolu yakası', sales, [11, 1, 13, 2, 16]), sales, vehicle.sonkm - 84);
+}
+
+export const area: Area = {
+  after: ['accounts'],
+  seed,
+  tables: ['dag_rota', 'dag_rota_ziyaret'],
+  before: {
+    dag_rota_ziyaret(row, { db, user }) {
+      row.islemturu = String(row.islemturu);
+      if (!kinds[row.islemturu]) throw refuse('Ziyaret türü hatalı.');
+      if (!/^\d{4}-\d\d-\d\d$/.test(row.tarih) || !/^\d\d:\d\d/.test(row.saat))
+        throw refuse('Ziyaretin tarihi ve saati boş olamaz.');
+      if (row._key_sis_kullanici !== user._key) throw refuse('Başka kullanıcı adına ziyaret girilemez.');
+      if (!ofDay.includes(row.islemturu) && !db.find(row._key_scf_carikart))
+        throw refuse('Ziyaret edilen cari bulunamadı.');
+      row.islemturuack = kinds[row.islemturu];
+      row.durum ??= 'A';
+    },
+  },
+  methods: {
+    sis_ilceler_listele: ({ params }) => ({
+      result: (districts[params?.ilkodu] ?? '')
+        .split('|')
+        .filter(Boolean)
+        .map((ilce, i) => ({ _key: i + 1, ilce })),
+    }),
+  },
+  joins: {
+    grupsirketkodu: ['_key_scf_cari_grupsirket.grupsirketkodu'],
+    islemfisno: ['_key_islem.fisno'],
+    rota: ['_key_dag_rota.aciklama'],
+  },
+  words: `
+    islemturuack     İşlem
+    islemfisno       Fiş No
+    arackm           Araç Km                 numeric:0
+    rota             Rota
+  `,
+};

@@ -1,0 +1,56 @@
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import type { Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { BALANCES, MOVEMENTS, yesNo } from '../account';
+
+const ofGroup = ({ _key }: Row) => ({
+  parameters: { scf1700: { __from: 'scf1700', _key_scf_cari_grupsirket: _key } },
+});
+const movements = to('Scf1110', 'Cari Hesap Hareketleri', ofGroup, { right: MOVEMENTS });
+
+const members = to(
+  'Scf1100',
+  'Bağlı Alt Cariler',
+  ({ grupsirketkodu }) => ({
+    screenName: 'Scf1100selectable',
+    title: 'Cari Kart Listesi',
+    filterScreenParameter: [{ field: 'grupsirketkodu', operator: '=', value: grupsirketkodu }],
+  }),
+  { key: 'baglialtcariler' },
+);
+
+export const Scf1700 = defineList<Row>({
+  code: 'Scf1700',
+  title: 'Cari Grup Şirket Listesi',
+  method: 'scf_cari_grupsirket_listele',
+  rights: five('scf.scf1700'),
+  base: { params: { bakiyeleriHesapla: 'True' } },
+  search: ['grupsirketadi', 'grupsirketaciklama'],
+  options: [
+    yesNo('irsaliyeleriDahilEt', 'İrsaliyeleri dahil et', 'True'),
+    yesNo('teminatlarigoster', 'Teminatları göster', 'False'),
+    status('Aktif-Pasif'),
+  ],
+  row: {
+    name: 'grupsirketadi',
+    hidden: { [BALANCES]: ['bakiye', 'ba'] },
+    design: design(
+      ['grupsirketkodu #FF6D00 14 left 1', 'grupsirketadi #FF6D00 14 left 1'],
+      ['"Bakiye: "+bakiye black 14 bold left 1 yerelpara', '"B/A: "+ba black 14 bold left 1'],
+    ),
+  },
+  record: form('Scf1701', 'Cari Grup Şirketi'),
+  tap: movements,
+  menu: [
+    remove,
+    copy,
+    view,
+    rowDesign,
+    { ...movements, key: 'carigrupsirketihareketleri', text: 'Cari Grup Şirketi Hareketleri', right: true },
+    members,
+  ],
+  reports: [report('scf1700a', 'Cari Grup Şirketi Bakiye Raporu', () => ({}), 'scf.scf1700.00')],
+  remove: { method: 'scf_cari_grupsirket_sil', entity: 'Cari Grup Şirket' },
+});

@@ -1,0 +1,377 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { hasKey, keyText } from '@/core/keys';
+import { navigation, useAppeared } from '@/core/navigation';
+import { isOffered } from '@/core/registry';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { currentPosition } from '@/platform/location';
+import { Icon } from '@/ui/buttons/Icon';
+import { type ActionItem, NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { TabBar } from '@/ui/page/TabBar';
+import { addVisit, lastOdometer, readDay } from './calls';
+import {
+  byCustomer,
+  clockOf,
+  DAY_END,
+  DAY_START,
+  dayClosed,
+  dayEnd,
+  placeOf,
+  type RouteCustomer,
+  type RouteDay,
+  recordOf,
+  routeOf,
+  VISIT_END,
+  VISIT_START,
+  type Visit,
+  visitClosed,
+  wrongOdometer,
+} from './day';
+import { enterVisit } from './VisitEntry';
+
+const isOn = (name: string) => zxcommon.getScreenParameterValue('dag', `dag.rota.ziyaret.${name}`) === 'E';
+
+const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
+
+/** The working day on a route: started, customer after customer, ended. */
+export function Dag1100({ componentId }: { componentId: string }) {
+  const [day, setDay] = useState<RouteDay>();
+  const [problem, setProblem] = useState<string>();
+  const [busy, setBusy] = useState(true);
+  const [tab, setTab] = useState(0);
+  const turn = useRef(0);
+
+  /** What was read stays in view when the network is gone; only the newest reading counts. */
+  async function load() {
+    const mine = ++turn.current;
+    setBusy(true);
+    const answer = await readDay();
+    if (mine !== turn.current) return;
+    setBusy(false);
+    if ('value' in answer) setDay(answer.value);
+    setProblem('reason' in answer ? answer.reason : undefined);
+  }
+
+  useEffect(() => {
+    if (hasKey(data.ontanimli__key_scf_sevkaraci)) void load();
+    else void warn('dag00014').then(() => navigation.pop(componentId));
+  }, [componentId]);
+  useAppeared(componentId, () => void load());
+
+  async function enterDay(kind: string) {
+    const last = await lastOdometer();
+    if ('reason' in last) return setProblem(last.reason);
+    const stored = await enterVisit({
+      title: 'Ziyaret Bilgileri',
+      name: `${kind}.${day!.date}`,
+      entry: { km: String(last.value), note: '' },
+      buttons: ['Tamam', 'Vazgeç'],
+      async send({ km = '', note }) {
+        const now = await lastOdometer();
+        if ('reason' in now) return now.reason;
+        const wrong = wrongOdometer(km, now.value);
+        if (wrong) return wrong;
+        const answer = await addVisit({
+          _key_dag_rota: routeOf(day!),
+          _key_scf_sevkaraci: data.ontanimli__key_scf_sevkaraci,
+          arackm: km.trim() || '0',
+          islemturu: kind,
+          note,
+          ...placeOf(await currentPosition()),
+        });
+        if ('reason' in answer) return answer.reason;
+        if (answer.value) infoPanel.updatePanel(answer.value, 'Success');
+      },
+    });
+    if (stored) await load();
+  }
+
+  async function endDay() {
+    const { stop, ask: question } = dayEnd(day!, isOn('carilerbitmedengunbitirilmesin'));
+    if (stop) return void warn(stop);
+    const choices = ['Tamam', 'Vazgeç'] as const;
+    if (question && (await ask({ type: 'Warning', title: 'Uyarı!', text: question, choices })) !== choices[0])
+      return;
+    await enterDay(DAY_END);
+  }
+
+  function visit(customer: RouteCustomer) {
+    const closed = visitClosed(day!, customer, isOn('ziyaretlersiraliolsun'));
+    if (closed) return void warn(closed);
+    navigation.push('Dag1100RotaDetay', {
+      rotaCariData: customer,
+      ziyaretBasladiFisiVarMi: Boolean(recordOf(day!, VISIT_START, customer)),
+      popComponentId: componentId,
+    });
+  }
+
+  function visitOutside() {
+    const closed = dayClosed(day!);
+    if (closed) return void warn(closed);
+    navigation.push('Dag1100RotaDisiZiyaret', {
+      title: 'Rota Dışı Ziyaret',
+      allZiyaretFisleriInView: day!.visits,
+      popComponentId: componentId,
+    });
+  }
+
+  const actions: (ActionItem & { screen?: string })[] = [
+    {
+      key: 'liste',
+      value: 'Rota Ziyaret Listesi',
+      icon: 'document-text-outline',
+      screen: 'Dag1400',
+      onPress: () => navigation.push('Dag1400', { screenName: 'Dag1400' }),
+    },
+    ...(day && zxcommon.getAuth('dag.dag1400.05')
+      ? [{ key: 'disi', value: 'Rota Dışı Ziyaret Ekle', icon: 'map-outline', onPress: visitOutside }]
+      : []),
+    { key: 'yenile', value: 'Yenile', icon: 'refresh-outline', onPress: () => void load() },
+  ];
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Rota Tanımları" onBack={() => navigation.pop(componentId)} />
+      <TabBar
+        tabs={[
+          { key: 0, label: 'ROTA' },
+          { key: 1, label: 'ZİYARETLER' },
+        ]}
+        chosen={tab}
+        onChoose={setTab}
+      />
+      {problem ? (
+        <View style={styles.problem}>
+          <Text role="alert" style={styles.problemText}>
+            {problem}
+          </Text>
+          <NuvButton text={translate._('Yenile')} icon="refresh" onPress={() => void load()} />
+        </View>
+      ) : null}
+      {day ? (
+        <ScrollView contentContainerStyle={styles.list}>
+          <NuvSpinner visible={busy} />
+          {tab ? (
+            <Visits visits={day.visits} />
+          ) : (
+            <>
+              <DayCard day={day} kind={DAY_START} onPress={() => void enterDay(DAY_START)} />
+              {day.customers.map(customer => (
+                <CustomerCard
+                  key={keyText(customer._key)}
+                  day={day}
+                  customer={customer}
+                  onPress={() => visit(customer)}
+                />
+              ))}
+              {day.customers.length ? null : <Empty text="Bugün için rotanız yok." />}
+              <DayCard day={day} kind={DAY_END} onPress={() => void endDay()} />
+            </>
+          )}
+        </ScrollView>
+      ) : problem || !busy ? null : (
+        <NuvSpinnerWithoutModal _text="Rota Bilgileri" />
+      )}
+      <NuvActionButton items={actions.filter(isOffered)} />
+    </View>
+  );
+}
+
+const DAY_TEXTS: Record<string, [open: string, done: string, icon: string]> = {
+  [DAY_START]: ['Güne Başla', 'Gün Başladı', 'truck'],
+  [DAY_END]: ['Günü Bitir', 'Gün Bitti', 'home'],
+};
+
+function DayCard({ day, kind, onPress }: { day: RouteDay; kind: string; onPress: () => void }) {
+  const record = recordOf(day, kind);
+  const [open, done, icon] = DAY_TEXTS[kind]!;
+  // The next step of the day stands out: ending it is no choice before it has begun.
+  const isNext = kind === DAY_START || recordOf(day, DAY_START);
+  return (
+    <Pressable
+      role="button"
+      disabled={Boolean(record)}
+      aria-disabled={Boolean(record)}
+      onPress={onPress}
+      style={({ pressed }) => [
+        styles.day,
+        record ? styles.dayDone : isNext ? undefined : styles.dayLater,
+        pressed && styles.pressed,
+      ]}
+    >
+      <Icon name={icon} size={26} color={colors.TEXTLIGHT} />
+      <View style={styles.fill}>
+        <Text style={styles.dayText}>{translate._(record ? done : open)}</Text>
+        {record ? (
+          <Text style={styles.dayDetail}>
+            {`${translate._('Araç Km')}: ${Math.round(Number(record.arackm) || 0)}`}
+          </Text>
+        ) : null}
+      </View>
+      {record ? <Text style={styles.dayText}>{clockOf(record.saat)}</Text> : null}
+    </Pressable>
+  );
+}
+
+const STATES = {
+  open: { color: colors.BUTTONDARK, text: '' },
+  here: { color: colors.TEXTORANGE, text: 'Ziyarettesiniz' },
+  done: { color: colors.TEXTSUCCESS, text: 'Ziyaret bitti' },
+};
+
+function CustomerCard({
+  day,
+  customer,
+  onPress,
+}: {
+  day: RouteDay;
+  customer: RouteCustomer;
+  onPress: () => void;
+}) {
+  const end = recordOf(day, VISIT_END, customer);
+  const start = recordOf(day, VISIT_START, customer);
+  const { color, text } = STATES[end ? 'done' : start ? 'here' : 'open'];
+  const { unvan, carikartkodu } = customer._key_scf_carikart;
+  const { adres1, adres2 } = customer._key_scf_carikart_adresleri;
+  const place = [adres1, adres2].filter(Boolean).join(' ');
+  return (
+    <Pressable
+      role="button"
+      disabled={Boolean(end)}
+      aria-disabled={Boolean(end)}
+      onPress={onPress}
+      style={({ pressed }) => [styles.card, end && styles.cardDone, pressed && styles.pressed]}
+    >
+      <View style={[styles.order, { backgroundColor: color }]}>
+        {end ? (
+          <Icon name="checkmark" size={22} color={colors.TEXTLIGHT} />
+        ) : (
+          <Text style={styles.orderText}>{String(customer.sirano)}</Text>
+        )}
+      </View>
+      <View style={styles.fill}>
+        <Text style={styles.name}>{unvan}</Text>
+        <Text style={styles.detail}>{carikartkodu}</Text>
+        <Text style={styles.detail}>{place || '-'}</Text>
+        {customer.surucunotu ? (
+          <Text style={styles.note}>{`${translate._('Not')}: ${customer.surucunotu}`}</Text>
+        ) : null}
+        {text ? (
+          <Text style={[styles.state, { color }]}>
+            {`${translate._(text)} · ${clockOf((end ?? start)?.saat)}`}
+          </Text>
+        ) : null}
+      </View>
+      <Text style={styles.time}>{clockOf(customer.ongorulensaat)}</Text>
+    </Pressable>
+  );
+}
+
+const Empty = ({ text }: { text: string }): ReactNode => (
+  <Text style={styles.empty}>{translate._(text)}</Text>
+);
+
+/** What was done today, customer by customer. */
+function Visits({ visits }: { visits: readonly Visit[] }) {
+  const [open, setOpen] = useState<string>();
+  const groups = byCustomer(visits);
+  if (!groups.length) return <Empty text="Bugün ziyaret kaydı yok." />;
+  return groups.map(group => {
+    const first = group[0]!;
+    const key = first.carikartkodu || keyText(first._key);
+    const ofDay = !first.carikartkodu;
+    const shown = ofDay || open === key;
+    return (
+      <Pressable
+        key={key}
+        role="button"
+        disabled={ofDay}
+        aria-expanded={shown}
+        onPress={() => setOpen(shown ? undefined : key)}
+        style={({ pressed }) => [styles.card, styles.group, pressed && styles.pressed]}
+      >
+        {ofDay ? null : (
+          <View style={styles.line}>
+            <View style={styles.fill}>
+              <Text style={styles.name}>{first.cariunvan}</Text>
+              <Text style={styles.detail}>{first.carikartkodu}</Text>
+            </View>
+            <Icon name={shown ? 'chevron-up' : 'chevron-down'} size={22} color={colors.LISTGRAYDARK} />
+          </View>
+        )}
+        {shown ? group.map(visit => <VisitLine key={keyText(visit._key)} visit={visit} />) : null}
+      </Pressable>
+    );
+  });
+}
+
+function VisitLine({ visit }: { visit: Visit }) {
+  const number = visit.islemfisno ? ` (${visit.islemfisno})` : '';
+  return (
+    <View style={styles.line}>
+      <View style={styles.fill}>
+        <Text style={styles.visit}>{`${translate._(visit.islemturuack ?? '')}${number}`}</Text>
+        {visit.note ? <Text style={styles.note}>{visit.note}</Text> : null}
+        {hasKey(visit._key_dag_rota) || !visit.carikartkodu ? null : (
+          <Text style={styles.outside}>{translate._('ROTA DIŞI')}</Text>
+        )}
+      </View>
+      <Text style={styles.time}>{clockOf(visit.saat)}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
+  fill: { flex: 1, gap: 2 },
+  // The last card can be scrolled out from under the round button.
+  list: { padding: 12, gap: 8, paddingBottom: 88 },
+  problem: { padding: 12, gap: 8, backgroundColor: colors.TEXTLIGHT },
+  problemText: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
+  pressed: { opacity: 0.75 },
+  day: {
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    borderRadius: 10,
+    backgroundColor: '#00589b',
+  },
+  dayDone: { backgroundColor: '#4f6f78' },
+  dayLater: { backgroundColor: colors.BUTTONDISABLE },
+  dayText: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  dayDetail: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },
+  card: {
+    flexDirection: 'row',
+    gap: 12,
+    padding: 12,
+    borderRadius: 10,
+    borderWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    backgroundColor: colors.TEXTLIGHT,
+  },
+  cardDone: { backgroundColor: colors.DISABLEDBACKGROUND },
+  group: { flexDirection: 'column', gap: 8 },
+  order: { width: 36, height: 36, borderRadius: 8, alignItems: 'center', justifyContent: 'center' },
+  orderText: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  note: { fontSize: fonts.FONTSIZESMALLTEXT, fontStyle: 'italic', color: colors.TEXTDARK },
+  state: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold' },
+  time: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 12 },
+  visit: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  outside: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold', color: colors.NUVLOGOPURPLE },
+  empty: { padding: 24, fontSize: fonts.FONTSIZETEXT, textAlign: 'center', color: colors.TEXTDARK },
+});

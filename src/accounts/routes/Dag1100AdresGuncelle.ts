@@ -1,0 +1,80 @@
+import { hasKey, keyText, sameKey } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { done } from '@/framework/form/open';
+import { field, keyOf, page } from '@/framework/form/template';
+import type { Form, Io, Values } from '@/framework/form/types';
+
+const lookup = (name: string, title: string, targetscreenid: string, targetresultkey: string) =>
+  field(name, title, 'lookup', { targetscreenid, targetresultkey });
+
+/** The districts of a city are asked for by its plate code. */
+async function districts(f: Form, io: Io, city: Values | undefined): Promise<string[]> {
+  const key = keyOf(f.v._key_sis_sehirler);
+  if (!hasKey(key)) return [];
+  let plaka = city?.plaka ?? f.v._key_sis_sehirler?.plaka;
+  if (!plaka) {
+    const params = { __where: [['_key', '=', key]] };
+    const query = { filters: [], sorts: [], params, limit: 500, offset: 0 };
+    const rows: Values[] | undefined = await io.call('sis_sehirler_listele', query, 'sis');
+    plaka = rows?.find(row => sameKey(row._key, key))?.plaka;
+  }
+  if (!plaka) return [];
+  const query = { filters: [], sorts: [], params: { ilkodu: keyText(plaka) }, limit: 500, offset: 0 };
+  const rows: Values[] | undefined = await io.call('sis_ilceler_listele', query, 'sis');
+  return (rows ?? []).map(row => String(row.ilce));
+}
+
+/** The visited address, put right on the spot. */
+export const Dag1100AdresGuncelle = defineForm({
+  code: 'Dag1100AdresGuncelle',
+  title: 'dag00026',
+  module: 'scf',
+  template: [
+    page('Adres', [
+      field('adresadi', 'Adres Adı'),
+      field('koordinat', 'Konum', 'coordinate', {
+        fieldname_x: 'koordinat_latitude',
+        fieldname_y: 'koordinat_longitude',
+      }),
+      field('adres1', 'Adres 1'),
+      field('adres2', 'Adres 2'),
+      lookup('_key_sis_sehirler', 'Şehir', 'sis3600', 'sehiradi'),
+      field('ilce', 'İlçe', 'combo'),
+      lookup('_key_sis_ulkeler', 'Ülke', 'sis3610', 'ulkeadi'),
+      field('postakodu', 'Posta Kodu'),
+      field('ceptel', 'Cep Tel', 'telefon'),
+      field('fax', 'Fax', 'telefon'),
+      field('telefon1', 'Telefon 1', 'telefon'),
+      field('telefon2', 'Telefon 2', 'telefon'),
+      lookup('_key_dag_bolge', 'Bölge', 'dag1300', 'kodu'),
+    ]),
+  ],
+  api: {
+    get: ({ opener }) => Promise.resolve(done(opener.cariData)),
+    add: 'scf_carikart_adresleri_guncelle',
+  },
+  question: false,
+  look: f => ({
+    adresadi: { lock: String(f.record.anaadres) === '1' },
+    ilce: {
+      // The stored one stays, also where the server names none.
+      choices: [...new Set([f.v.ilce, ...(f.v.$ilceler ?? [])].filter(Boolean))].map(name => [name, name]),
+    },
+  }),
+  rules: [
+    {
+      on: 'open',
+      run: async (f, io) => ({ set: { $ilceler: await districts(f, io, undefined) } }),
+    },
+    {
+      on: '_key_sis_sehirler',
+      async run(f, io, { row }) {
+        const $ilceler = await districts(f, io, row);
+        if (!$ilceler.length) io.say('Seçili şehir bulunamadı.', undefined, 'Warning');
+        return { set: { ilce: '', $ilceler } };
+      },
+    },
+  ],
+  // The server is given the whole address: what isn't on the page goes back as it came.
+  send: (body, f) => ({ ...f.record, ...body }),
+});

@@ -1,0 +1,452 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { Image, Linking, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { isOffered } from '@/core/registry';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { chooseEntry } from '@/framework/list/menu';
+import type { Params, Row } from '@/framework/list/types';
+import { currentPosition } from '@/platform/location';
+import { storage } from '@/platform/storage';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask, choose } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { accountOf, BALANCES, MOVEMENTS } from '../account';
+import { type Address, appsFor, NO_POSITION, pointOf, routeLink } from '../addresses/route';
+import type { RouteCustomer } from './day';
+import { useCustomer } from './useCustomer';
+import { useVisit } from './useVisit';
+import { balancesOf, groups, type Kind, type Work, type WorkGroup, works } from './work';
+
+const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
+
+interface Props {
+  componentId: string;
+  rotaCariData: RouteCustomer;
+  ziyaretBasladiFisiVarMi?: boolean;
+}
+
+/** One customer of the route, at the door: what they owe, the way there, and everything that can be done for them. */
+export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisiVarMi = false }: Props) {
+  const customer = useCustomer(
+    componentId,
+    rotaCariData._key_scf_carikart._key,
+    rotaCariData._key_scf_carikart_adresleri._key,
+  );
+  const { account, address } = customer;
+  const visit = useVisit(rotaCariData, address, ziyaretBasladiFisiVarMi);
+
+  async function open(work: Omit<Work, 'parameters'>, parameters: Params) {
+    let heard = false;
+    const tell = (key: unknown) => {
+      heard = true;
+      if (work.visit) void visit.did(work.visit, key);
+    };
+    const flags = { fromDagitim: true, isCallbackActive: true };
+    const answer = await navigation.open<{ key?: unknown }>(work.screen, {
+      screenName: work.screen,
+      mod: work.mod ?? 'New',
+      title: work.title,
+      moduleName: work.module,
+      templateType: work.screen.toLowerCase(),
+      parameters: { ...parameters, ...flags },
+      ...flags,
+      callback: tell,
+    });
+    // Documents tell at once, forms answer when they close.
+    if (answer && !heard) tell(answer.key);
+  }
+
+  async function finish() {
+    if (await visit.finish()) navigation.answer(componentId, true);
+  }
+
+  const page = () => {
+    if (!account)
+      return customer.problem ? (
+        <View style={styles.center}>
+          <Icon name="cloud-off" size={48} color={colors.LISTGRAYDARK} />
+          <Text role="alert" style={styles.text}>
+            {customer.problem}
+          </Text>
+          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={customer.reload} />
+        </View>
+      ) : (
+        <NuvSpinnerWithoutModal _text="Rota Detay" />
+      );
+    return (
+      <>
+        <ScrollView contentContainerStyle={styles.content}>
+          <Head account={account} address={address} photo={customer.balances?.row?.aws_url} />
+          {visit.unsent.length ? (
+            <View style={styles.unsent}>
+              <Text role="alert" style={styles.fill}>
+                {`${translate._('Gönderilmeyen ziyaret kaydı:')} ${visit.unsent.length}`}
+              </Text>
+              <NuvButton
+                text={translate._('Tekrar Gönder')}
+                disabled={visit.busy}
+                onPress={() => void visit.sendAgain()}
+              />
+            </View>
+          ) : null}
+          {zxcommon.getAuth(BALANCES) ? <Balances account={account} customer={customer} /> : null}
+          <Works account={account} address={address} open={open} />
+          <Details account={account} address={address} />
+        </ScrollView>
+        <View style={styles.bottom}>
+          <NuvSpinner visible={visit.busy} />
+          <NuvButton
+            text={translate._(visit.started ? 'Ziyareti Bitir' : 'Ziyarete Başla')}
+            icon={visit.started ? 'human-male' : 'walk'}
+            color={visit.started ? colors.TEXTORANGE : colors.ACTIONPOSITIVE}
+            disabled={visit.busy}
+            onPress={() => void (visit.started ? finish() : visit.start())}
+            style={styles.visit}
+          />
+        </View>
+      </>
+    );
+  };
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Rota Detay" onBack={() => navigation.pop(componentId)} />
+      {page()}
+    </View>
+  );
+}
+
+const phonesOf = (address: Row | undefined) =>
+  [
+    ['Cep Tel', address?.ceptel],
+    ['Telefon 1', address?.telefon1],
+    ['Telefon 2', address?.telefon2],
+  ].flatMap(([label, number]) =>
+    number ? [{ key: `phoneNum_${number}`, text: `${label}: ${number}`, number: String(number) }] : [],
+  );
+
+async function call(address: Row | undefined): Promise<void> {
+  const phones = phonesOf(address);
+  if (!phones.length) return void warn('dag00012');
+  const phone = await chooseEntry('Cari Telefon Listesi', phones);
+  if (phone) await zxcommon.getPhoneSmsMail('phone', phone.number);
+}
+
+async function drawWay(address: Row | undefined): Promise<void> {
+  if (!address || !pointOf(address as Address)) return void warn('dag00013');
+  const app = await chooseEntry('Rota Çiz', appsFor(Platform.OS));
+  if (!app) return;
+  const from = await currentPosition();
+  if (!from) return void warn(NO_POSITION);
+  try {
+    await Linking.openURL(routeLink(app, from, address as Address));
+  } catch (error) {
+    const text = 'Seçtiğiniz uygulama cihazınızda bulunmuyor ya da uygulamanın gerekli izinleri verilmemiş';
+    await warn(`${translate._(text)}\n${translate._('URL Hatası')}\n${error}`);
+  }
+}
+
+function showOnMap(address: Row | undefined): void {
+  const coords = address && pointOf(address as Address);
+  if (!coords) return void warn('dag00013');
+  navigation.push('NuvMap', { title: address.adresadi, coords, doNotShowOkIcon: true });
+}
+
+const light = { color: colors.BUTTONLIGHT, textColor: colors.BUTTONDARK };
+
+function Head({ account, address, photo }: { account: Row; address?: Row; photo?: unknown }) {
+  const place = [address?.adres1, address?.adres2, address?.ilce].filter(Boolean).join(' ');
+  return (
+    <View style={styles.card}>
+      <View style={styles.row}>
+        {photo ? (
+          <Image source={{ uri: String(photo) }} style={styles.photo} accessibilityIgnoresInvertColors />
+        ) : (
+          <View style={[styles.photo, styles.noPhoto]}>
+            <Icon name="ico_list_img_default_white" size={32} color={colors.TEXTLIGHT} />
+          </View>
+        )}
+        <View style={styles.fill}>
+          <Text style={styles.name}>{account.unvan}</Text>
+          <Text style={styles.small}>{`(${account.carikartkodu})`}</Text>
+          <Text style={styles.small}>{place || '-'}</Text>
+        </View>
+        <NuvButton
+          icon="phone"
+          label={translate._('Ara')}
+          color={colors.ACTIONPOSITIVE}
+          onPress={() => void call(address)}
+          style={styles.round}
+        />
+      </View>
+      <View style={styles.row}>
+        <NuvButton
+          text={translate._('Haritada Göster')}
+          icon="map"
+          {...light}
+          onPress={() => showOnMap(address)}
+          style={[styles.way, styles.wide]}
+          styleText={styles.short}
+        />
+        <NuvButton
+          text={translate._('Rota Çiz')}
+          icon="truck"
+          {...light}
+          onPress={() => void drawWay(address)}
+          style={styles.way}
+          styleText={styles.short}
+        />
+      </View>
+    </View>
+  );
+}
+
+function Balances({ account, customer }: { account: Row; customer: ReturnType<typeof useCustomer> }) {
+  const { balances, filter, types } = customer;
+  const decimals = Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.para')) || 0;
+  const sums = balances?.row && balancesOf(balances.row);
+  // Unread isn't the same as nothing owed.
+  const amount = (value: unknown) =>
+    value === undefined
+      ? '-'
+      : `${zxcommon.zxNumberEdit(value, decimals)} ${zxcommon.getDovizSymbol(data.anadovizadi)}`;
+  const lines: [string, unknown][] = [
+    ['Bakiye', sums?.bakiye],
+    ['Vadesi Geçen Bakiye', balances?.overdue],
+    ['İrs. Dahil Bakiye', sums?.irsliBakiye],
+    ['Sip. Dahil Bakiye', sums?.sipliBakiye],
+  ];
+  return (
+    <View style={styles.card}>
+      {lines.map(([label, value], at) => (
+        <View key={label} style={styles.row}>
+          <Text style={[styles.fill, styles.label]}>{translate._(label)}</Text>
+          <Text style={at ? styles.amount : styles.balance}>{amount(value)}</Text>
+        </View>
+      ))}
+      <View style={styles.row}>
+        {types.length ? (
+          <NuvCombo
+            label="Üst İşlem Türü"
+            value={filter.type}
+            options={[
+              ['', 'Hepsi'],
+              ...types.map(([key, text]) => [String(key), text] as const),
+              ['0', 'Tanımlanmamış'],
+            ]}
+            onChange={type => customer.choose({ type })}
+            style={styles.filter}
+          />
+        ) : null}
+        <NuvCombo
+          label="Şube"
+          value={filter.branch}
+          options={[
+            ['', 'Yetkili Olduğum Şubeler'],
+            ...data.subeler.map(({ _key, subeadi }) => [keyText(_key), subeadi] as const),
+          ]}
+          onChange={branch => customer.choose({ branch })}
+          style={styles.filter}
+        />
+      </View>
+      {zxcommon.getAuth(MOVEMENTS) ? (
+        <NuvButton
+          text={translate._('Cari Hesap Hareketleri')}
+          icon="list"
+          {...light}
+          style={styles.way}
+          onPress={() =>
+            navigation.push('Scf1110', {
+              screenName: 'Scf1110',
+              templateType: 'scf1110',
+              moduleName: 'scf',
+              title: 'Cari Hesap Hareketleri',
+              parameters: { dataScreen: accountOf(account) },
+            })
+          }
+        />
+      ) : null}
+    </View>
+  );
+}
+
+interface WorksProps {
+  account: Row;
+  address?: Row;
+  open: (work: Omit<Work, 'parameters'>, parameters: Params) => Promise<void>;
+}
+
+function Works({ account, address, open }: WorksProps) {
+  const offered = works.filter(work => isOffered(work) && zxcommon.getAuth(work.right));
+  return (
+    <View style={styles.card}>
+      {groups.filter(isOffered).map(group => (
+        <GroupButton key={group.text} group={group} account={account} open={open} />
+      ))}
+      <View style={styles.grid}>
+        {offered.map(({ parameters, ...work }) => (
+          <NuvButton
+            key={work.text}
+            text={translate._(work.text)}
+            icon={work.icon}
+            onPress={() => void open(work, parameters(account, address))}
+            style={styles.work}
+            styleText={styles.left}
+          />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+/** The kind at the left is remembered by the device; the right half opens a new document of it. */
+function GroupButton({ group, account, open }: { group: WorkGroup } & Omit<WorksProps, 'address'>) {
+  const kinds = group.kinds.filter(kind => zxcommon.getAuth(kind.right));
+  const [turu, setTuru] = useState<string>();
+  useEffect(() => {
+    void storage.get(group.kept).then(text => text && setTuru(now => now ?? text));
+  }, [group]);
+  const chosen: Kind | undefined = kinds.find(kind => kind.turu === turu) ?? kinds[0];
+  if (!chosen) return null;
+
+  async function pick() {
+    const options = kinds.map(kind => [kind.turu, kind.text] as const);
+    const next = await choose({
+      title: `${translate._(group.text)} ${translate._('Türü Seçimi')}`,
+      options,
+      value: chosen!.turu,
+    });
+    if (next === undefined) return;
+    setTuru(next);
+    await storage.set(group.kept, next).catch(() => {});
+  }
+  const { parameters, kinds: _, kept: __, ...work } = group;
+  return (
+    <View style={styles.group}>
+      <Pressable
+        role="button"
+        accessibilityLabel={`${translate._(group.text)} ${translate._('Türü Seçimi')}: ${translate._(chosen.text)}`}
+        onPress={() => void pick()}
+        style={({ pressed }) => [styles.kind, pressed && styles.pressed]}
+      >
+        <Text style={[styles.fill, styles.small]}>{translate._(chosen.text)}</Text>
+        <Icon name="chevron-down" size={20} color={colors.BUTTONDARK} />
+      </Pressable>
+      <NuvButton
+        text={translate._(group.text)}
+        icon={group.icon}
+        onPress={() => void open(work, { ...parameters(account, chosen), turu: chosen.payroll })}
+        style={styles.groupOpen}
+        styleText={styles.left}
+      />
+    </View>
+  );
+}
+
+function Details({ account, address }: { account: Row; address?: Row }) {
+  const people = ((account.m_yetkililer ?? []) as Row[])
+    .map(one => one.m_adsoyad ?? one._key_sis_rehber_karti?.adsoyad)
+    .filter(Boolean);
+  const lines: [string, unknown][] = [
+    ['Adres', [address?.adres1, address?.adres2].filter(Boolean).join(' ')],
+    ['İl / İlçe', [address?._key_sis_sehirler?.sehiradi, address?.ilce].filter(Boolean).join(' / ')],
+    [
+      'Tel',
+      phonesOf(address)
+        .map(({ number }) => number)
+        .join('\n'),
+    ],
+    ['Bölge', address?._key_dag_bolge?.aciklama ?? address?._key_dag_bolge?.kodu],
+    ['Yetkililer', people.join(', ')],
+  ];
+  return (
+    <View style={styles.card}>
+      {lines.map(
+        ([label, value]): ReactNode => (
+          <View key={label} style={styles.row}>
+            <Text style={styles.term}>{translate._(label)}</Text>
+            <Text style={[styles.fill, styles.value]}>{String(value || '-')}</Text>
+          </View>
+        ),
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
+  fill: { flex: 1 },
+  center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  content: { padding: 12, gap: 12 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
+  card: {
+    gap: 10,
+    padding: 12,
+    borderRadius: 10,
+    borderWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    backgroundColor: colors.TEXTLIGHT,
+  },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  left: { textAlign: 'left' },
+  short: { fontSize: fonts.FONTSIZESMALLTEXT },
+  way: { flexGrow: 1, borderWidth: 1, borderColor: colors.BORDERCOLOR },
+  wide: { flexGrow: 2 },
+  photo: { width: 56, height: 56, borderRadius: 8 },
+  noPhoto: { backgroundColor: colors.LISTGRAYDARK, alignItems: 'center', justifyContent: 'center' },
+  round: { width: 52, height: 52, borderRadius: 26 },
+  name: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  small: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+  label: { fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+  balance: { fontSize: 22, fontWeight: 'bold', color: colors.ACTIONBUTTONCOLOR },
+  amount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  filter: { flex: 1, marginBottom: 0 },
+  unsent: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    padding: 12,
+    borderRadius: 10,
+    borderWidth: 1,
+    borderColor: colors.TEXTORANGE,
+    backgroundColor: colors.TEXTLIGHT,
+  },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  work: { flexBasis: '48%', flexGrow: 1, minHeight: 56, justifyContent: 'flex-start' },
+  group: { flexDirection: 'row' },
+  kind: {
+    flex: 1,
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 10,
+    borderWidth: 1,
+    borderColor: colors.BUTTONDARK,
+    borderTopLeftRadius: 8,
+    borderBottomLeftRadius: 8,
+  },
+  groupOpen: {
+    flex: 1,
+    justifyContent: 'flex-start',
+    borderTopLeftRadius: 0,
+    borderBottomLeftRadius: 0,
+  },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  term: { width: 84, fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  value: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  bottom: {
+    padding: 8,
+    backgroundColor: colors.TEXTLIGHT,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  visit: { minHeight: 56 },
+});

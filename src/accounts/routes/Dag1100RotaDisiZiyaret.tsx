@@ -1,0 +1,141 @@
+import { useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { type Key, keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import type { Row } from '@/framework/list/types';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
+import { type Answer, answerOf } from './calls';
+import { clockOf, openOutside, type Visit } from './day';
+
+interface Props {
+  componentId: string;
+  title?: string;
+  allZiyaretFisleriInView?: Visit[];
+}
+
+/** A visit to somebody who isn't on today's route: which customer, which address, then as on the route. */
+export function Dag1100RotaDisiZiyaret({
+  componentId,
+  title = 'Rota Dışı Ziyaret',
+  allZiyaretFisleriInView: visits = [],
+}: Props) {
+  const [chosen, setChosen] = useState<Row | null>(null);
+  const [account, setAccount] = useState<Answer<Row>>();
+  const [busy, setBusy] = useState(false);
+  const running = openOutside(visits);
+
+  async function visit(customer: Key, address: Key) {
+    const finished = await navigation.open('Dag1100RotaDetay', {
+      rotaCariData: {
+        _key_dag_rota: 0,
+        _key_scf_carikart: { _key: customer },
+        _key_scf_carikart_adresleri: { _key: address },
+      },
+      ziyaretBasladiFisiVarMi: running.some(
+        one => keyText(one._key_scf_carikart_adresleri) === keyText(address),
+      ),
+    });
+    if (finished) navigation.answer(componentId, true);
+  }
+
+  async function choose(row: Row | null) {
+    setChosen(row);
+    setAccount(undefined);
+    if (!row?._key) return;
+    setBusy(true);
+    const answer = answerOf(
+      await webservice.call<Row>(WebServiceBody.getDataWithKey(row._key, 'scf_carikart_getir'), 'scf'),
+    );
+    setBusy(false);
+    setAccount(answer);
+    const addresses: Row[] = ('value' in answer && answer.value?.m_adresler) || [];
+    if (addresses.length === 1) await visit(row._key, addresses[0]!._key!);
+  }
+
+  const addresses: Row[] = (account && 'value' in account && account.value?.m_adresler) || [];
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      <ScrollView contentContainerStyle={styles.content} keyboardShouldPersistTaps="handled">
+        <NuvLookup
+          label="Ziyaret edilecek cari"
+          targetscreenid="scf1100"
+          targetresultkey="carikartkodu"
+          infofields={['unvan']}
+          value={chosen}
+          onChange={row => void choose(row)}
+        />
+        <NuvSpinner visible={busy} />
+        {account && 'reason' in account ? (
+          <Text role="alert" style={styles.problem}>
+            {account.reason}
+          </Text>
+        ) : null}
+        {account && 'value' in account && !addresses.length ? (
+          <Text style={styles.problem}>{translate._('Carinin adresi yok.')}</Text>
+        ) : null}
+        {addresses.map(address => (
+          <Place
+            key={keyText(address._key)}
+            name={address.adresadi}
+            detail={[address.adres1, address.adres2, address.ilce].filter(Boolean).join(' ')}
+            onPress={() => void visit(chosen!._key!, address._key!)}
+          />
+        ))}
+        {running.length ? <Text style={styles.heading}>{translate._('Devam eden ziyaretler')}</Text> : null}
+        {running.map(one => (
+          <Place
+            key={keyText(one._key)}
+            name={one.cariunvan}
+            detail={clockOf(one.saat)}
+            onPress={() => void visit(one._key_scf_carikart, one._key_scf_carikart_adresleri)}
+          />
+        ))}
+      </ScrollView>
+    </View>
+  );
+}
+
+const Place = ({ name, detail, onPress }: { name?: string; detail: string; onPress: () => void }) => (
+  <Pressable
+    role="button"
+    onPress={onPress}
+    style={({ pressed }) => [styles.place, pressed && styles.pressed]}
+  >
+    <Icon name="map-marker" size={26} color={colors.BUTTONDARK} />
+    <View style={styles.fill}>
+      <Text style={styles.name}>{name}</Text>
+      <Text style={styles.detail}>{detail}</Text>
+    </View>
+    <Icon name="chevron-forward" size={24} color={colors.LISTGRAYDARK} />
+  </Pressable>
+);
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  fill: { flex: 1, gap: 2 },
+  content: { padding: 12, gap: 8 },
+  problem: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
+  heading: { marginTop: 12, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  place: {
+    minHeight: 64,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 12,
+    borderWidth: 1,
+    borderRadius: 10,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+});

@@ -1,0 +1,155 @@
+import { dateOf } from '@/core/days';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import type { Point } from '@/platform/location';
+import type { Account } from '../account';
+import { rounded } from '../addresses/route';
+
+/** What a visit record tells of. Documents made on the way have kinds of their own. */
+export const DAY_START = '7';
+export const VISIT_START = '8';
+export const VISIT_END = '10';
+export const DAY_END = '11';
+
+export interface RouteAddress {
+  _key: Key;
+  adres1?: string;
+  adres2?: string;
+}
+export interface RouteCustomer {
+  _key: Key;
+  _key_dag_rota: Key;
+  sirano: number | string;
+  surucunotu?: string;
+  ongorulensaat?: string;
+  _key_scf_carikart: Account;
+  _key_scf_carikart_adresleri: RouteAddress;
+}
+export interface Visit {
+  _key: Key;
+  _key_dag_rota: Key;
+  _key_scf_carikart: Key;
+  _key_scf_carikart_adresleri: Key;
+  _key_islem: Key;
+  islemturu: string;
+  islemturuack?: string;
+  islemfisno?: string;
+  saat: string;
+  arackm?: string | number;
+  note?: string;
+  carikartkodu?: string;
+  cariunvan?: string;
+}
+
+/** The server's clock counts: a phone's can be wrong. */
+export interface ServerTime {
+  date: string;
+  time: string;
+}
+export interface RouteDay extends ServerTime {
+  customers: RouteCustomer[];
+  visits: Visit[];
+}
+
+export function readTime(text: unknown): ServerTime | undefined {
+  const [date = '', time = ''] = String(text ?? '').split(' ');
+  return dateOf(date) && time ? { date, time } : undefined;
+}
+
+/** 1 is Monday, 7 Sunday. */
+export const weekdayOf = (date: string): number => dateOf(date)!.getDay() || 7;
+
+export const clockOf = (saat: string | undefined): string => (saat ?? '').split(':').slice(0, 2).join(':');
+
+export const inOrder = (customers: readonly RouteCustomer[]): RouteCustomer[] =>
+  [...customers].sort((a, b) => Number(a.sirano) - Number(b.sirano));
+
+/** 0 where today has no route. */
+export const routeOf = ({ customers }: RouteDay): Key => customers[0]?._key_dag_rota ?? 0;
+
+/** The day's first record of a kind on this route, of one customer's address or of the day itself. */
+export const recordOf = (day: RouteDay, kind: string, customer?: RouteCustomer): Visit | undefined =>
+  day.visits.find(
+    visit =>
+      sameKey(visit._key_dag_rota, routeOf(day)) &&
+      String(visit.islemturu) === kind &&
+      (!customer ||
+        (sameKey(visit._key_scf_carikart, customer._key_scf_carikart._key) &&
+          sameKey(visit._key_scf_carikart_adresleri, customer._key_scf_carikart_adresleri._key))),
+  );
+
+const allFinished = (day: RouteDay, before = Number.POSITIVE_INFINITY): boolean =>
+  day.customers
+    .filter(one => Number(one.sirano) < before)
+    .every(customer => recordOf(day, VISIT_END, customer));
+
+/** Why nobody can be visited now. */
+export const dayClosed = (day: RouteDay): string | undefined => {
+  if (!recordOf(day, DAY_START)) return 'dag00016';
+  return recordOf(day, DAY_END) ? 'dag00015' : undefined;
+};
+
+/** Why this customer can't be visited now. */
+export function visitClosed(day: RouteDay, customer: RouteCustomer, oneByOne: boolean): string | undefined {
+  if (!recordOf(day, DAY_START)) return 'dag00016';
+  if (oneByOne && !allFinished(day, Number(customer.sirano))) return 'dag00022';
+  return dayClosed(day);
+}
+
+/** Whether the day can end: `stop` says why not, `ask` what has to be agreed to. */
+export function dayEnd(day: RouteDay, mustFinish: boolean): { stop?: string; ask?: string } {
+  if (!recordOf(day, DAY_START)) return { stop: 'dag00016' };
+  if (allFinished(day)) return {};
+  return mustFinish ? { stop: 'dag00023' } : { ask: 'dag00024' };
+}
+
+/** Equal is accepted: the car may have stood still. */
+export function wrongOdometer(typed: string, last: number): string | undefined {
+  const km = Number(typed.trim() || 0);
+  if (Number.isNaN(km)) return 'dag00018';
+  return km < last ? 'dag00017' : undefined;
+}
+
+/** The records of each customer together, in the order of the day. The day's own records stand by themselves. */
+export const byCustomer = (visits: readonly Visit[]): Visit[][] => [
+  ...Map.groupBy(visits, visit => visit.carikartkodu || keyText(visit._key)).values(),
+];
+
+/** A position that can't be read is kept as 0 and 0. */
+export const placeOf = (point: Point | undefined): Point => ({
+  latitude: rounded(point?.latitude ?? 0),
+  longitude: rounded(point?.longitude ?? 0),
+});
+
+const EARTH = 6_371_000;
+const radians = (degrees: number) => (degrees * Math.PI) / 180;
+
+/** Metres along the ground. */
+export function distance(a: Point, b: Point): number {
+  const lat = Math.sin(radians(b.latitude - a.latitude) / 2) ** 2;
+  const lon = Math.sin(radians(b.longitude - a.longitude) / 2) ** 2;
+  const arc = lat + Math.cos(radians(a.latitude)) * Math.cos(radians(b.latitude)) * lon;
+  return Math.round(2 * EARTH * Math.asin(Math.sqrt(arc)));
+}
+
+export type Nearness = 'near' | 'unknown' | 'half' | { metres: number };
+
+/** Whether a device is close enough to an address; addresses without a position can be visited from anywhere. */
+export function nearness(limit: number, address: Point, device: Point): Nearness {
+  const [placed, found] = [address, device].map(
+    ({ latitude, longitude }) => Number(latitude !== 0) + Number(longitude !== 0),
+  );
+  if (!(limit > 0) || placed === 0) return 'near';
+  if (placed === 2 && found === 0) return 'unknown';
+  if (placed !== 2 || found !== 2) return 'half';
+  const metres = distance(device, address);
+  return metres < limit ? 'near' : { metres };
+}
+
+/** Visits outside the route that were begun and not ended: no route lists these customers. */
+export const openOutside = (visits: readonly Visit[]): Visit[] => {
+  const last = new Map<string, Visit>();
+  for (const visit of visits)
+    if (!hasKey(visit._key_dag_rota) && [VISIT_START, VISIT_END].includes(String(visit.islemturu)))
+      last.set(keyText(visit._key_scf_carikart_adresleri), visit);
+  return [...last.values()].filter(visit => String(visit.islemturu) === VISIT_START);
+};

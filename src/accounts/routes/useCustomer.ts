@@ -1,0 +1,99 @@
+import { useEffect, useRef, useState } from 'react';
+import { ScfWebServiceBody, SisWebServiceBody, WebServiceBody } from '@/core/bodies';
+import { changes } from '@/core/changes';
+import { type Key, keyText, sameKey } from '@/core/keys';
+import { useAppeared } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import type { Choice, Row } from '@/framework/list/types';
+import { type Answer, answerOf } from './calls';
+
+export interface BalanceFilter {
+  /** Upper operation type and branch; '' for all. */
+  type: string;
+  branch: string;
+}
+
+const listOf = async (body: Parameters<typeof webservice.call>[0], module = 'scf') => {
+  const outcome = await webservice.call<Row[]>(body, module);
+  return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
+};
+
+async function readBalances(key: Key, { type, branch }: BalanceFilter) {
+  const own = {
+    ...(type && { ustIslemTuruKeys: [type] }),
+    ...(branch && { _key_sis_sube: BigInt(branch) }),
+  };
+  const params = {
+    __where: [['_key', '=', key]],
+    irsaliyeleriDahilEt: 'True',
+    teslimolmamissiparisleridahilet: 'True',
+    ...own,
+  };
+  const query = { filters: [], sorts: [], limit: 500, offset: 0, params };
+  const [rows, due] = await Promise.all([
+    listOf(WebServiceBody.getDataList('scf_carikart_listele', query)),
+    listOf(
+      ScfWebServiceBody.cariVadeBakiyeListele(key, { ...own, ...(branch && { _key_sis_sube: branch }) }),
+    ),
+  ]);
+  // The row is looked for: a server that knows no such condition gives everybody's.
+  return { row: rows?.find(one => sameKey(one._key, key)), overdue: due && (due[0]?.vadesigecentutar ?? 0) };
+}
+
+/** An account as whoever visits it needs it. It reads itself again after whatever was stored meanwhile. */
+export function useCustomer(componentId: string, key: Key, addressKey: Key) {
+  const [account, setAccount] = useState<Answer<Row>>();
+  const [balances, setBalances] = useState<Awaited<ReturnType<typeof readBalances>>>();
+  const [filter, setFilter] = useState<BalanceFilter>({ type: '', branch: '' });
+  const [types, setTypes] = useState<Choice[]>([]);
+  const seen = useRef(changes.count());
+  const turn = useRef(0);
+
+  async function readAccount() {
+    const answer = answerOf(
+      await webservice.call<Row>(WebServiceBody.getDataWithKey(key, 'scf_carikart_getir'), 'scf'),
+    );
+    // What is in view stays there when it can't be read anew.
+    setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer));
+  }
+
+  async function readSums(wanted: BalanceFilter) {
+    const mine = ++turn.current;
+    const found = await readBalances(key, wanted);
+    if (mine === turn.current) setBalances(found);
+  }
+
+  useEffect(() => {
+    void readAccount();
+    void readSums(filter);
+    void listOf(SisWebServiceBody.ustIslemListele(), 'sis').then(rows =>
+      setTypes((rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama])),
+    );
+  }, [key]);
+  useAppeared(componentId, () => {
+    if (seen.current === changes.count()) return;
+    seen.current = changes.count();
+    void readAccount();
+    void readSums(filter);
+  });
+
+  const record = account && 'value' in account ? account.value : undefined;
+  return {
+    account: record,
+    problem: account && 'reason' in account ? account.reason : undefined,
+    address: (record?.m_adresler as Row[] | undefined)?.find(one => sameKey(one._key, addressKey)),
+    balances,
+    filter,
+    types,
+    choose(part: Partial<BalanceFilter>) {
+      const next = { ...filter, ...part };
+      setFilter(next);
+      void readSums(next);
+    },
+    reload() {
+      setAccount(undefined);
+      void readAccount();
+      void readSums(filter);
+    },
+  };
+}

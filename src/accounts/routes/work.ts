@@ -1,0 +1,249 @@
+import { Big, toBig } from '@/core/numbers';
+import type { Params, Row } from '@/framework/list/types';
+import { accountOf } from '../account';
+
+/** Something to do at a customer: the screen that it opens, and the kind of visit record that follows. */
+export interface Work {
+  text: string;
+  icon: string;
+  screen: string;
+  title: string;
+  module: string;
+  /** Without one nothing is recorded. */
+  visit?: string;
+  mod?: 'Modify';
+  parameters: (account: Row, address: Row | undefined) => Params;
+}
+
+export interface Kind {
+  turu: string;
+  text: string;
+  right: string;
+  /** Code of the payroll that a cheque belongs to. */
+  payroll?: string;
+}
+export interface WorkGroup extends Omit<Work, 'parameters'> {
+  /** Where the device remembers the chosen kind. */
+  kept: string;
+  kinds: Kind[];
+  parameters: (account: Row, kind: Kind) => Params;
+}
+
+const kindsOf = (right: string, kinds: string): Kind[] =>
+  kinds.split('|').map(one => {
+    const [, turu, end, text] = /^(\d+) (\d+) (.+)$/.exec(one)!;
+    return { turu: turu!, text: text!, right: `${right}.${end}` };
+  });
+
+const document =
+  (sifType: string, more: Params = {}) =>
+  (cariData: Row, { turu }: Pick<Kind, 'turu'>): Params => ({ sifTur: turu, sifType, cariData, ...more });
+
+const cheque = (turu: string, text: string, payroll: string): Kind => ({
+  turu,
+  text,
+  right: 'bcs.bcs2100.02',
+  payroll,
+});
+
+export const groups: WorkGroup[] = [
+  {
+    text: 'Fatura',
+    icon: 'receipt',
+    screen: 'Scf2201',
+    title: 'Fatura',
+    module: 'scf',
+    visit: '0',
+    kept: 'rotacaridetayfatturuselection',
+    kinds: kindsOf(
+      'scf.scf2220.02.01',
+      '2 00 Perakende Satış|3 01 Toptan Satış|5 04 Verilen Hizmet|7 02 Perakende Satış İade|8 03 Toptan Satış İade|10 05 Verilen Fiyat Farkı',
+    ),
+    parameters: document('FAT'),
+  },
+  {
+    text: 'İrsaliye',
+    icon: 'receipt',
+    screen: 'Scf2201',
+    title: 'İrsaliye',
+    module: 'scf',
+    visit: '1',
+    kept: 'rotacaridetayirsturuselection',
+    kinds: kindsOf(
+      'scf.scf2210.02.01',
+      '2 00 Perakende Satış|3 01 Toptan Satış|5 02 Konsinye Çıkış|7 03 Perakende Satış İade|8 04 Toptan Satış İade|11 05 Konsinye Çıkış İade|13 06 Özel Çıkış',
+    ),
+    parameters: document('IRS'),
+  },
+  {
+    text: 'Çek Senet Bordrosu',
+    icon: 'cash-multiple',
+    screen: 'Bcs2101',
+    title: 'Çek Senet',
+    module: 'bcs',
+    visit: '13',
+    kept: 'rotacaridetayceksenetselection',
+    kinds: [
+      cheque('CEK_MST', 'Çek Müşteri', 'CG'),
+      cheque('CEK_KND', 'Çek Kendi', 'CC_CH'),
+      cheque('SNT_MST', 'Senet Müşteri', 'SG'),
+      cheque('SNT_KND', 'Senet Kendi', 'SC_CH'),
+    ],
+    parameters: (cariData, { turu }) => ({ kalemturu: turu, cariData }),
+  },
+  {
+    text: 'Kasadan Fatura',
+    icon: 'receipt',
+    screen: 'Scf2201',
+    title: 'Fatura (Kasadan)',
+    module: 'scf',
+    visit: '0',
+    kept: 'rotacaridetaykasadanfatturuselection',
+    kinds: kindsOf(
+      'scf.scf3100.02.03',
+      [
+        '1 00 Mal Alım Faturası',
+        '4 01 Alınan Hizmet Faturası',
+        '6 02 Alım İade Faturası',
+        '7 03 Perakende Satış İade Faturası',
+        '8 04 Toptan Satış İade Faturası',
+        '2 05 Perakende Satış Faturası',
+        '3 06 Toptan Satış Faturası',
+        '5 07 Verilen Hizmet Faturası',
+      ]
+        .map(kind => `${kind} (Kasadan)`)
+        .join('|'),
+    ),
+    parameters: document('FAT', { isKasaFisi: true }),
+  },
+];
+
+const slip = (fisTuru: string) => (cariData: Row) => ({ fisTuru, cariData });
+const forAccount =
+  (...names: string[]) =>
+  (account: Row): Params =>
+    Object.fromEntries(names.map(name => [name, accountOf(account)]));
+
+export const works: (Work & { right: string })[] = [
+  {
+    text: 'Sipariş Al',
+    right: 'scf.scf2200.02.01',
+    icon: 'cart',
+    screen: 'Scf2201',
+    title: 'Sipariş',
+    module: 'scf',
+    visit: '2',
+    parameters: account => document('SIP', { isSipOntanimliKasa: true })(account, { turu: '2' }),
+  },
+  {
+    text: 'Teklif Ver',
+    right: 'scf.scf2500.02.00',
+    icon: 'pricetag',
+    screen: 'Scf2201',
+    title: 'Teklif',
+    module: 'scf',
+    visit: '12',
+    parameters: account => document('TEK')(account, { turu: '1' }),
+  },
+  {
+    text: 'Tahsilat',
+    right: 'scf.scf3100.02.00.00',
+    icon: 'cash',
+    screen: 'Scf3101',
+    title: 'Tahsilat',
+    module: 'scf',
+    visit: '3',
+    parameters: slip('TAH'),
+  },
+  {
+    text: 'Ödeme',
+    right: 'scf.scf3100.02.00.01',
+    icon: 'bank',
+    screen: 'Scf3101',
+    title: 'Ödeme',
+    module: 'scf',
+    visit: '3',
+    parameters: slip('ODM'),
+  },
+  {
+    text: 'Görev Ekle',
+    right: 'gts.gts1000.02',
+    icon: 'clipboard',
+    screen: 'Gts1001',
+    title: 'Görev Tanımı',
+    module: 'gts',
+    visit: '4',
+    parameters: forAccount('carikartkodu', '_key_scf_carikart'),
+  },
+  {
+    text: 'Görüşme Notu',
+    right: 'gts.gts2000.02',
+    icon: 'chat',
+    screen: 'Gts2001',
+    title: 'Görüşme Notları',
+    module: 'gts',
+    visit: '5',
+    parameters: forAccount('_key_scf_carikart'),
+  },
+  {
+    text: 'Servis Formu',
+    right: 'shy.shy1000.02',
+    icon: 'tools',
+    screen: 'Shy1001',
+    title: 'Servis Formu',
+    module: 'shy',
+    visit: '6',
+    parameters: forAccount('carikartkodu'),
+  },
+  {
+    text: 'Cari Ekstre',
+    right: 'scf.scf1100.05',
+    icon: 'reader',
+    screen: 'Rpr2101',
+    title: 'Cari Hesap Ekstresi',
+    module: 'rpr',
+    parameters: ({ _key, carikartkodu }) => ({
+      report_code: 'scf1110a',
+      carikartkodu: { _key, carikartkodu },
+    }),
+  },
+  {
+    text: 'Adres Güncelle',
+    right: 'scf.scf1100.03',
+    icon: 'map-marker',
+    screen: 'Dag1100AdresGuncelle',
+    title: 'Adres Güncelle',
+    module: 'scf',
+    mod: 'Modify',
+    parameters: (_, address) => ({ cariData: address }),
+  },
+  {
+    text: 'Kredi Kartı Fişi',
+    right: 'scf.scf1300.02',
+    icon: 'card',
+    screen: 'Scf1301',
+    title: 'Cari Hesap Fişi',
+    module: 'scf',
+    parameters: account => ({ fisTur: 'KK', ...forAccount('carikartkodu')(account) }),
+  },
+];
+
+const zero = new Big(0);
+/** These columns hold several amounts with commas between them. */
+const part = (row: Row, field: string, at = 0): Big => toBig(String(row[field] ?? '').split(',')[at]) ?? zero;
+const ORIGINS = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi'];
+const sum = (row: Row, side: 'borc' | 'alacak') =>
+  ORIGINS.reduce((all, origin) => all.plus(part(row, `${side}_${origin}_bilgi`)), zero);
+
+/** What an account owes: as it is booked, with its dispatch notes, with its orders. */
+export function balancesOf(row: Row): { bakiye: Big; irsliBakiye: Big; sipliBakiye: Big } {
+  const debit = sum(row, 'borc').plus(part(row, 'borcservisformu'));
+  const bakiye = debit.minus(sum(row, 'alacak'));
+  return {
+    bakiye,
+    irsliBakiye: bakiye.plus(part(row, 'borc_irsaliye_bilgi')).minus(part(row, 'alacak_irsaliye_bilgi')),
+    sipliBakiye: bakiye
+      .plus(part(row, 'teslimolmamissiparis_bilgi'))
+      .minus(part(row, 'teslimolmamissiparis_bilgi', 1)),
+  };
+}
