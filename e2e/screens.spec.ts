@@ -74,7 +74,8 @@ function helpers(offer: string) {
         names.map(async name => {
           const { def, line } = (await app.definitionOf(name)) ?? {};
           const kind = def?.method ? 'list' : def?.template ? 'form' : line ? 'line' : 'own';
-          const api = typeof def?.api === 'object' ? def.api.get.replace(/_getir$/, '') : def?.api;
+          const get = def?.api?.get ?? def?.api;
+          const api = typeof get === 'string' ? get.replace(/_getir$/, '') : undefined;
           const tabs = ((def?.method ? [] : (def ?? line)?.tabs) ?? []).map(({ tag, form }: any) => ({
             tag,
             form,

@@ -130,12 +130,14 @@ export const area: Area = {
   joins: {
     grupsirketkodu: ['_key_scf_cari_grupsirket.grupsirketkodu'],
     islemfisno: ['_key_islem.fisno'],
+    kullanici: ['_key_sis_kullanici.kullaniciadi'],
     rota: ['_key_dag_rota.aciklama'],
   },
   words: `
     islemturuack     İşlem
     islemfisno       Fiş No
     arackm           Araç Km                 numeric:0
+    kullanici        Kullanıcı
     rota             Rota
   `,
 };

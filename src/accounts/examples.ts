@@ -3,16 +3,16 @@ import type { Examples } from '@/core/registry';
 export const examples: Examples = {
   Dag1100: { shows: 'Güne Başla' },
   Dag1100AdresGuncelle: {
-    row: 'scf_carikart',
-    props: account => ({ mod: 'Modify', parameters: { cariData: account.m_adresler[0] } }),
+    row: 'scf_carikart_adresleri',
+    props: address => ({ mod: 'Modify', parameters: { cariData: address } }),
   },
   Dag1100RotaDetay: {
-    row: 'dag_rota',
-    props: ({ _key, m_cariler: [stop] }) => ({
+    row: 'scf_carikart',
+    props: account => ({
       rotaCariData: {
-        _key_dag_rota: _key,
-        _key_scf_carikart: { _key: stop._key_scf_carikart },
-        _key_scf_carikart_adresleri: { _key: stop._key_scf_carikart_adresleri },
+        _key_dag_rota: 0,
+        _key_scf_carikart: account,
+        _key_scf_carikart_adresleri: { _key: 0 },
       },
     }),
     shows: 'Ziyarete Başla',

@@ -32,7 +32,7 @@ export interface WorkGroup extends Omit<Work, 'parameters'> {
 const kindsOf = (right: string, kinds: string): Kind[] =>
   kinds.split('|').map(one => {
     const [, turu, end, text] = /^(\d+) (\d+) (.+)$/.exec(one)!;
-    return { turu: turu!, text: text!, right: `${right}.${end}` };
+    return { turu: turu!, text: text!, right: right + end };
   });
 
 const document =
@@ -56,7 +56,7 @@ export const groups: WorkGroup[] = [
     visit: '0',
     kept: 'rotacaridetayfatturuselection',
     kinds: kindsOf(
-      'scf.scf2220.02.01',
+      'scf.scf2220.02.01.',
       '2 00 Perakende Satış|3 01 Toptan Satış|5 04 Verilen Hizmet|7 02 Perakende Satış İade|8 03 Toptan Satış İade|10 05 Verilen Fiyat Farkı',
     ),
     parameters: document('FAT'),
@@ -70,7 +70,7 @@ export const groups: WorkGroup[] = [
     visit: '1',
     kept: 'rotacaridetayirsturuselection',
     kinds: kindsOf(
-      'scf.scf2210.02.01',
+      'scf.scf2210.02.01.',
       '2 00 Perakende Satış|3 01 Toptan Satış|5 02 Konsinye Çıkış|7 03 Perakende Satış İade|8 04 Toptan Satış İade|11 05 Konsinye Çıkış İade|13 06 Özel Çıkış',
     ),
     parameters: document('IRS'),
@@ -100,7 +100,7 @@ export const groups: WorkGroup[] = [
     visit: '0',
     kept: 'rotacaridetaykasadanfatturuselection',
     kinds: kindsOf(
-      'scf.scf3100.02.03',
+      'scf.scf3100.02.03.',
       [
         '1 00 Mal Alım Faturası',
         '4 01 Alınan Hizmet Faturası',
