@@ -173,7 +173,8 @@ function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
         for (const key of [line._key_scf_fatura_kalemi_iade, line._key_scf_irsaliye_kalemi_iade])
           if (key) returned.set(key, (returned.get(key) ?? big(0)).plus(big(line.anamiktar)));
   const links = linksOf(db, kind);
-  return headRows(kind, args, ctx).flatMap(head => {
+  const heads = headRows(kind, args, ctx).sort(newestFirst);
+  return heads.flatMap(head => {
     const { m_kalemler, m_altlar, m_odemeler, ...shared } = head;
     return m_kalemler.map((line: Row) => {
       const card = db.find(line[kind.card]) ?? {};
@@ -190,7 +191,9 @@ function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
         turu: head.turu,
         onay: head.onay ?? line.onay,
         note: line.note,
-        aciklama: kind.type === 'MAL' ? card.aciklama : head.aciklama,
+        aciklama: kind.type === 'MAL' || kind.type === 'TEK' ? card.aciklama : head.aciklama,
+        toplam: line.tutari,
+        belgeno: head.belgeno || (kind.type === 'IRS' ? head.belgeno2 : ''),
         kartkodu: code,
         kartaciklama: card.aciklama,
         stokkartkodu: code,

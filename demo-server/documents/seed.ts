@@ -178,7 +178,11 @@ export function seedDocuments(db: Db) {
       account: at(accounts, i * 3),
       day: when(i),
       lines: some(i + 2),
-      header: { onay: at(['KABUL', 'KABUL', 'KABUL', 'TEKLIF'], i) },
+      // The customer's own number.
+      header: {
+        onay: at(['KABUL', 'KABUL', 'KABUL', 'TEKLIF'], i),
+        belgeno: i % 3 ? `S-${1040 + i * 7}` : '',
+      },
     }),
   );
   const received = orders.filter(row => row.turu === '2' && row.onay === 'KABUL');

@@ -28,7 +28,7 @@ export const Scf2520 = defineList({
     design: design(
       ['"Fiş :"+fisno #FF6D00 14 left 2', 'durumack #D01E4E 14 center 2', 'tarih #00994C 14 right 2'],
       ['turuack black 12 left 2', 'yok', '__sourcesubeadi+"/"+__sourcedepoadi black 12 right 3'],
-      ['__carikodu+__cariunvan black 12 left 5', 'yok', '"İrs.:"+irsaliyefisno black 12 right 3'],
+      ['__carikodu+__cariunvan black 12 left 5', 'yok', 'irsaliyefisno black 12 right 3'],
     ),
   },
   record: records.delivery,

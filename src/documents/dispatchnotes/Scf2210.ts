@@ -37,6 +37,7 @@ export const Scf2210 = defineList({
     name: 'fisno',
     hidden: { 'gen.scf.scf2100.02': listAmounts },
     ground: originGround,
+    words: { __fatura: { F: 'Faturalandı', '-': '' } },
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 1', '"İrs.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
       [

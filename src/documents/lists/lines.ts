@@ -4,6 +4,7 @@ import { defineList } from '@/framework/list/define';
 import { copy, five, look, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Cond, Ctx, Part, RecordForm } from '@/framework/list/types';
+import { approvalWords } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 import { addDocuments, reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
@@ -75,6 +76,7 @@ export const Scf2260 = defineList({
   search: ['fisno', 'belgeno'],
   row: {
     name: 'fisno',
+    words: approvalWords,
     design: design(
       ['onay #FF6D00 13 left 1', 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'belgeno #00994C 14 right 1'],
@@ -94,6 +96,7 @@ export const Scf2260 = defineList({
     rights: five('scf.scf2250'),
     row: {
       name: 'fisno',
+      words: approvalWords,
       design: twin(
         ['depo', 'ihtiyactarihi', 'onay'],
         ['stokkartkodu', 'stokaciklama'],
@@ -115,6 +118,7 @@ export const Scf2270 = defineList({
   search: ['firmaadi', 'fisno', 'tarih'],
   row: {
     name: 'fisno',
+    words: { ...approvalWords, turu: { 1: 'Verilen', 2: 'Alınan' } },
     design: design(
       ['fisno+turu #FF6D00 14 left 1', 'tarih black 14 right 1'],
       ['carikodu+unvan black 14 left 5', 'orijin black 14 right 1'],
@@ -190,7 +194,7 @@ export const Scf2290 = defineList({
     name: 'belgeno2',
     design: detailed(
       '"Ft.: "+belgeno2',
-      'vadegun+""+ortalamavade black 10 italic right 1',
+      'vadegun+""+ortalamavade black 10 italic right 1 sayi',
       'kartkodu',
       'kartaciklama',
       'kalemdovizi',

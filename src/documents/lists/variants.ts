@@ -3,6 +3,7 @@ import { defineList, type ListScreen } from '@/framework/list/define';
 import { five, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import type { Action, Cond, RecordForm } from '@/framework/list/types';
+import { approvalWords } from '@/framework/records/approval';
 import { reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -33,6 +34,9 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
     search: ['belgeno', 'fisno'],
     row: {
       name: 'fisno',
+      words: approvalWords,
+      // All variants of a line carry the line's key.
+      same: row => [row._key, row.vdegeri1, row.vdegeri2].map(String).join(' '),
       design: design(
         [
           `${type === 'FAT' ? '"Fat :"+belgeno2' : '"Fiş :"+fisno'} #FF6D00 14 left 2`,
@@ -119,7 +123,7 @@ export const Scf6650 = variants({
 
 export const Scf6660 = variants({
   code: 'Scf6660',
-  title: 'Malzeme Fişi',
+  title: 'Malzeme',
   type: 'MAL',
   record: records.materialSlip,
   rights: 'scf.scf2700',

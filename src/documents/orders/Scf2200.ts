@@ -3,7 +3,7 @@ import { defineList } from '@/framework/list/define';
 import { files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
-import { approvals, approve } from '@/framework/records/approval';
+import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 import {
   addDocuments,
@@ -39,7 +39,7 @@ export const Scf2200 = defineList({
     name: 'fisno',
     hidden: { 'gen.scf.scf2100.03': listAmounts },
     ground: originGround,
-    words: { onay: Object.fromEntries(approvals), vadegun: { 0: '' } },
+    words: { ...approvalWords, vadegun: { 0: '' } },
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
       ['turuuzun black 12 left 2', '__sourcesubeadi+"/"+__sourcedepoadi black 12 center 3', 'yok'],

@@ -11,6 +11,9 @@ export const approvals: [state: string, text: string][] = [
   ['RET', 'Reddedildi'],
 ];
 
+/** For the rows of a list. */
+export const approvalWords = { onay: Object.fromEntries(approvals) };
+
 /** Changes the approval of one document; `refuse` says why it stays. */
 export const approve = (
   method: string,
