@@ -4,7 +4,7 @@ import { linkedTo } from './linked';
 
 const KEY = 9223365439785137001n;
 const opened = (sifType?: string, defaultParam: unknown = 5n) =>
-  ({ opening: { props: { defaultParam, parameters: { sifType, sifTur: '2' } } } }) as Ctx;
+  ({ opening: { props: { defaultParam, parameters: { sifType, sifTur: '2' } } } }) as unknown as Ctx;
 const lines: Row[] = [
   { _key: KEY, _key_scf_teklif_kalemi: { _key: 7n, _key_scf_teklif: 3n } },
   { _key: KEY + 1n, _key_scf_teklif_kalemi: { _key: 7n } },

@@ -2,7 +2,7 @@ import { listAmounts } from '@/core/documentKinds';
 import { defineList } from '@/framework/list/define';
 import { files, five, remove, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
-import { approvals, approve } from '@/framework/records/approval';
+import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 import {
   addDocuments,
@@ -28,7 +28,7 @@ export const Scf2500 = defineList({
   row: {
     name: 'fisno',
     hidden: { 'gen.scf.scf2100.04': listAmounts },
-    words: { onay: Object.fromEntries(approvals) },
+    words: approvalWords,
     ground: row => (isExpired(row) ? '#FFE4E4' : undefined),
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],
