@@ -30,6 +30,7 @@ const districts: Record<string, string> = {
 function seed(db: Db) {
   const [demo, sales] = db.table('sis_kullanici');
   const vehicle = db.add('scf_sevkaraci', {
+    _key_sis_sube: db.table('sis_sube')[0]._key,
     kodu: 'AR1',
     plaka: '34 DNM 001',
     aciklama: 'Dağıtım aracı',

@@ -51,6 +51,7 @@ function cardRows(args: Row, ctx: Ctx): Row[] {
 /** The main unit's columns stand in the card's row. */
 const unitColumns: Record<string, Join[]> = {
   birimadi: ['m_birimler.0._key_sis_stok_birim_listesi.birimadi'],
+  anabirimadi: ['m_birimler.0._key_sis_stok_birim_listesi.birimadi'],
   anabirimkey: ['m_birimler.0._key'],
   birim_listesi: [(row, db) => (row.m_birimler ? unitPairs(row, db) : undefined)],
   barkodu: ['m_birimler.0.m_barkodlar.0.barkod'],
@@ -98,6 +99,7 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) =>
 
 export const area: Area = {
   after: ['accounts'],
+  lists: { ure3130: 'ure_uretim_emri_listele_ayrintili' },
   seed: seedStock,
   views: {
     scf_stokkart_listele: (args, ctx) => cardRows(args, ctx),
@@ -131,6 +133,53 @@ export const area: Area = {
         .filter(row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi))
         .reverse();
     },
+    /** Where shelf places are kept, most lies at hand and the rest above. */
+    [names.rafYeriStokMiktar](args, ctx) {
+      const { _key_sis_depo: place, _key_scf_stokkart: key } = args;
+      const card = ctx.db.find(key);
+      if (!card || ctx.db.find(place)?.rafyeritakibi !== 't') return [];
+      const sum = quantities({ params: { _key_sis_depo: place } }, ctx, row => row._key_scf_stokkart);
+      const there = sum.get(card._key) ?? 0;
+      const near = Math.ceil(there * 0.6);
+      return [
+        ['A-01-02', near],
+        ['B-03-01', there - near],
+      ].flatMap(([rafyerikodu, amount]) =>
+        Number(amount) > 0
+          ? [
+              {
+                stokkartkodu: card.stokkartkodu,
+                rafyerimiktar: decimal(amount!),
+                birimadi: unitName(ctx.db, card.m_birimler[0]),
+                rafyerikodu,
+              },
+            ]
+          : [],
+      );
+    },
+    /** What is made, as the orders to make it say. */
+    ure_uretim_emri_listele_ayrintili: (_, { db }) =>
+      db
+        .table('scf_stokkart')
+        .filter(card => ['MML', 'YMML'].includes(card.stokkartturu))
+        .map((card, i) => ({
+          _key: card.m_birimler[0]._key,
+          _key_scf_stokkart: card._key,
+          _key_scf_uretim_fisi: 0n,
+          _key_sis_depo: db.table('sis_depo')[0]._key,
+          isemrikodu: `IE-${String(i + 1).padStart(3, '0')}`,
+          aciklama: `${card.aciklama} üretimi`,
+          tarih: db.day(-i - 2),
+          baslangictarihi_plan: db.day(i + 1),
+          baslangicsaati_plan: '08:30:00',
+          miktar_plan: decimal(120),
+          stokkodu: card.stokkartkodu,
+          stokaciklama: card.aciklama,
+          anamiktar_plan: decimal(120),
+          miktar_gercek: decimal(45),
+          anamiktar_gercek: decimal(45),
+          durum: 'Devam Ediyor',
+        })),
     [names.stokVaryantMiktar](args, ctx) {
       const cards = keyOf(args.params?._key) ? [cardOf(args, ctx)] : ctx.db.table('scf_stokkart');
       const places = warehouses(args, ctx);
@@ -245,6 +294,15 @@ export const area: Area = {
   joins: {
     ...unitColumns,
     marka: ['_key_scf_marka.marka'],
+    // Movements and the lines of documents.
+    faturano: ['_key_scf_fatura.belgeno2', row => (row.tip ? '' : undefined)],
+    siparisno: ['_key_scf_siparis_kalemi._key_scf_siparis.fisno'],
+    firmaadi: [
+      (row, db) =>
+        row._key_kalemturu && row.fisno ? (db.find(row._key_scf_carikart)?.unvan ?? '') : undefined,
+      row => (row.stokkartturu ? '' : undefined),
+    ],
+    tipi: [row => (row._key_scf_teklif && row.fisno ? row.turuack : undefined)],
     aws_url: [(row, db) => (row.m_birimler && row.stokkartkodu ? photoOf(db, row._key) : undefined)],
   },
   forms: {

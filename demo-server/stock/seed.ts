@@ -255,6 +255,11 @@ export function seedStock(db: Db) {
       ...by,
     });
 
+  // What the company makes itself.
+  add('MML-SEPET', 'Kahvaltı Sepeti', 640, { stokkartturu: 'MML' });
+  add('YMML-KUTU', 'Baskılı Kutu', 12, { stokkartturu: 'YMML' });
+  add('KK-OKUL', 'Okul Başlangıç Kolisi', 480, { stokkartturu: 'KK' });
+
   const offer = db.table('scf_stokkart')[3];
   db.add('scf_fiyatkart', {
     turu: 'MS',
@@ -271,7 +276,7 @@ export function seedStock(db: Db) {
     oncelik: 1,
     bastarih: db.day(-10),
     bittarih: db.day(40),
-    fiyatturu: 'F',
+    fiyatturu: '1',
     fiyatartieksi: '-',
     fiyatyuzde: decimal(0),
     birimfiyat: offer.m_birimler[0].fiyat1,

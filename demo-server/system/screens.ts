@@ -4,13 +4,16 @@ import { type Ctx, fail, type Method, type Row } from '../core.ts';
 import { fieldList, nextNumber, template } from '../forms.ts';
 import { listMethod } from '../lists.ts';
 
-const designs = (ctx: Ctx, screen: unknown) =>
+/** The tabs of one screen show different lists: they say which in `params`. */
+const codeOf = ({ screen_code, params }: Row) => String(params?.screenNameTab ?? screen_code).toLowerCase();
+
+const designs = (ctx: Ctx, args: Row) =>
   ctx.db
     .table('sis_listeekran_dizayni')
-    .filter(row => row.screen_code === String(screen).toLowerCase() && row._user === ctx.user._key);
+    .filter(row => row.screen_code === codeOf(args) && row._user === ctx.user._key);
 
-const designOf = (ctx: Ctx, { screen_code, design_name }: Row) =>
-  designs(ctx, screen_code).find(row => row.design_name === design_name);
+const designOf = (ctx: Ctx, args: Row) =>
+  designs(ctx, args).find(row => row.design_name === args.design_name);
 
 export const screens: Record<string, Method> = {
   sis_dinamik_ekran_getir({ screen_name }, ctx) {
@@ -21,14 +24,15 @@ export const screens: Record<string, Method> = {
     }
     return { result: template(ctx, form) };
   },
-  sis_dinamik_liste_ekran_alanlari_getir({ screen_code }, ctx) {
-    const method = listMethod(String(screen_code));
+  sis_dinamik_liste_ekran_alanlari_getir(args, ctx) {
+    const screen_code = codeOf(args);
+    const method = listMethod(screen_code);
     if (!method) {
       ctx.unknown(`list ${screen_code}`);
       throw fail(`Liste tanımı bulunamadı: ${screen_code}`);
     }
     const rows = ctx.call(method, { limit: 20 }).result as Row[];
-    const names = designs(ctx, screen_code).map(row => row.design_name);
+    const names = designs(ctx, args).map(row => row.design_name);
     return { result: fieldList(rows, names) };
   },
   sis_listeekran_dizayni_getir(args, ctx) {
@@ -36,13 +40,14 @@ export const screens: Record<string, Method> = {
     if (!design) throw fail('Tasarım bulunamadı.');
     return { result: design.kart };
   },
-  [names.dizaynKaydet]({ screen_code, design_name, kart }, ctx) {
+  [names.dizaynKaydet](args, ctx) {
+    const { design_name, kart } = args;
     if (!design_name) throw fail('Tasarım adı boş olamaz.');
-    const design = designOf(ctx, { screen_code, design_name });
+    const design = designOf(ctx, args);
     if (design) design.kart = kart;
     else
       ctx.db.add('sis_listeekran_dizayni', {
-        screen_code: String(screen_code).toLowerCase(),
+        screen_code: codeOf(args),
         design_name,
         kart,
         _user: ctx.user._key,

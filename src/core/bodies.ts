@@ -170,6 +170,7 @@ export const ScfWebServiceBody = {
         { field: '_key_scf_carikart', operator: '=', value: '0' },
         { field: 'turu', operator: 'IN', value: 'MS, MF, MA' },
         { field: '_key_scf_kart', operator: '=', value: stokKey },
+        { field: 'bastarih', operator: '<=', value: day },
         { field: 'bittarih', operator: '>=', value: day },
       ],
       sorts: [
@@ -179,7 +180,8 @@ export const ScfWebServiceBody = {
       limit: 1,
       offset: 0,
     }),
-  getScfBarkodOkut: (turu: string, kodlar: string[]) => body(methods.barkodOku, { turu, kodlar }),
+  getScfBarkodOkut: (barkodtipi: string, barkodlist: string[]) =>
+    body(methods.barkodOku, { barkodtipi, barkodlist }),
   getDovizKuruListele: (_key_sis_doviz: Key, tarih: string) =>
     body(methods.dovizKuru, { _key_sis_doviz, tarih }),
   getKareBarkodListele: (filters: ListFilterEntry[]) =>

@@ -1,6 +1,5 @@
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -18,14 +17,20 @@ const DISCOUNT: Record<string, string> = {
   SIP: 'gen.scf.scf3000.01',
 };
 
-/** Quantity, unit and discount of a ticked row. */
+/** Quantity, unit and discount of a ticked row, or of every row where all take a quantity. */
 export function CountRow({ model, selected, row }: { model: ListModel; selected: Row[]; row: Row }) {
   const { isLotList, isDepoSayim, TSIFSifType } = model.shared.opening.props;
-  const item = selected.find(one => sameKey(one._key, row._key)) ?? row;
-  const least = isDepoSayim ? 0 : 1;
-  const change = (values: Partial<Row>) => model.adjust(row, values);
+  const fill = model.body.pick?.fill;
+  const chosen = selected.find(one => model.idOf(one) === model.idOf(row));
+  const first = fill?.(row, model.context);
+  const item: Row = chosen ?? { ...row, ...first };
+  const least = isDepoSayim || fill ? 0 : 1;
+  const change = (values: Partial<Row>) => {
+    if (!chosen) model.toggle(row);
+    model.adjust(row, chosen ? values : { ...first, ...values });
+  };
   const step = (by: number) => {
-    const now = toBig(item.selectedMiktar);
+    const now = toBig(item.selectedMiktar || (fill && '0'));
     const next = now?.plus(by);
     change({ selectedMiktar: next?.gte(least) ? next.toFixed() : (now?.toFixed() ?? String(least)) });
   };
@@ -34,7 +39,7 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
   const discount = DISCOUNT[TSIFSifType];
   return (
     <View style={styles.controls}>
-      {isLotList ? null : (
+      {isLotList || (fill && !item.birimList) ? null : (
         <NuvCombo
           label="Birim"
           options={item.birimList ?? []}

@@ -35,9 +35,11 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
     navigation.pop(componentId);
   }, [reason, componentId]);
 
-  const ticked = Boolean(state && isTicked(state));
+  const picked = (model && state && model.pickedOf(state.selected)) ?? [];
+  const ticked =
+    state?.c.opening.mode === 'pickMany' && state.selected !== state.c.opening.chosen && picked.length > 0;
   const leave = async () => {
-    if (!ticked || (await mayDrop(state!.selected.length))) navigation.pop(componentId);
+    if (!ticked || (await mayDrop(picked.length))) navigation.pop(componentId);
   };
   useBack(() => {
     void leave();
@@ -45,7 +47,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   }, ticked);
   useUnsaved(() => ticked);
 
-  const count = state?.selected.length ? ` (${state.selected.length})` : '';
+  const count = picked.length ? ` (${picked.length})` : '';
   const title = state ? translate._(resolve(def.title, state.c)) + count : '';
   return (
     <View style={styles.page}>
@@ -59,9 +61,6 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
 }
 
 /** Rows were ticked, or given a quantity, that nobody has got yet. */
-const isTicked = ({ selected, c: { opening } }: ListState): boolean =>
-  opening.mode === 'pickMany' && selected !== opening.chosen && selected.length > 0;
-
 const mayDrop = async (count: number): Promise<boolean> =>
   (await ask({
     type: 'Warning',
@@ -88,16 +87,24 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
 
 /** Adds a record or, where several are picked, hands them over. */
 function ActionButton({ model, state }: { model: ListModel; state: ListState }) {
-  if (model.shared.opening.mode === 'pickMany')
+  if (model.shared.opening.mode === 'pickMany') {
+    const picked = model.pickedOf(state.selected);
+    const handOver = () => {
+      const { answer } = model.body.pick ?? {};
+      const given = answer ? answer(picked, state.c) : picked;
+      if (typeof given === 'string') infoPanel.updatePanel(given, 'Warning');
+      else navigation.answer(model.shared.componentId, given);
+    };
     return (
       <NuvActionButton
         inBar
-        label={`${translate._('Tamam')} (${state.selected.length})`}
+        label={`${translate._('Tamam')} (${picked.length})`}
         customIcon="ico_ok_light"
         color={colors.ACTIONPOSITIVE}
-        onPress={() => navigation.answer(model.shared.componentId, state.selected)}
+        onPress={handOver}
       />
     );
+  }
   const entries = addEntries(model, state.c);
   if (!entries.length) return null;
   const button = model.body.addButton;

@@ -22,7 +22,7 @@ import { SwipeRow } from '../rows/SwipeRow';
 import { addEntries, pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
 import { allowed, showPhotos } from './entries';
-import { isIn, type ListModel, type ListState, takesCount } from './model';
+import { type ListModel, type ListState, takesCount } from './model';
 import { mayChange } from './open';
 import { type Row, resolve } from './types';
 
@@ -47,7 +47,7 @@ export function NuvListPageView({ model, state }: Props) {
       columns={columns}
       data={rows}
       extraData={look}
-      keyOf={(row, index) => model.body.row.same?.(row) ?? (keyText(row._key) || String(index))}
+      keyOf={(row, index) => model.idOf(row) || String(index)}
       renderItem={row => <ListRow model={model} look={look} row={row} />}
       onEndReached={() => void model.more()}
       onRefresh={() => void model.reload()}
@@ -69,7 +69,9 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
   const { body } = model;
   const look = body.row;
   const picking = context.opening.mode !== 'list';
-  const ticked = context.opening.mode === 'pickMany' && isIn(selected, row);
+  const counts = context.opening.mode === 'pickMany' && Boolean(body.pick?.fill);
+  const ticks = context.opening.mode === 'pickMany' && !counts;
+  const ticked = ticks && model.isIn(selected, row);
   const mark = look.mark?.(row);
   const shown = look.words ? inWords(row, look.words) : row;
   const photos = typeof look.picture === 'function' ? look.picture() : look.picture;
@@ -77,8 +79,8 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
   const menu = () => void showMenu(model, row);
   const content = (press: (run: () => void) => void) => (
     <Pressable
-      role={context.opening.mode === 'pickMany' ? 'checkbox' : 'button'}
-      aria-checked={context.opening.mode === 'pickMany' ? ticked : undefined}
+      role={ticks ? 'checkbox' : 'button'}
+      aria-checked={ticks ? ticked : undefined}
       onPress={() => press(() => pressRow(model, row))}
       onLongPress={menu}
       {...(Platform.OS === 'web' && {
@@ -95,7 +97,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
         pressed && styles.pressed,
       ]}
     >
-      {context.opening.mode === 'pickMany' ? (
+      {ticks ? (
         <View style={styles.tick}>
           <Icon name={ticked ? 'checkbox-outline' : 'square-outline'} size={30} color={colors.BUTTONDARK} />
         </View>
@@ -105,11 +107,11 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
           design={design}
           types={types}
           row={shown}
-          taken={(context.opening.mode === 'pickMany' ? 44 : 0) + (mark ? 28 : 0)}
+          taken={(ticks ? 44 : 0) + (mark ? 28 : 0)}
           plain={typeof look.picture === 'function' && !photos}
           onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
         />
-        {Below ? <Below key={keyText(row._key)} row={row} list={context} /> : null}
+        {Below ? <Below key={model.idOf(row)} row={row} list={context} /> : null}
       </View>
       {mark ? (
         <View style={styles.mark}>
@@ -119,10 +121,10 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
     </Pressable>
   );
   if (picking)
-    return ticked && takesCount(row, context.opening.props) ? (
-      <View style={{ backgroundColor: TICKED }}>
+    return counts || (ticked && takesCount(row, context.opening.props)) ? (
+      <View style={{ backgroundColor: ticked ? TICKED : GROUND }}>
         {content(run => run())}
-        <CountRow key={keyText(row._key)} model={model} selected={selected} row={row} />
+        <CountRow key={model.idOf(row)} model={model} selected={selected} row={row} />
       </View>
     ) : (
       content(run => run())

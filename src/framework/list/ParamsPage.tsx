@@ -47,7 +47,7 @@ export function NuvParamsPage({ componentId, model }: PageProps) {
 function OptionField({ option, model, ...p }: OptionFieldProps) {
   const [choices, setChoices] = useState(model.choicesOf(option));
   useEffect(() => {
-    void option.read?.(model.context).then(setChoices);
+    if (option.read) void model.readChoices(option).then(setChoices);
   }, [option, model]);
   const field = { label: option.title, readonly: p.fixed, testID: option.key, onChange: p.onChange };
   if (option.as === 'switch') return <NuvSwitch {...field} value={Boolean(p.value)} />;

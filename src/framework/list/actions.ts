@@ -91,7 +91,7 @@ export function showMenu(model: ListModel, row: Row): Promise<void> {
 
 export function pressRow(model: ListModel, row: Row): void {
   const { body, context: c } = model;
-  if (c.opening.mode === 'list') {
+  if (c.opening.mode === 'list' || body.pick?.fill) {
     // What isn't there yet says so here, and is left out of menus.
     if (body.tap) void allowed([{ ...body.tap, screen: undefined, record: false }], row, c)[0]?.run(row, c);
     else if (body.tap !== null) c.open('Modify', row);

@@ -1,7 +1,8 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { keyText, sameKey } from '@/core/keys';
+import { keyText } from '@/core/keys';
+import { toBig } from '@/core/numbers';
 import { isCode, type Outcome } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { missSound } from '@/platform/sound';
@@ -38,6 +39,8 @@ export interface Shared {
   options?: Option[];
   chosen: Record<string, any>;
   loaded?: any;
+  /** What the server offered for an option when the options were last shown. */
+  offered?: Map<Option, Choice[]>;
   load?: (c: Ctx) => Promise<any>;
   /** The one run of `load`, whichever tab asked first. */
   loading?: Promise<any>;
@@ -351,7 +354,14 @@ export class ListModel {
     return [...period, ...chosen];
   }
 
-  choicesOf = (option: Option): Choice[] => resolve(option.choices, this.context) ?? [];
+  choicesOf = (option: Option): Choice[] =>
+    this.shared.offered?.get(option) ?? resolve(option.choices, this.context) ?? [];
+
+  async readChoices(option: Option): Promise<Choice[]> {
+    const choices = (await option.read?.(this.context)) ?? [];
+    this.shared.offered = new Map(this.shared.offered).set(option, choices);
+    return choices;
+  }
 
   private partOf(option: Option): Part {
     const value = this.context.chosen[option.key];
@@ -598,20 +608,26 @@ export class ListModel {
     this.set({ design });
   }
 
-  isSelected = (row: Row): boolean => isIn(this.state.selected, row);
+  idOf = (row: Row): string => this.body.row.same?.(row) ?? keyText(row._key);
+  isIn = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
+  isSelected = (row: Row): boolean => this.isIn(this.state.selected, row);
+
+  /** What is handed over of the selected rows: where all take a quantity, those that have one. */
+  pickedOf = (selected: Row[]): Row[] =>
+    this.body.pick?.fill ? selected.filter(row => toBig(row.selectedMiktar)?.gt(0)) : selected;
 
   /** Ticks a row or takes the tick away; the order of ticking stays. */
   toggle(row: Row): void {
-    const others = this.state.selected.filter(item => keyText(item._key) !== keyText(row._key));
+    const others = this.state.selected.filter(item => this.idOf(item) !== this.idOf(row));
     const ticked = others.length < this.state.selected.length;
     this.set({ selected: ticked ? others : [...others, picked(row, this.shared.opening.props)] });
   }
 
   /** What the user enters beside a ticked row: quantity, unit, discount. */
   adjust(row: Row, values: Partial<Row>): void {
-    const key = keyText(row._key);
+    const id = this.idOf(row);
     this.set({
-      selected: this.state.selected.map(item => (keyText(item._key) === key ? { ...item, ...values } : item)),
+      selected: this.state.selected.map(item => (this.idOf(item) === id ? { ...item, ...values } : item)),
     });
   }
 
@@ -645,8 +661,6 @@ function saidAs(value: unknown, choices: Choice[]): string {
   if (!Array.isArray(value)) return text(value) ?? String(value);
   return value.length === 1 && text(value[0]) ? text(value[0])! : String(value.length);
 }
-
-export const isIn = (rows: Row[], row: Row): boolean => rows.some(one => sameKey(one._key, row._key));
 
 export const hasVariants = (row: Row): boolean => Number(row.ozelliksayisi) > 0;
 /** Goods and services are picked with a quantity; what comes in variants gets its quantities there. */

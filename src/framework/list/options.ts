@@ -1,8 +1,8 @@
-import { data } from '@/core/data';
+import { type Depo, data } from '@/core/data';
 import { showDay } from '@/core/days';
-import { keyText } from '@/core/keys';
+import { keyText, sameKey } from '@/core/keys';
 import { listService } from './service';
-import { ALL, type Choice, type Option, type Part } from './types';
+import { ALL, type Choice, type Ctx, type From, type Option, type Part } from './types';
 
 /** Active, passive or all records; active ones at first. */
 export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
@@ -70,6 +70,64 @@ export const movementWarehouses =
   (key = '_key_sis_depo') =>
   (): Part =>
     within(key)(data.depoListHareket.map(row => keyText(row._key)).join(','));
+
+/** As choices, with their branch: of those whose quantities, or whose movements, the user may see. */
+export const warehouseChoices = (rows: Depo[]): Choice[] =>
+  rows.map(row => [keyText(row._key), `${row.subeadi} - ${row.depoadi}`]);
+
+/** The user's own warehouse where he may see it, else the first that he may see. */
+export const ownWarehouse = (rows: Depo[]): string =>
+  keyText((rows.find(row => sameKey(row._key, data.ontanimli__key_sis_depo)) ?? rows[0])?._key);
+
+/** What a group of warehouses holds, as far as the user may see it. */
+export interface WarehouseGroup {
+  key: string;
+  name: string;
+  warehouses: string[];
+}
+
+export async function warehouseGroups(seen: Depo[]): Promise<WarehouseGroup[]> {
+  const params = { __depoDetay: true, combo: true };
+  const rows = await listService.getListData('sis', 'sis_depo_grubu_listele', [], [], params, 50);
+  return (rows ?? []).map(row => {
+    const inside = String(row.depolar ?? '').split(',');
+    const keys = seen.map(one => keyText(one._key)).filter(key => inside.includes(key));
+    return { key: keyText(row._key), name: row.filtreadi, warehouses: keys };
+  });
+}
+
+/** One warehouse, or a group of them: a choice in one rests the other. */
+export const warehouses = (p: {
+  seen: () => Depo[];
+  start?: From<string | undefined>;
+  one(key: string, c: Ctx): Part;
+  group(group: Pick<WarehouseGroup, 'key' | 'warehouses'>, c: Ctx): Part;
+}): [Option, Option] => [
+  {
+    key: 'depo',
+    title: 'Depo',
+    or: 'depogrubu',
+    choices: () => warehouseChoices(p.seen()),
+    start: p.start ?? (() => ownWarehouse(p.seen())),
+    part: (value, c) => (value ? p.one(String(value), c) : {}),
+  },
+  {
+    key: 'depogrubu',
+    title: 'Depo Grubu',
+    or: 'depo',
+    // The choice carries the group's warehouses, so that nothing has to be read before it can be asked for.
+    read: async () => {
+      const groups = await warehouseGroups(p.seen());
+      const choices = groups.map((one): Choice => [`${one.key}:${one.warehouses}`, one.name]);
+      return choices.length ? choices : [['', 'Depo Grubu Yok']];
+    },
+    part(value, c) {
+      if (!value) return {};
+      const [key = '', keys = ''] = String(value).split(':');
+      return keys ? p.group({ key, warehouses: keys.split(',') }, c) : { none: true };
+    },
+  },
+];
 
 /** Another period than the session's: it holds for this list only. */
 export const period: Option = {

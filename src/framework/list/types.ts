@@ -228,6 +228,10 @@ export interface ListBody<R extends Row = Row, L = any> {
   pick?: {
     /** Why this row can't be picked. */
     refuse?(row: R, c: Ctx<L>): string | undefined;
+    /** Instead of ticks, every row takes a quantity: what it starts with, such as its units (`birimList`). */
+    fill?(row: R, c: Ctx<L>): Partial<Row>;
+    /** What is handed back, where it isn't the rows; a text says why that can't be yet. */
+    answer?(rows: R[], c: Ctx<L>): unknown;
   };
   /** Above the rows; each may own a part. */
   top?: ComponentType<{ list: Ctx<L> }>[];

@@ -30,7 +30,8 @@ const isPlain = (value: any): boolean =>
 /** What the opener handed over, under whichever of its names. The one place where they are read. */
 export function openingOf(props: Record<string, any>): Opening {
   const { pageType, defaultParam } = props;
-  const many = props.isMultiLookup || pageType === 'MLOOKUP';
+  const fills = props.isVaryantAddScreen || props.isBarcodeAddScreen;
+  const many = props.isMultiLookup || pageType === 'MLOOKUP' || fills;
   const single = props.isLookup || pageType === 'LOOKUP';
   const chosen = props.widgetData;
   return {

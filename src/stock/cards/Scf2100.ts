@@ -1,9 +1,6 @@
-import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
-import { sameKey } from '@/core/keys';
-import { methods } from '@/core/methods';
+import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import {
@@ -18,7 +15,8 @@ import {
   to,
   view,
 } from '@/framework/list/entries';
-import type { Action, Choice, Ctx, ListDef, Params, Row } from '@/framework/list/types';
+import { ownWarehouse, upperOperations, warehouses } from '@/framework/list/options';
+import type { Action, Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { KINDS } from './kinds';
 import { StoreGroups } from './StoreGroups';
@@ -37,19 +35,9 @@ const add: Action<void>[] = KINDS.map(([key, text, right, stokkartturu]) => ({
   run: () => navigation.push('Scf2101', { ...card, mod: 'New', parameters: { stokkartturu } }),
 }));
 
-interface Loaded {
-  groups: Choice[];
-  operations: Choice[];
-}
-
-async function choicesOf(method: string, query: Params, text: string): Promise<Choice[]> {
-  const reply = await webservice._getir<Row[]>(WebServiceBody.getDataList(method, query), 'sis', true);
-  return (reply?.result ?? []).map(row => [String(row._key), String(row[text] ?? row.kodu ?? '')]);
-}
-
 const identity = (row: Row) => ({ _key: row._key, stokkartkodu: row.stokkartkodu, aciklama: row.aciklama });
 const depots = () => data.depoListMiktar.map(row => row._key);
-const firstDepot = () => depots().find(key => sameKey(key, data.ontanimli__key_sis_depo)) ?? depots()[0];
+const firstDepot = () => ownWarehouse(data.depoListMiktar);
 
 const movements = to(
   'Scf2110',
@@ -98,44 +86,41 @@ const labels = to(
   { key: 'barkodbas', right: 'etk.etk1200.02' },
 );
 
+/** Only what is there: the company decides how the lists begin. */
+export const inStock: Option = {
+  key: 'stoktakiler',
+  title: 'Yalnız Stokta Olanlar',
+  as: 'switch',
+  start: () => zxcommon.getScreenParameterValue('scf', 'scf.stok.stoktakilerigoster') === 'E',
+  part: on => (on ? { filters: [['fiili_stok', '>', '0']] } : {}),
+};
+
 const ofStock = (row: Row) => ({ stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu } });
 
-const stocks: Omit<ListDef<Row, Loaded>, 'code'> = {
+export const stockReports = [
+  report('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'),
+  report('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
+  report('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
+  report('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'),
+];
+
+const stocks: Omit<ListDef<Row>, 'code'> = {
   title: 'Stok-Malzeme Listesi',
   method: 'scf_stokkart_listele',
   rights: five('scf.scf2100'),
-  load: async () => {
-    const [groups, operations] = await Promise.all([
-      choicesOf('sis_depo_grubu_listele', { limit: 50, offset: 0, params: { combo: true } }, 'filtreadi'),
-      choicesOf(methods.ustIslem, {}, 'aciklama'),
-    ]);
-    return { groups, operations };
-  },
   base: c => ({ params: { ...c.opening.props.paramsDefault, birimisimleri: 'True' } }),
   search: ['karebarkod', 'aciklama', 'stokkartkodu'],
   scan: { find: code => ({ params: { barkodWhere: code } }) },
   top: [StoreGroups],
   options: [
-    {
-      key: 'depo',
-      title: 'Depo',
-      or: 'depogrubu',
-      choices: () => data.depoListMiktar.map(row => [String(row._key), `${row.subeadi} - ${row.depoadi}`]),
+    ...warehouses({
+      seen: () => data.depoListMiktar,
       // Whoever brings parameters of its own brings the warehouse too.
-      start: (c: Ctx<Loaded>) =>
-        c.opening.props.paramsDefault
-          ? undefined
-          : String(c.opening.props.key_sis_depo || firstDepot() || ''),
-      part: value => (value ? { params: { _key_sis_depo: value } } : {}),
-    },
-    {
-      key: 'depogrubu',
-      title: 'Depo Grubu',
-      or: 'depo',
-      choices: c => (c.loaded.groups.length ? c.loaded.groups : [['0', 'Depo Grubu Yok']]),
-      part: value =>
-        value === '0' ? { none: true } : value ? { params: { _key_sis_depo_filtre: value } } : {},
-    },
+      start: ({ opening: { props } }) =>
+        props.paramsDefault ? undefined : keyText(props.key_sis_depo) || firstDepot(),
+      one: key => ({ params: { _key_sis_depo: key } }),
+      group: ({ key }) => ({ params: { _key_sis_depo_filtre: key } }),
+    }),
     {
       key: 'aktifpasif',
       title: 'Aktif-Pasif',
@@ -147,20 +132,8 @@ const stocks: Omit<ListDef<Row, Loaded>, 'code'> = {
       start: 'A',
       part: value => (value === 'H' ? {} : { filters: [['durum', '=', value]] }),
     },
-    {
-      key: 'stoktakiler',
-      title: 'Yalnız Stokta Olanlar',
-      as: 'switch',
-      start: () => zxcommon.getScreenParameterValue('scf', 'scf.stok.stoktakilerigoster') === 'E',
-      part: on => (on ? { filters: [['fiili_stok', '>', '0']] } : {}),
-    },
-    {
-      key: 'ustislem',
-      title: 'Üst İşlem Türü',
-      as: 'many',
-      choices: c => c.loaded.operations,
-      part: keys => (keys?.length ? { params: { ustIslemTuruKeys: keys } } : {}),
-    },
+    inStock,
+    upperOperations,
   ],
   row: {
     name: 'stokkartkodu',
@@ -209,12 +182,7 @@ const stocks: Omit<ListDef<Row, Loaded>, 'code'> = {
     files('scf_stokkart'),
     photos('scf_stokkart', 'Stok Resimleri'),
   ],
-  reports: [
-    report('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'),
-    report('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
-    report('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
-    report('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'),
-  ],
+  reports: stockReports,
   remove: { method: 'scf_stokkart_sil', entity: 'Stok Malzeme' },
   pick: {
     // The line that asks has no place for serial numbers; offers and orders need none.
@@ -228,5 +196,5 @@ const stocks: Omit<ListDef<Row, Loaded>, 'code'> = {
 };
 
 /** The company's stock, and the same list where stock is picked from. */
-export const Scf2100 = defineList<Row, Loaded>({ ...stocks, code: 'Scf2100' });
-export const Scf2300 = defineList<Row, Loaded>({ ...stocks, code: 'Scf2300' });
+export const Scf2100 = defineList<Row>({ ...stocks, code: 'Scf2100' });
+export const Scf2300 = defineList<Row>({ ...stocks, code: 'Scf2300' });

@@ -1,0 +1,248 @@
+import { data } from '@/core/data';
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { look, rowDesign } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import { period, upperOperations, warehouses } from '@/framework/list/options';
+import { listService } from '@/framework/list/service';
+import type { Cond, Ctx, Part, RecordForm, Row, Tab } from '@/framework/list/types';
+import { behind, records } from '@/framework/records/records';
+import { sourceOf } from '@/framework/records/source';
+import { design, type RowDesign } from '@/framework/rows/design';
+import { stockReports } from '../cards/Scf2100';
+
+interface Unit {
+  anabirim: unknown;
+  _key_sis_stok_birim_listesi?: { birimkod?: string };
+}
+
+/** The stock card. The opener knows it already; its units stand in the card only. */
+async function load({ opening }: Ctx): Promise<Row> {
+  const { dataScreen } = opening.parameters ?? {};
+  return { ...dataScreen, ...(await listService.read('scf_stokkart_getir', dataScreen?._key)) };
+}
+
+const mainUnit = (card: Row | undefined): string =>
+  card?.m_birimler?.findLast((unit: Unit) => String(unit.anabirim) === '1')?._key_sis_stok_birim_listesi
+    ?.birimkod ?? 'Birim Yok';
+
+const MOVEMENTS = 'HAREKETLER';
+
+/** Documents that trade goods name the warehouse they leave, the others the one they speak of. */
+const NO_SOURCE = ['TALEP', 'MALZEME FİŞİ', 'İŞ EMRİ'];
+const within = (keys: string[], { tab }: Ctx): Part => {
+  if (tab === MOVEMENTS) return { params: { depolar: keys } };
+  const field = NO_SOURCE.includes(tab ?? '') ? '_key_sis_depo' : '_key_sis_depo_source';
+  return { filters: [[field, keys.length > 1 ? 'IN' : '=', keys.join(',')]] };
+};
+
+/** Without a card the list would show everybody's documents. */
+const ofCard =
+  (field: string) =>
+  ({ loaded }: Ctx<Row>): Part =>
+    hasKey(loaded?._key) ? { filters: [[field, '=', loaded._key] as Cond] } : { none: true };
+
+const reports = (_: unknown, { loaded }: Ctx<Row>) =>
+  stockReports.map(entry => ({
+    ...entry,
+    icon: 'document-text-outline',
+    run: (_: unknown, c: Ctx) => entry.run(loaded, c),
+  }));
+
+interface Lines {
+  method: string;
+  /** The list of the same lines for all cards: the server describes its columns. */
+  of: string;
+  search: string[];
+  design: RowDesign;
+  record: RecordForm;
+  /** The line's field that holds the card. */
+  card?: string;
+}
+
+/** The lines of one kind of document in which the card stands. */
+const lines = (label: string, name: string, right: string, p: Lines): Tab => ({
+  label,
+  method: p.method,
+  module: p.method.slice(0, 3),
+  state: `Scf2110${name}`,
+  templateParams: { tab: name === 'MalzemeFisi' ? 'MalFis' : name, screenNameTab: p.of },
+  rights: { list: `${right}.00` },
+  base: ofCard(p.card ?? '_key_kalemturu'),
+  search: p.search,
+  row: { name: 'fisno', design: p.design },
+  record: p.record,
+});
+
+const head = (first: string, number = 'belgeno'): [string[], string[]] => [
+  [`${first} #FF6D00 13 left 2`, 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
+  ['sube black 14 left 1', 'depo black 14 left 1', `${number} #00994C 14 right 1`],
+];
+const amounts = (unit: string, currency: string): string[] => [
+  `miktar+${unit} black 14 left 1 miktar`,
+  `birimfiyati+${currency} black 14 left 1 para`,
+  'tutari black 14 right 1 para',
+];
+const partner = (field: string): string[] => [`${field} black 11 left 5`, 'yok', 'yok'];
+
+/** What happened to one stock card: its movements, and the documents in which it stands. */
+export const Scf2110 = defineList<Row, Row>({
+  code: 'Scf2110',
+  title: 'Malzeme Hareketleri',
+  method: 'scf_stokkart_hareket_listele',
+  rights: { list: 'scf.scf2100.00', view: 'scf.scf2100.01' },
+  load,
+  top: [
+    heading(({ loaded }) =>
+      loaded?._key ? [`[${mainUnit(loaded)}] ${loaded.aciklama}`, loaded.stokkartkodu] : undefined,
+    ),
+  ],
+  search: ['fisno', 'belgeno'],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['turuack #FF6D00 13 left 5', 'yok', 'tarih #1E8CCC 14 right 3'],
+      ['sube black 14 left 1', 'depo black 14 left 1', 'yok'],
+      [
+        '"(Fiş)"+fisno #00994C 14 left 1',
+        '"(İrs)"+belgeno2 #00994C 14 left 1',
+        '"(Fat)"+faturano #00994C 14 left 1',
+      ],
+      [
+        'miktar+birim black 14 left 1 miktar',
+        'birimfiyati+doviz black 14 left 1 para',
+        'tutari black 14 right 1 para',
+      ],
+    ),
+  },
+  record: sourceOf,
+  tap: look,
+  menu: [rowDesign],
+  options: [
+    period,
+    ...warehouses({
+      seen: () => data.depoListHareket,
+      one: (key, c) => within([key], c),
+      group: (group, c) => within(group.warehouses, c),
+    }),
+    upperOperations,
+  ],
+  add: reports,
+  addButton: { label: 'Raporlar', icon: 'reader' },
+  tabs: [
+    {
+      label: MOVEMENTS,
+      rights: { list: 'scf.scf2100.00', view: 'scf.scf2100.01' },
+      base: ({ loaded }) =>
+        hasKey(loaded?._key)
+          ? {
+              filters: [
+                ['bilgi', '!', 'X'],
+                ['_key_sis_sube', 'IN', data.yetkiliSubelerJson.value],
+              ],
+              params: { _key: loaded._key },
+            }
+          : { none: true },
+    },
+    lines('FATURA', 'Fatura', 'scf.scf2220', {
+      method: 'scf_fatura_listele_ayrintili',
+      of: 'Scf2290',
+      search: ['siparisno', 'fisno', 'kartkodu'],
+      design: design(...head('turuack', 'belgeno2'), partner('unvan'), amounts('fatbirimi', 'kalemdovizi')),
+      record: behind(records.invoice, '_key_scf_fatura'),
+    }),
+    lines('İRSALİYE', 'Irsaliye', 'scf.scf2210', {
+      method: 'scf_irsaliye_listele_ayrintili',
+      of: 'Scf2280',
+      search: ['aciklama', 'fisno'],
+      design: design(...head('turuack', 'belgeno2'), partner('cariunvan'), amounts('birim', 'doviz')),
+      record: behind(records.dispatchNote, '_key_scf_irsaliye'),
+    }),
+    lines('TESLİMAT FİŞİ', 'TeslimatFisi', 'scf.scf2520', {
+      method: 'scf_teslimat_fisi_listele_ayrintili',
+      of: 'Scf2530',
+      search: ['firmaadi', 'fisno', 'tarih'],
+      design: design(
+        ...head('turuack'),
+        ['aciklama black 11 left 5', 'yok', 'miktar+birim black 14 left 1 miktar'],
+        [
+          'durumack black 14 left 1',
+          'birimfiyati+doviz black 14 left 1 para',
+          'tutari black 14 right 1 para',
+        ],
+      ),
+      record: behind(records.delivery, '_key_scf_teslimat_fisi'),
+    }),
+    lines('SİPARİŞ', 'Siparis', 'scf.scf2200', {
+      method: 'scf_siparis_listele_ayrintili',
+      of: 'Scf2270',
+      search: ['firmaadi', 'fisno', 'tarih'],
+      design: design(
+        ...head('turuack+"-"+onay'),
+        partner('unvan'),
+        amounts('sipbirimi', 'birimfiyatidovizi'),
+      ),
+      record: behind(records.order, '_key_scf_siparis'),
+    }),
+    lines('TEKLİF', 'Teklif', 'scf.scf2500', {
+      method: 'scf_teklif_listele_ayrintili',
+      of: 'Scf2510',
+      search: ['tipi', 'fisno', 'carikodu'],
+      design: design(
+        ...head('turuack+"-"+onay'),
+        partner('unvan'),
+        amounts('tekbirimi', 'birimfiyatidovizi'),
+      ),
+      record: behind(records.offer, '_key_scf_teklif'),
+    }),
+    lines('TALEP', 'Talep', 'scf.scf2250', {
+      method: 'scf_talep_listele_ayrintili',
+      of: 'Scf2260',
+      card: '_key_scf_stokkart',
+      search: ['fisno', 'belgeno'],
+      design: design(...head('onay'), partner('aciklama'), [
+        '"Talep:"+miktar+talepbirimi black 14 left 3 para',
+        'yok',
+        '"Onaylanan:"+onaylananmiktar black 14 right 3 para',
+      ]),
+      record: behind(records.request, '_key_scf_talep'),
+    }),
+    lines('MALZEME FİŞİ', 'MalzemeFisi', 'scf.scf2700', {
+      method: 'scf_malzeme_fisi_listele_ayrintili',
+      of: 'Scf2710',
+      card: '_key_scf_stokkart',
+      search: ['aciklama'],
+      design: design(...head('turuack'), partner('aciklama'), amounts('birim', 'doviz')),
+      record: behind(records.materialSlip, '_key_scf_malzeme_fisi'),
+    }),
+    lines('İŞ EMRİ', 'IsEmri', 'ure.ure3100', {
+      method: 'ure_uretim_emri_listele_ayrintili',
+      of: 'Ure3130',
+      card: '_key_scf_stokkart',
+      search: ['aciklama'],
+      design: design(
+        [
+          'isemrikodu #FF6D00 13 left 2',
+          'aciklama #00994C 14 left 2',
+          'baslangictarihi_plan #1E8CCC 14 right 1',
+        ],
+        [
+          'stokkodu black 14 left 1',
+          'stokaciklama black 14 left 1',
+          'baslangicsaati_plan #00994C 14 right 1',
+        ],
+        [
+          '"Miktar G."+miktar_gercek black 14 left 1 miktar',
+          '"Ana Miktar G."+anamiktar_gercek black 14 left 1 miktar',
+          'tarih black 11 left 1',
+        ],
+        [
+          '"Miktar P."+miktar_plan black 14 left 1 miktar',
+          '"Ana Miktar P."+anamiktar_plan black 14 left 1 miktar',
+          'durum black 14 right 1',
+        ],
+      ),
+      record: behind(records.workOrder, '_key_scf_uretim_fisi'),
+    }),
+  ],
+});

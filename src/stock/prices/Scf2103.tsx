@@ -1,0 +1,279 @@
+import { useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, Image, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { SisWebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { type CurrencyRateRow, data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import type { Big } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import type { Mode } from '@/framework/barcode/modes';
+import { ScanQueue } from '@/framework/barcode/queue';
+import { missSound } from '@/platform/sound';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { choose } from '@/ui/dialogs/dialogs';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { type CodeKind, type Found, lookUp, picturesOf } from './lookUp';
+import { type Amount, amountIn, type Item, inMainCurrency, reduced } from './prices';
+
+const mode = (key: string, code: string, kind: CodeKind, label: string, placeholder: string): Mode => ({
+  key,
+  code,
+  kind,
+  label,
+  placeholder,
+  testID: kind,
+  maxLength: 64,
+});
+const MODES = [
+  mode('barkodgir', 'B', 'barkod', 'Barkod Numarası', 'Barkod'),
+  mode('stokkodugir', 'S', 'stokkodu', 'Stok Kodu', 'Stok Kodu'),
+];
+
+const setting = (name: string): string =>
+  String(zxcommon.getScreenParameterValue('scf', `scf.fiyatgor.${name}`) ?? '');
+/** "fiyat3" is the third price list; whatever else stands there is none. */
+const listNumber = (field: string): number | undefined =>
+  Number(/^fiyat(\d+)$/.exec(field)?.[1]) || undefined;
+const shownLists = () => [1, 2, 3].flatMap(n => listNumber(setting(`fiyatgor_${n}`)) ?? []);
+const listName = (n: number): string =>
+  String(zxcommon.getScreenParameterValue('scf', `scf.stok.fiyat${n}`) ?? '');
+
+const branches = (): [string, string][] => [
+  ['0', 'GENEL'],
+  ...data.subeler
+    .filter(one => Number(one.aktifpasif) === 1)
+    .map((one): [string, string] => [keyText(one._key), one.subeadi]),
+];
+
+const money = (value: Big, currency: string) =>
+  `${zxcommon.zxNumericEdit(value).trim()} ${zxcommon.getDovizSymbol(currency) || data.anadovizadi}`;
+
+type Answer = { code: string; kind: CodeKind } & (
+  | { state: 'reading' }
+  | { state: 'missing'; text: string }
+  | ({ state: 'found' } & Found)
+);
+
+/** What does this cost? One code after the other; the answer to the last one stays. */
+export function Scf2103({ componentId }: { componentId: string }) {
+  const [answer, setAnswer] = useState<Answer>();
+  const [branch, setBranch] = useState(() => keyText(data.ontanimli_sube_key) || '0');
+  const [rates, setRates] = useState<CurrencyRateRow[]>(data.dovizKurList);
+  const last = useRef(0);
+  const place = useRef(branch);
+
+  useEffect(() => {
+    const period = { firma_kodu: Number(data.firma_kodu), donem_kodu: Number(data.donem_kodu) };
+    void webservice
+      .call<CurrencyRateRow[]>(SisWebServiceBody.dovizKuruListele(period), 'sis', { silent: true })
+      .then(outcome => {
+        if (outcome.state === 'done' && outcome.reply.result?.length) setRates(outcome.reply.result);
+      });
+  }, []);
+
+  const [read] = useState(() => async (kind: CodeKind, code: string) => {
+    const turn = ++last.current;
+    setAnswer({ code, kind, state: 'reading' });
+    const found = await lookUp(kind, code, place.current);
+    if (turn !== last.current) return;
+    if (typeof found === 'string') void missSound();
+    setAnswer(
+      typeof found === 'string'
+        ? { code, kind, state: 'missing', text: found }
+        : { code, kind, state: 'found', ...found },
+    );
+  });
+  // Nothing waits for the code before it: whoever scans on has no use for that one's price.
+  const [queue] = useState(
+    () =>
+      new ScanQueue<CodeKind>(async (kind, [entry]) => {
+        void read(kind, String(entry?.no));
+        return true;
+      }),
+  );
+
+  const options = branches();
+  const branchName = options.find(([key]) => key === branch)?.[1] ?? '';
+  async function chooseBranch() {
+    const chosen = await choose({ title: 'Şube Seçiniz', options, value: branch });
+    if (chosen === undefined || chosen === branch) return;
+    place.current = chosen;
+    setBranch(chosen);
+    // The price on the screen was the other branch's.
+    if (answer) void read(answer.kind, answer.code);
+  }
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title="Fiyat Gör" onBack={() => navigation.pop(componentId)} />
+      <BarcodeBar
+        queue={queue}
+        modes={MODES}
+        definitions={false}
+        buttons={[
+          {
+            icon: 'business-outline',
+            text: branchName,
+            label: `${translate._('Şube')}: ${branchName}`,
+            onPress: () => void chooseBranch(),
+          },
+        ]}
+      />
+      {answer?.state === 'reading' ? (
+        <View style={styles.middle}>
+          <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+          <Text style={styles.text}>{answer.code}</Text>
+        </View>
+      ) : answer?.state === 'missing' ? (
+        <View style={styles.middle}>
+          <Text role="alert" style={[styles.text, styles.missing]}>
+            {answer.text}
+          </Text>
+          <NuvButton
+            text={translate._('Tekrar Dene')}
+            icon="refresh"
+            onPress={() => void read(answer.kind, answer.code)}
+          />
+        </View>
+      ) : answer ? (
+        <Result key={`${answer.code}/${last.current}`} {...answer} rates={rates} />
+      ) : (
+        <View style={styles.middle}>
+          <Text style={styles.text}>{translate._('Fiyatını görmek istediğiniz ürünü okutun.')}</Text>
+        </View>
+      )}
+    </View>
+  );
+}
+
+function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRateRow[] }) {
+  const [pictures, setPictures] = useState<string[]>([]);
+  useEffect(() => {
+    let left = false;
+    void picturesOf(item).then(found => {
+      if (!left) setPictures(found);
+    });
+    return () => {
+      left = true;
+    };
+  }, [item]);
+  const withoutVat = setting('kdvharicfiyat') !== 'H';
+  return (
+    <ScrollView contentContainerStyle={styles.result}>
+      <Text role="heading" style={styles.name}>
+        {`${item.name} (${item.unit})`}
+      </Text>
+      <View style={styles.codes}>
+        <Text style={styles.text}>{item.code}</Text>
+        <Text style={styles.text}>{item.barcode}</Text>
+      </View>
+      {unsure ? (
+        <Text role="alert" style={[styles.text, styles.missing]}>
+          {translate._('Kampanya okunamadı, fiyat farklı olabilir.')}
+        </Text>
+      ) : null}
+      {shownLists().map((n, at) => {
+        const price = amountIn(item, n);
+        if (!price) return null;
+        const own = at === 0 ? reduced(price, campaign, item.vat) : undefined;
+        return <PriceBox key={n} name={listName(n)} big={at === 0} {...{ price, own, withoutVat }} />;
+      })}
+      <DisplayPrice item={item} rates={rates} />
+      {pictures.length ? (
+        <ScrollView horizontal showsHorizontalScrollIndicator={false}>
+          {pictures.map(uri => (
+            <Pressable
+              key={uri}
+              role="button"
+              accessibilityLabel={translate._('Fotoğrafı büyüt')}
+              onPress={() =>
+                navigation.push('NuvImageManager', {
+                  _key_kayit: item.key,
+                  kayitturu: 'scf_stokkart',
+                  isVisibleImageModal: true,
+                })
+              }
+            >
+              <Image source={{ uri }} style={styles.picture} accessibilityIgnoresInvertColors />
+            </Pressable>
+          ))}
+        </ScrollView>
+      ) : null}
+    </ScrollView>
+  );
+}
+
+interface PriceProps {
+  name: string;
+  price: Amount;
+  /** The campaign's price, in place of the list's. */
+  own: Amount | undefined;
+  withoutVat: boolean;
+  big: boolean;
+}
+
+function PriceBox({ name, price, own, withoutVat, big }: PriceProps) {
+  const now = own ?? price;
+  return (
+    <View style={styles.box}>
+      <View style={styles.codes}>
+        <Text style={styles.list}>{translate._(name)}</Text>
+        <Text style={styles.text}>{translate._('(Kdv Dahil)')}</Text>
+      </View>
+      {own ? <Text style={styles.old}>{money(price.gross, price.currency)}</Text> : null}
+      <Text
+        adjustsFontSizeToFit
+        numberOfLines={1}
+        style={[styles.price, big && styles.big, own && styles.campaign]}
+      >
+        {money(now.gross, now.currency)}
+      </Text>
+      {withoutVat ? (
+        <Text style={styles.net}>{`${translate._('KDV HARİÇ')}  ${money(now.net, now.currency)}`}</Text>
+      ) : null}
+    </View>
+  );
+}
+
+/** One price in the company's own currency, whatever the list keeps it in. */
+function DisplayPrice({ item, rates }: { item: Item; rates: CurrencyRateRow[] }) {
+  const list = listNumber(setting('gorsel'));
+  if (!list) return null;
+  const column = `kur${Number(zxcommon.getScreenParameterValue('sis', 'sis.doviz.genel') || 0) + 1}`;
+  const price = item.price(list);
+  const amount = inMainCurrency(price, rates, column);
+  const name = listName(list);
+  return (
+    <Text style={styles.net}>
+      {`${name ? `${translate._(name)}: ` : ''}${amount ? money(amount, data.anadovizadi) : translate._('Kur bulunamadı.')}`}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
+  missing: { color: colors.TEXTERROR },
+  result: { padding: 12, gap: 12 },
+  name: { fontSize: 22, fontWeight: 'bold', color: colors.TEXTDARK },
+  codes: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
+  box: { padding: 12, borderRadius: 12, backgroundColor: colors.TEXTLIGHT },
+  list: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  old: {
+    fontSize: 22,
+    textAlign: 'right',
+    textDecorationLine: 'line-through',
+    color: colors.TEXTDARK,
+  },
+  price: { fontSize: 34, fontWeight: 'bold', textAlign: 'right', color: colors.TEXTDARK },
+  big: { fontSize: 60 },
+  campaign: { color: colors.TEXTERROR },
+  net: { fontSize: fonts.FONTSIZETEXT, textAlign: 'right', color: colors.TEXTDARK },
+  picture: { width: 110, height: 110, marginRight: 8, borderRadius: 8, resizeMode: 'contain' },
+});

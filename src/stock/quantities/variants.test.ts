@@ -1,0 +1,23 @@
+import { data } from '@/core/data';
+import { byWarehouse, variantId } from './variants';
+
+test('variants whose keys read the same in a row are two variants', () => {
+  const one = { _key_scf_stokkart_ozellik1: 1n, _key_scf_stokkart_ozellik2: 23n };
+  const other = { _key_scf_stokkart_ozellik1: 12n, _key_scf_stokkart_ozellik2: 3n };
+  expect(variantId(one)).not.toBe(variantId(other));
+  expect(variantId({ ...one, _key_scf_stokkart_ozellik3: '' })).toBe(variantId(one));
+});
+
+test('half a kilo and what is missing are quantities, nothing is none', () => {
+  data.depoListMiktar = [{ _key: 9223365439785136001n, depoadi: 'Ana Depo', subeadi: 'Merkez' }];
+  const row = {
+    toplammiktar: '1',
+    miktar$9223365439785136001: '0.5000000000',
+    miktar$9223365439785136002: '-2.0000000000',
+    miktar$7: '0.0000000000',
+  };
+  expect(byWarehouse(row)).toEqual([
+    { key: '9223365439785136001', name: 'Merkez - Ana Depo', quantity: '0.5000000000' },
+    { key: '9223365439785136002', name: '', quantity: '-2.0000000000' },
+  ]);
+});

@@ -1,0 +1,18 @@
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
+import { toBig } from '@/core/numbers';
+import type { Row } from '@/framework/list/types';
+
+/** A variant is known by its properties alone. */
+export const variantId = (row: Row): string =>
+  Array.from({ length: 9 }, (_, i) => keyText(row[`_key_scf_stokkart_ozellik${i + 1}`])).join('/');
+
+/** What lies in each warehouse: the columns are named after them, "miktar$<key>". */
+export function byWarehouse(row: Row): { key: string; name: string; quantity: string }[] {
+  return Object.entries(row).flatMap(([field, value]) => {
+    const [name = '', key] = field.split('$');
+    if (!key || !name.includes('miktar') || !toBig(value) || toBig(value)!.eq(0)) return [];
+    const found = data.depoListMiktar.find(one => keyText(one._key) === key);
+    return [{ key, name: found ? `${found.subeadi} - ${found.depoadi}` : '', quantity: String(value) }];
+  });
+}

@@ -1,0 +1,146 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { hasKey, keyText } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { defineForm } from '@/framework/form/define';
+import { done } from '@/framework/form/open';
+import type { FormDef, LiveForm, Opening, Send, Values } from '@/framework/form/types';
+import {
+  ownWarehouse,
+  type WarehouseGroup,
+  warehouseChoices,
+  warehouseGroups,
+} from '@/framework/list/options';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+
+/** What the server computes the status for: one warehouse, or a group of them. */
+export interface Query {
+  _key_sis_depo?: string;
+  _key_sis_depofiltre?: string;
+  raporlamadovizinegorehesapla: boolean;
+  faturayagorehesapla: boolean;
+}
+
+const first = (): Query => ({
+  _key_sis_depo: ownWarehouse(data.depoListHareket) || undefined,
+  raporlamadovizinegorehesapla: false,
+  faturayagorehesapla: false,
+});
+
+async function read({ row, opener }: Opening, send: Send) {
+  const key = opener.dataScreen?._key;
+  const query: Query = row.query ?? first();
+  const chosen = query._key_sis_depo ?? query._key_sis_depofiltre;
+  const [status, card] = await Promise.all([
+    // Without a warehouse the server would add up those that the user may not see.
+    chosen ? send('scf_malzeme_durumu_getir', { params: query, key }) : done({}),
+    row.card ? done(row.card) : send('scf_stokkart_getir', { key }),
+  ]);
+  if (status.state !== 'done') return status;
+  const more = { $query: query, $card: card.state === 'done' ? card.reply.result : undefined };
+  return done({ ...status.reply.result, ...more, $warehouse: row.warehouse });
+}
+
+function Options({ query, close }: { query: Query; close: (query?: Values) => void }) {
+  const [wanted, setWanted] = useState(query);
+  const [groups, setGroups] = useState<WarehouseGroup[]>([]);
+  useEffect(() => {
+    void warehouseGroups(data.depoListHareket).then(setGroups);
+  }, []);
+  const change = (values: Partial<Query>) => setWanted({ ...wanted, ...values });
+  const group = groups.find(one => one.key === wanted._key_sis_depofiltre);
+  return (
+    <DialogBox
+      title="Seçenekler"
+      buttons={[
+        {
+          text: 'Tamam',
+          color: colors.ACTIONPOSITIVE,
+          onPress: () => close({ query: wanted, warehouse: group?.name }),
+        },
+        { text: 'Kapat', color: colors.LISTGRAYDARK, onPress: () => close() },
+      ]}
+    >
+      <NuvCombo
+        label="Depo Grubu"
+        placeholder={groups.length ? undefined : 'Depo Grubu Yok'}
+        options={groups.map(one => [one.key, one.name])}
+        value={wanted._key_sis_depofiltre}
+        onChange={key => change({ _key_sis_depofiltre: String(key), _key_sis_depo: undefined })}
+      />
+      <NuvCombo
+        label="Depo"
+        placeholder={data.depoListHareket.length ? undefined : 'Depo yok.'}
+        options={warehouseChoices(data.depoListHareket)}
+        value={wanted._key_sis_depo}
+        onChange={key => change({ _key_sis_depo: keyText(key), _key_sis_depofiltre: undefined })}
+      />
+      <NuvSwitch
+        label="Raporlama Dövizine Göre Hesapla"
+        value={wanted.raporlamadovizinegorehesapla}
+        onChange={raporlamadovizinegorehesapla => change({ raporlamadovizinegorehesapla })}
+      />
+      <NuvSwitch
+        label="Faturaya Göre Hesapla"
+        value={wanted.faturayagorehesapla}
+        onChange={faturayagorehesapla => change({ faturayagorehesapla })}
+      />
+    </DialogBox>
+  );
+}
+
+/** Whose status it is and where, with the way to another warehouse. */
+function Bar({ form }: { form: LiveForm }) {
+  const { $query: query, $card: card, $warehouse: group } = form.record;
+  const unit = card?.m_birimler?.[0]?._key_sis_stok_birim_listesi;
+  const place = hasKey(query._key_sis_depo)
+    ? warehouseChoices(data.depoListHareket).find(([key]) => key === query._key_sis_depo)?.[1]
+    : group;
+  const choose = async () => {
+    const answer = await openSheet<Values>('Seçenekler', close => <Options query={query} close={close} />);
+    if (answer) form.fire('press:secenekler', { ...answer, card });
+  };
+  return (
+    <View style={styles.bar}>
+      {card ? (
+        <>
+          <Text style={styles.name} numberOfLines={2}>
+            {card.aciklama}
+          </Text>
+          <Text style={styles.code}>{`${card.stokkartkodu}  [${unit?.birimadi ?? 'Birim yok'}]`}</Text>
+        </>
+      ) : null}
+      <NuvButton
+        icon="options-outline"
+        text={translate._(place ?? 'Depo seçilmedi.')}
+        onPress={() => void choose()}
+      />
+    </View>
+  );
+}
+
+const def: FormDef = {
+  code: 'Scf2130',
+  title: 'Malzeme Durumu',
+  module: 'scf',
+  template: ['scf2130', 'SHS'],
+  api: { get: read, add: 'scf_malzeme_durumu_getir' },
+  viewOnly: true,
+  parts: { bar: Bar },
+  rules: [{ on: 'press:secenekler', run: (_, __, { value }) => ({ load: value }) }],
+};
+
+/** How much of a stock there is, came and went, as the server computes it now. */
+export const Scf2130 = defineForm(def);
+
+const styles = StyleSheet.create({
+  bar: { padding: 12, gap: 6, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  code: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+});

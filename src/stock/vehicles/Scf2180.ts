@@ -1,0 +1,25 @@
+import { methods } from '@/core/methods';
+import { defineList } from '@/framework/list/define';
+import { design } from '@/framework/rows/design';
+
+export const Scf2180 = defineList({
+  code: 'Scf2180',
+  title: 'Sevk Araç Listesi',
+  method: 'scf_sevkaraci_listele',
+  rights: {
+    list: true,
+    view: true,
+    add: 'scf.scf2180.02',
+    change: 'scf.scf2180.02',
+    remove: 'scf.scf2180.04',
+  },
+  search: ['surucuadi', 'kodu', 'plaka'],
+  row: {
+    name: 'plaka',
+    design: design(
+      ['"sürücü:"+surucuadi #FF6D00 13 left 1', 'aciklama black 14 right 1'],
+      ['plaka black 14 left 1', '"kodu:"+kodu+sube black 14 right 3'],
+    ),
+  },
+  remove: { method: methods.sevkAraciSil, entity: 'Sevk Aracı' },
+});

@@ -1,0 +1,105 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native';
+import type { WsRequestBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { type Outcome, webservice } from '@/core/webservice';
+import { NuvButton } from '../buttons/NuvButton';
+import { DialogBox, openSheet } from './dialogs';
+
+export interface RequestTable {
+  title: string;
+  body: WsRequestBody;
+  module: string;
+  /** Row field, its title and, for numbers, their decimals. */
+  columns: readonly [field: string, title: string, decimals?: number][];
+  /** Said when there are no rows. */
+  empty: string;
+}
+
+type Row = Record<string, unknown>;
+
+/** A few columns of a request's rows in a sheet, for a quick look from a list. */
+export const showTable = (table: RequestTable): Promise<unknown> =>
+  openSheet(table.title, close => <Table {...table} onClose={() => close()} />);
+
+function Table({ title, body, module, columns, empty, onClose }: RequestTable & { onClose: () => void }) {
+  const [answer, setAnswer] = useState<Outcome<Row[]>>();
+  const [tries, setTries] = useState(0);
+  const read = useEffectEvent(() => webservice.call<Row[]>(body, module));
+  useEffect(() => {
+    let left = false;
+    void read().then(outcome => {
+      if (!left) setAnswer(outcome);
+    });
+    return () => {
+      left = true;
+    };
+  }, [tries]);
+
+  const rows = answer?.state === 'done' ? (answer.reply.result ?? []) : [];
+  return (
+    <DialogBox
+      title={title}
+      scroll={false}
+      buttons={[{ text: 'Kapat', onPress: onClose, color: colors.LISTGRAYDARK }]}
+    >
+      {answer?.state === 'done' ? (
+        <ScrollView stickyHeaderIndices={[0]} style={styles.table}>
+          <View style={[styles.row, styles.head]}>
+            {columns.map(([field, text, decimals]) => (
+              <Text key={field} style={[styles.cell, styles.title, decimals !== undefined && styles.number]}>
+                {translate._(text)}
+              </Text>
+            ))}
+          </View>
+          {rows.map((row, at) => (
+            <View key={at} style={[styles.row, at % 2 === 0 && styles.shaded]}>
+              {columns.map(([field, , decimals]) => (
+                <Text key={field} style={[styles.cell, decimals !== undefined && styles.number]}>
+                  {decimals === undefined ? String(row[field] ?? '') : showNumber(row[field], decimals)}
+                </Text>
+              ))}
+            </View>
+          ))}
+          {rows.length ? null : (
+            <Text role="status" style={styles.empty}>
+              {translate._(empty)}
+            </Text>
+          )}
+        </ScrollView>
+      ) : answer ? (
+        <View style={styles.middle}>
+          <Text role="alert" style={styles.empty}>
+            {answer.state === 'refused' ? answer.reasons.join('\n') : translate._('Sunucuya erişilemiyor!')}
+          </Text>
+          <NuvButton
+            text={translate._('Tekrar Dene')}
+            onPress={() => {
+              setAnswer(undefined);
+              setTries(tries + 1);
+            }}
+          />
+        </View>
+      ) : (
+        <View style={styles.middle}>
+          <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+        </View>
+      )}
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  table: { flexGrow: 0, flexShrink: 1, minHeight: 160 },
+  middle: { minHeight: 160, padding: 16, alignItems: 'center', justifyContent: 'center', gap: 16 },
+  row: { flexDirection: 'row', paddingHorizontal: 10 },
+  head: { backgroundColor: colors.TEXTLIGHT, borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
+  shaded: { backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  cell: { flex: 1, padding: 8, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  title: { fontWeight: 'bold', fontSize: fonts.FONTSIZESMALLTEXT },
+  number: { textAlign: 'right', fontVariant: ['tabular-nums'] },
+  empty: { padding: 16, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+});
