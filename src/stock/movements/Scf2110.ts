@@ -1,11 +1,12 @@
 import { data } from '@/core/data';
-import { hasKey } from '@/core/keys';
+import { hasKey, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { look, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { period, upperOperations, warehouses } from '@/framework/list/options';
 import { listService } from '@/framework/list/service';
 import type { Cond, Ctx, Part, RecordForm, Row, Tab } from '@/framework/list/types';
+import { approvals } from '@/framework/records/approval';
 import { behind, records } from '@/framework/records/records';
 import { sourceOf } from '@/framework/records/source';
 import { design, type RowDesign } from '@/framework/rows/design';
@@ -70,7 +71,13 @@ const lines = (label: string, name: string, right: string, p: Lines): Tab => ({
   rights: { list: `${right}.00` },
   base: ofCard(p.card ?? '_key_kalemturu'),
   search: p.search,
-  row: { name: 'fisno', design: p.design },
+  // They are all of the one card: no picture, please.
+  row: {
+    name: 'fisno',
+    design: p.design,
+    words: { onay: Object.fromEntries(approvals) },
+    picture: () => undefined,
+  },
   record: p.record,
 });
 
@@ -93,9 +100,12 @@ export const Scf2110 = defineList<Row, Row>({
   rights: { list: 'scf.scf2100.00', view: 'scf.scf2100.01' },
   load,
   top: [
-    heading(({ loaded }) =>
-      loaded?._key ? [`[${mainUnit(loaded)}] ${loaded.aciklama}`, loaded.stokkartkodu] : undefined,
-    ),
+    heading(({ loaded, chosen }) => {
+      if (!loaded?._key) return undefined;
+      const place = data.depoListHareket.find(row => sameKey(row._key, chosen.depo))?.depoadi;
+      const code = [loaded.stokkartkodu, place].filter(Boolean).join(' · ');
+      return [`[${mainUnit(loaded)}] ${loaded.aciklama}`, code];
+    }),
   ],
   search: ['fisno', 'belgeno'],
   row: {

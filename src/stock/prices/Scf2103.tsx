@@ -246,6 +246,8 @@ function DisplayPrice({ item, rates }: { item: Item; rates: CurrencyRateRow[] })
   if (!list) return null;
   const column = `kur${Number(zxcommon.getScreenParameterValue('sis', 'sis.doviz.genel') || 0) + 1}`;
   const price = item.price(list);
+  // It stands above already.
+  if (price.currency === data.anadovizadi && shownLists().includes(list)) return null;
   const amount = inMainCurrency(price, rates, column);
   const name = listName(list);
   return (
@@ -263,7 +265,7 @@ const styles = StyleSheet.create({
   result: { padding: 12, gap: 12 },
   name: { fontSize: 22, fontWeight: 'bold', color: colors.TEXTDARK },
   codes: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
-  box: { padding: 12, borderRadius: 12, backgroundColor: colors.TEXTLIGHT },
+  box: { paddingTop: 12, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   list: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   old: {
     fontSize: 22,
