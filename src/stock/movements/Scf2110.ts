@@ -9,7 +9,7 @@ import type { Cond, Ctx, Part, RecordForm, Row, Tab } from '@/framework/list/typ
 import { approvals } from '@/framework/records/approval';
 import { behind, records } from '@/framework/records/records';
 import { sourceOf } from '@/framework/records/source';
-import { design, type RowDesign } from '@/framework/rows/design';
+import { design, fieldsOf, type RowDesign } from '@/framework/rows/design';
 import { stockReports } from '../cards/Scf2100';
 
 interface Unit {
@@ -75,7 +75,7 @@ const lines = (label: string, name: string, right: string, p: Lines): Tab => ({
   row: {
     name: 'fisno',
     design: p.design,
-    words: { onay: Object.fromEntries(approvals) },
+    ...(fieldsOf(p.design).includes('onay') && { words: { onay: Object.fromEntries(approvals) } }),
     picture: () => undefined,
   },
   record: p.record,
