@@ -29,8 +29,8 @@ function address(db: Db, i: number, name: string, first: boolean): Row {
     telefon2: '',
     ceptel: `05000000${String(i).padStart(3, '0')}`,
     fax: '',
-    koordinat_latitude: located ? String(latitude + i / 2000) : '0.0',
-    koordinat_longitude: located ? String(longitude + i / 2000) : '0.0',
+    koordinat_latitude: located ? (latitude + i / 2000).toFixed(6) : '0.0',
+    koordinat_longitude: located ? (longitude + i / 2000).toFixed(6) : '0.0',
   };
 }
 

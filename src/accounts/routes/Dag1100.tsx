@@ -11,6 +11,7 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { currentPosition } from '@/platform/location';
 import { Icon } from '@/ui/buttons/Icon';
+import { InBar } from '@/ui/buttons/InBar';
 import { type ActionItem, NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -181,7 +182,9 @@ export function Dag1100({ componentId }: { componentId: string }) {
       ) : problem || !busy ? null : (
         <NuvSpinnerWithoutModal _text="Rota Bilgileri" />
       )}
-      <NuvActionButton items={actions.filter(isOffered)} />
+      <InBar>
+        <NuvActionButton inBar items={actions.filter(isOffered)} />
+      </InBar>
     </View>
   );
 }
@@ -333,8 +336,7 @@ function VisitLine({ visit }: { visit: Visit }) {
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
   fill: { flex: 1, gap: 2 },
-  // The last card can be scrolled out from under the round button.
-  list: { padding: 12, gap: 8, paddingBottom: 88 },
+  list: { padding: 12, gap: 8 },
   problem: { padding: 12, gap: 8, backgroundColor: colors.TEXTLIGHT },
   problemText: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
   pressed: { opacity: 0.75 },

@@ -32,10 +32,6 @@ export const Dag1100AdresGuncelle = defineForm({
   template: [
     page('Adres', [
       field('adresadi', 'Adres Adı'),
-      field('koordinat', 'Konum', 'coordinate', {
-        fieldname_x: 'koordinat_latitude',
-        fieldname_y: 'koordinat_longitude',
-      }),
       field('adres1', 'Adres 1'),
       field('adres2', 'Adres 2'),
       lookup('_key_sis_sehirler', 'Şehir', 'sis3600', 'sehiradi'),
@@ -47,6 +43,10 @@ export const Dag1100AdresGuncelle = defineForm({
       field('telefon1', 'Telefon 1', 'telefon'),
       field('telefon2', 'Telefon 2', 'telefon'),
       lookup('_key_dag_bolge', 'Bölge', 'dag1300', 'kodu'),
+      field('koordinat', 'Koordinat', 'coordinate', {
+        fieldname_x: 'koordinat_latitude',
+        fieldname_y: 'koordinat_longitude',
+      }),
     ]),
   ],
   api: {

@@ -232,22 +232,24 @@ function Balances({ account, customer }: { account: Row; customer: ReturnType<ty
           <Text style={at ? styles.amount : styles.balance}>{amount(value)}</Text>
         </View>
       ))}
-      <View style={styles.row}>
-        {types.length ? (
-          <NuvCombo
-            label="Üst İşlem Türü"
-            value={filter.type}
-            options={[
-              ['', 'Hepsi'],
-              ...types.map(([key, text]) => [String(key), text] as const),
-              ['0', 'Tanımlanmamış'],
-            ]}
-            onChange={type => customer.choose({ type })}
-            style={styles.filter}
-          />
-        ) : null}
+      {types.length ? (
+        <NuvCombo
+          label="Üst İşlem Türü"
+          beside
+          value={filter.type}
+          options={[
+            ['', 'Hepsi'],
+            ...types.map(([key, text]) => [String(key), text] as const),
+            ['0', 'Tanımlanmamış'],
+          ]}
+          onChange={type => customer.choose({ type })}
+          style={styles.filter}
+        />
+      ) : null}
+      {data.subeler.length > 1 ? (
         <NuvCombo
           label="Şube"
+          beside
           value={filter.branch}
           options={[
             ['', 'Yetkili Olduğum Şubeler'],
@@ -256,7 +258,7 @@ function Balances({ account, customer }: { account: Row; customer: ReturnType<ty
           onChange={branch => customer.choose({ branch })}
           style={styles.filter}
         />
-      </View>
+      ) : null}
       {zxcommon.getAuth(MOVEMENTS) ? (
         <NuvButton
           text={translate._('Cari Hesap Hareketleri')}
@@ -408,7 +410,7 @@ const styles = StyleSheet.create({
   label: { fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
   balance: { fontSize: 22, fontWeight: 'bold', color: colors.ACTIONBUTTONCOLOR },
   amount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
-  filter: { flex: 1, marginBottom: 0 },
+  filter: { marginBottom: 0 },
   unsent: {
     flexDirection: 'row',
     alignItems: 'center',
