@@ -212,7 +212,8 @@ async function printQuickly(io: Io, report_code: string, title: string, _key: un
   const param: Values = Object.fromEntries(
     fields.map(({ fieldname, default: first }) => [valueName(fieldname), first ?? 0]),
   );
-  const [design] = choicesOf(fields[0]!);
+  const designs = fields.find(({ fieldname }) => valueName(fieldname) === 'tasarim_key') ?? fields[0]!;
+  const [design] = choicesOf(designs);
   if (!design) {
     const none = `${translate._(title)}${translate._(' için tasarım bulunmamaktadır!')}`;
     io.say(none, 'Rapor Tasarımı');
