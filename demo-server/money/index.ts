@@ -29,6 +29,9 @@ function seedMoney(db: Db) {
       _key_sis_doviz: currency,
       durum: 'A',
     });
+  const mealCard = db.add('scf_yemekceki_tanimi', { kodu: 'MN', aciklama: 'Multinet', durum: 'A' });
+  // The salesman's phone is a payment device.
+  db.add('pos_tanimi', { kodu: 'P01', aciklama: 'El terminali', posturu: 2008, durum: 'A' });
   for (const [_key, kodu, aciklama, odemetipi, vadegun] of [
     [3840n, '03', 'NAKIT', 'N', 0],
     [3829n, '01', 'KREDİ KARTI', 'K', 30],
@@ -45,10 +48,20 @@ function seedMoney(db: Db) {
       ilksatirodemetipi: odemetipi,
       // Wholesale customers buy at the second price.
       fiyatno: kodu === '05' ? 2 : 1,
-      elt_txt: '',
+      // Offered where a sale is paid.
+      elt: 't',
+      elt_txt: 'Evet',
       restorandagoster: 'E',
       durum: 'A',
-      m_kalemler: [{ odemetipi, yuzde: decimal(100), gun: vadegun }],
+      m_kalemler: [
+        {
+          // The meal card's plan names the card.
+          odemetipi: kodu === '02' ? 'G' : odemetipi,
+          _key_scf_yemekceki_tanimi: kodu === '02' ? mealCard._key : 0n,
+          yuzde: decimal(100),
+          gun: vadegun,
+        },
+      ],
     });
 }
 

@@ -189,6 +189,8 @@ export const slips = {
   joins: { kasaadi: ['_key_scf_kasa.adi'] },
   parameters: {
     'mob.yazdirma.kasafisi': 'E',
+    'scf.sif.hizlisatis.odemeplanikutulari': 'E',
+    'sis.doviz.cikis': 0,
     'scf.belgeno.kasafisi': 'E',
     'scf.kasafisi.giderfisi_ontanimlikdv_orani': '20',
     'scf.kasafisi.giderfisi_ontanimlistopaj_orani': '0',

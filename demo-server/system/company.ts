@@ -165,7 +165,7 @@ export function companyRow(db: Db, { user }: Ctx): Row {
     ontanimli__ustisaciklama: ust.aciklama,
     ontanimli__key_scf_sevkaraci: first('scf_sevkaraci'),
     ontanimli__key_ure_is_istasyonu: first('ure_is_istasyonu'),
-    ontanimli__key_pos_pos_tanimi: 0,
+    ontanimli__key_pos_pos_tanimi: user.kullaniciadi === 'satis' ? first('pos_tanimi') : 0,
     ontanimli__earsivxsltkey: 0,
     ontanimli__efaturaxsltkey: 0,
     ontanimli__eirsaliyexsltkey: 0,

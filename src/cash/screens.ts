@@ -7,4 +7,5 @@ export const screens: ScreenTable = {
   Scf3100: () => import('./slips/Scf3100').then(m => m.Scf3100),
   Scf3100Functional: () => import('./slips/Scf3100').then(m => m.Scf3100.functional),
   Scf3101: () => import('./slips/Scf3101').then(m => m.Scf3101),
+  Scf4200: () => import('./payment/Scf4200').then(m => m.Scf4200),
 };

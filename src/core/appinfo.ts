@@ -16,5 +16,8 @@ export const appinfo = {
   },
   mailingListUrl: process.env.EXPO_PUBLIC_MAILING_LIST_URL || '',
   mailingListAuthorization: process.env.EXPO_PUBLIC_MAILING_LIST_AUTH || '',
+  /** Android package of the payment app: that of master servers, and that of all others. */
+  paymentTerminalPackage: process.env.EXPO_PUBLIC_PAYMENT_TERMINAL || '',
+  paymentTerminalDemoPackage: process.env.EXPO_PUBLIC_PAYMENT_TERMINAL_DEMO || '',
   chatIconsUrl: process.env.EXPO_PUBLIC_CHAT_ICONS_URL || '',
 } as const;

@@ -22,6 +22,7 @@ import {
   type Surplus,
 } from '@/framework/session/editingSession';
 import { inPeriod, patientCall } from '@/framework/session/patientCall';
+import { sales } from '@/framework/session/sales';
 import { confirm, type Io, type Road, steady } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { cardOf, defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
@@ -477,6 +478,7 @@ export class OpenDocument {
         this.keeping = false;
         changes.note();
         if (hasKey(key) && this.of.parameters.isCallbackActive) this.props.callback?.(key);
+        await sales.settle(this.session.document);
         await this.draft?.forget();
       },
     };

@@ -133,6 +133,7 @@ async function splitPayment(road: Road, screen: SaveScreen): Promise<Row | undef
       fisDovizkuru: doc.dovizkuru,
     },
     params: doc,
+    session,
   });
 }
 

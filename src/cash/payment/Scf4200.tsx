@@ -1,0 +1,166 @@
+import { useEffect, useState } from 'react';
+import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { navigation, useBack } from '@/core/navigation';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { useCell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { askNumber } from '@/ui/dialogs/dialogs';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { Payment, type PaymentProps } from './payment';
+import type { Box } from './split';
+
+const money = (value: unknown) => zxcommon.zxNumericEdit(value, 'para').trim();
+
+export function Scf4200({
+  componentId,
+  title = 'Ödeme Planı',
+  ...props
+}: PaymentProps & { componentId: string; title?: string }) {
+  const [payment] = useState(
+    () => new Payment(props, world, answer => navigation.answer(componentId, answer)),
+  );
+  const stage = useCell(payment.stage);
+  const saving = useCell(payment.saving);
+  useEffect(() => void payment.load(), [payment]);
+  // Money may be on its way: the screen waits for it.
+  const leave = () => {
+    if (!payment.saving.get()) navigation.pop(componentId);
+    return true;
+  };
+  useBack(leave);
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={leave} />
+      {stage === 'ready' ? <Split payment={payment} saving={saving} /> : null}
+      {stage === 'loading' ? (
+        <View style={styles.centre}>
+          <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+        </View>
+      ) : null}
+      {stage === 'failed' ? (
+        <View style={styles.centre}>
+          <Text role="alert" style={styles.text}>
+            {translate._('Fatura ve ödeme türleri okunamadı. Ödeme alınmadı, fatura duruyor.')}
+          </Text>
+          <NuvButton text={translate._('Tekrar Dene')} onPress={() => void payment.load()} />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
+  const payments = useCell(payment.payments);
+  const rest = payment.left;
+  const currency = data.anadovizadi;
+
+  async function enter(box: Box) {
+    const most = `${translate._('Kalan Tutar')}: ${money(payment.rest(box))} ${box.currency}`;
+    const typed = await askNumber({
+      title: 'Ödeme Tutarı',
+      label: box.title,
+      text: most,
+      value: payment.proposal(box),
+      decimals: Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.listepara') ?? 2),
+    });
+    if (typed !== undefined) payment.enter(box, typed);
+  }
+
+  return (
+    <>
+      <View style={styles.head}>
+        <Text style={styles.account}>{payment.account}</Text>
+        <View style={styles.sums}>
+          <Sum title="Tutar" value={payment.total} currency={currency} />
+          <Sum title="Ödenen" value={amount(payment.total).minus(rest)} currency={currency} />
+        </View>
+        <Text style={styles.label}>{translate._('Kalan')}</Text>
+        <Text role="status" style={[styles.rest, rest.eq(0) && styles.settled]}>
+          {`${money(rest)} ${currency}`}
+        </Text>
+      </View>
+      <View style={styles.bar}>
+        <Text role="heading" style={styles.barText}>
+          {translate._('Ödeme Türleri')}
+        </Text>
+        <NuvButton icon="trash" label={translate._('Tutarları Sıfırla')} onPress={payment.clear} />
+      </View>
+      <ScrollView style={styles.boxes}>
+        {payment.boxes.map(box => (
+          <Pressable
+            key={box.id}
+            role="button"
+            disabled={saving}
+            onPress={() => void enter(box)}
+            style={({ pressed }) => [styles.box, pressed && styles.pressed]}
+          >
+            <Text style={styles.boxTitle}>{box.title}</Text>
+            <Text style={[styles.boxAmount, !payments[box.id] && styles.none]}>
+              {`${money(payment.amountOf(box))} ${box.currency}`}
+            </Text>
+          </Pressable>
+        ))}
+      </ScrollView>
+      <View style={styles.bottom}>
+        <NuvButton
+          text={translate._('Kaydet')}
+          iconRight="ico_ok_light"
+          disabled={saving}
+          onPress={() => void payment.save()}
+        />
+      </View>
+    </>
+  );
+}
+
+const Sum = ({ title, value, currency }: { title: string; value: unknown; currency: string }) => (
+  <View style={styles.sum}>
+    <Text style={styles.label}>{translate._(title)}</Text>
+    <Text style={styles.text}>{`${money(value)} ${currency}`}</Text>
+  </View>
+);
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  head: { padding: 16, gap: 4 },
+  account: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
+  sums: { flexDirection: 'row', gap: 16, marginVertical: 8 },
+  sum: { flex: 1 },
+  label: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTPPLACEHOLDER },
+  text: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
+  rest: { fontSize: 32, fontWeight: 'bold', color: colors.TEXTORANGE },
+  settled: { color: colors.TEXTSUCCESS },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    paddingLeft: 16,
+    backgroundColor: colors.BUTTONDARK,
+  },
+  barText: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  boxes: { flex: 1 },
+  box: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
+  boxTitle: { flexShrink: 1, fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
+  boxAmount: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
+  none: { fontWeight: 'normal', color: colors.TEXTINPUTPPLACEHOLDER },
+  bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+});

@@ -1,0 +1,168 @@
+import { data } from '@/core/data';
+import type { Outcome } from '@/core/webservice';
+import { type Surroundings, testWorld } from '@/framework/form/testing';
+import { EditingSession, type Row, type SessionNames } from '@/framework/session/editingSession';
+import { sales } from '@/framework/session/sales';
+import { storage } from '@/platform/storage';
+import { terminal } from '@/platform/terminal';
+import { Payment } from './payment';
+
+jest.mock('@/platform/terminal', () => ({ terminal: { sell: jest.fn(), answer: jest.fn() } }));
+const sell = jest.mocked(terminal.sell);
+const heard = jest.mocked(terminal.answer);
+
+const names: SessionNames = {
+  module: 'scf',
+  key: 'tsifm_key',
+  openKey: 'key',
+  lines: 'm_kalemler',
+  save: 'save',
+  forget: 'forget',
+  open: 'open',
+  end: 'end',
+  change: 'change',
+  line: 'line',
+  lineChange: 'lineChange',
+  lineDetail: 'lineDetail',
+  addLines: 'addLines',
+  scan: 'scan',
+  marks: [],
+  bare: [],
+  batch: '',
+  nameOf: () => '',
+};
+
+const taken = (TotalPrice: number) =>
+  JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });
+
+/** An open invoice of 250 for a cash customer, with a device that takes cards. */
+async function invoice(more: Surroundings & { document?: Row; deaf?: () => boolean } = {}) {
+  const document: Row = {
+    _key: 900,
+    net: '250.00',
+    efaturasenaryosu: '2',
+    _key_scf_carikart: { _key: 8, unvan: 'Nihai Tüketici', tckimlikno: '11111111111' },
+    m_kalemler: [],
+    ...more.document,
+  };
+  const call = async (body: Row): Promise<Outcome<any>> => {
+    const [[method, args]] = Object.entries(body) as [[string, Row]];
+    if (method === 'change') {
+      if (more.deaf?.()) return { state: 'unknown' };
+      document[args.veri_key] = args.deger;
+    }
+    return { state: 'done', reply: { code: 200, result: { ...document } } };
+  };
+  const session = new EditingSession(names, call);
+  await session.open({ key: '0' });
+  const world = testWorld({
+    replies: {
+      pos_tanimi_getir: { posturu: 2008 },
+      scf_odeme_plani_listele: [
+        { _key: 3829, aciklama: 'Kredi Kartı' },
+        { _key: 3840, aciklama: 'Nakit' },
+      ],
+      scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
+      scf_carikart_getir: { m_adresler: [{}] },
+    },
+    ...more,
+  });
+  const closed = jest.fn();
+  const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1' };
+  const payment = new Payment({ selectedOdemePlani: 3829, parameters, session }, world, closed);
+  await payment.load();
+  return { payment, world, closed, session, document };
+}
+
+beforeEach(async () => {
+  Object.assign(data, { ontanimli_sube_key: 1, ontanimli__key_pos_pos_tanimi: 5, firma_kodu: 1 });
+  for (const name of await storage.keys()) await storage.remove(name);
+  sell.mockReset().mockResolvedValue(taken(250));
+  heard.mockReset().mockResolvedValue(undefined);
+});
+
+test('the device takes the money once, however often "Kaydet" is pressed, and the invoice knows of it', async () => {
+  const { payment, closed, document, session } = await invoice();
+  await Promise.all([payment.save(), payment.save()]);
+  expect(sell).toHaveBeenCalledTimes(1);
+  expect(document).toMatchObject({ belgeno2: 'PVA1', ontanimli_uuid: 'D1', _key_pos_pos_tanimi: 5 });
+  expect(closed).toHaveBeenCalledWith({
+    uuid: 'sale-1',
+    _odemeler: [expect.objectContaining({ _key_scf_odeme_plani: 3829, tutar: 250, _key_sis_doviz: 1 })],
+  });
+  // The save itself was refused: the next one finds the money taken.
+  await payment.save();
+  expect(sell).toHaveBeenCalledTimes(1);
+  expect(closed).toHaveBeenCalledTimes(2);
+  await sales.settle(session.document);
+  expect(await sales.list()).toEqual([]);
+});
+
+test('money that could not be written down is only written by the next try', async () => {
+  let deaf = true;
+  const { payment, closed, world } = await invoice({ deaf: () => deaf });
+  await payment.save();
+  expect(closed).not.toHaveBeenCalled();
+  expect(world.asked).toEqual(['Ödeme Cihazı']);
+  deaf = false;
+  await payment.save();
+  expect(sell).toHaveBeenCalledTimes(1);
+  expect(closed).toHaveBeenCalledTimes(1);
+});
+
+test('the app was killed while the device took the money: the invoice that is built up again gets it', async () => {
+  sell.mockReturnValue(new Promise(() => {}));
+  const before = await invoice();
+  void before.payment.save();
+  await jest.requireActual('timers/promises').setTimeout(20);
+  heard.mockResolvedValue(taken(250));
+  const { payment, closed, world } = await invoice({ document: { _key: 901 } });
+  await payment.save();
+  expect(world.asked).toEqual(['Bekleyen Ödeme']);
+  expect(sell).toHaveBeenCalledTimes(1);
+  expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: 'sale-1' }));
+});
+
+test.each<[string, () => void, Surroundings, number, boolean]>([
+  ['a device that takes another amount', () => sell.mockResolvedValue(taken(249.99)), {}, 1, false],
+  [
+    'no answer, and no money taken: the next try starts anew',
+    () => sell.mockResolvedValue(undefined),
+    { answers: { 'Ödeme Cihazı': 'Alınmadı' } },
+    2,
+    false,
+  ],
+  [
+    'no answer, but a receipt',
+    () => sell.mockResolvedValue('garbage'),
+    { answers: { 'Ödeme Cihazı': 'Alındı' }, typed: { 'Ödeme Cihazı': ['PVA7'] } },
+    1,
+    true,
+  ],
+  ['the app isn’t there', () => sell.mockRejectedValue(new Error()), {}, 2, false],
+])('%s', async (_, device, more, started, goesOn) => {
+  device();
+  const { payment, closed } = await invoice(more);
+  await payment.save();
+  expect(closed).toHaveBeenCalledTimes(goesOn ? 1 : 0);
+  await payment.save();
+  expect(sell).toHaveBeenCalledTimes(started);
+});
+
+test('without the invoice nothing is paid', async () => {
+  const { payment, session, closed } = await invoice();
+  jest.spyOn(session, 'refresh').mockResolvedValue(false);
+  await payment.load();
+  expect(payment.stage.get()).toBe('failed');
+  await payment.save();
+  expect(closed).not.toHaveBeenCalled();
+});
+
+test('a plan that no box belongs to pays nothing', async () => {
+  const { payment, closed } = await invoice({
+    replies: { pos_tanimi_getir: {}, scf_odeme_plani_listele: [] },
+  });
+  expect(payment.left.toFixed()).toBe('250');
+  await payment.save();
+  expect(closed).not.toHaveBeenCalled();
+});

@@ -1,0 +1,218 @@
+import { data } from '@/core/data';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { amount } from '@/core/numbers';
+import { Cell } from '@/framework/form/cell';
+import type { World } from '@/framework/form/outside';
+import type { EditingSession, Row } from '@/framework/session/editingSession';
+import { isNamed, mediatorOf, type PlanPayment, saleMessage } from './saleMessage';
+import { type Authority, type Box, book, left, linesOf, most, type Payments } from './split';
+import { takeMoney } from './takeMoney';
+
+/** What the invoice hands over when it is saved. */
+export interface PaymentProps {
+  selectedOdemePlani: Key;
+  parameters: { fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown };
+  /** The open invoice. */
+  session: EditingSession;
+}
+
+/** The kind of payment device that is an app of its own. */
+const TERMINAL_APP = '2008';
+const CASH_GROUP = '14';
+const CARD_GROUP = '12';
+
+const firstOf = (group: string): Authority | undefined => {
+  const first = data.ontanimliyetkikodlari[group]?.[0];
+  return first && { key: first.key, kodu: first.kodu };
+};
+const typeOf = (plan: Row | undefined): string | undefined => plan?.m_kalemler?.[0]?.odemetipi;
+const ofType = (type: string | undefined) =>
+  type === 'K' ? firstOf(CARD_GROUP) : type === 'N' ? firstOf(CASH_GROUP) : undefined;
+
+/** An invoice that is being paid: which ways there are, how much goes which way, and the money itself. */
+export class Payment {
+  readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
+  readonly payments = new Cell<Payments>({});
+  readonly saving = new Cell(false);
+  boxes: readonly Box[] = [];
+  total = '0';
+  private withTerminal = false;
+  private readonly plans = new Map<string, Promise<Row | undefined>>();
+
+  constructor(
+    private readonly props: PaymentProps,
+    private readonly world: World,
+    private readonly close: (answer: { _odemeler: Row[]; uuid: string }) => void,
+  ) {}
+
+  private par = (name: string) => this.world.session().par(name);
+  private get of() {
+    return { total: this.total, decimals: Number(this.par('sis.ondalik.listepara') ?? 2) };
+  }
+  get left() {
+    return left(this.payments.get(), this.of);
+  }
+  get account(): string {
+    return String(this.props.session.document?._key_scf_carikart?.unvan ?? '');
+  }
+
+  private async read(method: string, args: Row, module = 'scf'): Promise<any> {
+    const outcome = await this.world.call(method, args, module);
+    return outcome.state === 'done' ? outcome.reply.result : undefined;
+  }
+
+  /** Read once; one that couldn't be read is asked for again. */
+  private plan(key: Key): Promise<Row | undefined> {
+    const name = keyText(key);
+    const known = this.plans.get(name) ?? this.read('scf_odeme_plani_getir', { key, params: '' });
+    this.plans.set(name, known);
+    void known.then(plan => plan || this.plans.delete(name));
+    return known;
+  }
+
+  private async readTerminal(): Promise<boolean> {
+    const key = data.ontanimli__key_pos_pos_tanimi;
+    if (!hasKey(data.ontanimli_sube_key) || !hasKey(key)) return false;
+    return (
+      String((await this.read('pos_tanimi_getir', { key: String(key) }, 'pos'))?.posturu) === TERMINAL_APP
+    );
+  }
+
+  private async readCash(): Promise<Box[] | undefined> {
+    if (this.par('scf.sif.hizlisatis.odemeplanikutulari') !== 'E') return [];
+    const column = `kur${Number(this.par('sis.doviz.cikis') ?? 0) + 1}`;
+    const rows: Row[] | undefined = await this.read(methods.dovizKurlari, {}, 'sis');
+    return rows
+      ?.filter(row => amount(row[column]).gt(0))
+      .map(row => ({
+        id: `cash ${row._key}`,
+        title: `Nakit - ${row.adi}`,
+        currency: row.adi,
+        cash: { currency: row._key, rate: String(row[column]) },
+      }));
+  }
+
+  private async readPlans(): Promise<Box[] | undefined> {
+    const rows: Row[] | undefined = await this.read('scf_odeme_plani_listele', {
+      filters: [
+        { field: 'elt', operator: '=', value: 't' },
+        { field: 'durum', operator: '=', value: 'A' },
+      ],
+      sorts: '',
+      params: { ontanimliodemeplani: this.props.selectedOdemePlani },
+      limit: 50,
+      offset: 0,
+    });
+    return rows?.map(row => ({
+      id: `plan ${row._key}`,
+      title: row.aciklama,
+      currency: row.doviz || 'TL',
+      plan: row._key,
+    }));
+  }
+
+  async load(): Promise<void> {
+    this.stage.set('loading');
+    const { selectedOdemePlani, session } = this.props;
+    const [withTerminal, cash, plans, isRead] = await Promise.all([
+      this.readTerminal(),
+      this.readCash(),
+      this.readPlans(),
+      session.refresh(),
+    ]);
+    // Without the invoice's total nobody can say that it is paid.
+    if (!cash || !plans || !isRead) return this.stage.set('failed');
+    this.withTerminal = withTerminal;
+    this.boxes = [...cash, ...plans];
+    this.total = String(session.document!.net ?? 0);
+    const own = this.boxes.find(box => box.plan && sameKey(box.plan, selectedOdemePlani));
+    this.payments.set(
+      own && amount(this.total).gt(0) ? { [own.id]: { ...most(own, {}, this.of), own: true } } : {},
+    );
+    this.stage.set('ready');
+  }
+
+  amountOf = (box: Box): string => this.payments.get()[box.id]?.amount ?? '0';
+
+  /** An empty box starts with all that is left. */
+  proposal(box: Box): string {
+    const now = this.payments.get()[box.id];
+    return now?.amount ?? most(box, this.payments.get(), this.of).amount;
+  }
+
+  rest = (box: Box): string => most(box, this.payments.get(), this.of).amount;
+
+  enter(box: Box, typed: string): void {
+    const now = this.payments.get();
+    if (now[box.id] && amount(typed).eq(amount(now[box.id]!.amount))) return;
+    const next = book(box, typed, now, this.of);
+    if (next) this.payments.set(next);
+    else this.world.say('Girilen tutar kalan tutardan fazla.', 'Warning');
+  }
+
+  clear = (): void => this.payments.set({});
+
+  private async message(): Promise<object | undefined> {
+    const { session } = this.props;
+    const document = session.document!;
+    const paid: PlanPayment[] = [];
+    for (const box of this.boxes) {
+      const now = this.payments.get()[box.id];
+      if (!now || !box.plan) continue;
+      const plan = await this.plan(box.plan);
+      if (!plan) return this.refuse('Ödeme planı okunamadı, ödeme başlatılmadı.');
+      if (mediatorOf(plan) === 'refused')
+        return this.refuse('Yemek Kartı Multinet ya da Metropol olmalıdır!');
+      paid.push({ plan, amount: now.amount });
+    }
+    const record = await this.read('scf_carikart_getir', { key: document._key_scf_carikart?._key });
+    if (isNamed(document) && !record?.m_adresler?.length)
+      return this.refuse('Cari kartın adresi okunamadı, ödeme başlatılmadı.');
+    return saleMessage(document, record ?? {}, paid);
+  }
+
+  private refuse(text: string): undefined {
+    void this.world.ask('Hata', text, ['Tamam'], 'Information');
+  }
+
+  /** Each line names who may see it. Undefined: the lines go without. */
+  private async authorities(): Promise<(box: Box) => Authority | undefined> {
+    const { selectedOdemePlani, parameters } = this.props;
+    if (!parameters.fromKasa) {
+      const all = firstOf(CARD_GROUP);
+      return () => all;
+    }
+    const common = hasKey(selectedOdemePlani) && ofType(typeOf(await this.plan(selectedOdemePlani)));
+    if (common) return () => common;
+    const found = new Map<string, Authority | undefined>();
+    for (const { id, plan } of this.boxes)
+      if (this.payments.get()[id])
+        found.set(id, plan ? ofType(typeOf(await this.plan(plan))) : firstOf(CASH_GROUP));
+    return box => found.get(box.id) ?? { key: '', kodu: '' };
+  }
+
+  /** One save at a time, from the first question to the last answer: a second press must not charge twice. */
+  async save(): Promise<void> {
+    if (this.saving.get() || this.stage.get() !== 'ready') return;
+    this.saving.set(true);
+    try {
+      if (!this.left.eq(0)) return this.refuse('Fiş Toplamı ile Ödemler Toplamı arasında fark var!');
+      const { session, parameters } = this.props;
+      const scenario = String(session.document!.efaturasenaryosu);
+      let uuid: string | undefined = '';
+      if (this.withTerminal && parameters.fromKasa && ['0', '2'].includes(scenario))
+        uuid = await takeMoney({ ...this.world, session }, () => this.message());
+      if (uuid === undefined) return;
+      const document = {
+        currency: parameters.fisDovizi,
+        rate: parameters.fisDovizkuru,
+        decimals: Number(this.par('sis.ondalik.para') ?? 2),
+      };
+      const authorityOf = await this.authorities();
+      this.close({ _odemeler: linesOf(this.boxes, this.payments.get(), document, authorityOf), uuid });
+    } finally {
+      this.saving.set(false);
+    }
+  }
+}

@@ -1,0 +1,48 @@
+import { type Box, book, left, linesOf, most, type Payments } from './split';
+
+const card: Box = { id: 'p1', title: 'Kredi Kartı', currency: 'TL', plan: 3829 };
+const open: Box = { id: 'p2', title: 'Açık Hesap', currency: 'TL', plan: 3843 };
+const dollars: Box = {
+  id: 'c1',
+  title: 'Nakit - USD',
+  currency: 'USD',
+  cash: { currency: 1835, rate: '41.2' },
+};
+const of = { total: '1000', decimals: 2 };
+
+test('part card, part dollars at the box’s rate, the rest stays open', () => {
+  let payments: Payments = book(card, '250.5', {}, of)!;
+  payments = book(dollars, '10', payments, of)!;
+  expect(left(payments, of).toFixed(2)).toBe('337.50');
+  payments = book(open, most(open, payments, of).amount, payments, of)!;
+  expect(left(payments, of).toFixed()).toBe('0');
+  const lines = linesOf(
+    [card, open, dollars],
+    payments,
+    { currency: 1, rate: '1', decimals: 2 },
+    () => undefined,
+  );
+  expect(lines).toEqual([
+    { _key_scf_odeme_plani: 3829, tutar: 250.5, _key_sis_doviz: 0, toplamtutar: '250.50' },
+    { _key_scf_odeme_plani: 3843, tutar: 337.5, _key_sis_doviz: 0, toplamtutar: '337.50' },
+    { _key_scf_odeme_plani: 0, tutar: 10, _key_sis_doviz: 1835, toplamtutar: '10.00' },
+  ]);
+});
+
+test('a bill can be paid in dollars alone, although no cent equals its last kuruş', () => {
+  expect(most(dollars, {}, of).amount).toBe('24.27');
+  expect(left(book(dollars, '24.27', {}, of)!, of).toFixed()).toBe('0');
+  expect(left(book(dollars, '24.26', {}, of)!, of).toFixed(2)).toBe('0.49');
+});
+
+test.each([
+  ['more than is left', '300.01', undefined],
+  ['all that is left', '300', '0'],
+  ['nothing', '', '300'],
+  ['less than nothing', '-5', '300'],
+  ['no number', 'abc', '300'],
+])('%s', (_, typed, rest) => {
+  const before = book(card, '700', {}, of)!;
+  const after = book(open, typed, before, of);
+  expect(after && left(after, of).toFixed()).toBe(rest);
+});

@@ -1,0 +1,88 @@
+import type { Key } from '@/core/keys';
+import { amount, Big, over } from '@/core/numbers';
+
+/** One way to pay: a payment plan, or cash in one currency. */
+export interface Box {
+  id: string;
+  title: string;
+  currency: string;
+  plan?: Key;
+  /** Of cash: its currency and the rate at which it counts. */
+  cash?: { currency: Key; rate: string };
+}
+
+/** What was paid in a box: in the box's currency, and what it settles of the document. */
+export interface Paid {
+  amount: string;
+  worth: string;
+  /** Filled in on opening, from the document's own plan. */
+  own?: true;
+}
+export type Payments = Readonly<Record<string, Paid>>;
+
+export const paid = (payments: Payments): Big =>
+  Object.values(payments).reduce<Big>((sum, one) => sum.plus(one.worth), new Big(0));
+
+export interface Total {
+  total: string;
+  decimals: number;
+}
+/** Less than half of the last decimal is nothing. */
+export const left = (payments: Payments, { total, decimals }: Total): Big =>
+  amount(total).minus(paid(payments)).round(decimals);
+
+const rateOf = ({ cash }: Box): Big => (cash ? amount(cash.rate) : new Big(1));
+
+/** What a box would have to take to settle the rest, itself included. */
+export function most(box: Box, payments: Payments, of: Total): Paid {
+  const worth = left(payments, of).plus(payments[box.id]?.worth ?? 0);
+  return { amount: over(worth, rateOf(box)).toFixed(of.decimals), worth: worth.toFixed() };
+}
+
+/**
+ * Another amount in a box; undefined when that is more than the document asks for. In another currency the rest can't
+ * always be paid to the last kuruş: whoever pays as much as is asked for has paid it all.
+ */
+export function book(box: Box, typed: string, payments: Payments, of: Total): Payments | undefined {
+  const entered = amount(typed).lt(0) ? new Big(0) : amount(typed);
+  const whole = most(box, payments, of);
+  const { [box.id]: _, ...others } = payments;
+  if (entered.eq(0)) return others;
+  if (entered.eq(whole.amount)) return { ...others, [box.id]: whole };
+  const worth = entered.times(rateOf(box));
+  if (worth.gt(whole.worth)) return undefined;
+  return { ...others, [box.id]: { amount: entered.toFixed(), worth: worth.toFixed() } };
+}
+
+export interface Authority {
+  key: unknown;
+  kodu: unknown;
+}
+
+interface Document {
+  currency: Key;
+  rate: unknown;
+  decimals: number;
+}
+
+/** The payments as the document's save wants them. `authorityOf`: undefined leaves the line without one. */
+export const linesOf = (
+  boxes: readonly Box[],
+  payments: Payments,
+  document: Document,
+  authorityOf: (box: Box) => Authority | undefined,
+) =>
+  boxes.flatMap(box => {
+    const paid = payments[box.id];
+    if (!paid) return [];
+    const authority = authorityOf(box);
+    return [
+      {
+        _key_scf_odeme_plani: box.plan ?? 0,
+        tutar: Number(paid.amount),
+        _key_sis_doviz: box.cash?.currency ?? (paid.own ? document.currency : 0),
+        ...(authority && { _key_sis_seviyekodu: authority.key, seviyekodu: authority.kodu }),
+        toplamtutar: amount(paid.amount).times(amount(document.rate)).toFixed(document.decimals),
+      },
+    ];
+  });

@@ -1,0 +1,132 @@
+import { appinfo } from '@/core/appinfo';
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { World } from '@/framework/form/outside';
+import type { EditingSession } from '@/framework/session/editingSession';
+import { paysFor, type Sale, sales } from '@/framework/session/sales';
+import { terminal } from '@/platform/terminal';
+import { readAnswer, type SaleAnswer } from './saleMessage';
+
+const TITLE = 'Ödeme Cihazı';
+const NOT_STARTED = 'Ödeme uygulaması açılamadı, ödeme alınmadı.';
+const NO_ROOM = 'Cihazda yer kalmadığı için ödeme kaydı tutulamıyor. Ödeme başlatılmadı.';
+const UNCLEAR =
+  'Cihazdan satış onayı gelmedi. Cihazın fişine bakın: müşteriden ödeme alındı mı? Alındıysa tekrar istenmez.';
+const NOT_WRITTEN =
+  'Ödeme alındı, ancak faturaya yazılamadı. "Kaydet"e yeniden bastığınızda ödeme tekrar alınmaz, yalnızca faturaya yazılır.';
+
+type Road = Pick<World, 'ask' | 'say' | 'enter'> & { session: EditingSession };
+
+const money = (value: unknown) => showNumber(value, 2);
+
+/** A sale that this invoice has paid already, or one that an app that was closed has left behind. */
+async function earlier({ ask, session }: Road): Promise<Sale | 'stop' | undefined> {
+  const document = session.document!;
+  const own = keyText(document._key);
+  const all = await sales.list();
+  for (const sale of all) sale.answer ??= await terminal.answer(sale.id);
+  const mine = all.find(sale => paysFor(sale, document));
+  if (mine) return { ...mine, session: own };
+  for (const sale of all) {
+    const taken = readAnswer(sale.answer);
+    const text = `${sale.at} · ${money(taken?.TotalPrice ?? sale.total)}\n${translate._(
+      taken
+        ? 'Cihazda alınan bu ödeme hiçbir faturaya yazılmamış. Bu faturaya mı ait?'
+        : 'Cihazda başlatılan bu ödemenin sonucu bilinmiyor. Bu faturaya mı ait?',
+    )}`;
+    const answer = await ask('Bekleyen Ödeme', text, ['Evet', 'Başka Faturanın', 'Kapandı'], 'Warning');
+    if (!answer) return 'stop';
+    if (answer === 'Evet') return { ...sale, session: own };
+    if (answer === 'Kapandı') await sales.drop(sale.id);
+  }
+  return undefined;
+}
+
+/** The user looks at the device's receipt when the device says nothing. */
+async function byReceipt({ ask, say, enter }: Road, sale: Sale): Promise<SaleAnswer | undefined> {
+  const answer = await ask(TITLE, UNCLEAR, ['Alındı', 'Alınmadı'], 'Warning');
+  if (answer === 'Alınmadı') {
+    await sales.drop(sale.id);
+    say('Ödeme alınmadı. "Kaydet" ile yeniden başlatabilirsiniz.', 'Warning');
+  }
+  if (answer !== 'Alındı') return undefined;
+  const InvoiceNo = await enter({
+    title: TITLE,
+    label: 'Fişteki Fatura No',
+    required: true,
+  });
+  return InvoiceNo ? { TotalPrice: sale.total, Id: '', InvoiceNo, DocumentNo: '' } : undefined;
+}
+
+async function start(message: object, { session, say }: Road): Promise<Sale | undefined> {
+  const now = new Date();
+  const at = now.toLocaleString('tr-TR', { dateStyle: 'short', timeStyle: 'short' });
+  const { _key, net } = session.document!;
+  const sale: Sale = { id: String(now.getTime()), session: keyText(_key), total: String(net), at };
+  try {
+    await sales.keep(sale);
+  } catch {
+    say(NO_ROOM, 'Error');
+    return undefined;
+  }
+  const app = data.testUser ? appinfo.paymentTerminalPackage : appinfo.paymentTerminalDemoPackage;
+  try {
+    return { ...sale, answer: await terminal.sell(app, sale.id, JSON.stringify(message)) };
+  } catch {
+    await sales.drop(sale.id);
+    say(NOT_STARTED, 'Error');
+    return undefined;
+  }
+}
+
+/** What the device said goes into the document, and with it into the copy that outlives the app. */
+async function write({ session }: Road, { InvoiceNo, DocumentNo }: SaleAnswer): Promise<boolean> {
+  const fields: [string, unknown][] = [
+    ['belgeno2', InvoiceNo],
+    ['ontanimli_uuid', DocumentNo],
+    ['_key_pos_pos_tanimi', data.ontanimli__key_pos_pos_tanimi],
+  ];
+  for (const [field, value] of fields) {
+    const outcome = await session.change(field, value, {}, undefined, true);
+    if (outcome.state !== 'done') return false;
+  }
+  return true;
+}
+
+/**
+ * Has the payment device take the money of an invoice, once: whatever happens to the app, the network or the save
+ * afterwards, another try only finishes what is missing. Answers the sale's id; undefined when the save can't go on.
+ */
+export async function takeMoney(
+  road: Road,
+  makeMessage: () => Promise<object | undefined>,
+): Promise<string | undefined> {
+  const found = await earlier(road);
+  if (found === 'stop') return undefined;
+  let sale = found;
+  if (!sale) {
+    const message = await makeMessage();
+    sale = message && (await start(message, road));
+  }
+  if (!sale) return undefined;
+  const answer = readAnswer(sale.answer) ?? (await byReceipt(road, sale));
+  if (!answer) return undefined;
+  const { TotalPrice, InvoiceNo, DocumentNo, Id = '' } = answer;
+  const kept = { TotalPrice, Id, FinancialDocuments: [{ InvoiceNo, DocumentNo }] };
+  // The device itself still knows it when there is no room here.
+  await sales.keep({ ...sale, answer: JSON.stringify(kept) }).catch(() => {});
+  const { net } = road.session.document!;
+  if (!amount(TotalPrice).eq(amount(net))) {
+    const text = `${translate._('Cihazda alınan')}: ${money(TotalPrice)}\n${translate._('Fatura toplamı')}: ${money(net)}\n${translate._(
+      'Ödeme saklandı ve tekrar alınmaz. Faturayı bu tutara getirip yeniden kaydedin ya da ödemeyi cihazda iptal edin.',
+    )}`;
+    const reply = await road.ask(TITLE, text, ['Tamam', 'Cihazda İptal Ettim'], 'Error');
+    if (reply === 'Cihazda İptal Ettim') await sales.drop(sale.id);
+    return undefined;
+  }
+  if (await write(road, answer)) return Id;
+  await road.ask(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
+  return undefined;
+}

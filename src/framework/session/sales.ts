@@ -1,0 +1,40 @@
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
+import { storage } from '@/platform/storage';
+import type { Row } from './editingSession';
+
+/** Money that a payment device was asked for. It is remembered until the document that it pays is stored. */
+export interface Sale {
+  id: string;
+  /** Key of the editing session of its document. */
+  session: string;
+  total: string;
+  at: string;
+  /** What the device said, as it said it. */
+  answer?: string;
+}
+
+/** By the editing session; one that was built up again is known by the number that the device gave the document. */
+export const paysFor = ({ session, answer }: Sale, { _key, belgeno2 }: Row): boolean =>
+  session === keyText(_key) || (!!belgeno2 && !!answer?.includes(JSON.stringify(belgeno2)));
+
+const place = () => {
+  const { uye_kodu, user_name } = data.datalogin;
+  return `sale.${[uye_kodu, data.firma_kodu, user_name].map(one => encodeURIComponent(String(one).trim())).join('.')}.`;
+};
+
+export const sales = {
+  /** Those of this user, the oldest first. */
+  async list(): Promise<Sale[]> {
+    const names = (await storage.keys()).filter(name => name.startsWith(place())).sort();
+    const texts = await Promise.all(names.map(storage.get));
+    return texts.flatMap(text => (text ? [JSON.parse(text) as Sale] : []));
+  },
+  /** Rejects when the device has no room for it. */
+  keep: (sale: Sale): Promise<void> => storage.set(place() + sale.id, JSON.stringify(sale)),
+  drop: (id: string): Promise<void> => storage.remove(place() + id),
+  /** The document is stored, and with it whatever was paid for it. */
+  async settle(document: Row | undefined): Promise<void> {
+    for (const sale of await sales.list()) if (document && paysFor(sale, document)) await sales.drop(sale.id);
+  },
+};

@@ -1,0 +1,64 @@
+/**
+ * Browsers reach no payment device. On the developer's own computer a make-believe one stands in for it: it takes the
+ * money, refuses, or takes it and never comes back. Anywhere else there is none.
+ */
+const isOwnComputer = () => ['localhost', '127.0.0.1'].includes(location.hostname);
+const place = (id: string) => `terminal.${id}`;
+
+/** The receipt of a sale, after discounts and expenses. */
+function receipt(message: string): string {
+  const { TotalPrice, PriceEffect } = JSON.parse(message);
+  const share = PriceEffect ? (PriceEffect.Type === 2 ? -1 : 1) * PriceEffect.Rate : 0;
+  const number = String(Date.now()).slice(-9);
+  return JSON.stringify({
+    Id: `sale-${number}`,
+    TotalPrice: Number((TotalPrice * (1 + share / 100)).toFixed(2)),
+    FinancialDocuments: [
+      { InvoiceNo: `PVA${new Date().getFullYear()}${number}`, DocumentNo: `doc-${number}` },
+    ],
+  });
+}
+
+function device(message: string, buttons: Record<string, () => void>): void {
+  const box = document.createElement('dialog');
+  box.setAttribute('aria-label', 'Deneme Ödeme Cihazı');
+  box.style.cssText =
+    'border:0;border-radius:16px;padding:24px;font:18px sans-serif;text-align:center;width:280px';
+  const { TotalPrice } = JSON.parse(receipt(message));
+  box.innerHTML = '<p>Deneme Ödeme Cihazı</p><p style="font-size:32px;margin:16px"></p>';
+  box.lastElementChild!.textContent = TotalPrice.toLocaleString('tr-TR', { minimumFractionDigits: 2 });
+  for (const [text, press] of Object.entries(buttons)) {
+    const button = document.createElement('button');
+    button.textContent = text;
+    button.style.cssText = 'display:block;width:100%;min-height:48px;margin-top:8px;font:inherit';
+    button.onclick = () => {
+      box.remove();
+      press();
+    };
+    box.append(button);
+  }
+  box.oncancel = event => event.preventDefault();
+  document.body.append(box);
+  box.showModal();
+}
+
+export const terminal = {
+  sell: (_packageId: string, id: string, message: string): Promise<string | undefined> =>
+    new Promise((resolve, reject) => {
+      if (!isOwnComputer()) return reject(new Error('no payment terminal'));
+      const take = () => {
+        const text = receipt(message);
+        localStorage.setItem(place(id), text);
+        return text;
+      };
+      device(message, {
+        'Ödemeyi Al': () => resolve(take()),
+        Reddet: () => resolve(undefined),
+        'Al, Uygulamayı Kapat': () => {
+          take();
+          location.reload();
+        },
+      });
+    }),
+  answer: async (id: string): Promise<string | undefined> => localStorage.getItem(place(id)) ?? undefined,
+};
