@@ -183,6 +183,7 @@ const codes = `
   scf3200 scf_doviz_islem
   scf4000 scf_odeme_plani
   scf4100 scf_banka_odeme_plani
+  scf4210 scf_fatura_odeme
   scf4200 scf_odeme_plani
   scf4300 scf_taksit
   scf4310 scf_toplu_taksit

@@ -111,6 +111,7 @@ export const area: Area = {
   methods: slips.methods,
   before: slips.before,
   joins: slips.joins,
+  samples: slips.samples,
   parameters: slips.parameters,
   views: {
     ...slips.views,

@@ -1,5 +1,5 @@
 /** Money that moves through a cash box: slips of thirteen kinds, and invoices that were paid at once. */
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 
@@ -72,6 +72,30 @@ function seed(db: Db) {
     }
   }
   const [main] = db.table('scf_kasakart') as [Row];
+  const dollars = db.table('scf_kasakart').at(-1)!;
+  for (const [i, amount] of [500, 1200].entries()) {
+    const day = db.day(-20 * i - 12);
+    const rate = rateOf(db, 1835n, day);
+    db.add('scf_doviz_islem', {
+      fisno: `DV${String(i + 1).padStart(6, '0')}`,
+      belgeno: `DB${String(i + 1).padStart(4, '0')}`,
+      tarih: day,
+      _date: day,
+      saat: '11:15:00',
+      aciklama: 'Döviz İşlemi',
+      _key_scf_kasa: dollars._key,
+      _key_scf_carikart: db.table('scf_carikart')[4]?._key ?? 0n,
+      _key_sis_doviz: 1835n,
+      tutari: decimal(amount),
+      dovizkuru: rate,
+      _key_sis_doviz2: TL_KEY,
+      tutari2: decimal((amount * Number(rate)).toFixed(2)),
+      dovizkuru2: decimal(1),
+      _key_sis_doviz_raporlama: 1835n,
+      raporlamadovizkuru: rate,
+      _key_giden: db.nextKey(),
+    });
+  }
   const [bank] = db.table('bcs_bankahesabi');
   const accounts = db.table('scf_carikart');
   for (const [i, amount] of [12500, 4800, 730.5].entries())
@@ -113,6 +137,46 @@ const others = (reference: string) => (db: Db) =>
   bookings(db)
     .filter(row => row[reference])
     .map(row => ({ ...row, borc: row.alacak, alacak: row.borc }));
+
+/** An exchange stands in its box twice: what came in, and what went out. */
+const exchanges = (db: Db): Row[] =>
+  db.table('scf_doviz_islem').flatMap(row => {
+    const end = (n: '' | '2', isIn: boolean): Row => {
+      const amount = row[`tutari${n}`];
+      const local = decimal((Number(amount) * Number(row[`dovizkuru${n}`])).toFixed(2));
+      return {
+        ...row,
+        _key: isIn ? row._key : row._key_giden,
+        turu: isIn ? 'KFBO' : 'KFAL',
+        turuack: 'Döviz İşlemi',
+        bilgi: 'D',
+        tip: 'KASAISLEM',
+        _key_kaynak1: isIn ? row._key : 0n,
+        _key_kaynak2: isIn ? 0n : row._key,
+        _key_scf_kasakart: row._key_scf_kasa,
+        _key_sis_sube: db.find(row._key_scf_kasa)?._key_sis_sube ?? 0n,
+        _key_sis_doviz: row[`_key_sis_doviz${n}`],
+        dovizborc: isIn ? amount : decimal(0),
+        dovizalacak: isIn ? decimal(0) : amount,
+        borc: isIn ? local : decimal(0),
+        alacak: isIn ? decimal(0) : local,
+      };
+    };
+    return [end('', true), end('2', false)];
+  });
+
+/** What was booked on an account for one invoice, and what is left of it. */
+function invoicePayments({ params }: Row, ctx: Ctx): Row[] {
+  let open = 0;
+  const wanted = keyOf(params?._key);
+  return ctx
+    .ledger('cari')
+    .filter(row => row._key_scf_fatura && (!wanted || row._key_scf_fatura === wanted))
+    .map(row => {
+      open += Number(row.borc) - Number(row.alacak);
+      return { ...row, fisturu: row.turuack, kalantutar: decimal(Math.abs(open).toFixed(2)) };
+    });
+}
 
 const list = (_: Row, ctx: Ctx): Row[] =>
   ctx
@@ -158,6 +222,13 @@ function removeSlip({ key, params }: Row, ctx: Ctx) {
 export const slips = {
   seed,
   forms: {
+    scf3201: [
+      'scf_doviz_islem',
+      {
+        'Döviz İşlemi': `*_key_scf_kasa *_key_scf_carikart _key_sis_doviz tutari dovizkuru _key_sis_doviz2 tutari2
+          dovizkuru2 *tarih saat fisno# belgeno aciklama _key_sis_doviz_raporlama raporlamadovizkuru`,
+      },
+    ],
     scf3101: [
       'scf_kasaislemleri',
       {
@@ -170,13 +241,19 @@ export const slips = {
     ],
   } satisfies Area['forms'],
   ledgers: {
-    kasa: bookings,
+    kasa: (db: Db) => [...bookings(db), ...exchanges(db)],
     cari: others('_key_scf_carikart'),
     banka: others('_key_bcs_bankahesabi'),
   },
-  views: { scf_kasaislemleri_listele: list },
-  methods: { scf_kasaislemleri_sil: removeSlip },
+  views: { scf_kasaislemleri_listele: list, scf_fatura_odeme_listele: invoicePayments },
+  methods: {
+    scf_kasaislemleri_sil: removeSlip,
+    scf_toplu_taksit_fisi_sil: (args: Row, ctx: Ctx) => ctx.call('scf_toplu_taksit_sil', args),
+  },
   before: {
+    scf_doviz_islem(row: Row, { db }: Ctx) {
+      row._key_giden ||= db.nextKey();
+    },
     scf_kasaislemleri(row: Row, ctx: Ctx, old?: Row) {
       if (old?.kilitli === 't') throw refuse('Belge kilitlenmiştir. Değiştirilemez!');
       if (!kinds[row.turu]) throw refuse('Fiş türü belirtilmemiş.');
@@ -186,7 +263,34 @@ export const slips = {
       row.saat ||= timeText(ctx.now());
     },
   },
-  joins: { kasaadi: ['_key_scf_kasa.adi'] },
+  samples: {
+    scf_kasaislemleri_toplu: [6, 'fisno tarih _key_scf_kasa borc alacak', {}],
+    scf_taksit: [
+      14,
+      'numarasi vade _key_scf_carikart tutar',
+      { turu: 'Satış|Satış|Alış', durum: 'Açık|Açık|Ödendi', tutar: [400, 2600] },
+    ],
+    scf_toplu_taksit: [
+      5,
+      'fisno tarih _key_sis_sube tutar',
+      {
+        turu: 'Satış',
+        tutar: [4000, 26000],
+        yereltutar: [4000, 26000],
+        _date: (i: number, db: Db) => db.day(-i),
+      },
+    ],
+    scf_banka_odeme_plani: [
+      4,
+      'kodu aciklama',
+      { aciklama: 'Tek Çekim|3 Taksit|6 Taksit|9 Taksit', elt_txt: 'Evet' },
+    ],
+  } satisfies Area['samples'],
+  joins: {
+    kasakodu: ['_key_scf_kasa.kasakartkodu'],
+    dovizturu2: ['_key_sis_doviz2.adi'],
+    kasaadi: ['_key_scf_kasa.adi'],
+  },
   parameters: {
     'mob.yazdirma.kasafisi': 'E',
     'scf.sif.hizlisatis.odemeplanikutulari': 'E',
@@ -202,6 +306,10 @@ export const slips = {
     _key_scf_kasa            Kasa            lookup:scf_kasakart
     borc                     Borç
     alacak                   Alacak
+    scf_doviz_islem.tutari   Alınan Tutar    numeric
+    tutari2                  Verilen Tutar   numeric
+    _key_sis_doviz2          Verilen Döviz   lookup:sis_doviz
+    dovizkuru2               Verilen Kuru    numeric:4
     borc_cari                Tutar (Cari)    numeric
     alacak_cari              Tutar (Cari)    numeric
     _key_sis_doviz_cari      Cari Dövizi     lookup:sis_doviz

@@ -28,8 +28,14 @@ interface RateOptions {
   parameter?: string;
 }
 
-const dayRate = async (f: Form, io: Io, currency: unknown, day: unknown, parameter: string) =>
-  sameKey(keyOf(currency), f.my.currency) ? '1' : io.rate(currency, day, parameter);
+/** What a currency is worth on a day; the main one is worth 1 without asking. */
+export const dayRate = async (
+  f: Form,
+  io: Io,
+  currency: unknown,
+  day: unknown,
+  parameter = 'sis.doviz.genel',
+) => (sameKey(keyOf(currency), f.my.currency) ? '1' : io.rate(currency, day, parameter));
 
 /** A currency that is chosen, or that another rule sets, brings its rate. A stored rate stays. */
 export const rateOf = (

@@ -158,6 +158,7 @@ const methods: Record<string, string> = {
   scf3200: 'scf_doviz_islem_listele',
   scf4000: 'scf_odeme_plani_listele',
   scf4100: 'scf_banka_odeme_plani_listele',
+  scf4210: 'scf_fatura_odeme_listele',
   scf4300: 'scf_taksit_listele',
   scf4310: 'scf_toplu_taksit_listele',
   scf5200: 'scf_malzeme_urun_agac_kategori_listele',

@@ -1,0 +1,46 @@
+import { defineList } from '@/framework/list/define';
+import { five } from '@/framework/list/entries';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+
+interface Exchange {
+  belgeno: string;
+  fisno: string;
+  tarih: string;
+  _date: string;
+  kasaadi: string;
+  aciklama: string;
+  tutari: string;
+  dovizturu: string;
+  dovizkuru: string;
+  tutari2: string;
+  dovizturu2: string;
+  dovizkuru2: string;
+}
+
+export const Scf3200 = defineList<Exchange>({
+  code: 'Scf3200',
+  title: 'Döviz İşlem Listesi',
+  method: 'scf_doviz_islem_listele',
+  rights: { ...five('scf.scf3200'), list: 'scf.scf3200' },
+  search: ['tarih', 'belgeno', 'fisno'],
+  row: {
+    name: 'belgeno',
+    design: design(
+      ['belgeno #FF6D00 15 left 1', 'yok', '_date black 15 right 1'],
+      ['kasaadi black 15 left 3', 'yok', 'aciklama black 15 right 3'],
+      [
+        '"Alınan :" #00994C 15 left 1',
+        'tutari+dovizturu #00994C 15 center 1 para',
+        '"("+dovizkuru+")" #00994C 15 right 1 dövizkuru',
+      ],
+      [
+        '"Verilen :" red 15 left 1',
+        'tutari2+dovizturu2 red 15 center 1 para',
+        '"("+dovizkuru2+")" red 15 right 1 dövizkuru',
+      ],
+    ),
+  },
+  record: records.exchange,
+  remove: { method: 'scf_doviz_islem_sil', entity: 'Döviz İşlemi' },
+});

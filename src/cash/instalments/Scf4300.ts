@@ -1,0 +1,41 @@
+import { defineList } from '@/framework/list/define';
+import { five, form, remove, report, rowDesign } from '@/framework/list/entries';
+import type { Params, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+
+const MOVEMENTS = 'scf.scf1100.05';
+
+/** Reports about the account that owes the instalment. */
+const ofAccount = (code: string, text: string, right: string) =>
+  report(
+    code,
+    text,
+    ({ _key_scf_carikart, carikartkodu, carikodu }: Row): Params => ({
+      carikartkodu: { _key: _key_scf_carikart, carikartkodu: carikartkodu ?? carikodu },
+    }),
+    right,
+  );
+
+export const Scf4300 = defineList({
+  code: 'Scf4300',
+  title: 'Taksit Listesi',
+  method: 'scf_taksit_listele',
+  rights: { ...five('scf.scf4300'), add: undefined },
+  row: {
+    name: 'numarasi',
+    design: design(
+      ['turu #FF6D00 12 left 1', 'durum black 12 center 1', 'vade black 12 right 1'],
+      ['carikodu black 12 left 5', 'yok', 'cariunvan black 12 right 1'],
+      ['yok', 'yok', 'tutar black 12 right 5 para'],
+    ),
+  },
+  record: form('Scf4301', 'Taksit'),
+  menu: [remove, rowDesign],
+  reports: [
+    ofAccount('scf4301a', 'Taksit Fişi', 'scf.scf4300.00'),
+    ofAccount('scf1110a', 'Cari Hesap Ekstresi', MOVEMENTS),
+    ofAccount('scf1111a', 'Cari Hesap Mutabakat Formu', MOVEMENTS),
+    ofAccount('scf4300a', 'Cari Hesap Taksitleri', 'scf.scf4300.00'),
+  ],
+  remove: { method: 'scf_taksit_sil', entity: 'Taksit' },
+});

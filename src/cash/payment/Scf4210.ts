@@ -1,0 +1,27 @@
+import { defineList } from '@/framework/list/define';
+import { look, rowDesign, view } from '@/framework/list/entries';
+import { sourceOf } from '@/framework/records/source';
+import { design } from '@/framework/rows/design';
+
+/** What was paid of one invoice and what is still open; the invoice is named by whoever opens the list. */
+export const Scf4210 = defineList({
+  code: 'Scf4210',
+  title: 'Fatura Ödemeleri',
+  method: 'scf_fatura_odeme_listele',
+  rights: { list: 'scf.scf2220.00', view: 'scf.scf2220.00' },
+  row: {
+    name: 'fisno',
+    design: design(
+      ['fisno #FF6D00 14 left 1', 'fisturu #B3261E 12 center 1', '"Tarih:"+tarih black 12 right 1'],
+      ['aciklama black 12 left 5', 'tip #1F6FB2 14 center 1', '"Vade:"+vade black 12 right 1'],
+      [
+        '"Borç:"+borc black 14 bold left 1 para',
+        '"Alacak:"+alacak black 14 bold center 1 para',
+        '"Kalan:"+kalantutar black 14 bold right 1 para',
+      ],
+    ),
+  },
+  record: sourceOf,
+  tap: look,
+  menu: [view, rowDesign],
+});
