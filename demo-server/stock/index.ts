@@ -295,6 +295,7 @@ export const area: Area = {
     ...unitColumns,
     marka: ['_key_scf_marka.marka'],
     // Movements and the lines of documents.
+    bilgi: [row => (row.tip ? '' : undefined)],
     faturano: ['_key_scf_fatura.belgeno2', row => (row.tip ? '' : undefined)],
     siparisno: ['_key_scf_siparis_kalemi._key_scf_siparis.fisno'],
     firmaadi: [

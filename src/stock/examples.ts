@@ -3,7 +3,6 @@ import type { Examples } from '@/core/registry';
 const ofStock = (card: object) => ({ parameters: { dataScreen: card } });
 
 export const examples: Examples = {
-  Scf2103: { steps: [{ type: 'KRT-001', into: 'Barkod' }], shows: 'KRT-001' },
   Scf2110: { row: 'scf_stokkart', props: ofStock },
   Scf2130: { row: 'scf_stokkart', props: ofStock },
   Scf2170: {

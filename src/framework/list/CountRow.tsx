@@ -38,10 +38,11 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
   const counted = isLotList || !['S', 'L'].includes(row.takip);
   const discount = DISCOUNT[TSIFSifType];
   return (
-    <View style={styles.controls}>
+    <View style={[styles.controls, fill && styles.filled]}>
       {isLotList || (fill && !item.birimList) ? null : (
         <NuvCombo
           label="Birim"
+          hideLabel={Boolean(fill)}
           options={item.birimList ?? []}
           value={item.selectedBirim}
           onChange={selectedBirim => change({ selectedBirim: selectedBirim ?? row.anabirimkey })}
@@ -53,6 +54,7 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
           <NuvButton icon="remove" label="Azalt" color={colors.ACTIONNEGATIVE} onPress={() => step(-1)} />
           <NuvQuantityInput
             label="Miktar"
+            hideLabel={Boolean(fill)}
             decimals={Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.miktar') ?? 4)}
             value={item.selectedMiktar}
             onChange={selectedMiktar => change({ selectedMiktar })}
@@ -77,6 +79,7 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
 
 const styles = StyleSheet.create({
   controls: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: 8, padding: 8 },
+  filled: { justifyContent: 'flex-end', paddingTop: 0 },
   unit: { flexGrow: 1, flexBasis: 84, marginBottom: 0 },
   count: { flexDirection: 'row', alignItems: 'flex-end', gap: 4 },
   number: { width: 76, marginBottom: 0 },

@@ -94,6 +94,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
       style={({ pressed }) => [
         styles.row,
         { backgroundColor: ticked ? TICKED : (look.ground?.(row) ?? GROUND) },
+        counts && styles.joined,
         pressed && styles.pressed,
       ]}
     >
@@ -122,7 +123,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
   );
   if (picking)
     return counts || (ticked && takesCount(row, context.opening.props)) ? (
-      <View style={{ backgroundColor: ticked ? TICKED : GROUND }}>
+      <View style={[{ backgroundColor: ticked ? TICKED : GROUND }, counts && styles.counted]}>
         {content(run => run())}
         <CountRow key={model.idOf(row)} model={model} selected={selected} row={row} />
       </View>
@@ -243,6 +244,9 @@ const styles = StyleSheet.create({
     borderRightWidth: 1,
     borderColor: colors.PAGEBACKGROUNDLIGHT,
   },
+  // Its quantity stands below, in the same row.
+  joined: { borderBottomWidth: 0 },
+  counted: { borderBottomWidth: 1, borderColor: colors.PAGEBACKGROUNDLIGHT },
   pressed: { opacity: 0.7 },
   fill: { flex: 1 },
   tick: { width: 44, alignItems: 'center', justifyContent: 'center' },

@@ -125,22 +125,28 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
         ) : null}
         {editing ? (
           <Tool icon="search" label="Ara" onPress={() => box.current?.blur()} />
-        ) : model.body.template === false ? null : (
+        ) : (
           <>
-            <Tool
-              icon="swap"
-              label="Sıralama"
-              active={state.sorts.length > 0}
-              onPress={() => openSorts(model)}
-            />
-            <Tool
-              icon="filter"
-              label="Filtreler"
-              testID="list-filter"
-              active={state.filters.length > 0}
-              onPress={() => openFilters(model)}
-            />
-            <Tool icon="options-outline" label="Diğer" onPress={() => openOptions(model)} />
+            {model.body.template === false ? null : (
+              <>
+                <Tool
+                  icon="swap"
+                  label="Sıralama"
+                  active={state.sorts.length > 0}
+                  onPress={() => openSorts(model)}
+                />
+                <Tool
+                  icon="filter"
+                  label="Filtreler"
+                  testID="list-filter"
+                  active={state.filters.length > 0}
+                  onPress={() => openFilters(model)}
+                />
+              </>
+            )}
+            {model.body.template === false && !model.options.length ? null : (
+              <Tool icon="options-outline" label="Diğer" onPress={() => openOptions(model)} />
+            )}
           </>
         )}
       </View>

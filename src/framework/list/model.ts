@@ -139,7 +139,7 @@ export class ListModel {
       selected: shared.opening.chosen,
       design: this.memory.design ?? body.row.design,
       fields: this.memory.fields,
-      types: getFieldTypes(this.memory.fields),
+      types: this.typesOf(this.memory.fields),
       searched: this.memory.searched ?? [],
       c: {
         componentId: shared.componentId,
@@ -198,6 +198,10 @@ export class ListModel {
 
   private get template(): string {
     return this.shared.dialect === 'class' ? this.code.toLowerCase() : this.code;
+  }
+
+  private typesOf(fields: ListFieldGroups | undefined): FieldTypeMap {
+    return { ...this.body.row.types, ...getFieldTypes(fields) };
   }
 
   subscribe = (listener: () => void): (() => void) => {
@@ -282,7 +286,7 @@ export class ListModel {
     if (stored?.design) memory.design = stored.design;
     this.set({
       fields: memory.fields,
-      types: getFieldTypes(memory.fields),
+      types: this.typesOf(memory.fields),
       design: memory.design ?? this.body.row.design,
       searched: searched ?? [],
     });
@@ -594,7 +598,7 @@ export class ListModel {
     const fields = await this.fieldList();
     if (!fields) return;
     this.memory.fields = fields;
-    this.set({ fields, types: getFieldTypes(fields) });
+    this.set({ fields, types: this.typesOf(fields) });
   }
 
   /** Other refusals than business errors have been reported on the way. */

@@ -133,6 +133,8 @@ export interface RowLook<R extends Row = Row> {
   design: RowDesign<keyof R & string>;
   /** Names a row to people: in the delete question and to tests. */
   name?: keyof R & string;
+  /** Numbers, days and hours among the columns, where the server has no field list that says so. */
+  types?: FieldTypeMap;
   /** Emptied when a page arrives, for users without the right. */
   hidden?: Record<string, (keyof R & string)[]>;
   /** Letters shown as words; the row itself keeps its letters. */

@@ -62,6 +62,7 @@ export const Scf2170 = defineList<Variant>({
   row: {
     name: 'ozellikler',
     same: variantId,
+    types: { toplammiktar: 'numeric' },
     below: Warehouses,
     design: design(['ozellikler #1E8CCC 14 left 4', 'toplammiktar black 16 bold right 1 miktar']),
   },

@@ -1,0 +1,24 @@
+import { expect, test } from './app.ts';
+
+test('prices follow the last code, and where the goods went leads to the document', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await page.getByText('Stok', { exact: true }).click();
+  await page.getByText('Fiyat Gör', { exact: true }).click();
+  await expect(page.getByPlaceholder('Barkod')).toBeFocused();
+
+  server.set({ fault: { method: 'scf_barkod_okut', kind: 'slow', ms: 1500 } });
+  await page.keyboard.type('2000042000011\n');
+  await page.keyboard.type('2000042000042\n');
+  await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
+  await expect(page.getByText('7,20 ₺', { exact: true })).toBeVisible();
+  await page.waitForTimeout(1700);
+  await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
+
+  await page.getByRole('button', { name: 'Geri' }).click();
+  await page.getByText('Stok Kartları', { exact: true }).click();
+  await page.getByTestId('KRT-001').click();
+  await page.getByText('FATURA', { exact: true }).click();
+  await page.getByTestId('FT000016').click();
+  await expect(page.getByRole('heading', { name: 'Fatura - Mal Alım' })).toBeVisible();
+});
