@@ -1,24 +1,55 @@
 /** Files attached to records, and text messages to telephones. */
-import { type Area, decimal, refuse } from '../core.ts';
+import { readFileSync } from 'node:fs';
+import { type Area, decimal, fail, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { asPdf, type Paper } from '../reports/paper.ts';
 
-const note = Buffer.from('Teslimat sabah 10:00 ile 12:00 arasında.').toString('base64');
+const base64 = (text: string) => Buffer.from(text).toString('base64');
+
+const contract = (): Paper => ({
+  title: 'Sözleşme',
+  facts: [['Süre', '12 ay']],
+  columns: [
+    ['Madde', 40],
+    ['İskonto', 12, 'right'],
+  ],
+  rows: [
+    ['Aylık 50.000 ₺ üstü alımlarda', '% 5'],
+    ['Peşin ödemelerde', '% 3'],
+  ],
+  totals: [],
+});
+
+/** A file of each kind that the app tells apart; the larger ones are only made when somebody opens them. */
+const samples: [name: string, type: string, kb: number, content: () => string][] = [
+  ['Teslimat notu.txt', 'text/plain', 0.1, () => base64('Teslimat sabah 10:00 ile 12:00 arasında.')],
+  ['Sözleşme.pdf', 'application/pdf', 21.4, () => asPdf(contract())],
+  ['Tabela.png', 'image/png', 23.9, () => readFileSync('assets/icon.png', 'base64')],
+  [
+    'Fiyat listesi.xls',
+    'application/vnd.ms-excel',
+    0.2,
+    () => base64('<table><tr><th>Ürün</th><th>Fiyat</th></tr><tr><td>Kalem</td><td>12,5</td></tr></table>'),
+  ],
+];
+
 let credit = 250;
 
 export const area: Area = {
   tables: ['sis_dosya'],
   seed(db) {
-    for (const [i, dosyaadi] of ['Teslimat notu.txt', 'Sözleşme özeti.txt', 'Fiyat listesi.txt'].entries())
-      db.add('sis_dosya', {
-        dosyaadi,
-        datatipi: 'text/plain',
-        dosyaboyutu: decimal(0.1),
-        aciklama: dosyaadi.replace('.txt', ''),
-        data: note,
-        _key_list: db.table('scf_carikart')[i + 1]._key,
-        kayittipi: 'scf_carikart',
-        _user: db.table('sis_kullanici')[0]._key,
-      });
+    for (const account of db.table('scf_carikart').slice(1, 4))
+      for (const [dosyaadi, datatipi, kb] of samples)
+        db.add('sis_dosya', {
+          dosyaadi,
+          datatipi,
+          dosyaboyutu: decimal(kb),
+          aciklama: dosyaadi.split('.')[0],
+          data: 'sample',
+          _key_list: account._key,
+          kayittipi: 'scf1100',
+          _user: db.table('sis_kullanici')[0]._key,
+        });
   },
   views: {
     sis_dosya_listele: (_, { db }) =>
@@ -38,6 +69,12 @@ export const area: Area = {
     },
   },
   methods: {
+    sis_dosya_getir({ key }, { db }) {
+      const file = db.table('sis_dosya').find(row => row._key === keyOf(key));
+      if (!file) throw fail('Dosya bulunamadı.');
+      const made = file.data === 'sample' && samples.find(([name]) => name === file.dosyaadi);
+      return { result: made ? { ...file, data: made[3]() } : file };
+    },
     msj_params_listele: () => ({ result: [{ originator: 'YELDURAN\tYELDURAN OTEL' }] }),
     msj_params_getir: () => ({ result: { smskontor: credit } }),
     sis_sms_gonder({ params }) {

@@ -65,6 +65,8 @@ export const files = {
   read(path: string): Promise<string> {
     return new File(uriOf(path)).base64();
   },
+  /** What another part of the device has handed over. */
+  readAddress: (address: string): Promise<string> => new File(address).base64(),
   async write(path: string, base64: string): Promise<void> {
     const file = new File(uriOf(path));
     const [parent, name] = split(path);

@@ -1,4 +1,5 @@
 import { getDocumentAsync } from 'expo-document-picker';
+import { toBase64 } from './codePages';
 import type { PickedFile } from './files';
 
 /**
@@ -54,6 +55,11 @@ export const files = {
     if (content === undefined) throw new Error(`${path}: dosya bulunamadı`);
     return content;
   },
+  async readAddress(address: string): Promise<string> {
+    const reply = await fetch(address);
+    if (!reply.ok) throw new Error(`${address}: ${reply.status}`);
+    return toBase64(new Uint8Array(await reply.arrayBuffer()));
+  },
   async write(path: string, base64: string): Promise<void> {
     kept.set(path, base64);
     if (!path.startsWith(DOWNLOADS)) return;
@@ -65,12 +71,7 @@ export const files = {
     kept.delete(path);
   },
   async download(address: string, path: string): Promise<string> {
-    const reply = await fetch(address);
-    if (!reply.ok) throw new Error(`${address}: ${reply.status}`);
-    const bytes = new Uint8Array(await reply.arrayBuffer());
-    let text = '';
-    for (const byte of bytes) text += String.fromCharCode(byte);
-    kept.set(path, btoa(text));
+    kept.set(path, await files.readAddress(address));
     return path;
   },
   async preview(path: string, mimeType?: string): Promise<void> {

@@ -1,6 +1,7 @@
 import { ImageManipulator, SaveFormat } from 'expo-image-manipulator';
 import * as ImagePicker from 'expo-image-picker';
 import { Platform } from 'react-native';
+import { files, type PickedFile } from './files';
 
 const first = (result: ImagePicker.ImagePickerResult): string | undefined =>
   result.canceled ? undefined : result.assets[0]?.uri;
@@ -15,6 +16,46 @@ export const hasCameraApp = Platform.OS !== 'web';
 export async function takeImage(): Promise<string | undefined> {
   await ImagePicker.requestCameraPermissionsAsync();
   return first(await ImagePicker.launchCameraAsync({ mediaTypes: ['images'], quality: 0.5 }));
+}
+
+const TYPES: Record<string, string> = {
+  jpg: 'image/jpeg',
+  jpeg: 'image/jpeg',
+  png: 'image/png',
+  pdf: 'application/pdf',
+};
+
+/** A picture at an address as a file, as it is: papers are photographed to be read. */
+export async function imageFile({
+  uri,
+  fileName,
+  mimeType,
+}: Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' | 'mimeType'>): Promise<PickedFile> {
+  const [, given, base64] = /^data:([^;,]*)[^,]*,(.*)$/s.exec(uri) ?? [
+    undefined,
+    undefined,
+    await files.readAddress(uri),
+  ];
+  const known = uri.startsWith('data:') || uri.startsWith('blob:') ? '' : uri.split('/').pop()!;
+  const name = fileName || decodeURIComponent(known) || `foto-${Date.now()}.jpg`;
+  const ending = name.split('.').pop()!.toLowerCase();
+  return {
+    name,
+    type: mimeType || given || TYPES[ending] || '',
+    size: Math.floor((base64!.replace(/=+$/, '').length * 3) / 4),
+    base64: base64!,
+  };
+}
+
+const asFile = (result: ImagePicker.ImagePickerResult): Promise<PickedFile> | undefined =>
+  result.canceled || !result.assets[0] ? undefined : imageFile(result.assets[0]);
+
+export const pickImageFile = async (): Promise<PickedFile | undefined> =>
+  asFile(await ImagePicker.launchImageLibraryAsync({ mediaTypes: ['images'], quality: 1 }));
+
+export async function takeImageFile(): Promise<PickedFile | undefined> {
+  await ImagePicker.requestCameraPermissionsAsync();
+  return asFile(await ImagePicker.launchCameraAsync({ mediaTypes: ['images'], quality: 1 }));
 }
 
 /** Fits into a square, never enlarged; Base64 of a JPEG without prefix, empty when none could be written. */

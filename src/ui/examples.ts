@@ -8,5 +8,9 @@ export const examples: Examples = {
     props: card => ({ _key_kayit: card._key, kayitturu: 'scf_stokkart' }),
     shows: 'Fotoğraf Listeleme',
   },
+  NuvImagePreview: {
+    props: { title: 'Tabela.png', file: { name: 'Tabela.png', type: 'image/png', content: '' } },
+    shows: 'Tabela.png',
+  },
   Sis5501Dosya: { props: { title: 'Fiyatlar.pdf', filename: 'Fiyatlar.pdf' }, shows: 'Fiyatlar.pdf' },
 };

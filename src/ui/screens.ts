@@ -3,6 +3,7 @@ import type { ScreenTable } from '@/core/registry';
 export const screens: ScreenTable = {
   NuvCamera: () => import('./photos/NuvCamera').then(m => m.NuvCamera),
   NuvImageManager: () => import('./photos/NuvImageManager').then(m => m.NuvImageManager),
+  NuvImagePreview: () => import('./photos/NuvImagePreview').then(m => m.NuvImagePreview),
   NuvKit: () => import('./kitpage/KitPage').then(m => m.KitPage),
   NuvMap: () => import('./map/NuvMap').then(m => m.NuvMap),
   NuvSpinnerWithoutModal: () => import('./page/NuvSpinner').then(m => m.NuvSpinnerWithoutModal),

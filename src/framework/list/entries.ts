@@ -103,7 +103,7 @@ export const change = <R extends Row>(
 export const files = (kind: string): Action => ({
   key: 'ekdosyalar',
   text: 'Ek Dosyalar',
-  right: 'gen.sis.sis5100.00',
+  right: 'gen.sis.sis5100',
   screen: 'Sis5100',
   run: (row, c) =>
     launch(

@@ -43,7 +43,8 @@ export function outputName({ title, kind }: Pick<Output, 'title' | 'kind'>, at =
   return safeFileName(`${name}${stamp(at)}.${ENDING[kind]}`);
 }
 
-const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
+export const escaped = (text: string) =>
+  text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 
 /** The pages of a character report for a printer that draws. */
 const pagesAsHtml = (text: string) =>

@@ -14,11 +14,11 @@ export function NuvImageField(
   return (
     <NuvButton
       icon={p.icon}
-      label={translate._(p.label)}
+      text={translate._(p.label)}
       disabled={p.readonly}
       testID={p.testID}
       onPress={() => p.onPress(p.callbackMessage)}
-      style={p.style}
+      style={[{ marginBottom: 12 }, p.style]}
     />
   );
 }

@@ -1,0 +1,113 @@
+import { WebServiceBody } from '@/core/bodies';
+import { infoPanel } from '@/core/info';
+import { hasKey, type Key } from '@/core/keys';
+import { webservice } from '@/core/webservice';
+import { defineList } from '@/framework/list/define';
+import { add, form, remove, rowDesign, rowMenu, view } from '@/framework/list/entries';
+import type { Action, Ctx, Part } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { type Attachment, attachment } from '@/ui/files/attachment';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
+
+interface FileRow {
+  _key: Key;
+  dosyaadi: string;
+  datatipi: string;
+  dosyaboyutu: string;
+  baglantilistesi: string;
+  aciklama: string;
+}
+
+const READING = 'Dosya Yükleniyor';
+
+/** The content comes only when it is wanted. Whoever leaves the notice doesn't want it any more. */
+async function read({ _key, dosyaadi, datatipi }: FileRow): Promise<Attachment | undefined> {
+  let close = () => {};
+  let left = false;
+  const notice = show<true>(READING, done => {
+    close = () => done(true);
+    return (
+      <DialogBox title={READING} buttons={[{ text: 'Vazgeç', onPress: () => done() }]}>
+        <NuvSpinner visible />
+      </DialogBox>
+    );
+  });
+  void notice.then(ended => {
+    left = !ended;
+  });
+  const answer = await webservice.call<{ data?: string }>(
+    WebServiceBody.getDataWithKey(_key, 'sis_dosya_getir'),
+    'sis',
+  );
+  close();
+  if (left) return undefined;
+  const content = answer.state === 'done' && answer.reply.result?.data;
+  if (content) return { name: dosyaadi, type: datatipi, content };
+  infoPanel.updatePanel('Hata oluştu', 'Error');
+}
+
+const use = (
+  key: string,
+  text: string,
+  icon: string,
+  step: (file: Attachment) => Promise<void>,
+): Action<FileRow> => ({
+  key,
+  text,
+  icon,
+  async run(row) {
+    const file = await read(row);
+    if (file) await step(file);
+  },
+});
+
+/** Opened for a record, the list never shows another one's files, whatever else is searched for. */
+function ofRecord({ opening: { parameters, part } }: Ctx): Part {
+  const isOpeners = part.filters?.some(([field, , value]) => field === '_key_list' && hasKey(value));
+  // The menu names no record: there it is the list of all.
+  if (isOpeners || !Object.hasOwn(Object(parameters), '_key_list')) return {};
+  const { _key_list } = parameters;
+  return hasKey(_key_list) ? { filters: [['_key_list', '=', _key_list]] } : { none: true };
+}
+
+export const Sis5100 = defineList<FileRow>({
+  code: 'Sis5100',
+  title: 'Dosya Listesi',
+  method: 'sis_dosya_listele',
+  rights: {
+    list: 'gen.sis.sis5100',
+    view: 'gen.sis.sis5100',
+    add: 'gen.sis.sis5100.02',
+    change: 'gen.sis.sis5100.02',
+    remove: 'gen.sis.sis5100.04',
+  },
+  base: ofRecord,
+  search: ['dosyaadi', 'aciklama'],
+  row: {
+    name: 'dosyaadi',
+    design: design(
+      ['dosyaadi black 13 left 1', 'datatipi black 13 right 1'],
+      ['"boyut "+dosyaboyutu+"KB" black 13 left 1 miktar', 'baglantilistesi black 13 right 1'],
+      ['"Açıklama: "+aciklama black 13 left 3', 'yok'],
+    ),
+  },
+  record: form('Sis5101', 'Dosya Bilgileri', {
+    parameters: (_, { opening }) => ({
+      _key_list: opening.parameters?._key_list,
+      m_kayittipi: opening.parameters?.m_kayittipi,
+    }),
+  }),
+  tap: rowMenu,
+  // A file that belongs to nothing would never be found again.
+  add: (_, { opening }) => (hasKey(opening.parameters?._key_list) ? [add('ekle', 'Dosya Ekle', {})] : []),
+  menu: [
+    view,
+    remove,
+    use('preview', 'Önizleme', 'eye', attachment.open),
+    use('kaydet', 'Dosya Kaydet', 'download', attachment.keep),
+    use('paylas', 'Paylaş', 'share', attachment.share),
+    rowDesign,
+  ],
+  remove: { method: 'sis_dosya_sil', entity: 'Dosya Listesi' },
+});

@@ -1,0 +1,6 @@
+import type { ScreenTable } from '@/core/registry';
+
+export const screens: ScreenTable = {
+  Sis5100: () => import('./files/Sis5100').then(m => m.Sis5100),
+  Sis5101: () => import('./files/Sis5101').then(m => m.Sis5101),
+};

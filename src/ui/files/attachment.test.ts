@@ -1,0 +1,29 @@
+import { imageFile } from '@/platform/images';
+import { textOf, viewerOf } from './attachment';
+
+test('what a file is decides who shows it, however its kind is spelled', () => {
+  const shown = {
+    'application/pdf': 'pdf',
+    'IMAGE/PNG ': 'image',
+    'application/vnd.ms-excel.sheet.macroEnabled.12': 'office',
+    'application/msword': 'office',
+    'text/xml': 'xml',
+    'application/x-sh': undefined,
+    '': undefined,
+  };
+  expect(Object.fromEntries(Object.keys(shown).map(type => [type, viewerOf(type)]))).toEqual(shown);
+});
+
+test('texts of both ages are readable', () => {
+  expect(textOf(btoa(String.fromCharCode(0xc5, 0x9f)))).toBe('ş');
+  expect(textOf(btoa(String.fromCharCode(0x9f)))).toBe('ş');
+});
+
+test.each([
+  ['a.b.png', undefined, 'image/png'],
+  ['IMG.JPEG', undefined, 'image/jpeg'],
+  ['IMG.HEIC', 'image/heic', 'image/heic'],
+])('%s is stored as what it is', async (fileName, mimeType, type) => {
+  const uri = `data:;base64,${btoa('x'.repeat(1536))}`;
+  expect(await imageFile({ uri, fileName, mimeType })).toMatchObject({ name: fileName, type, size: 1536 });
+});

@@ -1,0 +1,95 @@
+import { enums } from '@/core/enums';
+import { FileHelper, safeFileName } from '@/core/files';
+import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { fromBase64 } from '@/platform/codePages';
+import { files } from '@/platform/files';
+import { escaped } from './output';
+
+/** A file that somebody has attached to a record or sent. */
+export interface Attachment {
+  /** A name, never a path. */
+  name: string;
+  /** "application/pdf" */
+  type: string;
+  /** Base64. */
+  content: string;
+}
+
+type Viewer = 'pdf' | 'text' | 'image' | 'office' | 'html' | 'xml';
+
+const TYPES: [Viewer, readonly string[]][] = [
+  ['pdf', ['application/pdf']],
+  ['text', enums.txtFileTypes],
+  ['image', ['image/jpeg', 'image/png']],
+  ['office', [...enums.excelFileTypes, ...enums.wordFileTypes]],
+  ['html', ['text/html', 'application/xml']],
+  ['xml', ['text/xml']],
+];
+
+export const viewerOf = (type: string): Viewer | undefined =>
+  TYPES.find(([, types]) => types.some(one => one.toLowerCase() === type.trim().toLowerCase()))?.[0];
+
+/** Older programs wrote in the code page of their printers. */
+export function textOf(content: string): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(fromBase64(content));
+  } catch {
+    return FileHelper.decodeText(content, 'cp857');
+  }
+}
+
+async function outside({ name, type, content }: Attachment, way: 'preview' | 'share'): Promise<void> {
+  const path = await FileHelper.saveFilePdfViewer('cacheStorage', content, name);
+  if (!path) throw new Error('nothing written');
+  await files[way](path, type);
+}
+
+const PREVIEW = 'Dosya Önizleme';
+
+export const attachment = {
+  /** Shows it here, or in an app that knows its kind. */
+  async open(file: Attachment): Promise<void> {
+    const { name, type, content } = file;
+    const viewer = viewerOf(type);
+    if (viewer === 'pdf')
+      navigation.push('Rpr1300', {
+        pageTitle: PREVIEW,
+        pdfContent: content,
+        isWirelessPrint: true,
+        reportcode: 'sis5100',
+      });
+    else if (viewer === 'text')
+      navigation.push('Rpr1301', { pageTitle: PREVIEW, text: textOf(content), encodedResponse: content });
+    else if (viewer === 'image') navigation.push('NuvImagePreview', { title: name, file });
+    else if (viewer === 'html' || viewer === 'xml') {
+      const text = textOf(content);
+      const page = viewer === 'xml' ? `<pre style="font-size:12pt">${escaped(text)}</pre>` : text;
+      navigation.push('Rpr1305', { pageTitle: 'Dosya İzleme', content: page });
+    } else if (viewer === 'office')
+      await outside(file, 'preview').catch(() => infoPanel.updatePanel('Dosya açılamadı!', 'Error'));
+    else
+      infoPanel.updatePanel(
+        'Bu dosya türü burada açılamıyor. Kaydedip başka bir uygulamada açabilirsiniz.',
+        'Warning',
+      );
+  },
+
+  /** Where the user finds it again. */
+  async keep({ name, content }: Attachment): Promise<void> {
+    const path = await FileHelper.saveFile('externalStorage', content, name);
+    if (path)
+      infoPanel.updatePanel(
+        `~/Download/${safeFileName(name)} ${translate._('olarak Kaydedildi.')}`,
+        'Success',
+      );
+    else infoPanel.updatePanel('Hata Oluştu', 'Error');
+  },
+
+  share: (file: Attachment): Promise<void> =>
+    outside(file, 'share').catch(error => {
+      // Closing the sheet is no failure.
+      if (error?.name !== 'AbortError') infoPanel.updatePanel('Dosya paylaşılamadı.', 'Error');
+    }),
+};

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import { Image, StyleSheet, View } from 'react-native';
+import { navigation } from '@/core/navigation';
+import type { Attachment } from '../files/attachment';
+import { NuvNavbar } from '../page/NuvNavbar';
+import { lying } from './lying';
+import { Zoomable } from './Zoomable';
+
+interface Props {
+  componentId: string;
+  title: string;
+  file: Attachment;
+}
+
+/** One picture, as large as the screen. */
+export function NuvImagePreview({ componentId, title, file }: Props) {
+  const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
+  const [turned, setTurned] = useState(0);
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar
+        title={title}
+        onBack={() => navigation.pop(componentId)}
+        actions={[{ icon: 'rotate-left', label: 'Döndür', onPress: () => setTurned((turned + 90) % 360) }]}
+      />
+      <View style={styles.screen} onLayout={event => setSize(event.nativeEvent.layout)}>
+        <Zoomable style={{ width, height }}>
+          <Image
+            source={{ uri: `data:${file.type};base64,${file.content}` }}
+            resizeMode="contain"
+            accessibilityLabel={title}
+            style={lying(turned, width, height)}
+          />
+        </Zoomable>
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1, backgroundColor: '#000000' } });
