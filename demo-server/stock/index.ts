@@ -65,6 +65,27 @@ const unitColumns: Record<string, Join[]> = {
   ),
 };
 
+/** A printed code; with a definition of the company's own the number of a serial or lot, "PEY-3 4" for four of it. */
+function findReading(db: Db, code: string, isSquare: boolean): Row | undefined {
+  if (isSquare) {
+    const [numarasi, miktar = 1] = code.split(' ');
+    const number = db.table('scf_serilot').find(row => row.numarasi === numarasi);
+    const card = db.find(number?._key_kalemturu);
+    return card && { card, unit: card.m_birimler[0], takip: number!.turu, numarasi, miktar: decimal(miktar) };
+  }
+  for (const card of db.table('scf_stokkart'))
+    for (const { _key, _cdate, ...variant } of card.m_varyantlar ?? [])
+      if (variant.barkod === code) {
+        const texts = Array.from({ length: 9 }, (_, n) => [
+          `aciklama${n + 1}`,
+          db.find(variant[`_key_scf_stokkart_ozellik${n + 1}`])?.aciklama ?? '',
+        ]);
+        const varyantbilgi = [{ ...variant, ...Object.fromEntries(texts), miktar: decimal(1) }];
+        return { card, unit: card.m_birimler[0], varyantbilgi };
+      }
+  return findCode(db, code);
+}
+
 const cardOf = ({ key, params }: Row, ctx: Ctx): Row => {
   const card = ctx.db.find(key ?? params?._key);
   if (!card) throw fail('Stok kartı bulunamadı.');
@@ -90,6 +111,8 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) =>
         _key_sis_depo: last?._key_sis_depo ?? row._key_sis_depo,
         miktar: decimal(counted.reduce((sum, move) => sum + amount(move), 0)),
         sldurumu: moves.length ? (inside > 0 ? '+ İçeride' : '- Dışarıda') : '0 Yeni',
+        subeadi:
+          ctx.db.find(ctx.db.find(last?._key_sis_depo ?? row._key_sis_depo)?._key_sis_sube)?.subeadi ?? '',
         stokkodu: card?.stokkartkodu ?? '',
         stokaciklama: card?.aciklama ?? '',
         aliscariunvan: partner('giren'),
@@ -220,17 +243,20 @@ export const area: Area = {
         .filter(row => row.rafyeritakibi === 't')
         .map(row => [row._key, row.depoadi]),
     }),
-    [names.barkodOku]({ barkodlist }, ctx) {
-      const found = (barkodlist ?? []).flatMap((code: string) => findCode(ctx.db, String(code).trim()) ?? []);
+    [names.barkodOku]({ barkodlist, karebarkod }, ctx) {
+      const found = (barkodlist ?? []).flatMap(
+        (code: string) => findReading(ctx.db, String(code).trim(), !!karebarkod) ?? [],
+      );
       if (!found.length) return { result: [], msg: `${barkodlist} nolu barkod bulunamadı.` };
       return {
-        result: found.map(({ card, unit, amount: weight }: Row, i: number) => ({
+        result: found.map(({ card, unit, amount: weight, ...more }: Row, i: number) => ({
           stokkart: ctx.call('scf_stokkart_getir', { key: card._key }).result,
           barkod: String(barkodlist[i]),
           miktar: weight ?? decimal(1),
           _key_secilibirim: unit._key,
           birimcomboinit: unitPairs(card, ctx.db),
           durum: card.durum,
+          ...more,
         })),
       };
     },
@@ -383,6 +409,7 @@ export const area: Area = {
     barkodu              Barkod
     scf_stokkart_birim_barkod.turu  Barkod Türü  S=Standart|M=Miktarlı
     scf_serilot.turu     Türü                 S=Seri|L=Lot
+    scf_serilot._key_kalemturu  Stok          lookup:scf_stokkart
     ondalik              Ondalık
     teraziyegonder       Teraziye Gönder      H=Hayır|E=Evet
     fiili_stok           Fiili Stok

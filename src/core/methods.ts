@@ -54,3 +54,13 @@ export const methods = {
   sevkAraciSil: 'scf_sevkaraci_sil',
   teslimatFisiListele: 'scf_teslimat_fisi_listele',
 } as const;
+
+/** Codes of the server's own that its documentation leaves open as well. */
+export const shelfSlips = { entry: '1', exit: '2' } as const;
+export const shelfSources = { materialSlip: '4' } as const;
+/** At what a count or a production slip is valued. */
+export const priceKinds: [key: string, label: string][] = [
+  ...Array.from({ length: 10 }, (_, at): [string, string] => [String(at + 1), `Fiyat ${at + 1}`]),
+  ['11', 'Ortalama Maliyet'],
+  ['12', 'Son Alış Fiyatı'],
+];

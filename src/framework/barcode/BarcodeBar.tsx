@@ -27,6 +27,7 @@ export interface BarButton {
   icon?: string;
   label: string;
   onPress: () => void;
+  testID?: string;
   /** Codes of the modes beside which it stands; all if not given. */
   modes?: string[];
   /** Works although the document holds its greatest number of lines. */
@@ -52,6 +53,8 @@ export interface BarcodeBarProps {
   isFull?: () => boolean;
   /** After a lot number the quantity comes first again. */
   lotQuantityFirst?: boolean;
+  /** Finds out whether a code is in that got no answer. */
+  onLook?: (scan: Scan) => void;
 }
 
 /** A barcode definition of the company's own, chosen in place of a plain barcode. */
@@ -87,7 +90,8 @@ export function BarcodeBar({
   const offered = (modes ?? MODES).map(modeOf).filter(mode => !!mode);
   const first = offered[0] ?? BARCODE;
   const definable = p.definitions ?? offered.length > 1;
-  const [mode, setMode] = useState(() => offered.find(one => one.key === start) ?? first);
+  const [chosen, setMode] = useState(start);
+  const mode = offered.find(one => one.key === chosen) ?? first;
   const [definition, setDefinition] = useState<Definition>();
   const [cameraOpen, setCameraOpen] = useState(false);
   const entry = useRef<EntryHandle>(null);
@@ -102,7 +106,7 @@ export function BarcodeBar({
     const refusal = p.refuseMode?.(choice.key);
     if (refusal) return void ask({ type: 'Information', title: 'Uyarı!', text: refusal });
     const chosen = own.find(one => one.key === choice.key);
-    setMode(offered.find(one => one.key === choice.key) ?? first);
+    setMode(choice.key);
     setDefinition(chosen);
     if (chosen) infoPanel.updatePanel(`" ${chosen.name} "  isimli karebarkod seçimi yaptınız.`, 'Warning');
     else if (choice.key === BARCODE.key) {
@@ -162,6 +166,7 @@ export function BarcodeBar({
                 text={button.text}
                 icon={button.icon}
                 label={translate._(button.label)}
+                testID={button.testID}
                 style={styles.button}
                 onPress={() => press(button)}
               />
@@ -182,7 +187,7 @@ export function BarcodeBar({
           />
         )}
       </View>
-      <Pending queue={queue} />
+      <Pending queue={queue} onLook={p.onLook} />
     </View>
   );
 }
@@ -336,7 +341,7 @@ const textOf = ({ entry }: Scan) => String(entry.no ?? `${entry.start} – ${ent
 const SHOWN = 3;
 
 /** What is on its way, and what didn't get there. */
-function Pending({ queue }: { queue: ScanQueue<any> }) {
+function Pending({ queue, onLook }: Pick<BarcodeBarProps, 'queue' | 'onLook'>) {
   const scans = useCell(queue.scans);
   const failed = scans.filter(scan => scan.state === 'failed');
   const waiting = scans.length - failed.length;
@@ -350,12 +355,21 @@ function Pending({ queue }: { queue: ScanQueue<any> }) {
       ) : null}
       {failed.slice(0, SHOWN).map(scan => (
         <Line key={scan.id} failed text={`${textOf(scan)} × ${scan.entry.miktar ?? 1}`} detail={scan.reason}>
-          <NuvButton
-            icon="refresh"
-            label={`${textOf(scan)}: ${translate._('Tekrar gönder')}`}
-            style={styles.small}
-            onPress={() => queue.retry(scan.id)}
-          />
+          {scan.unsure && onLook ? (
+            <NuvButton
+              icon="eye-outline"
+              label={`${textOf(scan)}: ${translate._('Sayıldı mı, bak')}`}
+              style={styles.small}
+              onPress={() => onLook(scan)}
+            />
+          ) : (
+            <NuvButton
+              icon="refresh"
+              label={`${textOf(scan)}: ${translate._('Tekrar gönder')}`}
+              style={styles.small}
+              onPress={() => queue.retry(scan.id)}
+            />
+          )}
           <NuvButton
             icon="close"
             label={`${textOf(scan)}: ${translate._('Kaldır')}`}

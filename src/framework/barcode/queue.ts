@@ -1,4 +1,4 @@
-import { missSound } from '@/platform/sound';
+import { beep, missSound } from '@/platform/sound';
 import { Cell } from '../form/cell';
 
 export interface ScanEntry {
@@ -15,13 +15,15 @@ export interface Scan<Kind extends string = string> {
   readonly state: 'waiting' | 'sending' | 'failed';
   /** Why it failed, where that is known. */
   readonly reason?: string;
+  /** It was sent and got no answer: it may be in. The user looks before it is sent again. */
+  readonly unsure?: boolean;
 }
 
-/** True when the code is in; false or the reason when it isn't. */
+/** True when the code is in; false or the reason when it isn't, and whether it may be in all the same. */
 export type SendScan<Kind extends string = string> = (
   kind: Kind,
   entries: ScanEntry[],
-) => Promise<boolean | string>;
+) => Promise<boolean | string | { reason: string; unsure?: boolean }>;
 
 /**
  * All codes of a document, a count or a slip, from scanner, camera and keyboard. They are sent one after the other in
@@ -33,7 +35,11 @@ export class ScanQueue<Kind extends string = string> {
   private lastId = 0;
   private running?: Promise<void>;
 
-  constructor(private readonly send: SendScan<Kind>) {}
+  /** `heard`: a code that is in is heard, too, for those who look at the shelf and not at the screen. */
+  constructor(
+    private readonly send: SendScan<Kind>,
+    private readonly heard = false,
+  ) {}
 
   add(kind: Kind, entry: ScanEntry): void {
     this.scans.set([...this.scans.get(), { id: ++this.lastId, kind, entry, state: 'waiting' }]);
@@ -41,7 +47,7 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   retry(id: number): void {
-    this.change(id, { state: 'waiting', reason: undefined });
+    this.change(id, { state: 'waiting', reason: undefined, unsure: undefined });
     this.run();
   }
 
@@ -74,10 +80,13 @@ export class ScanQueue<Kind extends string = string> {
       if (!next) return;
       this.change(next.id, { state: 'sending' });
       const taken = await this.send(next.kind, [next.entry]).catch(() => false);
-      if (taken === true) this.scans.set(this.scans.get().filter(scan => scan.id !== next.id));
-      else {
+      if (taken === true) {
+        if (this.heard) void beep();
+        this.scans.set(this.scans.get().filter(scan => scan.id !== next.id));
+      } else {
         void missSound();
-        this.change(next.id, { state: 'failed', reason: taken || undefined });
+        const why = typeof taken === 'object' ? taken : { reason: taken || undefined };
+        this.change(next.id, { state: 'failed', ...why });
       }
     }
   }

@@ -167,6 +167,10 @@ export class ListModel {
     };
   }
 
+  private typesOf(fields: ListFieldGroups | undefined): FieldTypeMap {
+    return { ...this.body.types, ...getFieldTypes(fields) };
+  }
+
   get stateKey(): string {
     return this.body.state ?? this.code;
   }

@@ -1,0 +1,354 @@
+/** Counts: what was found on the shelves, line by line, and what closing makes of the difference. */
+import type Big from 'big.js';
+import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse } from '../core.ts';
+import { cardReference, reference, unitName, unitOf } from '../documents/cards.ts';
+import { big, unitFactor, written } from '../documents/compute.ts';
+import { newLine, setLine } from '../documents/documentLines.ts';
+import { change, endSession, findSession, openSession, total } from '../documents/openDocuments.ts';
+import { store, takeNumbers } from '../documents/save.ts';
+import { serialRange } from '../documents/scan.ts';
+import { keyOf } from '../json.ts';
+
+const LINES = 'scf_sayimfisi_kalemi';
+const VARIANTS = `${LINES}_varyant`;
+const NUMBERS = `${LINES}_serilot`;
+const NINE = Array.from({ length: 9 }, (_, n) => `_key_scf_stokkart_ozellik${n + 1}`);
+
+function openCount(key: unknown, { db }: Ctx): Row {
+  const slip = db.table('scf_sayimfisi').find(row => row._key === keyOf(key));
+  if (!slip) throw fail('Sayım fişi bulunamadı.');
+  if (String(slip.durum) !== '1') throw refuse(`${slip.fisno} numaralı sayım kapatılmış.`);
+  return slip;
+}
+
+const linesOf = (db: Db, slip: Row) => db.table(LINES).filter(row => row._key_scf_sayimfisi === slip._key);
+const partsOf = (db: Db, table: string, line: Row) =>
+  db.table(table).filter(row => row[`_key_${LINES}`] === line._key);
+
+/** A stock and unit has one line in a count; whatever is counted of it adds up there. */
+function count(slip: Row, card: Row, unitKey: unknown, amount: Big, { db }: Ctx): Row {
+  const unit = unitOf(card, unitKey)!;
+  const line =
+    linesOf(db, slip).find(
+      row => row._key_scf_stokkart === card._key && row._key_scf_stokkart_birimleri === unit._key,
+    ) ??
+    db.add(LINES, {
+      _key_scf_sayimfisi: slip._key,
+      _key_scf_stokkart: card._key,
+      _key_scf_stokkart_birimleri: unit._key,
+      sayimmiktari: decimal(0),
+    });
+  line.sayimmiktari = written(big(line.sayimmiktari).plus(amount));
+  return line;
+}
+
+function countPart(table: string, line: Row, same: (row: Row) => boolean, values: Row, amount: Big, db: Db) {
+  const row =
+    partsOf(db, table, line).find(same) ??
+    db.add(table, { [`_key_${LINES}`]: line._key, miktar: decimal(0), ...values });
+  row.miktar = written(big(row.miktar).plus(amount));
+}
+
+function variantOf(card: Row, values: unknown[]): Row {
+  const wanted = values.map(keyOf).filter(Boolean).sort();
+  const found = card.m_varyantlar.find((one: Row) => {
+    const own = NINE.map(name => keyOf(one[name]))
+      .filter(Boolean)
+      .sort();
+    return own.length === wanted.length && own.every((key, at) => key === wanted[at]);
+  });
+  if (!found) throw refuse(`${card.stokkartkodu}: bu varyant tanımlı değil.`);
+  return found;
+}
+
+function add({ kart }: Row, ctx: Ctx) {
+  const slip = openCount(kart._key_scf_sayimfisi, ctx);
+  const card = ctx.db.find(kart._key_scf_stokkart);
+  if (!card?.m_birimler) throw refuse('Stok kartı bulunamadı.');
+  const amount = big(kart.sayimmiktari);
+  const own = NINE.map(name => kart[name]).filter(keyOf);
+  const rows: Row[] = kart.m_varyantlar ?? [];
+  // One variant by its features, or every row that was handed over, each with its own quantity.
+  const parts: [unknown[], Big][] = own.length
+    ? [[own, amount]]
+    : rows.map(row => [NINE.map(name => row[name]), rows.length > 1 ? big(row.miktar) : amount]);
+  if (card.m_varyantlar.length && !parts.length) throw refuse(`${card.aciklama}: varyant seçilmemiş.`);
+  const variants = parts.map(([keys, many]) => [variantOf(card, keys), many] as const);
+  const line = count(slip, card, kart._key_scf_stokkart_birimleri, amount, ctx);
+  for (const [variant, many] of variants)
+    countPart(
+      VARIANTS,
+      line,
+      row => row._key_varyant === variant._key,
+      { _key_varyant: variant._key },
+      many,
+      ctx.db,
+    );
+  return { key: line._key, result: { _key: line._key }, msg: 'Kayıt eklendi.' };
+}
+
+function addNumbers({ kart }: Row, ctx: Ctx) {
+  const { db } = ctx;
+  const slip = openCount(kart._key_scf_sayimfisi, ctx);
+  const isLot = kart.islemturu === 'LOT';
+  const wanted =
+    kart.islemturu === 'SERIARALIK'
+      ? serialRange({ start: kart.serino1, end: kart.serino2 })
+      : [String(kart.serino1)];
+  const found = db
+    .table('scf_serilot')
+    .filter(row => row.turu === (isLot ? 'L' : 'S') && wanted.includes(row.numarasi));
+  if (!found.length) return { msg: 'Seri bulunamadı!' };
+  for (const number of found) {
+    const card = db.find(number._key_kalemturu)!;
+    const amount = big(isLot ? kart.sayimmiktari : 1);
+    const isThere = linesOf(db, slip).some(line =>
+      partsOf(db, NUMBERS, line).some(row => row._key_scf_serilot === number._key),
+    );
+    // A serial is one thing: counted a second time it is still one.
+    if (isThere && !isLot) {
+      if (found.length === 1) throw refuse(`${number.numarasi} bu sayımda zaten sayılmış.`);
+      continue;
+    }
+    const line = count(slip, card, undefined, amount, ctx);
+    const values = { _key_scf_serilot: number._key, numarasi: number.numarasi };
+    countPart(NUMBERS, line, row => row._key_scf_serilot === number._key, values, amount, db);
+  }
+  return { msg: 'Kayıt eklendi.' };
+}
+
+/** After a part was changed or taken away: the line is the sum of its parts, and goes with the last of them. */
+function sumUp(line: Row, table: string, { db }: Ctx) {
+  const parts = partsOf(db, table, line);
+  line.sayimmiktari = written(parts.reduce<Big>((sum, row) => sum.plus(big(row.miktar)), big(0)));
+  if (!parts.length) db.remove(LINES, line);
+}
+
+const removePart =
+  (table: string) =>
+  ({ key }: Row, ctx: Ctx) => {
+    const part = ctx.db.find(key);
+    const line = ctx.db.find(part?.[`_key_${LINES}`]);
+    if (!part || !line) throw fail('Kayıt bulunamadı.');
+    openCount(line._key_scf_sayimfisi, ctx);
+    ctx.db.remove(table, part);
+    sumUp(line, table, ctx);
+    return { msg: 'Kayıt silindi.' };
+  };
+
+/** What was counted and what the books say, in the main unit, for all that was counted. */
+export function differences(slip: Row, ctx: Ctx): { card: Row; counted: Big; booked: Big }[] {
+  const { db } = ctx;
+  const cards = new Map<bigint, Big>();
+  for (const line of linesOf(db, slip)) {
+    const factor = unitFactor(unitOf(db.find(line._key_scf_stokkart), line._key_scf_stokkart_birimleri));
+    const before = cards.get(line._key_scf_stokkart) ?? big(0);
+    cards.set(line._key_scf_stokkart, before.plus(big(line.sayimmiktari).times(factor)));
+  }
+  const moves = ctx.ledger('stok').filter(row => row._key_sis_depo === slip._key_sis_depo);
+  return [...cards].map(([key, counted]) => ({
+    card: db.find(key)!,
+    counted,
+    booked: moves
+      .filter(row => row._key_scf_stokkart === key)
+      .reduce<Big>((sum, row) => sum.plus(big(row.giren)).minus(big(row.cikan)), big(0)),
+  }));
+}
+
+/** One material slip for what there is too much of, one for what is missing. */
+function close({ params }: Row, ctx: Ctx) {
+  const slip = openCount(params._key, ctx);
+  const other = String(params.sairfislerikullan) === 'True';
+  const all = differences(slip, ctx);
+  for (const [sifTur, sign] of [
+    [other ? '8' : '6', 1],
+    [other ? '9' : '7', -1],
+  ] as const) {
+    // Serials, lots and variants are named by hand: the books can't know which of them is missing.
+    const rows = all.filter(
+      ({ card, counted, booked }) =>
+        counted.minus(booked).times(sign).gt(0) && card.takip === '-' && !card.m_varyantlar.length,
+    );
+    if (!rows.length) continue;
+    const opened = openSession({ sifType: 'MAL', sifTur }, ctx).result as Row;
+    const session = findSession({ tsifm_key: opened._key }, ctx);
+    change(session, '_key_sis_depo', slip._key_sis_depo, ctx);
+    for (const { card, counted, booked } of rows) {
+      const line = newLine(session, card, 0n, ctx);
+      setLine(session, line, 'miktar', counted.minus(booked).abs().toFixed(), ctx);
+      session.doc.m_kalemler.push(line);
+    }
+    Object.assign(session.doc, { aciklama: `${slip.fisno} sayımı`, _key_scf_depo_sayimi: slip._key });
+    total(session);
+    takeNumbers(session, ctx);
+    store(session.kind, session.doc, undefined, ctx);
+    endSession(session, ctx);
+  }
+  slip.durum = '2';
+  return { msg: `${slip.fisno} numaralı sayım kapatıldı.` };
+}
+
+/** Lines of another count come on top of what is here, serials only once. */
+function takeOver({ kart }: Row, ctx: Ctx) {
+  const { db } = ctx;
+  const slip = openCount(kart._key_scf_sayimfisi, ctx);
+  const other = db.find(kart.sayimfisikey);
+  if (!other || other === slip) throw refuse('Aktarılacak sayım bulunamadı.');
+  const lines = linesOf(db, other);
+  if (!lines.length) throw refuse(`${other.fisno} numaralı sayımda kalem yok.`);
+  for (const from of lines) {
+    const card = db.find(from._key_scf_stokkart)!;
+    const line = count(slip, card, from._key_scf_stokkart_birimleri, big(from.sayimmiktari), ctx);
+    for (const [table, name] of [
+      [VARIANTS, '_key_varyant'],
+      [NUMBERS, '_key_scf_serilot'],
+    ] as const)
+      for (const { _key, miktar, ...part } of partsOf(db, table, from))
+        countPart(
+          table,
+          line,
+          row => row[name] === part[name],
+          { ...part, [`_key_${LINES}`]: line._key },
+          big(miktar),
+          db,
+        );
+  }
+  return { msg: `${other.fisno} numaralı sayımdan ${lines.length} kalem aktarıldı.` };
+}
+
+const changeable = (line: Row | undefined, ctx: Ctx): Row => {
+  if (!line) throw fail('Kalem bulunamadı.');
+  openCount(line._key_scf_sayimfisi, ctx);
+  return line;
+};
+
+export const counts: Pick<Area, 'methods' | 'views' | 'before' | 'joins'> = {
+  joins: {
+    durumack: [
+      row => (row.farkmiktarturu ? (String(row.durum) === '1' ? 'Açık' : 'Sayım Bitti') : undefined),
+    ],
+  },
+  before: {
+    scf_sayimfisi(row, { db }, old) {
+      if (!row.fisno) throw refuse('Fiş numarası boş olamaz.');
+      if (!db.find(row._key_sis_depo)) throw refuse('Depo seçilmemiş.');
+      if (db.table('scf_sayimfisi').some(other => other !== old && other.fisno === row.fisno))
+        throw refuse(`${row.fisno} numaralı sayım fişi zaten var.`);
+    },
+  },
+  views: {
+    scf_sayimfisi_listele: (_, { db }) =>
+      db
+        .table('scf_sayimfisi')
+        .toReversed()
+        .map(row => ({
+          ...row,
+          _key_sis_sube: db.find(row._key_sis_depo)?._key_sis_sube ?? 0n,
+          turu: '6',
+          depoadi: db.find(row._key_sis_depo)?.depoadi ?? '',
+          farkmiktarturuack: row.farkmiktarturu === 'gercek_stok' ? 'Gerçek' : 'Fiili',
+        })),
+    [`${LINES}_listele`]: (_, { db }) =>
+      db.table(LINES).map(row => {
+        const card = db.find(row._key_scf_stokkart)!;
+        const unit = unitOf(card, row._key_scf_stokkart_birimleri);
+        return {
+          ...row,
+          stokkodu: card.stokkartkodu,
+          stokadi: card.aciklama,
+          birimadi: unitName(db, unit),
+          anamiktar: written(big(row.sayimmiktari).times(unitFactor(unit))),
+          ozelliksayisi: card.m_varyantlar.length ? 2 : 0,
+          takip: card.takip,
+        };
+      }),
+    [`${VARIANTS}_listele`]: (_, { db }) =>
+      db.table(VARIANTS).map(row => ({
+        ...row,
+        ozellikaciklamalari: NINE.map(name => db.find(db.find(row._key_varyant)?.[name])?.aciklama)
+          .filter(Boolean)
+          .join(' - '),
+      })),
+  },
+  methods: {
+    [`${LINES}_ekle`]: add,
+    [`${LINES}_varyant_ekle`]: add,
+    [`${LINES}_serilot_ekle`]: addNumbers,
+    [`${LINES}_getir`]({ key }, { db }) {
+      const line = db.find(key);
+      if (!line) throw fail('Kalem bulunamadı.');
+      return {
+        result: {
+          ...line,
+          _key_scf_stokkart: cardReference(db, line._key_scf_stokkart),
+          _key_scf_stokkart_birimleri: {
+            ...(reference(db, line._key_scf_stokkart_birimleri) || {}),
+            _key_scf_stokkart: line._key_scf_stokkart,
+          },
+        },
+      };
+    },
+    [`${LINES}_guncelle`]({ kart }, ctx) {
+      const line = changeable(ctx.db.find(kart._key), ctx);
+      line._key_scf_stokkart_birimleri = keyOf(kart._key_scf_stokkart_birimleri);
+      line.sayimmiktari = written(big(kart.sayimmiktari));
+      return { msg: 'Kayıt güncellendi.' };
+    },
+    [`${LINES}_sil`]({ key }, ctx) {
+      const line = changeable(ctx.db.find(key), ctx);
+      for (const table of [VARIANTS, NUMBERS])
+        for (const part of partsOf(ctx.db, table, line)) ctx.db.remove(table, part);
+      ctx.db.remove(LINES, line);
+      return { msg: 'Kayıt silindi.' };
+    },
+    [`${VARIANTS}_guncelle`]({ kart }, ctx) {
+      const part = ctx.db.find(kart._key);
+      const line = changeable(ctx.db.find(part?.[`_key_${LINES}`]), ctx);
+      part!.miktar = written(big(kart.sayimmiktari));
+      sumUp(line, VARIANTS, ctx);
+      return { msg: 'Kayıt güncellendi.' };
+    },
+    [`${VARIANTS}_sil`]: removePart(VARIANTS),
+    [`${NUMBERS}_sil`]: removePart(NUMBERS),
+    scf_sayimfisi_depo_sayimi_aktar: takeOver,
+    scf_sayimfisi_kapat: close,
+    scf_sayimfisi_sil({ key }, { db }) {
+      const slip = db.table('scf_sayimfisi').find(row => row._key === keyOf(key));
+      if (!slip) throw fail('Kayıt bulunamadı.');
+      if (String(slip.durum) === '2') throw refuse('Kapatılmış sayım silinemez.');
+      for (const line of linesOf(db, slip)) db.remove(LINES, line);
+      db.remove('scf_sayimfisi', slip);
+      return { msg: 'Kayıt silindi.' };
+    },
+  },
+};
+
+/** An open count with some lines, a colleague's for the same warehouse, and one that is finished. */
+export function seedCounts(db: Db) {
+  const [main, shop] = db.table('sis_depo');
+  const cards = db.table('scf_stokkart').filter(card => card.takip === '-' && !card.m_varyantlar.length);
+  const [operation] = db.table('sis_ust_islem_turu');
+  const slips: [string, string, Row, string, number, number, number][] = [
+    ['SY000001', 'Yıl sonu sayımı', main, '2', -60, 0, 12],
+    ['SY000002', 'Koridor A, Şükrü', main, '1', -1, 3, 6],
+    ['SY000003', 'Mağaza rafları', shop, '1', 0, 10, 4],
+  ];
+  for (const [fisno, aciklama, place, durum, day, first, many] of slips) {
+    const slip = db.add('scf_sayimfisi', {
+      fisno,
+      aciklama,
+      durum,
+      tarih: db.day(day),
+      farkmiktarturu: 'fiili_stok',
+      _key_sis_depo: place._key,
+      _key_sis_ust_islem_turu: operation?._key ?? 0n,
+    });
+    for (const [at, card] of cards.slice(first, first + many).entries())
+      db.add(LINES, {
+        _key_scf_sayimfisi: slip._key,
+        _key_scf_stokkart: card._key,
+        _key_scf_stokkart_birimleri: card.m_birimler[0]._key,
+        sayimmiktari: decimal(140 + at * 7),
+      });
+  }
+}

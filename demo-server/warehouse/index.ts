@@ -1,0 +1,19 @@
+/** The warehouse: counts, production slips. Serials and lots stand with the stock cards. */
+import type { Area } from '../core.ts';
+import { counts, seedCounts } from './counts.ts';
+
+export const area: Area = {
+  tables: [
+    'scf_sayimfisi',
+    'scf_sayimfisi_kalemi',
+    'scf_sayimfisi_kalemi_varyant',
+    'scf_sayimfisi_kalemi_serilot',
+  ],
+  seed(db) {
+    seedCounts(db);
+  },
+  methods: { ...counts.methods },
+  views: { ...counts.views },
+  before: counts.before,
+  joins: counts.joins,
+};

@@ -1,0 +1,140 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { infoPanel } from '@/core/info';
+import { keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { rowMenu } from '@/framework/list/entries';
+import { NuvListPageView } from '@/framework/list/ListView';
+import { listService } from '@/framework/list/service';
+import type { Ctx, ListDef, Row } from '@/framework/list/types';
+import { useList } from '@/framework/list/useList';
+import { design } from '@/framework/rows/design';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import type { OpenCount } from './openCount';
+import type { EditorAnswer } from './Scf2361KalemDuzenle';
+
+const KINDS = {
+  variant: { text: 'Varyantlar', title: ['Varyant Görüntüle', 'Varyant Düzenle'], seriMod: 'varyant' },
+  serial: { text: 'Seriler', title: ['Seri', 'Seri'], seriMod: 'seri' },
+  lot: { text: 'Lotlar', title: ['Lot', 'Lot'], seriMod: 'seri' },
+  plain: { text: 'Düzenle', title: ['Kalem Görüntüle', 'Kalem İncele'], seriMod: 'barkod' },
+} as const;
+const kindOf = (row: Row): keyof typeof KINDS =>
+  Number(row.ozelliksayisi) > 0
+    ? 'variant'
+    : row.takip === 'S'
+      ? 'serial'
+      : row.takip === 'L'
+        ? 'lot'
+        : 'plain';
+
+/** Opens a line to be mended. Its parts are mended there; a quantity of its own is stored here. */
+async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
+  const kind = kindOf(row);
+  const read = await listService.read<any>('scf_sayimfisi_kalemi_getir', row._key).catch(() => undefined);
+  if (!read) return infoPanel.updatePanel('Kayıt okunamadı.', 'Warning');
+  const stock = read._key_scf_stokkart_birimleri?._key_scf_stokkart ?? row._key_scf_stokkart;
+  const filters = [{ field: '_key_scf_stokkart', operator: '=', value: stock?._key ?? stock }];
+  const units = await listService.getListData('scf', 'scf_stokkart_birimleri_listele', filters, [], {}, 50);
+  const answer = await navigation.open<EditorAnswer>('Scf2361KalemDuzenle', {
+    mod: isViewed ? 'View' : 'Modify',
+    seriMod: KINDS[kind].seriMod,
+    title: KINDS[kind].title[isViewed ? 0 : 1],
+    parameters: {
+      stokkartkodu: read._key_scf_stokkart?.stokkartkodu ?? row.stokkodu,
+      stokaciklama: read._key_scf_stokkart?.aciklama ?? row.stokadi,
+      key: row._key,
+      kalem: {
+        key: row._key,
+        sayimmiktari: row.sayimmiktari,
+        birimadi: row.birimadi,
+        birimKey: row._key_scf_stokkart_birimleri,
+      },
+      birimler: units?.length
+        ? units.map(unit => [unit._key, unit.birimkod])
+        : [[row._key_scf_stokkart_birimleri, row.birimadi]],
+    },
+  });
+  if (answer?.type !== 'ok') return c.reload();
+  await c.send('scf_sayimfisi_kalemi_guncelle', {
+    kart: {
+      _key: row._key,
+      _key_scf_sayimfisi: row._key_scf_sayimfisi,
+      _key_scf_stokkart: row._key_scf_stokkart,
+      _key_scf_stokkart_birimleri: answer.birimKey,
+      sayimmiktari: answer.sayimmiktari,
+    },
+  });
+}
+
+const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
+  code: 'sayimFisiKalem',
+  module: 'scf',
+  title: 'Kalemler',
+  method: 'scf_sayimfisi_kalemi_listele',
+  template: false,
+  types: { sayimmiktari: 'numeric' },
+  rights: { list: true },
+  base: { filters: [['_key_scf_sayimfisi', '=', count.key]] },
+  searchBy: text => ({
+    params: { __whereOR: ['stokadi', 'stokkodu', 'birimadi'].map(field => [field, text]) },
+  }),
+  row: {
+    name: 'stokkodu',
+    mark: row => ({ variant: 'V', serial: 'S', lot: 'L', plain: undefined })[kindOf(row)],
+    design: design(
+      ['stokadi black 14 bold left 3', 'stokkodu #1E8CCC 12 right 1'],
+      ['sayimmiktari+birimadi black 18 bold left 1 miktar'],
+    ),
+  },
+  tap: rowMenu,
+  menu: row => [
+    ...(isViewed
+      ? []
+      : [
+          {
+            key: 'delete',
+            text: 'Sil',
+            icon: 'trash-outline',
+            run: (_: Row, c: Ctx) => c.send('scf_sayimfisi_kalemi_sil', { key: row._key, params: '' }),
+          },
+        ]),
+    {
+      key: 'modify',
+      text: isViewed && kindOf(row) === 'plain' ? 'Görüntüle' : KINDS[kindOf(row)].text,
+      icon: 'create-outline',
+      run: (_: Row, c: Ctx) => edit(row, c, isViewed),
+    },
+  ],
+});
+
+/** All that has been counted on the slip, whoever counted it. */
+export function CountLines(p: { componentId: string; count: OpenCount; isViewed: boolean }) {
+  const [def] = useState(() => linesOf(p.count, p.isViewed));
+  const { model, state } = useList(def, 'class', { componentId: p.componentId });
+  const [text, setText] = useState('');
+  if (!model || !state) return null;
+  const search = (wanted: string) => {
+    setText(wanted);
+    model.search(wanted);
+  };
+  return (
+    <View style={styles.fill} key={keyText(p.count.key)}>
+      <NuvTextInput
+        label="Arama"
+        hideLabel
+        placeholder="Arama"
+        upper={false}
+        value={text}
+        onChange={setText}
+        onDone={search}
+        actions={text ? [{ icon: 'close', label: 'Aramayı temizle', onPress: () => search('') }] : []}
+        testID="deposayim-kalemara"
+        style={styles.search}
+      />
+      <NuvListPageView model={model} state={state} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ fill: { flex: 1 }, search: { margin: 8 } });

@@ -1,0 +1,136 @@
+import { useState } from 'react';
+import { keyText, sameKey } from '@/core/keys';
+import { priceKinds } from '@/core/methods';
+import { defineList } from '@/framework/list/define';
+import { five, form, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { launch } from '@/framework/list/open';
+import { branches } from '@/framework/list/options';
+import { listService } from '@/framework/list/service';
+import type { Action, Choice, ListDef, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+
+interface Closing {
+  fiyatturu: string;
+  sairfislerikullan: string;
+  ustislem: unknown;
+}
+/** Offered again for the next count that is closed in this list. */
+interface Loaded {
+  operations: Choice[];
+  last: Omit<Closing, 'ustislem'>;
+}
+
+function CloseBox(p: { operations: Choice[]; start: Closing; close: (answer?: Closing) => void }) {
+  const [chosen, choose] = useState(p.start);
+  const field = (name: keyof Closing, label: string, options: Choice[]) => (
+    <NuvCombo
+      label={label}
+      options={options as [string, string][]}
+      value={chosen[name]}
+      onChange={value => choose({ ...chosen, [name]: value })}
+    />
+  );
+  return (
+    <DialogBox
+      title="Sayımı Bitir [Fiş Bilgileri]"
+      buttons={[
+        { text: 'Tamam', onPress: () => p.close(chosen) },
+        { text: 'Kapat', onPress: () => p.close() },
+      ]}
+    >
+      {field('fiyatturu', 'Fiyat', priceKinds)}
+      {field('sairfislerikullan', 'Depo sayım fişi yerine sair giriş, çıkış malzeme fişleri oluştur', [
+        ['True', 'Evet'],
+        ['False', 'Hayır'],
+      ])}
+      {p.operations.length ? field('ustislem', 'Üst İşlem Türü', p.operations) : null}
+    </DialogBox>
+  );
+}
+
+/** The server finishes the count and writes slips for what is missing and what is left over. */
+const closeCount: Action<Row, Loaded> = {
+  key: 'sayim_kapat',
+  text: 'Sayımı Kapat',
+  icon: 'lock',
+  right: 'change',
+  async run(row, c) {
+    const { operations, last } = c.loaded;
+    const own = keyText(row._key_sis_ust_islem_turu?._key ?? row._key_sis_ust_islem_turu);
+    const first = operations.length ? own || operations[0]![0] : 0;
+    const answer = await openSheet<Closing>('Sayımı Bitir [Fiş Bilgileri]', close => (
+      <CloseBox operations={operations} start={{ ...last, ustislem: first }} close={close} />
+    ));
+    if (!answer) return;
+    const { ustislem, ...others } = answer;
+    Object.assign(last, others);
+    await c.send('scf_sayimfisi_kapat', {
+      params: {
+        _key: row._key,
+        ...others,
+        _key_sis_ust_islem_turu_fis: operations.length ? ustislem : 0,
+        _key_sis_ust_islem_turu: first,
+      },
+    });
+  },
+};
+
+const slips = to<Row>(
+  'Scf2700',
+  'Malzeme Fişleri',
+  row => ({
+    listFilter: [{ field: '_key_scf_depo_sayimi', operator: '=', value: row._key }],
+    parameters: { sifTur: row.turu, sifType: 'MAL' },
+  }),
+  { key: 'malzemeFisleri', right: 'scf.scf2700.00' },
+);
+
+const counts: Omit<ListDef<Row, Loaded>, 'code'> = {
+  title: 'Depo Sayım Listesi',
+  method: 'scf_sayimfisi_listele',
+  rights: five('scf.scf2350'),
+  search: ['fisno', 'aciklama', 'tarih'],
+  async load() {
+    const rows = await listService.getUstIslemListesi();
+    const operations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]).reverse();
+    return { operations, last: { fiyatturu: priceKinds[0]![0], sairfislerikullan: 'True' } };
+  },
+  row: {
+    name: 'fisno',
+    design: design(
+      ['"Fiş :"+fisno #FF6D00 13 left 1', 'aciklama black 14 left 1', 'tarih #00994C 14 right 1'],
+      ['durumack black 12 left 1', 'depoadi black 14 left 1', 'farkmiktarturuack black 14 right 1'],
+    ),
+  },
+  record: form('Scf2361', 'Depo Sayım Fişi'),
+  add: [
+    {
+      key: 'ekle',
+      text: 'Sayım Fişi Ekle',
+      right: 'add',
+      screen: 'Scf2361SayimFisiEkle',
+      run: (_, c) => launch('Scf2361SayimFisiEkle', { mod: 'New', title: 'Sayım Fişi Ekle' }, c),
+    },
+  ],
+  menu: row => [remove, view, ...(sameKey(row.durum, 1) ? [closeCount] : []), slips, rowDesign],
+  reports: [
+    report(
+      'scf2361a',
+      'Depo Sayım Analizi',
+      row => ({ fisno: { _key: row._key, fisno: row.fisno } }),
+      'scf.scf2350.01',
+    ),
+  ],
+  remove: { method: 'scf_sayimfisi_sil', entity: 'Sayım Fişi' },
+};
+
+/** The counts, and the same list where a count picks others to take over their lines. */
+export const Scf2350 = defineList<Row, Loaded>({ ...counts, code: 'Scf2350' });
+export const Scf2360 = defineList<Row, Loaded>({
+  ...counts,
+  code: 'Scf2360',
+  // Counts of every branch until one is chosen.
+  options: [{ ...branches('_key_sis_sube', { none: true }), start: undefined }],
+});

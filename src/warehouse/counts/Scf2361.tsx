@@ -1,0 +1,327 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { changes } from '@/core/changes';
+import { colors } from '@/core/colors';
+import { showDay } from '@/core/days';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { keyText, sameKey } from '@/core/keys';
+import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
+import type { Scan } from '@/framework/barcode/queue';
+import { useCell } from '@/framework/form/cell';
+import { InBar } from '@/ui/buttons/InBar';
+import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { finishEditing } from '@/ui/fields/editing';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { TabBar } from '@/ui/page/TabBar';
+import { CountLines } from './CountLines';
+import { PASSIVE } from './count';
+import { OpenCount } from './openCount';
+import { ShownStock } from './ShownStock';
+
+type Row = Record<string, any>;
+
+interface Props {
+  componentId: string;
+  title: string;
+  mod: string;
+  data: Row;
+}
+
+const TABS = [
+  { key: 'general', label: 'GENEL' },
+  { key: 'lines', label: 'KALEMLER' },
+] as const;
+
+/** Where a count is taken: codes go in on the first tab, what they have come to stands on the second. */
+export function Scf2361({ componentId, title, mod, data: listed }: Props) {
+  const [count] = useState(() => new OpenCount(listed));
+  const [tab, setTab] = useState<(typeof TABS)[number]['key']>('general');
+  const slip = useCell(count.slip);
+  const problem = useCell(count.problem);
+  useEffect(() => {
+    void count.load();
+    return () => count.close();
+  }, [count]);
+
+  async function leave() {
+    finishEditing();
+    if (count.isBusy) {
+      const codes = count.scans.scans.get().length + count.shown.get().length;
+      const text = `${codes} ${translate._('kod henüz sayıma eklenmedi. Çıkarsanız eklenmeyebilir.')}`;
+      const answer = await ask({
+        type: 'Warning',
+        title: 'Sayım Bitmedi',
+        text,
+        choices: ['Sayıma Dön', 'Yine de Çık'],
+      });
+      if (answer !== 'Yine de Çık') return;
+    }
+    navigation.pop(componentId);
+  }
+  useBack(() => {
+    void leave();
+    return true;
+  });
+  useUnsaved(() => count.isBusy);
+
+  const isClosed = String(slip?.durum ?? listed.durum) === '2';
+  const isViewed = mod === 'View' || isClosed;
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={() => void leave()} />
+      {slip ? (
+        <>
+          <Head slip={slip} isClosed={isClosed} />
+          <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
+          {tab === 'lines' ? (
+            <CountLines componentId={componentId} count={count} isViewed={isViewed} />
+          ) : isViewed ? null : (
+            <Entry count={count} />
+          )}
+          {isViewed ? null : (
+            <InBar>
+              <NuvActionButton
+                inBar
+                customIcon="swap"
+                label="Başka Sayımdan Aktar"
+                onPress={() => void takeOver(count, () => setTab('lines'))}
+              />
+            </InBar>
+          )}
+        </>
+      ) : problem ? (
+        <View style={styles.centre}>
+          <Text role="alert" style={styles.text}>
+            {translate._(problem)}
+          </Text>
+          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void count.load()} />
+        </View>
+      ) : (
+        <NuvSpinnerWithoutModal _text={title} />
+      )}
+    </View>
+  );
+}
+
+function Head({ slip, isClosed }: { slip: Row; isClosed: boolean }) {
+  const place = slip._key_sis_depo ?? {};
+  const kind = slip.farkmiktarturuack ? `${slip.farkmiktarturuack} Stok` : '';
+  return (
+    <View style={styles.head}>
+      <View style={styles.line}>
+        <Text style={styles.number}>{slip.fisno}</Text>
+        <Text numberOfLines={1} style={styles.place}>
+          {[place.depoadi ?? slip.depoadi, place.ilce].filter(Boolean).join(' - ')}
+        </Text>
+        <Text style={styles.small}>{showDay(String(slip.tarih ?? '').slice(0, 10))}</Text>
+      </View>
+      <View style={styles.line}>
+        <Text numberOfLines={1} style={[styles.small, styles.fill]}>
+          {[slip.aciklama, slip._key_sis_ust_islem_turu?.aciklama].filter(Boolean).join(' · ')}
+        </Text>
+        <Text style={[styles.small, isClosed && styles.closed]}>
+          {translate._(isClosed ? 'SAYIM BİTTİ' : kind)}
+        </Text>
+      </View>
+    </View>
+  );
+}
+
+/** Serials and lots share one way in; which of them it is, a button beside it says. */
+const numbers = (isLot: boolean): Mode => ({
+  ...MODES.find(mode => mode.key === (isLot ? '123L' : '123S'))!,
+  key: '123S',
+  label: 'Seri-Lot',
+  code: 'S',
+  testID: 'seri',
+});
+const RANGE = MODES.find(mode => mode.key === '123SA')!;
+
+function Entry({ count }: { count: OpenCount }) {
+  const [quick, setQuick] = useState(true);
+  const [isLot, setLot] = useState(false);
+  const log = useCell(count.log);
+  const shown = useCell(count.shown);
+  const offline = useCell(count.offline);
+
+  const buttons: BarButton[] = [
+    {
+      text: isLot ? 'Lot ▼' : 'Seri ▼',
+      label: isLot ? 'Lot Numarası' : 'Seri Numarası',
+      testID: 'seri-lot-selection',
+      modes: ['S'],
+      onPress: () => setLot(!isLot),
+    },
+    { text: 'TB', label: 'Toplu Barkod', onPress: () => void collect(count, quick) },
+    { icon: 'cube', label: 'Stok Listesi', modes: ['B'], onPress: () => void pickStocks(count) },
+  ];
+  const [last, ...before] = log;
+  return (
+    <View style={styles.fill}>
+      <BarcodeBar
+        queue={count.scans}
+        modes={[{ ...BARCODE, quantity: false, more: { quick } }, numbers(isLot), RANGE]}
+        buttons={buttons}
+        onLook={scan => void look(count, scan)}
+      />
+      <View style={styles.quick}>
+        <NuvSwitch label="Hızlı Say" value={quick} onChange={setQuick} />
+      </View>
+      {offline ? (
+        <Text role="alert" style={styles.offline}>
+          {translate._('Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince eklenecek.')}
+        </Text>
+      ) : null}
+      <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill}>
+        {shown.map(one => (
+          <ShownStock key={one.id} count={count} shown={one} />
+        ))}
+        {last ? (
+          <Last text={last} />
+        ) : shown.length ? null : (
+          <Text style={styles.text}>
+            {translate._('Barkodu okutun. Adet için önce sayıyı, bir boşluk ve kodu yazın: 3 8690123456789')}
+          </Text>
+        )}
+        {before.slice(0, LOGGED).map((text, at) => (
+          <Text key={before.length - at} style={styles.entry}>
+            {text}
+          </Text>
+        ))}
+      </ScrollView>
+    </View>
+  );
+}
+
+/** What was counted last, readable from an arm's length: above all how much. */
+function Last({ text }: { text: string }) {
+  const [what, amount] = text.split(' -> ');
+  return (
+    <View role="status" style={styles.last}>
+      <Text style={styles.what}>{what}</Text>
+      {amount ? <Text style={styles.amount}>{amount}</Text> : null}
+    </View>
+  );
+}
+
+/** The rest stands among the lines. */
+const LOGGED = 50;
+
+/** Each code of the list goes its own way, so that one unknown code stops none of the others. */
+async function collect(count: OpenCount, quick: boolean): Promise<void> {
+  const answer = await navigation.open<{ rows: Row[] }>('Scf2201TopluKalemEkle', {
+    title: 'Toplu Barkod',
+    hizliSay: quick,
+    parameters: { type: 'Barkod' },
+  });
+  const rows = answer?.rows ?? [];
+  for (const { no, miktar } of rows.toReversed())
+    count.scans.add('multi_barcode', { no, miktar, quick: quick || rows.length > 1 });
+}
+
+async function pickStocks(count: OpenCount): Promise<void> {
+  const { _key_sis_depo, tarih } = count.slip.get()!;
+  const rows = await navigation.open<Row[]>('Scf2300', {
+    screenName: 'Scf2300',
+    isMultiLookup: true,
+    multiLookupParameter: { fieldname: 'scf_teklif_kalemi._key_stoklar', targetresultkey: 'stokkartkodu' },
+    widgetData: [],
+    isRowChange: true,
+    isDepoSayim: true,
+    paramsDefault: {
+      _key_sis_depo: _key_sis_depo?._key ?? _key_sis_depo,
+      tarih,
+      ustIslemTuruKeys: [keyText(count.operation) || 0],
+    },
+  });
+  if (rows && count.addPicked(rows)) await ask({ type: 'Error', title: 'Uyarı!', text: PASSIVE });
+}
+
+/** Nothing is counted twice because an answer was lost: the user sees what is there, and decides. */
+async function look(count: OpenCount, scan: Scan): Promise<void> {
+  const found = await count.look(scan);
+  if (!found) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
+  const text = `${String(scan.entry.no ?? '')} × ${scan.entry.miktar ?? 1}\n${found}\n${translate._('Bu kod sayıma eklenmiş mi?')}`;
+  const answer = await ask({
+    type: 'Warning',
+    title: 'Yanıt Gelmeyen Kod',
+    text,
+    choices: ['Eklenmiş', 'Tekrar Ekle', 'Sonra'],
+  });
+  if (answer === 'Eklenmiş') count.scans.drop(scan.id);
+  if (answer === 'Tekrar Ekle') count.scans.retry(scan.id);
+}
+
+/** Brings the lines of other counts into this one, one count after the other. */
+async function takeOver(count: OpenCount, show: () => void): Promise<void> {
+  const slip = count.slip.get()!;
+  const others = await navigation.open<Row[]>('Scf2360', {
+    screenName: 'Scf2360',
+    isMultiLookup: true,
+    widgetData: [],
+    listFilter: [{ field: 'fisno', operator: '!', value: slip.fisno }],
+  });
+  for (const other of others ?? []) {
+    if (!sameKey(other._key_sis_ust_islem_turu || 0, count.operation)) {
+      const text = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
+      const choices = ['Evet', 'Vazgeç'] as const;
+      if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Evet') continue;
+    }
+    const kart = { _key_scf_sayimfisi: slip._key, sayimfisikey: other._key };
+    const body = WebServiceBody.dataAdd(kart, 'scf_sayimfisi_depo_sayimi_aktar');
+    const answer = await webservice.call(body, 'scf');
+    if (answer.state === 'done') {
+      infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
+      changes.note();
+      count.changes.set(count.changes.get() + 1);
+      show();
+    } else {
+      const why = answer.state === 'refused' ? answer.reasons : ['Sunucudan yanıt gelmedi. Kalemlere bakın.'];
+      infoPanel.updatePanel([`${other.fisno}: ${why[0]}`, ...why.slice(1)], 'Error');
+    }
+  }
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  fill: { flex: 1 },
+  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
+  head: { paddingHorizontal: 12, paddingVertical: 6, gap: 2, backgroundColor: colors.LISTBACKGROUND },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  number: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  place: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  small: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+  closed: { color: colors.TEXTERROR, fontWeight: 'bold' },
+  quick: { paddingHorizontal: 12, paddingTop: 8 },
+  offline: {
+    marginHorizontal: 12,
+    marginBottom: 8,
+    padding: 10,
+    borderRadius: 8,
+    backgroundColor: '#FFF3D6',
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTDARK,
+  },
+  last: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 12, paddingVertical: 10 },
+  what: { flex: 1, fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
+  amount: { fontSize: 40, fontWeight: 'bold', color: colors.TEXTDARK },
+  entry: {
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTDARK,
+  },
+  text: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+});

@@ -1,0 +1,190 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { changes } from '@/core/changes';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { type Key, keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { listService } from '@/framework/list/service';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvStepper } from '@/ui/fields/NuvStepper';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { quantityDecimals, showQuantity } from './quantity';
+
+type Row = Record<string, any>;
+
+/** "ok": the line's own quantity; otherwise its parts have been stored already. */
+export type EditorAnswer = { type: 'ok'; sayimmiktari: string; birimKey: unknown } | { type: 'varyantOk' };
+
+interface Props {
+  componentId: string;
+  mod: string;
+  seriMod: 'barkod' | 'varyant' | 'seri';
+  title: string;
+  parameters: { stokkartkodu: string; stokaciklama: string; kalem: Row; birimler: [Key, string][]; key: Key };
+}
+
+const PAGE = 50;
+
+async function readParts(method: string, key: Key): Promise<Row[] | undefined> {
+  const filters = [{ field: '_key_scf_sayimfisi_kalemi', operator: '=', value: key }];
+  const rows: Row[] = [];
+  for (;;) {
+    const page = await listService.getListData<Row>('scf', method, filters, [], {}, PAGE, rows.length);
+    if (!page) return undefined;
+    rows.push(...page);
+    if (page.length < PAGE) return rows;
+  }
+}
+
+async function store(method: string, args: Row): Promise<boolean> {
+  const answer = await webservice.call(WebServiceBody.body(method, args), 'scf');
+  if (answer.state === 'done') changes.note();
+  else if (answer.state === 'refused') infoPanel.updatePanel(answer.reasons, 'Error');
+  return answer.state === 'done';
+}
+
+/** Mends one line of a count: its quantity and unit, or the variants, serials or lots that it is made of. */
+export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, parameters: p }: Props) {
+  const isViewed = mod === 'View';
+  const [amount, setAmount] = useState(String(p.kalem.sayimmiktari ?? ''));
+  const [unit, setUnit] = useState<unknown>(p.kalem.birimKey);
+  const [parts, setParts] = useState<Row[]>();
+  const [failed, setFailed] = useState(false);
+  /** Quantities typed here and not stored yet; what is read again doesn't touch them. */
+  const [typed, setTyped] = useState<Record<string, string>>({});
+  const [saving, setSaving] = useState(false);
+  const stem = `scf_sayimfisi_kalemi_${seriMod === 'varyant' ? 'varyant' : 'serilot'}`;
+
+  async function read() {
+    setFailed(false);
+    const rows = await readParts(`${stem}_listele`, p.key);
+    if (rows) setParts(rows);
+    else setFailed(true);
+  }
+  useEffect(() => {
+    if (seriMod !== 'barkod') void read();
+  }, []);
+
+  async function remove(row: Row) {
+    if (await store(`${stem}_sil`, { key: row._key, params: '' })) await read();
+  }
+
+  async function confirm() {
+    if (seriMod === 'barkod')
+      return navigation.answer(componentId, { type: 'ok', sayimmiktari: amount, birimKey: unit });
+    setSaving(true);
+    for (const [_key, many] of Object.entries(typed)) {
+      const kart = { _key, sayimmiktari: Number(many) };
+      if (!(await store(`${stem}_guncelle`, { kart }))) return setSaving(false);
+      setTyped(({ [_key]: _, ...left }) => left);
+    }
+    navigation.answer(componentId, { type: 'varyantOk' });
+  }
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      <View style={styles.stock}>
+        <Text style={styles.code}>{p.stokkartkodu}</Text>
+        <Text style={styles.name}>{p.stokaciklama}</Text>
+      </View>
+      <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
+        {seriMod === 'barkod' ? (
+          <>
+            <NuvStepper
+              label="Miktar"
+              min={-999_999}
+              decimals={quantityDecimals()}
+              readonly={isViewed}
+              value={amount}
+              onChange={setAmount}
+              testID="deposayim-kalem-miktar"
+            />
+            <NuvCombo
+              label="Birim"
+              readonly={isViewed}
+              options={p.birimler as [string, string][]}
+              value={unit}
+              onChange={setUnit}
+            />
+          </>
+        ) : failed ? (
+          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void read()} />
+        ) : parts ? (
+          parts.map(row => (
+            <View key={keyText(row._key)} style={styles.row}>
+              {seriMod === 'varyant' ? (
+                <>
+                  <Text style={styles.part}>{row.ozellikaciklamalari}</Text>
+                  <NuvStepper
+                    label={row.ozellikaciklamalari}
+                    hideLabel
+                    min={-999_999}
+                    decimals={quantityDecimals()}
+                    readonly={isViewed}
+                    value={typed[keyText(row._key)] ?? row.miktar}
+                    onChange={many => setTyped({ ...typed, [keyText(row._key)]: many })}
+                    style={styles.amount}
+                  />
+                </>
+              ) : (
+                <>
+                  <Text style={styles.part}>{row.numarasi}</Text>
+                  <Text style={styles.code}>{showQuantity(row.miktar)}</Text>
+                </>
+              )}
+              {isViewed ? null : (
+                <NuvButton
+                  icon="trash-outline"
+                  label={`${row.ozellikaciklamalari ?? row.numarasi}: ${translate._('Sil')}`}
+                  color={colors.ACTIONNEGATIVE}
+                  onPress={() => void remove(row)}
+                />
+              )}
+            </View>
+          ))
+        ) : (
+          <NuvSpinnerWithoutModal _text={title} />
+        )}
+        {parts && !parts.length ? <Text style={styles.name}>{translate._('Kayıt bulunamadı.')}</Text> : null}
+      </ScrollView>
+      {isViewed ? null : (
+        <View style={styles.bottom}>
+          <NuvButton
+            text={translate._('Tamam')}
+            testID="Tamam"
+            disabled={saving}
+            onPress={() => void confirm()}
+          />
+        </View>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  fill: { flex: 1 },
+  stock: { padding: 12, gap: 2, backgroundColor: colors.LISTBACKGROUND },
+  code: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  name: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  body: { padding: 12, gap: 8 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingVertical: 6,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  part: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  amount: { flex: 1, marginBottom: 0 },
+  bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+});

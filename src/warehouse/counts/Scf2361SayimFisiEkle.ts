@@ -1,0 +1,63 @@
+import { data } from '@/core/data';
+import { hasKey, keyText } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { defineForm } from '@/framework/form/define';
+import { field, page } from '@/framework/form/template';
+import type { Values } from '@/framework/form/types';
+
+const TABLE = 'scf_sayimfisi';
+
+/** Opens a new count. Its lines are entered afterwards, out of the list. */
+export const Scf2361SayimFisiEkle = defineForm({
+  code: 'Scf2361SayimFisiEkle',
+  title: 'Sayım Fişi Ekle',
+  module: 'scf',
+  list: 'Scf2350',
+  question: false,
+  async template(_, io) {
+    const rows: Values[] = (await io.call(methods.ustIslem, {}, 'sis')) ?? [];
+    const operations = rows.map(row => [keyText(row._key), row.aciklama]).reverse();
+    const depots = data.depoListIslem.map(row => [row._key, `${row.subeadi} - ${row.depoadi}`]);
+    const combo = (name: string, title: string, choices: unknown[][], more = {}) =>
+      field(`${TABLE}.${name}`, title, 'combo', {
+        widgetinit: choices as any,
+        default: choices[0]?.[0],
+        ...more,
+      });
+    return [
+      page('Genel', [
+        field(`${TABLE}.fisno`, 'Fiş No', 'keyedit', { mandatory: true, statu: 2, templateType: '' }),
+        combo('_key_sis_depo', 'Depo', depots, { mandatory: true }),
+        field(`${TABLE}.tarih`, 'Tarih', 'date', { mandatory: true }),
+        combo('farkmiktarturu', 'Fiili/Gerçek', [
+          ['fiili_stok', 'Fiili Stok'],
+          ['gercek_stok', 'Gerçek Stok'],
+        ]),
+        field(`${TABLE}.aciklama`, 'Açıklama', 'text', { mandatory: true }),
+        ...(operations.length
+          ? [
+              combo('_key_sis_ust_islem_turu', 'Üst İşlem Türü', [
+                ['-1', ''],
+                ...operations,
+                ['0', 'Tanımlanmamış'],
+              ]),
+            ]
+          : []),
+      ]),
+    ];
+  },
+  api: { add: 'scf_sayimfisi_ekle' },
+  first: f => ({ tarih: f.my.today }),
+  checks: [
+    f => (f.v.fisno ? undefined : 'Fiş numarası girmelisiniz!'),
+    f => (f.v.aciklama ? undefined : 'Açıklama girmelisiniz!'),
+    'must',
+  ],
+  send: ({ _key_sis_ust_islem_turu: operation, ...kart }) => ({
+    ...kart,
+    durum: 1,
+    ...(operation !== undefined && {
+      _key_sis_ust_islem_turu: hasKey(operation) && operation !== '-1' ? operation : 0,
+    }),
+  }),
+});

@@ -1,0 +1,14 @@
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+
+/** Why goods come back: kept on the desktop, read and picked here. */
+export const Scf2370 = defineList({
+  code: 'Scf2370',
+  title: 'İade Nedeni Listesi',
+  method: 'scf_iadenedeni_listele',
+  rights: { list: 'scf.scf.Scf2370.00', view: 'scf.scf.Scf2370.01' },
+  search: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
+  row: { name: 'kodu', design: design(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']) },
+  menu: [rowDesign],
+});

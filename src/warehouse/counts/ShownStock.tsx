@@ -1,0 +1,101 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import type { Big } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvStepper } from '@/ui/fields/NuvStepper';
+import { type Shown, variantTexts } from './count';
+import type { OpenCount } from './openCount';
+import { quantityDecimals, showQuantity } from './quantity';
+
+/** A stock that was read, with what is there of it. It is counted when its quantity is confirmed. */
+export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown }) {
+  const { reading } = shown;
+  const stock = reading.stokkart!;
+  const variants = variantTexts(reading);
+  const [amount, setAmount] = useState(shown.amount);
+  const [unit, setUnit] = useState<unknown>(reading._key_secilibirim);
+  const [there, setThere] = useState<{ booked?: Big; counted?: Big }>({});
+  useEffect(() => {
+    void Promise.all([count.booked(stock._key), count.counted(stock._key)]).then(([booked, counted]) =>
+      setThere({ booked, counted }),
+    );
+  }, [count, stock._key]);
+  const { booked, counted } = there;
+  const difference = booked && counted && booked.minus(counted);
+  return (
+    <View style={styles.card}>
+      <View style={styles.line}>
+        <Text style={styles.name}>{`${stock.stokkartkodu} - ${stock.aciklama}`}</Text>
+        <NuvButton
+          icon="close"
+          label={`${stock.aciklama}: ${translate._('Kaldır')}`}
+          color={colors.LISTGRAYDARK}
+          onPress={() => count.dismiss(shown)}
+        />
+      </View>
+      {variants.map(text => (
+        <Text key={text} style={styles.text}>
+          {text}
+        </Text>
+      ))}
+      <Text style={styles.text}>
+        <Text style={styles.bold}>{`${translate._('Stokta')}: `}</Text>
+        {booked ? showQuantity(booked) : '…'}
+        <Text style={styles.bold}>{`   ${translate._('Sayılan')}: `}</Text>
+        {counted ? showQuantity(counted) : '…'}
+        {difference && !difference.eq(0) ? (
+          <Text style={styles.difference}>{`   ${translate._('Fark')}: ${showQuantity(difference)}`}</Text>
+        ) : null}
+      </Text>
+      <View style={styles.line}>
+        <NuvStepper
+          label="Miktar"
+          hideLabel
+          min={-999_999}
+          decimals={quantityDecimals()}
+          value={amount}
+          onChange={setAmount}
+          testID="depo-sayim-miktar-input"
+          style={styles.amount}
+        />
+        <NuvCombo
+          label="Birim"
+          hideLabel
+          readonly={variants.length > 0}
+          options={(reading.birimcomboinit ?? []) as [string, string][]}
+          value={unit}
+          onChange={setUnit}
+          style={styles.unit}
+        />
+      </View>
+      <NuvButton
+        text={translate._('Ekle')}
+        testID="depo-sayim-ekle-btn"
+        onPress={() => count.confirm(shown, amount, unit)}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    margin: 12,
+    marginTop: 0,
+    padding: 12,
+    gap: 8,
+    borderWidth: 2,
+    borderRadius: 8,
+    borderColor: colors.NUVLOGOORANGE,
+  },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  name: { flex: 1, fontSize: 18, fontWeight: 'bold', color: colors.TEXTDARK },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  bold: { fontWeight: 'bold' },
+  difference: { fontWeight: 'bold', color: colors.TEXTERROR },
+  amount: { flex: 3, marginBottom: 0 },
+  unit: { flex: 2, marginBottom: 0 },
+});

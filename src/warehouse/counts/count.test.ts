@@ -1,0 +1,171 @@
+import type { Outcome } from '@/core/webservice';
+import type { ScanEntry } from '@/framework/barcode/queue';
+import { OpenCount } from './openCount';
+
+jest.mock('expo-audio', () => ({}));
+jest.useFakeTimers();
+
+const pack = { _key: 2n, miktar: '12', m_barkodlar: [{ barkod: '2100000000019', turu: 'M' }] };
+const piece = { _key: 1n, miktar: '1', m_barkodlar: [{ barkod: '8690000000012', turu: 'S' }] };
+const card = { _key: 10n, stokkartkodu: 'A', aciklama: 'Çay', durum: 'A', m_birimler: [piece, pack] };
+const variant = (n: number) => ({
+  miktar: String(n),
+  _key_scf_stokkart_ozellik1: 50 + n,
+  _key_scf_stokkart_ozellik2: 0,
+  aciklama1: `R${n}`,
+});
+
+const readings: Record<string, object> = {
+  piece: { stokkart: card, _key_secilibirim: 1n },
+  '8690000000012': { stokkart: card, _key_secilibirim: 1n },
+  '2100000000019': { stokkart: card, _key_secilibirim: 2n },
+  shirt: {
+    stokkart: { ...card, stokkartkodu: 'T' },
+    _key_secilibirim: 1n,
+    varyantbilgi: [variant(1), variant(2)],
+  },
+  passive: { stokkart: { ...card, durum: 'P' } },
+  lot: { stokkart: card, _key_secilibirim: 1n, takip: 'L', numarasi: 'P-7', miktar: '4.0' },
+};
+
+const done = (result?: unknown, msg = ''): Outcome => ({ state: 'done', reply: { code: 200, result, msg } });
+const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz.'] };
+const lost: Outcome = { state: 'unknown' };
+
+/** A server that takes its time; `answers` come instead of a success, one for each add. */
+function open(answers: Outcome[] = [], ms = 0) {
+  const sent: [method: string, kart: any][] = [];
+  const count = new OpenCount(
+    { _key: 7n },
+    {
+      pause: async () => {},
+      async send(method, args) {
+        if (ms) await new Promise(resolve => setTimeout(resolve, ms));
+        if (method === 'scf_barkod_okut') {
+          const found =
+            readings[args.barkodlist[0]] ?? (args.barkodlist[0].startsWith('code') && readings.piece);
+          return found ? done([found]) : done([], 'Bilinmeyen kod.');
+        }
+        sent.push([method.replace('scf_sayimfisi_kalemi_', ''), args.kart]);
+        return answers.shift() ?? done();
+      },
+    },
+  );
+  const scan = async (entry: ScanEntry, kind = 'multi_barcode') => {
+    count.scans.add(kind, { miktar: '1', ...entry });
+    await count.scans.settled();
+  };
+  return { count, sent, scan };
+}
+
+type Case = [what: string, entry: ScanEntry, adds: [method: string, amount: unknown][], reason?: string];
+const cases: Case[] = [
+  ['one piece', { no: 'piece' }, [['ekle', '1']]],
+  ['a prefix', { no: '3 piece' }, [['ekle', '3']]],
+  ['a pack by its code', { no: '2100000000019' }, [['ekle', '12']]],
+  ['three packs', { no: '3 2100000000019' }, [['ekle', '36']]],
+  ['13 characters of a single piece', { no: '2 8690000000012' }, [['ekle', '2']]],
+  [
+    'a quantity out of the bulk list counts as it stands',
+    { no: '2100000000019', miktar: '5' },
+    [['ekle', '5']],
+  ],
+  [
+    'a line for each variant',
+    { no: '2 shirt' },
+    [
+      ['varyant_ekle', 2],
+      ['varyant_ekle', 4],
+    ],
+  ],
+  ['a passive stock', { no: 'passive' }, [], 'pasif'],
+  ['an unknown code', { no: 'nothing' }, [], 'Bilinmeyen kod.'],
+  ['a code with a blank behind a long number', { no: '8690000000012 X' }, [], 'Bilinmeyen kod.'],
+  ['a serial', { no: 'S 1', turu: 'S' }, [['serilot_ekle', 1]]],
+  ['five of a lot', { no: '5 P-1', turu: 'L' }, [['serilot_ekle', '5']]],
+  [
+    'a square code with its lot first',
+    { no: 'lot', kareBarkod: '99' },
+    [
+      ['serilot_ekle', '4'],
+      ['ekle', '4'],
+    ],
+  ],
+];
+test.each(cases.map(one => [one[0], one] as const))('%s', async (_, [, entry, adds, reason]) => {
+  const { count, sent, scan } = open();
+  await scan(entry);
+  expect(sent.map(([method, kart]) => [method, kart.sayimmiktari])).toEqual(adds);
+  expect(count.scans.failed.map(one => one.reason ?? '')).toEqual(
+    reason ? [expect.stringContaining(reason)] : [],
+  );
+  expect(count.log.get()).toHaveLength(entry.kareBarkod ? 1 : adds.length);
+});
+
+test('a range without its check digits', async () => {
+  const { sent, scan } = open();
+  await scan({ start: '1007', end: '1053', check_digit: true }, 'serial_interval');
+  expect(sent[0]![1]).toMatchObject({ islemturu: 'SERIARALIK', serino1: '100', serino2: '105' });
+});
+
+test('200 codes at five a second, 300 ms an answer: each once, in order, soon after the last one', async () => {
+  const { count, sent } = open([], 300);
+  for (let n = 0; n < 200; n++) {
+    count.scans.add('multi_barcode', { no: `${n + 1} code${n}`, miktar: '1' });
+    await jest.advanceTimersByTimeAsync(200);
+  }
+  await jest.advanceTimersByTimeAsync(25_000);
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(
+    Array.from({ length: 200 }, (_, n) => String(n + 1)),
+  );
+  expect(count.scans.scans.get()).toEqual([]);
+});
+
+test('an add without an answer is shown and sent again only when it is asked for', async () => {
+  const { count, sent, scan } = open([lost]);
+  await scan({ no: '3 piece' });
+  await scan({ no: 'piece' });
+  expect(sent).toHaveLength(2);
+  expect(count.log.get()).toEqual(['A - Çay -> 1']);
+  expect(count.scans.failed).toMatchObject([{ entry: { no: '3 piece' }, unsure: true }]);
+  count.scans.retry(count.scans.failed[0]!.id);
+  await count.scans.settled();
+  expect(sent.at(-1)![1].sayimmiktari).toBe('3');
+  expect(count.scans.scans.get()).toEqual([]);
+});
+
+test('what never left the device is sent when there is a connection', async () => {
+  const { sent, scan, count } = open([{ state: 'unknown', unsent: true }]);
+  await scan({ no: 'piece' });
+  expect(sent).toHaveLength(2);
+  expect(count.log.get()).toHaveLength(1);
+});
+
+test('of several variants only the ones that are missing are sent again', async () => {
+  const { count, sent, scan } = open([done(), refused]);
+  await scan({ no: 'shirt' });
+  expect(count.log.get()).toHaveLength(1);
+  count.scans.retry(count.scans.failed[0]!.id);
+  await count.scans.settled();
+  expect(sent.map(([, kart]) => kart._key_scf_stokkart_ozellik1)).toEqual([51, 52, 52]);
+});
+
+test('a refused lot keeps its stock out of the count', async () => {
+  const { sent, scan } = open([refused]);
+  await scan({ no: 'lot', kareBarkod: '99' });
+  expect(sent).toHaveLength(1);
+});
+
+test('stocks that are looked at first are counted when they are confirmed, each with its own quantity', async () => {
+  const { count, sent, scan } = open();
+  await scan({ no: '2100000000019', quick: false });
+  await scan({ no: 'piece', quick: false });
+  expect(sent).toEqual([]);
+  const [second, first] = count.shown.get();
+  expect([first!.amount, second!.amount]).toEqual(['12', '1']);
+  count.confirm(first!, '7', 1n);
+  count.confirm(first!, '7', 1n);
+  await count.scans.settled();
+  expect(sent.map(([, kart]) => [kart.sayimmiktari, kart._key_scf_stokkart_birimleri])).toEqual([['7', 1n]]);
+  expect(count.shown.get()).toEqual([second]);
+});

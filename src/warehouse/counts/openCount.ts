@@ -1,0 +1,221 @@
+import { WebServiceBody } from '@/core/bodies';
+import { data } from '@/core/data';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { Big, toBig } from '@/core/numbers';
+import { isCode, type Outcome, webservice } from '@/core/webservice';
+import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { Cell } from '@/framework/form/cell';
+import { addsOf, again, begin, type Job, next, pickedStep, type Shown, type Step } from './count';
+
+type Row = Record<string, any>;
+
+/** What a count needs of the outside. Tests bring their own. */
+export interface Line {
+  send(method: string, args: Row): Promise<Outcome>;
+  /** Until another try makes sense. */
+  pause(): Promise<void>;
+}
+
+const SECONDS = 1000;
+
+async function send(method: string, args: Row): Promise<Outcome> {
+  const { sessionSerial } = data;
+  // Whoever scans has no eyes for messages about the connection: the codes themselves say how they fare.
+  const options = { silent: true, repeats: true, ms: 30 * SECONDS };
+  const ask = () => webservice.call(WebServiceBody.body(method, args), 'scf', options);
+  const answer = await ask();
+  // Refused for its old session alone: nothing was carried out, and there is a new one now.
+  const renewed =
+    answer.state === 'refused' && isCode(answer.reply, 401) && data.sessionSerial !== sessionSerial;
+  return renewed ? ask() : answer;
+}
+
+const line: Line = {
+  send,
+  async pause() {
+    await new Promise(resolve => setTimeout(resolve, 3 * SECONDS));
+    await webservice.pingWs();
+  },
+};
+
+const PAGE = 50;
+const TRIES = 3;
+
+/** One open count: the codes on their way into it, and what has got there during this visit. */
+export class OpenCount {
+  readonly slip = new Cell<Row | undefined>(undefined);
+  readonly problem = new Cell('');
+  readonly log = new Cell<readonly string[]>([]);
+  /** Stocks that were read and wait for their quantity, the newest first. */
+  readonly shown = new Cell<readonly Shown[]>([]);
+  /** Raised when lines have changed. */
+  readonly changes = new Cell(0);
+  /** There is no connection: codes wait for it. */
+  readonly offline = new Cell(false);
+  readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
+  private readonly jobs = new WeakMap<ScanEntry, Job>();
+  private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
+  private left = false;
+  private lastShown = 0;
+
+  constructor(
+    private readonly listed: Row,
+    private readonly io: Line = line,
+  ) {}
+
+  get key(): Key {
+    return this.listed._key;
+  }
+
+  async load(): Promise<void> {
+    this.problem.set('');
+    const answer = await this.io.send('scf_sayimfisi_getir', { key: this.key });
+    if (answer.state === 'done' && answer.reply.result)
+      return this.slip.set({ ...this.listed, ...answer.reply.result });
+    const reasons = answer.state === 'refused' ? answer.reasons : ['Sunucuya erişilemiyor!'];
+    this.problem.set(reasons.join('\n') || 'Kayıt okunamadı.');
+  }
+
+  /** The screen is gone: nobody waits for a connection any more. */
+  close(): void {
+    this.left = true;
+  }
+
+  /** Codes, or stocks with a quantity, that would be lost with the screen. */
+  get isBusy(): boolean {
+    return this.scans.scans.get().length > 0 || this.shown.get().length > 0;
+  }
+
+  /** What wasn't sent, or only asks, is sent when it can be; what was sent without an answer never by itself. */
+  private async ask(step: Step, first?: Promise<Outcome>): Promise<Outcome> {
+    for (let turn = 1; ; turn++) {
+      const answer = await ((turn === 1 && first) || this.io.send(step.method, step.args));
+      const free = answer.state === 'unknown' && (answer.unsent || (step.reads && turn < TRIES));
+      this.offline.set(!!free);
+      if (!free || this.left) return answer;
+      await this.io.pause();
+    }
+  }
+
+  private start = (kind: string, entry: ScanEntry): Job =>
+    begin(this.key, kind, entry, {
+      quick: entry.quick !== false,
+      definition: String(entry.kareBarkod || ''),
+    });
+
+  private async take(kind: string, entry: ScanEntry): Promise<true | { reason: string; unsure?: boolean }> {
+    const before = this.jobs.get(entry);
+    let job = before ? again(before) : this.start(kind, entry);
+    while (job.todo.length && !job.reason) {
+      const [step] = job.todo;
+      const answer = this.ask(step!, step!.reads && this.early.get(entry));
+      this.early.delete(entry);
+      if (!step!.reads) this.readAhead(entry);
+      job = next(job, await answer);
+    }
+    this.jobs.set(entry, job);
+    if (job.log.length) {
+      this.log.set([...job.log, ...this.log.get()]);
+      this.changes.set(this.changes.get() + 1);
+    }
+    if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
+    return job.reason ? { reason: job.reason, unsure: job.unsure } : true;
+  }
+
+  /** While one code is being added, the next one is already looked up: that halves the wait. */
+  private readAhead(current: ScanEntry): void {
+    const following = this.scans.scans.get().find(scan => scan.state === 'waiting' && scan.entry !== current);
+    if (!following || this.early.has(following.entry) || this.jobs.has(following.entry)) return;
+    const [step] = this.start(following.kind, following.entry).todo;
+    if (step?.reads) this.early.set(following.entry, this.io.send(step.method, step.args));
+  }
+
+  /** Counts a shown stock with the quantity and the unit that were confirmed. Once, however often it is pressed. */
+  confirm(shown: Shown, amount: string, unit: unknown): void {
+    if (!this.shown.get().includes(shown)) return;
+    this.dismiss(shown);
+    const steps = addsOf(this.key, { ...shown, amount }, unit as Key);
+    this.scans.add('stock', { no: shown.code, miktar: amount, steps, stock: shown.reading.stokkart });
+  }
+
+  dismiss(shown: Shown): void {
+    this.shown.set(this.shown.get().filter(one => one !== shown));
+  }
+
+  /** Rows of the stock list with their quantities; says whether some of them are passive. */
+  addPicked(rows: readonly Row[]): boolean {
+    for (const row of rows) {
+      const step = row.durum === 'A' ? pickedStep(this.key, row) : undefined;
+      if (!step) continue;
+      const miktar = String(step.args.kart.sayimmiktari);
+      this.scans.add('stock', { no: row.stokkartkodu, miktar, steps: [step], stock: row });
+    }
+    return rows.some(row => row.durum === 'P');
+  }
+
+  private async linesOf(stock: unknown): Promise<Row[] | undefined> {
+    const rows: Row[] = [];
+    for (let offset = 0; ; offset += PAGE) {
+      const filters = [
+        { field: '_key_scf_sayimfisi', operator: '=', value: this.key },
+        ...(stock ? [{ field: '_key_scf_stokkart', operator: '=', value: stock }] : []),
+      ];
+      const args = { filters, sorts: [], params: {}, limit: PAGE, offset };
+      const answer = await this.io.send('scf_sayimfisi_kalemi_listele', args);
+      if (answer.state !== 'done') return undefined;
+      const page: Row[] = answer.reply.result ?? [];
+      rows.push(...page);
+      if (page.length < PAGE) return rows;
+    }
+  }
+
+  /** So much of a stock is in the count, in its main unit. */
+  async counted(stock: unknown): Promise<Big | undefined> {
+    const rows = await this.linesOf(stock);
+    return rows?.reduce<Big>((sum, row) => sum.plus(toBig(row.anamiktar) ?? 0), new Big(0));
+  }
+
+  /** What the books say of a stock in this warehouse on the day of the count. */
+  async booked(stock: unknown): Promise<Big | undefined> {
+    const slip = this.slip.get()!;
+    const operation = keyText(slip._key_sis_ust_islem_turu?._key ?? slip._key_sis_ust_islem_turu);
+    const answer = await this.io.send('scf_stokkart_listele', {
+      filters: [{ field: '_key', operator: '=', value: stock }],
+      sorts: [],
+      params: {
+        _key_sis_depo: slip._key_sis_depo?._key ?? slip._key_sis_depo,
+        tarih: slip.tarih,
+        ustIslemTuruKeys: [operation || 0],
+      },
+      limit: PAGE,
+      offset: 0,
+    });
+    const row = answer.state === 'done' ? answer.reply.result?.[0] : undefined;
+    return toBig(slip.farkmiktarturuack === 'Fiili' ? row?.fiili_stok : row?.gercek_stok);
+  }
+
+  /** Whether a code without an answer is in: how much of its stock is there, or whether its number is. */
+  async look({ entry }: Scan): Promise<string | undefined> {
+    const job = this.jobs.get(entry);
+    if (job?.stock) {
+      const there = await this.counted(job.stock._key);
+      return there && `${job.stock.aciklama}: bu fişte şu an ${there.toFixed()} sayılmış.`;
+    }
+    const number = String(job?.todo[0]?.args.kart?.serino1 ?? entry.no ?? entry.start);
+    const lines = await this.linesOf(undefined);
+    const filters = [{ field: 'numarasi', operator: '=', value: number }];
+    const args = { filters, sorts: [], params: {}, limit: PAGE, offset: 0 };
+    const answer = await this.io.send('scf_sayimfisi_kalemi_serilot_listele', args);
+    if (!lines || answer.state !== 'done') return undefined;
+    const own = ((answer.reply.result ?? []) as Row[]).filter(row =>
+      lines.some(one => sameKey(one._key, row._key_scf_sayimfisi_kalemi)),
+    );
+    const sum = own.reduce<Big>((all, row) => all.plus(toBig(row.miktar) ?? 0), new Big(0));
+    return own.length ? `${number}: bu fişte ${sum.toFixed()} sayılmış.` : `${number}: bu fişte sayılmamış.`;
+  }
+
+  get operation(): unknown {
+    const of = this.slip.get()?._key_sis_ust_islem_turu;
+    return hasKey(of?._key ?? of) ? (of?._key ?? of) : 0;
+  }
+}

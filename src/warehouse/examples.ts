@@ -1,0 +1,10 @@
+import type { Examples } from '@/core/registry';
+
+export const examples: Examples = {
+  Scf2361: {
+    row: 'scf_sayimfisi',
+    where: slip => String(slip.durum) === '1',
+    props: slip => ({ title: 'Depo Sayım Fişi', mod: 'Modify', data: slip }),
+  },
+  Scf2361KalemDuzenle: { from: 'Scf2361', steps: ['KALEMLER', /Defter/, 'Düzenle'] },
+};

@@ -1,0 +1,52 @@
+import { defineForm } from '@/framework/form/define';
+import { field, valueName } from '@/framework/form/template';
+import type { Form, Values } from '@/framework/form/types';
+
+/** One number after the other is picked, mended and saved, without going back to the list. */
+const quick = ({ opener }: Pick<Form, 'opener'>): 'S' | 'L' | undefined =>
+  opener.hizliSeriGuncelleme ? 'S' : opener.hizliLotGuncelleme ? 'L' : undefined;
+
+const KINDS = { S: 'Seri Numarası', L: 'Lot Numarası' };
+
+/** A serial or lot. */
+export const Scf2401 = defineForm({
+  code: 'Scf2401',
+  title: 'Seri Bilgileri',
+  module: 'scf',
+  template: ['scf2401', 'SHS'],
+  api: 'scf_serilot',
+  list: 'Scf2400',
+  fit: ({ ...record }) => {
+    const { _key, numarasi, satiscariunvan } = record;
+    return { ...record, $secilen: { _key, numarasi, satiscariunvan } };
+  },
+  pages(pages, f) {
+    const fields = pages[0]?.alanlar ?? [];
+    for (const one of fields) if (/^tarih\d?$/.test(valueName(one.fieldname))) one.default = '';
+    const kind = quick(f);
+    if (!kind) return;
+    // Nothing but a number can be chosen until there is a record to change.
+    if (f.mode === 'New') for (const one of fields) Object.assign(one, { readonly: true, mandatory: false });
+    fields.unshift(
+      field('scf_serilot.$secilen', kind === 'S' ? 'Seri No' : 'Lot No', 'lookup', {
+        targetscreenid: kind === 'S' ? 'scf2400' : 'scf2440',
+        targetresultkey: 'numarasi',
+        infofields: ['satiscariunvan'],
+        mandatory: true,
+        filter: [],
+      }),
+    );
+  },
+  first: f => ({ turu: quick(f) ?? (f.opener.tipi === 'serinumarası' ? 'S' : 'L') }),
+  look: f => {
+    const kind = quick(f);
+    return { turu: { lock: true, ...(kind && { choices: [[kind, KINDS[kind]]] }) } };
+  },
+  rules: [
+    {
+      on: '$secilen',
+      run: (_, __, { row }): { load: Values } | undefined => (row ? { load: row } : undefined),
+    },
+  ],
+  after: async (_, f) => (quick(f) ? 'next' : undefined),
+});

@@ -1,0 +1,121 @@
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { copy, files, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import type { Choice, Ctx, ListDef, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+
+const depots = () =>
+  data.depolar.map((row): Choice => [keyText(row._key), `${row.subeadi ?? ''}-${row.depoadi}`]);
+
+const ofNumber = (row: Row) => ({ numarasi: { _key: row._key, numarasi: row.numarasi } });
+const statement = report('scf2410a', 'Seri-Lot Ekstresi', ofNumber, 'list');
+
+const card = (title: string, tipi: string) =>
+  form('Scf2401', title, { parameters: row => ({ ...(!row && { tipi }), hizliSeriGuncelleme: false }) });
+
+/** Serials and lots are records of one kind; these hold for both lists. */
+const numbers = {
+  rights: five('scf.scf2400'),
+  search: ['stokkodu', 'aciklama', 'numarasi'],
+} satisfies Partial<ListDef>;
+
+const ROWS = [
+  'stokkodu+stokaciklama black 12 left 5',
+  'aliscariunvan #00994C 14 left 5',
+  'satiscariunvan red 14 right 5',
+] as const;
+
+export const Scf2400 = defineList({
+  ...numbers,
+  code: 'Scf2400',
+  title: 'Seri Listesi',
+  method: 'scf_seri_listele',
+  scan: { find: code => ({ where: [{ OR: [{ AND: [['numarasi', code]] }] }] }) },
+  row: {
+    name: 'numarasi',
+    design: design(
+      ['numarasi #FF6D00 14 left 5', 'aciklama black 14 center 4', 'miktar black 14 right 4 miktar'],
+      ['sldurumu black 12 left 1', 'subeadi+"/"+depoadi black 14 center 2', 'tarih black 14 center 1'],
+      [ROWS[0]],
+      [ROWS[1], ROWS[2]],
+    ),
+  },
+  record: card('Seri Bilgileri', 'serinumarası'),
+  menu: [remove, copy, view, files('scf2400'), rowDesign],
+  reports: [statement, report('scf2400a', 'Seri Listesi', ofNumber, 'list')],
+  remove: { method: 'scf_serilot_sil', entity: 'Seri' },
+  functional: {
+    options: [
+      {
+        key: '_key_sis_depo',
+        title: 'Son Depo',
+        choices: () => [[everywhere(), '...'], ...depots()],
+        start: () => everywhere(),
+      },
+      status(),
+    ],
+  },
+});
+
+/** All of the user's warehouses, and none: a new serial has been nowhere yet. */
+const everywhere = () => `${data.depolar.map(row => keyText(row._key)).join(',')},0`;
+
+export const Scf2440 = defineList({
+  ...numbers,
+  code: 'Scf2440',
+  title: 'Lot Listesi',
+  method: 'scf_lot_listele',
+  // Not which lots are shown, but in which warehouse their quantity is asked for.
+  options: [
+    {
+      key: 'miktarDepoKey',
+      title: 'Depo',
+      choices: () => [['0', '...'], ...depots()],
+      start: (c: Ctx) => keyText(c.opening.props.paramsDefault?.miktarDepoKey) || '0',
+      part: miktarDepoKey => ({ params: { miktarDepoKey } }),
+    },
+  ],
+  row: {
+    name: 'numarasi',
+    design: design(
+      ['numarasi #FF6D00 14 left 5', 'aciklama black 14 center 4', 'miktar black 15 bold right 4 miktar'],
+      ['sldurumu black 12 left 1', 'tarih black 14 right 1'],
+      [ROWS[0]],
+      [ROWS[1], ROWS[2]],
+    ),
+  },
+  record: card('Lot Bilgileri', 'lotnumarası'),
+  menu: [remove, copy, view, files('scf2440'), rowDesign],
+  reports: [statement, report('scf2400b', 'Lot Listesi', ofNumber, 'list')],
+  remove: { method: 'scf_serilot_sil', entity: 'Lot' },
+  functional: {
+    options: [
+      {
+        key: 'miktarDepoKey',
+        title: 'Depo',
+        choices: () => [['0', '...'], ...depots()],
+        start: '0',
+        part: miktarDepoKey => ({ params: { miktarDepoKey } }),
+      },
+      status(),
+    ],
+  },
+});
+
+/** The company's own definitions of square codes: kept on the desktop, only read here. */
+export const Scf2420 = defineList({
+  code: 'Scf2420',
+  title: 'Kare Barkod Tanımı Listesi',
+  method: 'scf_karebarkod_listele',
+  rights: {
+    list: 'scf.scf2420.00',
+    view: 'scf.scf2420.01',
+    change: 'scf.scf2420.03',
+    remove: 'scf.scf2420.04',
+  },
+  search: ['kodu', 'aciklama', 'ekleyenkullaniciadi'],
+  row: { name: 'kodu', design: design(['kodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
+  menu: [rowDesign],
+});

@@ -1,0 +1,89 @@
+import { documentKinds } from '@/core/documentKinds';
+import { shelfSlips, shelfSources } from '@/core/methods';
+import { defineList } from '@/framework/list/define';
+import { add, copy, five, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { launch } from '@/framework/list/open';
+import { branches, movementBranches, movementWarehouses } from '@/framework/list/options';
+import type { Action } from '@/framework/list/types';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { ask } from '@/ui/dialogs/dialogs';
+
+const TRANSFER = '1';
+const INCOMING = ['2', '5', '6', '8'];
+
+/** What the slip has moved is put onto its shelves, or taken from them. */
+const shelve: Action = {
+  key: 'rafyerifisiolustur',
+  text: 'Raf Yeri Fişi Oluştur',
+  right: 'scf.scf7100.02',
+  screen: 'Scf7101',
+  run(row, c) {
+    const turu = String(row.turu);
+    if (turu === TRANSFER) return ask({ type: 'Warning', title: 'Hata', text: 'scf03227' });
+    return launch(
+      'Scf7101',
+      {
+        mod: 'New',
+        title: 'Raf Yeri Fişi',
+        isDataCopy: false,
+        data: { surec: '1', turu: INCOMING.includes(turu) ? shelfSlips.entry : shelfSlips.exit },
+        aktarPrms: {
+          fisno: row.fisno,
+          _key_sis_depo: row._key_sis_depo,
+          belgeTuru: shelfSources.materialSlip,
+        },
+      },
+      c,
+    );
+  },
+};
+
+/** What moved without a trade document: transfers, production, consumption, surplus and shortage of counts. */
+export const Scf2700 = defineList({
+  code: 'Scf2700',
+  title: 'Malzeme Fişleri Listesi',
+  method: 'scf_malzeme_fisi_listele',
+  rights: five('scf.scf2700'),
+  search: ['fisno', 'tarih', 'belgeno'],
+  base: movementWarehouses(),
+  options: [movementBranches()],
+  row: {
+    name: 'fisno',
+    hidden: { 'gen.scf.scf2100.06': ['toplam'] },
+    design: design(
+      ['"Fiş :"+fisno #FF6D00 14 left 1', '"Bel :"+belgeno #FF6D00 14 left 1', 'tarih #00994C 14 right 1'],
+      [
+        'turu+turukisa black 14 left 1',
+        'sube+"/"+depo black 12 center 2',
+        'sube2+"/"+depo2 black 12 center 2',
+      ],
+      ['aciklama black 12 left 2', 'toplam black 16 bold right 1 yerelpara'],
+    ),
+  },
+  record: records.materialSlip,
+  add: documentKinds.MAL.kinds.flatMap(({ turu, name, add: right }) =>
+    right ? add(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' }) : [],
+  ),
+  menu: [
+    remove,
+    copy,
+    view,
+    to('Gts1000', 'Bağlı Görevler', row => ({ defaultParam: { _baglibelgekey: row._key } }), {
+      key: 'bagligorevler',
+      right: 'gts.gts1000.00',
+    }),
+    shelve,
+    rowDesign,
+  ],
+  reports: [
+    report(
+      'scf2701a',
+      'Malzeme Fişi',
+      row => ({ fisno: { _key: row._key, fisno: row.fisno } }),
+      'scf.scf2700.01',
+    ),
+  ],
+  remove: { method: 'scf_malzeme_fisi_sil', entity: 'Malzeme Fişleri' },
+  functional: { options: [branches('_key_sis_sube', { none: true })] },
+});
