@@ -167,10 +167,6 @@ export class ListModel {
     };
   }
 
-  private typesOf(fields: ListFieldGroups | undefined): FieldTypeMap {
-    return { ...this.body.types, ...getFieldTypes(fields) };
-  }
-
   get stateKey(): string {
     return this.body.state ?? this.code;
   }

@@ -188,8 +188,6 @@ export interface ListBody<R extends Row = Row, L = any> {
   method: string;
   /** Code of the field list, where it isn't the list's own; `false` where the server has none. */
   template?: string | false;
-  /** What is a number or a day, where the server has no list of the fields. */
-  types?: FieldTypeMap;
   /** Names under which row design and saved filters are kept, where it isn't the code. */
   state?: string;
   designs?: string;

@@ -73,7 +73,6 @@ const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
   title: 'Kalemler',
   method: 'scf_sayimfisi_kalemi_listele',
   template: false,
-  types: { sayimmiktari: 'numeric' },
   rights: { list: true },
   base: { filters: [['_key_scf_sayimfisi', '=', count.key]] },
   searchBy: text => ({
@@ -81,6 +80,7 @@ const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
   }),
   row: {
     name: 'stokkodu',
+    types: { sayimmiktari: 'numeric' },
     mark: row => ({ variant: 'V', serial: 'S', lot: 'L', plain: undefined })[kindOf(row)],
     design: design(
       ['stokadi black 14 bold left 3', 'stokkodu #1E8CCC 12 right 1'],
