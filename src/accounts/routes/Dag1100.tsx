@@ -37,6 +37,7 @@ import {
   visitClosed,
   wrongOdometer,
 } from './day';
+import { Unsent } from './outbox';
 import { enterVisit } from './VisitEntry';
 
 const isOn = (name: string) => zxcommon.getScreenParameterValue('dag', `dag.rota.ziyaret.${name}`) === 'E';
@@ -161,6 +162,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
       {day ? (
         <ScrollView contentContainerStyle={styles.list}>
           <NuvSpinner visible={busy} />
+          <Unsent />
           {tab ? (
             <Visits visits={day.visits} />
           ) : (

@@ -21,6 +21,7 @@ import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { accountOf, BALANCES, MOVEMENTS } from '../account';
 import { type Address, appsFor, NO_POSITION, pointOf, routeLink } from '../addresses/route';
 import type { RouteCustomer } from './day';
+import { Unsent } from './outbox';
 import { useCustomer } from './useCustomer';
 import { useVisit } from './useVisit';
 import { balancesOf, groups, type Kind, type Work, type WorkGroup, works } from './work';
@@ -85,18 +86,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
       <>
         <ScrollView contentContainerStyle={styles.content}>
           <Head account={account} address={address} photo={customer.balances?.row?.aws_url} />
-          {visit.unsent.length ? (
-            <View style={styles.unsent}>
-              <Text role="alert" style={styles.fill}>
-                {`${translate._('Gönderilmeyen ziyaret kaydı:')} ${visit.unsent.length}`}
-              </Text>
-              <NuvButton
-                text={translate._('Tekrar Gönder')}
-                disabled={visit.busy}
-                onPress={() => void visit.sendAgain()}
-              />
-            </View>
-          ) : null}
+          <Unsent />
           {zxcommon.getAuth(BALANCES) ? <Balances account={account} customer={customer} /> : null}
           <Works account={account} address={address} open={open} />
           <Details account={account} address={address} />
@@ -411,16 +401,6 @@ const styles = StyleSheet.create({
   balance: { fontSize: 22, fontWeight: 'bold', color: colors.ACTIONBUTTONCOLOR },
   amount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   filter: { marginBottom: 0 },
-  unsent: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 10,
-    padding: 12,
-    borderRadius: 10,
-    borderWidth: 1,
-    borderColor: colors.TEXTORANGE,
-    backgroundColor: colors.TEXTLIGHT,
-  },
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   work: { flexBasis: '48%', flexGrow: 1, minHeight: 56, justifyContent: 'flex-start' },
   group: { flexDirection: 'row' },

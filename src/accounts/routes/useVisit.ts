@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { Linking, Platform } from 'react-native';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key, keyText } from '@/core/keys';
@@ -7,16 +7,10 @@ import { zxcommon } from '@/core/zxcommon';
 import type { Row } from '@/framework/list/types';
 import { currentPosition, type Point } from '@/platform/location';
 import { ask } from '@/ui/dialogs/dialogs';
-import { addVisit } from './calls';
+import { addVisit, type NewVisit } from './calls';
 import { nearness, placeOf, type RouteCustomer, VISIT_END, VISIT_START } from './day';
-import { kept } from './kept';
+import { outbox } from './outbox';
 import { enterVisit } from './VisitEntry';
-
-/** Something that was saved at the customer's, and whose visit record isn't stored yet. */
-interface Done {
-  kind: string;
-  key: string;
-}
 
 const NO_POSITION =
   'Ziyarete başlayabilmek için cihazınızın konum servislerinden, konum erişimine izin vermeniz gerekmekte';
@@ -45,35 +39,24 @@ const pointOf = (address: Row | undefined): Point => ({
 export function useVisit(customer: RouteCustomer, address: Row | undefined, begun: boolean) {
   const [started, setStarted] = useState(begun);
   const [busy, setBusy] = useState(false);
-  const [unsent, setUnsent] = useState<Done[]>([]);
   // Screens that were opened from here report back later than this was drawn.
-  const now = useRef({ started, unsent, address });
-  now.current = { started, unsent, address };
+  const now = useRef({ started, address });
+  now.current = { started, address };
 
   const account = customer._key_scf_carikart._key;
   const place = customer._key_scf_carikart_adresleri._key;
-  const name = [customer._key_dag_rota, account, place].map(keyText).join('.');
 
-  function keep(list: Done[]) {
-    now.current.unsent = list;
-    setUnsent(list);
-    void (list.length ? kept.write(`done.${name}`, list) : kept.remove(`done.${name}`));
-  }
-  useEffect(() => {
-    void kept.read<Done[]>(`done.${name}`).then(list => list?.length && keep(list));
-  }, [name]);
-
-  /** Why it wasn't stored; 'closed' when it may not be, from here, and the user knows. */
-  async function record(kind: string, key: Key = 0, note = ''): Promise<string | undefined> {
+  /** The record as it goes out; none when it may not be made from here, and the user knows. */
+  async function recordOf(kind: string, key: Key = 0, note = ''): Promise<NewVisit | undefined> {
     const device = placeOf(await currentPosition());
     if (!now.current.started) {
       const limit = Number.parseInt(zxcommon.getScreenParameterValue('mob', 'mob.mob.rotamesafesi'), 10);
       const near = nearness(limit, pointOf(now.current.address), device);
       if (near === 'unknown') await askForPosition();
       else if (typeof near === 'object') await tooFar(limit, near.metres);
-      if (near !== 'near') return 'closed';
+      if (near !== 'near') return undefined;
     }
-    const answer = await addVisit({
+    return {
       _key_dag_rota: customer._key_dag_rota,
       _key_islem: hasKey(key) ? BigInt(keyText(key)) : 0,
       _key_scf_carikart: account,
@@ -81,17 +64,13 @@ export function useVisit(customer: RouteCustomer, address: Row | undefined, begu
       islemturu: kind,
       note,
       ...device,
-    });
-    if ('reason' in answer) return answer.reason;
-    infoPanel.updatePanel('Rota Ekleme Gerçekleştirilmiştir.', 'Success');
+    };
   }
 
-  async function sendUnsent(): Promise<string | undefined> {
-    for (const one of now.current.unsent) {
-      const reason = await record(one.kind, one.key);
-      if (reason && reason !== 'closed') return reason;
-      keep(now.current.unsent.filter(other => other !== one));
-    }
+  async function store(visit: NewVisit): Promise<string | undefined> {
+    const answer = await addVisit(visit);
+    if ('reason' in answer) return answer.reason;
+    infoPanel.updatePanel('Rota Ekleme Gerçekleştirilmiştir.', 'Success');
   }
 
   async function during<T>(step: () => Promise<T>): Promise<T> {
@@ -106,14 +85,13 @@ export function useVisit(customer: RouteCustomer, address: Row | undefined, begu
   return {
     started,
     busy,
-    unsent,
 
     async start(): Promise<void> {
       const question = { type: 'Warning', title: 'Ziyaret', choices: ['Evet', 'Hayır'] } as const;
       if ((await ask({ ...question, text: 'Ziyaret Başlatılsın Mı?' })) !== 'Evet') return;
-      for (;;) {
-        const reason = await during(() => record(VISIT_START));
-        if (reason === 'closed') return;
+      const visit = await during(() => recordOf(VISIT_START));
+      while (visit) {
+        const reason = await during(() => store(visit));
         if (!reason) return setStarted(true);
         const choices = ['Tekrar Dene', 'Vazgeç'] as const;
         if ((await ask({ ...question, text: reason, choices })) !== choices[0]) return;
@@ -125,20 +103,23 @@ export function useVisit(customer: RouteCustomer, address: Row | undefined, begu
       enterVisit({
         title: 'Ziyaret',
         text: 'Ziyaret Bitirilsin Mi?',
-        name: `note.${name}`,
+        name: ['note', customer._key_dag_rota, account, place].map(keyText).join('.'),
         entry: { note: '' },
         buttons: ['Evet', 'Hayır'],
-        send: async ({ note }) => (await sendUnsent()) ?? (await record(VISIT_END, 0, note)),
+        async send({ note }) {
+          const left = await outbox.send();
+          if (left) return left;
+          const visit = await recordOf(VISIT_END, 0, note);
+          return visit ? store(visit) : NO_POSITION;
+        },
       }),
 
     /** Whatever was saved for this customer is part of the visit. */
     async did(kind: string, key: unknown): Promise<void> {
-      const done = { kind, key: keyText(key) };
-      // Kept first: the app can be closed while this is under way.
-      keep([...now.current.unsent, done]);
-      await during(sendUnsent);
+      const visit = await during(() => recordOf(kind, key as Key));
+      if (!visit) return;
+      await outbox.add(visit);
+      await outbox.send();
     },
-
-    sendAgain: () => during(sendUnsent),
   };
 }
