@@ -37,7 +37,7 @@ export const Scf2800 = defineList({
       [
         'ozelkod2 black 12 left 1',
         '"%"+kdvsatis+kdvdurumu1 black 14 center 1 sayi',
-        '"Fiyat:"+fiyat1+doviz1 black 14 bold left 1',
+        '"Fiyat:"+fiyat1+doviz1 black 14 bold right 1',
       ],
     ),
   },
