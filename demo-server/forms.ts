@@ -17,9 +17,12 @@ export type Pages = [table: string, pages: Record<string, string>];
 /** A screen that depends on more than its table gives its pages itself. */
 export type Form = Pages | ((ctx: Ctx) => Row[]);
 
-/** The list that a lookup opens: the first one of the record's table. */
-const listOf = (table: string): string =>
-  table === 'scf_stokkart' ? 'scf2300' : (Object.keys(lists).find(code => lists[code] === table) ?? '');
+/** The list that a lookup opens: the table's own, not one of another record's tabs ("prj1010teklif"). */
+const listOf = (table: string): string => {
+  if (table === 'scf_stokkart') return 'scf2300';
+  const codes = Object.keys(lists).filter(code => lists[code] === table);
+  return codes.find(code => /\d$/.test(code)) ?? codes[0] ?? '';
+};
 
 /** Few records of a kind are chosen from a combo, many in a list. */
 const combos: Record<string, (db: Db) => [unknown, string][]> = {

@@ -51,6 +51,7 @@ function seedMoney(db: Db) {
       // Offered where a sale is paid.
       elt: 't',
       elt_txt: 'Evet',
+      fiyatgrupaciklamalari: '',
       restorandagoster: 'E',
       durum: 'A',
       m_kalemler: [

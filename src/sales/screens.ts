@@ -12,5 +12,7 @@ export const screens: ScreenTable = {
   Scf2810: () => import('./services/Scf2810').then(m => m.Scf2810),
   Scf2820: () => import('./definitions/definitions').then(m => m.Scf2820),
   Scf2840: () => import('./definitions/definitions').then(m => m.Scf2840),
+  Scf4000: () => import('./definitions/definitions').then(m => m.Scf4000),
+  Scf4100: () => import('./definitions/definitions').then(m => m.Scf4100),
   Scf6000: () => import('./people/Scf6000').then(m => m.Scf6000),
 };

@@ -5,6 +5,7 @@ import { defineForm } from '@/framework/form/define';
 import { inquiry, taxpayer } from '@/framework/form/taxpayer';
 import { keyOf, type Page, valueName } from '@/framework/form/template';
 import type { Form, Tab, Values } from '@/framework/form/types';
+import { ownSalesPerson } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
 import { askConsent, needsConsent } from './consent';
 import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
@@ -142,13 +143,9 @@ export const Scf1101 = defineForm({
     {
       on: 'open',
       async run(f, io) {
-        const key = f.my.salesPerson;
-        const wanted = f.mode === 'New' && f.par('scf.satiselemani.kullanici.cari') === 'E' && hasKey(key);
-        if (!wanted || hasKey(keyOf(f.v._key_scf_satiselemani))) return;
-        const person = await io.call('scf_satiselemani_getir', { key });
-        if (!person) return;
-        const { kodu, aciklama } = person;
-        return { set: { _key_scf_satiselemani: { _key: keyText(key), kodu, aciklama } } };
+        if (hasKey(keyOf(f.v._key_scf_satiselemani))) return;
+        const _key_scf_satiselemani = await ownSalesPerson(f, io, 'scf.satiselemani.kullanici.cari');
+        return _key_scf_satiselemani && { set: { _key_scf_satiselemani } };
       },
     },
   ],

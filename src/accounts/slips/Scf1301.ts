@@ -9,6 +9,7 @@ import {
   each,
   firsts,
   mayOpen,
+  ownSalesPerson,
   printAfter,
   projectTo,
   rateOf,
@@ -92,12 +93,8 @@ export const Scf1301 = defineForm({
     {
       on: 'open',
       async run(f, io) {
-        const key = f.my.salesPerson;
-        if (f.mode !== 'New' || f.par('scf.satiselemani.kullanici') !== 'E' || !hasKey(key)) return;
-        const person = await io.call('scf_satiselemani_getir', { key });
-        if (!person) return;
-        const { kodu, aciklama } = person;
-        return { next: { [LINES]: { _key_scf_satiselemani: { _key: String(key), kodu, aciklama } } } };
+        const _key_scf_satiselemani = await ownSalesPerson(f, io);
+        return _key_scf_satiselemani && { next: { [LINES]: { _key_scf_satiselemani } } };
       },
     },
   ],

@@ -44,7 +44,7 @@ const session = (): Session => ({
   par: key => zxcommon.getScreenParameterValue(key.split('.')[0]!, key),
   my: {
     today: today(),
-    user: data.kullaniciKey,
+    user: data.kullaniciDict,
     branch: data.ontanimli_sube_key,
     salesPerson: data.ontanimli__key_scf_satiselemani,
     currency: data.anadovizkey,

@@ -44,7 +44,7 @@ export function testWorld(around: Surroundings = {}): World & Told {
       par: key => around.parameters?.[key],
       my: {
         today: '2026-03-01',
-        user: 1,
+        user: { _key: 1 },
         branch: 0,
         salesPerson: 0,
         currency: 1,

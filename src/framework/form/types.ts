@@ -20,7 +20,8 @@ export type By = 'user' | 'form' | 'load';
 /** Defaults of the company and the user. */
 export interface My {
   today: string;
-  user: unknown;
+  /** The user as a lookup value. */
+  user?: Values;
   branch: unknown;
   salesPerson: unknown;
   /** Key of the company's main currency. */

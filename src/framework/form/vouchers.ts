@@ -179,15 +179,28 @@ export const projectTo = (tag: string): Rule => ({
   },
 });
 
+async function readPerson(key: unknown, io: Io): Promise<Values | undefined> {
+  const person = await io.call('scf_satiselemani_getir', { key }, 'scf');
+  return person && { _key: keyText(key), kodu: person.kodu, aciklama: person.aciklama };
+}
+
 /** An account brings its salesperson and note, where the company wants that. */
 export async function salesPerson(f: Form, io: Io, account: Values | undefined): Promise<Values> {
   const key = keyOf(account?._key_scf_satiselemani);
   if (f.par('scf.satiselemani.islem.sec') !== 'E' || !hasKey(key)) return {};
-  const person = await io.call('scf_satiselemani_getir', { key }, 'scf');
-  if (!person) return {};
-  const { kodu, aciklama } = person;
-  return { _key_scf_satiselemani: { _key: keyText(key), kodu, aciklama }, aciklama: account?.aciklama };
+  const person = await readPerson(key, io);
+  return person ? { _key_scf_satiselemani: person, aciklama: account?.aciklama } : {};
 }
+
+/** The user's own salesperson for a new record, where the company wants that. */
+export const ownSalesPerson = async (
+  f: Form,
+  io: Io,
+  parameter = 'scf.satiselemani.kullanici',
+): Promise<Values | undefined> =>
+  f.mode === 'New' && f.par(parameter) === 'E' && hasKey(f.my.salesPerson)
+    ? readPerson(f.my.salesPerson, io)
+    : undefined;
 
 /** The day and the user's defaults for a new voucher. `group` names the kind of its authority codes. */
 export const firsts = (f: Form, group?: number): Values => ({

@@ -106,3 +106,32 @@ export const Scf2820 = footerCards(
   'indirimkodu',
 );
 export const Scf2840 = footerCards('Scf2840', 'Masraf Kartları', 'scf_masraf', 'Masraf Kartı', 'masrafkodu');
+
+interface PaymentPlan {
+  kodu: string;
+  aciklama: string;
+  fiyatgrupaciklamalari: string;
+}
+const planDesign = design(['kodu #FF6D00 14 left 1'], ['aciklama black 13 left 1']);
+
+export const Scf4000 = defineList<PaymentPlan>({
+  ...definition,
+  code: 'Scf4000',
+  title: 'Ödeme Planı Listesi',
+  method: 'scf_odeme_plani_listele',
+  rights: { ...five('gen.scf.scf4000'), add: undefined },
+  // Others are kept for what isn't sold here.
+  base: { filters: [['elt_txt', '=', 'Evet']] },
+  search: ['aciklama', 'kodu', 'fiyatgrupaciklamalari'],
+  options: [status('Aktif-Pasif')],
+  row: { name: 'kodu', design: planDesign },
+});
+
+export const Scf4100 = defineList<Pick<PaymentPlan, 'kodu' | 'aciklama'>>({
+  ...definition,
+  code: 'Scf4100',
+  title: 'Banka Ödeme Planı Listesi',
+  method: 'scf_banka_odeme_plani_listele',
+  rights: { ...five('gen.scf.scf4100'), add: undefined },
+  row: { name: 'kodu', design: planDesign },
+});

@@ -1,0 +1,78 @@
+/** What was said with customers. */
+import type { Area } from '../core.ts';
+import { at } from '../names.ts';
+import { rows } from '../system/definitions.ts';
+
+const talks: [subject: string, note: string, minutes: number][] = [
+  ['Sipariş görüşmesi', 'Yeni sezon fiyatlarını sordu, listeyi gönderdik.', 20],
+  ['Ödeme', 'Ayın on beşinde ödeyecek.', 10],
+  ['Şikâyet', 'Son sevkiyatta iki koli eksik çıktı, yarın tamamlanacak.', 15],
+  ['Ziyaret', 'Rafları birlikte gezdik, kırtasiye bölümünü büyütüyor.', 45],
+  ['Teklif', 'Teklifi beğendi, vade istiyor.', 25],
+];
+
+export const area: Area = {
+  tables: ['gts_gorev', 'shy_servisformu'],
+  forms: {
+    gts2001: [
+      'gts_notlar',
+      {
+        Genel: `tarih saat _key_scf_carikart konu note gorusmesekli _key_gts_gorusme_kategori _key_scf_satiselemani
+          _key_sis_kullanici _key_sis_rehber_karti harcananzaman harcananzamanturu _key_scf_siparis _key_scf_teklif
+          _key_gts_gorev _key_shy_servisformu _key_sis_seviyekodu`,
+      },
+    ],
+  },
+  records: `
+    gts_gorev             Görev                 gorevno
+    gts_gorusme_kategori  Görüşme Kategorisi    kodu aciklama
+  `,
+  words: `
+    konu                  Konu
+    gts_notlar.note       Görüşme Notu          note
+    gorusmesekli          Görüşme Şekli         T=Telefon|Z=Ziyaret|E=E-Posta
+    harcananzaman         Harcanan Zaman        numeric:0
+    harcananzamanturu     Zaman Türü            D=Dakika|S=Saat
+    gorevno               Görev No
+    gorevbilgisi          Görev
+    ilgilikullaniciadi    İlgili Kullanıcı
+  `,
+  seed(db) {
+    rows(db, 'gts_gorusme_kategori', 'kodu aciklama', 'SAT Satış|TAH Tahsilat|DES Destek');
+    const accounts = db.table('scf_carikart');
+    const offers = db.table('scf_teklif');
+    for (let i = 0; i < 15; i++) {
+      const offer = i % 5 === 4 ? offers[i] : undefined;
+      const [konu, note, minutes] = at(talks, i);
+      db.add('gts_notlar', {
+        tarih: db.day(-i),
+        saat: `${10 + (i % 7)}:15:00`,
+        konu,
+        note,
+        gorusmesekli: at(['T', 'T', 'E', 'Z', 'Z'], i),
+        harcananzaman: String(minutes),
+        harcananzamanturu: 'D',
+        _key_scf_carikart: offer?._key_scf_carikart ?? at(accounts, i * 2)._key,
+        _key_scf_teklif: offer?._key ?? 0,
+        _key_scf_siparis: 0,
+        _key_gts_gorusme_kategori: at(db.table('gts_gorusme_kategori'), i)._key,
+        _key_gts_gorev: 0,
+        _key_shy_servisformu: 0,
+        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
+        _key_sis_kullanici: at(db.table('sis_kullanici'), i)._key,
+        _key_sis_rehber_karti: 0,
+        _key_sis_seviyekodu: 0,
+        _key_sis_doviz: 0,
+      });
+    }
+  },
+  joins: {
+    gorevno: ['_key_gts_gorev.gorevno'],
+    gorevbilgisi: ['_key_gts_gorev.konu'],
+    ilgilikullaniciadi: ['_key_sis_kullanici.kullaniciadi'],
+    gorusmesekli_txt: [row => ({ T: 'Telefon', Z: 'Ziyaret', E: 'E-Posta' })[row.gorusmesekli as 'T']],
+    harcananzamanturu_txt: [row => ({ D: 'Dakika', S: 'Saat' })[row.harcananzamanturu as 'D']],
+    cariunvan: ['_key_scf_carikart.unvan'],
+    carikodu: ['_key_scf_carikart.carikartkodu'],
+  },
+};

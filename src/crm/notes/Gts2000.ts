@@ -1,0 +1,141 @@
+import { WebServiceBody } from '@/core/bodies';
+import { today } from '@/core/days';
+import { infoPanel } from '@/core/info';
+import { hasKey, type Key } from '@/core/keys';
+import { webservice } from '@/core/webservice';
+import { defineList } from '@/framework/list/define';
+import { copy, five, remove, report, rowDesign, showPhotos, to, view } from '@/framework/list/entries';
+import { launch } from '@/framework/list/open';
+import type { Action } from '@/framework/list/types';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+
+interface Note {
+  _key?: Key;
+  note: string;
+  konu: string;
+  tarih: string;
+  saat: string;
+  gorevno: string;
+  gorevbilgisi: string;
+  ilgilikullaniciadi: string;
+  gorusmesekli_txt: string;
+  carikodu: string;
+  cariunvan: string;
+  harcananzaman: string;
+  harcananzamanturu_txt: string;
+  _key_gts_gorev: Key;
+  _key_shy_servisformu: Key;
+  _key_scf_carikart: Key;
+  _key_scf_satiselemani: Key;
+}
+
+const account = ({ _key_scf_carikart, cariunvan, carikodu }: Note) => ({
+  carikartkodu: { _key: _key_scf_carikart, unvan: cariunvan, carikartkodu: carikodu },
+});
+
+/** A note leads to one of each: where there is one already, that is said. */
+const once = (entry: Action<Note>, of: (row: Note) => Key, refusal: string): Action<Note> => ({
+  ...entry,
+  run: (row, c) => (hasKey(of(row)) ? infoPanel.updatePanel(refusal, 'Error') : entry.run(row, c)),
+});
+
+const task = once(
+  to('Gts1001', 'Görev Ekle', row => ({ mod: 'New', title: 'Görev Tanımı', parameters: account(row) }), {
+    key: 'gorev_ekle',
+    right: 'gts.gts1000.02',
+  }),
+  row => row._key_gts_gorev,
+  'Görüşmeye bağlı görev mevcut!',
+);
+
+const serviceForm = once(
+  to(
+    'Shy1001',
+    'Servis Formu Ekle',
+    row => ({ mod: 'New', title: 'Servis Formu', parameters: account(row) }),
+    {
+      key: 'servis_formu_ekle',
+      right: 'shy.shy1000.02',
+    },
+  ),
+  row => row._key_shy_servisformu,
+  'Görüşmeye bağlı servis formu mevcut!',
+);
+
+const opportunity: Action<Note> = {
+  key: 'firsat_ekle',
+  text: 'Fırsat Ekle',
+  right: 'miy.miy1100.02',
+  screen: 'Miy1101',
+  async run(row, c) {
+    const key = row._key_scf_satiselemani;
+    const person = hasKey(key)
+      ? await webservice._getir(WebServiceBody.body('scf_satiselemani_getir', { key }), 'scf')
+      : undefined;
+    launch(
+      'Miy1101',
+      {
+        mod: 'New',
+        title: 'Fırsat Ekleme',
+        parameters: {
+          _key_scf_carikart: { _key: row._key_scf_carikart, carikartkodu: row.carikodu },
+          _key_scf_satiselemani: person?.result ?? {},
+        },
+      },
+      c,
+    );
+  },
+};
+
+const calendarEntry = to<Note>(
+  'Sis4001',
+  'Takvime Ekle',
+  row => ({
+    __mod: 'New',
+    date: today(),
+    duzenleAciklama: `Konu :${row.konu}\nNot :${row.note}`,
+    title: 'Takvim girdisi',
+  }),
+  { key: 'takvim_ekle' },
+);
+
+/** Pictures are kept with the task that the talk was about. */
+const pictures: Action<Note> = {
+  key: 'resim_ekle',
+  text: 'Resim Ekle',
+  run: (row, c) =>
+    hasKey(row._key_gts_gorev)
+      ? showPhotos('gts_gorev', { _key: row._key_gts_gorev }, c)
+      : infoPanel.updatePanel('Görüşmeye bağlı görev yok.', 'Warning'),
+};
+
+export const Gts2000 = defineList<Note>({
+  code: 'Gts2000',
+  title: 'Görüşme Notları Listesi',
+  method: 'gts_notlar_listele',
+  rights: five('gts.gts2000'),
+  search: ['ilgilikullaniciadi', 'tarih'],
+  row: {
+    name: 'note',
+    design: design(
+      [
+        'gorevno #FF6D00 12 left 3',
+        '"İlg.Kul:"+ilgilikullaniciadi #FF6D00 12 center 4',
+        'tarih+"-"+saat #00994C 14 right 4',
+      ],
+      ['gorevbilgisi #1E8CCC 12 left 5', 'yok', 'gorusmesekli_txt black 12 right 2'],
+      ['carikodu+cariunvan black 12 left 5', '"Harcanan" black 10 right 1', '"Zaman" black 10 left 1'],
+      [
+        '"Konu:"+konu black 12 italic left 5',
+        'harcananzaman black 14 right 1 sayi',
+        'harcananzamanturu_txt black 14 left 1',
+      ],
+      ['"Not:"+note black 12 italic left 5', 'yok', 'yok'],
+    ),
+  },
+  record: records.meetingNote,
+  menu: [remove, copy, view, task, opportunity, serviceForm, calendarEntry, pictures, rowDesign],
+  reports: [report('gts2000a', 'Görüşme Notları Listesi', () => ({}), 'gts.gts2000.01')],
+  remove: { method: 'gts_notlar_sil', entity: 'Görüşme Notu' },
+});

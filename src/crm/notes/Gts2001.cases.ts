@@ -1,0 +1,29 @@
+import type { FormCase } from '@/framework/form/testing';
+
+const form = 'Gts2001';
+
+export const cases: FormCase[] = [
+  {
+    form,
+    does: 'a note for a task keeps its account, its task and the main currency',
+    mode: 'New',
+    parameters: { isGorevList: true, gorevno: { _key: 7, gorevno: 'G7' }, carikartkodu: { _key: 5 } },
+    edits: { note: 'Arandı' },
+    body: { note: 'Arandı', _key_gts_gorev: 7, _key_scf_carikart: 5, _key_sis_kullanici: 1 },
+  },
+  {
+    form,
+    does: 'a note about an offer belongs to it and to its account',
+    mode: 'New',
+    parameters: { _key_scf_teklif: { _key: 9, fisno: 'T9' }, _key_scf_carikart: { _key: 5 } },
+    edits: { note: 'Arandı' },
+    body: { _key_scf_teklif: 9, _key_scf_carikart: 5 },
+  },
+  {
+    form,
+    does: 'says something',
+    mode: 'New',
+    edits: { note: ' ' },
+    said: 'Görüşme notu boş bırakılmamalıdır!',
+  },
+];

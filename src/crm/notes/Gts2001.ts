@@ -1,0 +1,49 @@
+import { hasKey, keyText } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { keyOf, valueName } from '@/framework/form/template';
+import type { Form } from '@/framework/form/types';
+import { each, ownSalesPerson } from '@/framework/form/vouchers';
+
+/** Contacts who speak for the account that the note is about. */
+function contacts(f: Form): [string, string, string][] {
+  const account = keyOf(f.v._key_scf_carikart);
+  return hasKey(account) ? [['yetkili_cari_key_list', 'ANY', keyText(account)]] : [];
+}
+
+export const Gts2001 = defineForm({
+  code: 'Gts2001',
+  title: 'Görüşme Notları',
+  module: 'gts',
+  template: ['gts2001', ''],
+  api: 'gts_notlar',
+  pages(pages) {
+    // Talks are held with people who aren't customers yet, too.
+    for (const field of pages.flatMap(page => page.alanlar))
+      if (valueName(field.fieldname) === '_key_scf_carikart') field.optional_parameters = true;
+  },
+  first: f => ({
+    _key_scf_carikart: f.opener.carikartkodu,
+    _key_gts_gorev: f.opener.gorevno,
+    _key_sis_doviz: f.opener._key_sis_doviz ?? f.my.currency,
+    _key_sis_seviyekodu: f.my.authority(121),
+    _key_sis_kullanici: f.my.user,
+  }),
+  look: f => ({
+    ...(f.opener.isGorevList &&
+      each('_key_scf_carikart _key_gts_gorev _key_shy_servisformu', { lock: true })),
+    ...(f.opener.fromDagitim && f.mode === 'New' && { _key_scf_carikart: { lock: true } }),
+    _key_sis_rehber_karti: { filter: contacts(f) },
+  }),
+  rules: [
+    {
+      on: 'open',
+      async run(f, io) {
+        const _key_scf_satiselemani = await ownSalesPerson(f, io);
+        return _key_scf_satiselemani && !hasKey(keyOf(f.v._key_scf_satiselemani))
+          ? { set: { _key_scf_satiselemani } }
+          : undefined;
+      },
+    },
+  ],
+  checks: [f => (String(f.v.note ?? '').trim() ? undefined : 'Görüşme notu boş bırakılmamalıdır!')],
+});
