@@ -51,6 +51,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
   const [busy, setBusy] = useState(true);
   const [tab, setTab] = useState(0);
   const turn = useRef(0);
+  const entering = useRef(false);
 
   /** What was read stays in view when the network is gone; only the newest reading counts. */
   async function load() {
@@ -70,7 +71,13 @@ export function Dag1100({ componentId }: { componentId: string }) {
   useAppeared(componentId, () => void load());
 
   async function enterDay(kind: string) {
+    // A second tap while the reading is on its way opens nothing more.
+    if (entering.current) return;
+    entering.current = true;
+    setBusy(true);
     const last = await lastOdometer();
+    setBusy(false);
+    entering.current = false;
     if ('reason' in last) return setProblem(last.reason);
     const stored = await enterVisit({
       title: 'Ziyaret Bilgileri',

@@ -23,9 +23,14 @@ interface Question {
   send: (entry: Entry) => Promise<string | undefined>;
 }
 
+let opening = false;
+
 /** Asks for what belongs to a visit; true when the server has stored it. */
 export async function enterVisit(question: Question): Promise<true | undefined> {
+  if (opening) return undefined;
+  opening = true;
   const entry = { ...question.entry, ...(await kept.read<Entry>(question.name)) };
+  opening = false;
   return show<true>(question.title, close => <EntryBox {...question} entry={entry} close={close} />);
 }
 
