@@ -66,6 +66,13 @@ export const area: Area = {
       });
     }
   },
+  views: {
+    // The last talk first.
+    gts_notlar_listele: (_, { db }) =>
+      [...db.table('gts_notlar')].sort((a, b) =>
+        `${b.tarih} ${b.saat}`.localeCompare(`${a.tarih} ${a.saat}`),
+      ),
+  },
   joins: {
     gorevno: ['_key_gts_gorev.gorevno'],
     gorevbilgisi: ['_key_gts_gorev.konu'],

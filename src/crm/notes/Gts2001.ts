@@ -1,3 +1,4 @@
+import { timeOf } from '@/core/days';
 import { hasKey, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { keyOf, valueName } from '@/framework/form/template';
@@ -22,6 +23,9 @@ export const Gts2001 = defineForm({
       if (valueName(field.fieldname) === '_key_scf_carikart') field.optional_parameters = true;
   },
   first: f => ({
+    // Written down right after the talk.
+    tarih: f.my.today,
+    saat: `${timeOf(new Date())}:00`,
     _key_scf_carikart: f.opener.carikartkodu,
     _key_gts_gorev: f.opener.gorevno,
     _key_sis_doviz: f.opener._key_sis_doviz ?? f.my.currency,
