@@ -52,7 +52,7 @@ export const area: Area = {
         gorusmesekli: at(['T', 'T', 'E', 'Z', 'Z'], i),
         harcananzaman: String(minutes),
         harcananzamanturu: 'D',
-        _key_scf_carikart: offer?._key_scf_carikart ?? at(accounts, i * 2)._key,
+        _key_scf_carikart: offer?._key_scf_carikart ?? at(accounts, i)._key,
         _key_scf_teklif: offer?._key ?? 0,
         _key_scf_siparis: 0,
         _key_gts_gorusme_kategori: at(db.table('gts_gorusme_kategori'), i)._key,
