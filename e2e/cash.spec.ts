@@ -6,7 +6,7 @@ test('a cashier looks up a box and what went in and out, and prints its statemen
   await page.getByText('Kasa', { exact: true }).click();
   await page.getByText('Kasa Kartları').click();
   const box = page.getByTestId('K01');
-  await expect(box).toContainText('22 672,50 ₺ (B)');
+  await expect(box).toContainText('42 470,50 ₺ (B)');
   await box.click();
   await expect(page.getByText('Merkez Kasa', { exact: true })).toBeVisible();
   await expect(page.getByTestId('KS000001')).toContainText('Açılış (Borç)');

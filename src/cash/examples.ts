@@ -2,5 +2,7 @@ import type { Examples } from '@/core/registry';
 
 export const examples: Examples = {
   Scf3010: { row: 'scf_kasakart', props: box => ({ parameters: { dataScreen: box } }) },
+  // Opened by an invoice that is being saved; alone it has nothing to pay, and says so.
+  Scf4200: { shows: 'Tekrar Dene' },
   Scf4210: { row: 'scf_fatura', props: invoice => ({ defaultParam: { _key: invoice._key } }) },
 };

@@ -12,8 +12,8 @@ export const Scf4210 = defineList({
   row: {
     name: 'fisno',
     design: design(
-      ['fisno #FF6D00 14 left 1', 'fisturu #B3261E 12 center 1', '"Tarih:"+tarih black 12 right 1'],
-      ['aciklama black 12 left 5', 'tip #1F6FB2 14 center 1', '"Vade:"+vade black 12 right 1'],
+      ['fisno #FF6D00 14 left 1', 'fisturu red 12 center 1', '"Tarih:"+tarih black 12 right 1'],
+      ['aciklama black 12 left 5', 'tip #1E8CCC 14 center 1', '"Vade:"+vade black 12 right 1'],
       [
         '"Borç:"+borc black 14 bold left 1 para',
         '"Alacak:"+alacak black 14 bold center 1 para',

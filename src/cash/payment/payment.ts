@@ -13,8 +13,8 @@ import { takeMoney } from './takeMoney';
 export interface PaymentProps {
   selectedOdemePlani: Key;
   parameters: { fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown };
-  /** The open invoice. */
-  session: EditingSession;
+  /** The open invoice. Without one there is nothing to pay. */
+  session?: EditingSession;
 }
 
 /** The kind of payment device that is an app of its own. */
@@ -54,7 +54,7 @@ export class Payment {
     return left(this.payments.get(), this.of);
   }
   get account(): string {
-    return String(this.props.session.document?._key_scf_carikart?.unvan ?? '');
+    return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
   }
 
   private async read(method: string, args: Row, module = 'scf'): Promise<any> {
@@ -119,13 +119,13 @@ export class Payment {
       this.readTerminal(),
       this.readCash(),
       this.readPlans(),
-      session.refresh(),
+      session?.refresh(),
     ]);
     // Without the invoice's total nobody can say that it is paid.
     if (!cash || !plans || !isRead) return this.stage.set('failed');
     this.withTerminal = withTerminal;
     this.boxes = [...cash, ...plans];
-    this.total = String(session.document!.net ?? 0);
+    this.total = String(session?.document?.net ?? 0);
     const own = this.boxes.find(box => box.plan && sameKey(box.plan, selectedOdemePlani));
     this.payments.set(
       own && amount(this.total).gt(0) ? { [own.id]: { ...most(own, {}, this.of), own: true } } : {},
@@ -154,8 +154,7 @@ export class Payment {
   clear = (): void => this.payments.set({});
 
   private async message(): Promise<object | undefined> {
-    const { session } = this.props;
-    const document = session.document!;
+    const document = this.props.session!.document!;
     const paid: PlanPayment[] = [];
     for (const box of this.boxes) {
       const now = this.payments.get()[box.id];
@@ -198,7 +197,8 @@ export class Payment {
     this.saving.set(true);
     try {
       if (!this.left.eq(0)) return this.refuse('Fiş Toplamı ile Ödemler Toplamı arasında fark var!');
-      const { session, parameters } = this.props;
+      const { parameters } = this.props;
+      const session = this.props.session!;
       const scenario = String(session.document!.efaturasenaryosu);
       let uuid: string | undefined = '';
       if (this.withTerminal && parameters.fromKasa && ['0', '2'].includes(scenario))
