@@ -217,7 +217,10 @@ const codes = `
   sis5500 sis_sohbet
   sis6100 sis_ust_islem_turu
   sis9100 sis_vergidairesi
+  sis9150 sis_istisnakodu
   sis9150i sis_istisnakodu
+  sis9150o sis_ozelmatrahkodu
+  sis9150t sis_tevkifatkodu
   sms1001 msj_params
   ure1000 ure_operator
   ure1100 ure_is_istasyonu

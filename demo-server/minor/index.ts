@@ -14,6 +14,7 @@ export const area: Area = {
       {
         koodemeplaniack: 'Kapıda nakit',
         kapidaodemefiyati: decimal(45),
+        _key_scf_carikart: at(accounts, 7)._key,
       },
     );
     const many = (table: string, row: (i: number) => Row) => {

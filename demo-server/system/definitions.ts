@@ -102,7 +102,7 @@ export function seedDefinitions(db: Db) {
       numarasi: String(i + 1),
       filtreadi,
       filtreAciklama: filtreadi,
-      oncelik: i + 1,
+      oncelik: String(i + 1),
       depolar: (depolar as string[]).join(','),
       durum: 'A',
     });

@@ -1,12 +1,28 @@
 import type { ScreenTable } from '@/core/registry';
 
 export const screens: ScreenTable = {
+  Krg1000: () => import('./lists/cargo').then(m => m.Krg1000),
+  Krg1100: () => import('./lists/cargo').then(m => m.Krg1100),
   Sis1250: () => import('./lists/Sis1250').then(m => m.Sis1250),
   Sis3100: () => import('./lists/Sis3100').then(m => m.Sis3100),
+  Sis3200: () => import('./lists/codes').then(m => m.Sis3200),
+  Sis3201: () => import('./lists/codes').then(m => m.Sis3201),
   Sis3400: () => import('./lists/definitions').then(m => m.Sis3400),
+  Sis3400Functional: () => import('./lists/definitions').then(m => m.Sis3400.functional),
+  Sis3500: () => import('./lists/codes').then(m => m.Sis3500),
+  Sis3501: () => import('./lists/codes').then(m => m.Sis3501),
   Sis3600: () => import('./lists/definitions').then(m => m.Sis3600),
+  Sis3600Functional: () => import('./lists/definitions').then(m => m.Sis3600.functional),
   Sis3610: () => import('./lists/definitions').then(m => m.Sis3610),
+  Sis3610Functional: () => import('./lists/definitions').then(m => m.Sis3610.functional),
   Sis3620: () => import('./lists/definitions').then(m => m.Sis3620),
   Sis3630: () => import('./lists/definitions').then(m => m.Sis3630),
+  Sis4500: () => import('./lists/definitions').then(m => m.Sis4500),
+  Sis4700: () => import('./lists/definitions').then(m => m.Sis4700),
+  Sis6100: () => import('./lists/definitions').then(m => m.Sis6100),
   Sis9100: () => import('./lists/definitions').then(m => m.Sis9100),
+  Sis9150i: () => import('./lists/taxCodes').then(m => m.Sis9150i),
+  Sis9150iFunctional: () => import('./lists/taxCodes').then(m => m.Sis9150i.functional),
+  Sis9150o: () => import('./lists/taxCodes').then(m => m.Sis9150o),
+  Sis9150t: () => import('./lists/taxCodes').then(m => m.Sis9150t),
 };

@@ -3,6 +3,9 @@ import { five } from '@/framework/list/entries';
 import type { Part } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
+/** The functional twin is only picked from, by everybody. */
+const functional = { rights: { list: true }, tap: null } as const;
+
 /** Lists that other forms point into. Passive records are for nobody to pick. */
 const active: Part = { filters: [['durum', '=', 'A']] };
 
@@ -19,6 +22,7 @@ export const Sis3400 = defineList({
       ['aciklama black 12 left 5', 'yok black 14 right 1'],
     ),
   },
+  functional: { ...functional, title: 'Yetki Kodları Listesi' },
 });
 
 export const Sis3600 = defineList({
@@ -29,6 +33,7 @@ export const Sis3600 = defineList({
   base: active,
   search: ['plaka', 'sehiradi', 'kullaniciadi'],
   row: { name: 'sehiradi', design: design(['plaka #FF6D00 14 left 1'], ['sehiradi black 14 left 1']) },
+  functional,
 });
 
 export const Sis3610 = defineList({
@@ -45,6 +50,7 @@ export const Sis3610 = defineList({
       ['ulkeadi black 13 left 1', 'ulkeadi_en black 13 right 1'],
     ),
   },
+  functional,
 });
 
 export const Sis3620 = defineList({
@@ -79,5 +85,38 @@ export const Sis9100 = defineList({
       ['vdkod #FF6D00 14 left 1', 'daire #1E8CCC 13 right 1'],
       ['kod black 13 left 5', 'yok black 13 right 1'],
     ),
+  },
+});
+
+export const Sis4500 = defineList({
+  code: 'Sis4500',
+  title: 'Uyruk Listesi',
+  method: 'sis_uyruk_listele',
+  rights: five('sis.sis4500'),
+  base: active,
+  search: ['uyrukkodu', 'aciklama'],
+  row: { name: 'uyrukkodu', design: design(['uyrukkodu #FF6D00 14 left 1'], ['aciklama black 14 left 1']) },
+});
+
+export const Sis4700 = defineList({
+  code: 'Sis4700',
+  title: 'Departman Listesi',
+  method: 'sis_departman_listele',
+  rights: five('sis.sis4700'),
+  base: active,
+  search: ['aciklama', 'kodu'],
+  row: { name: 'kodu', design: design(['kodu #FF6D00 13 left 1'], ['aciklama black 13 left 1']) },
+});
+
+export const Sis6100 = defineList({
+  code: 'Sis6100',
+  title: 'Üst İşlem Türü Listesi',
+  method: 'sis_ust_islem_turu_listele',
+  rights: { list: 'gen.sis.sis6100.00' },
+  base: active,
+  search: ['adi'],
+  row: {
+    name: 'kodu',
+    design: design(['kodu #1F4068 12 left 8', 'doviz black 12 right 1'], ['aciklama black 14 left 8', 'yok']),
   },
 });

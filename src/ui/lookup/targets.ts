@@ -191,6 +191,8 @@ const methods: Record<string, string> = {
   sis6100: 'sis_ust_islem_turu_listele',
   sis9100: 'sis_vergidairesi_listele',
   sis9150i: 'sis_istisnakodu_listele',
+  sis9150o: 'sis_ozelmatrahkodu_listele',
+  sis9150t: 'sis_tevkifatkodu_listele',
   ure1000: 'ure_operator_listele',
   ure1100: 'ure_is_istasyonu_listele',
   ure1400: 'ure_recete_listele',

@@ -1,0 +1,63 @@
+import { today } from '@/core/days';
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+
+const movements = to(
+  'Muh1110',
+  'Masraf Merkezi Hareketleri',
+  ({ _key, kodu }) => ({ parameters: { dataScreen: { _key, kodu } } }),
+  { key: 'masrafmerkezihareketleri', right: 'muh.muh1100.05' },
+);
+
+/** What the company's departments, branches and vehicles cost, this year until today. */
+export const Muh1100 = defineList({
+  code: 'Muh1100',
+  title: 'Masraf Merkezi Listesi',
+  method: 'muh_masrafmerkezi_listele',
+  rights: five('muh.muh1100'),
+  base: () => ({ params: { tarihbaslangic: `${today().slice(0, 4)}-01-01`, tarihbitis: today() } }),
+  options: [
+    status('Aktif-Pasif'),
+    {
+      key: 'muhfisdurum',
+      title: 'Fiş Durumu',
+      choices: [
+        ['1', 'A'],
+        ['2', 'B'],
+      ],
+      part: muhfisdurum => (muhfisdurum ? { params: { muhfisdurum } } : {}),
+    },
+    {
+      key: 'bakiyehesaplamayontemi',
+      title: 'Bakiye',
+      choices: [
+        ['M', 'Muhasebe'],
+        ['Ö', 'Ön Muhasebe'],
+      ],
+      part: bakiyehesaplamayontemi => (bakiyehesaplamayontemi ? { params: { bakiyehesaplamayontemi } } : {}),
+    },
+  ],
+  search: ['kodu', 'aciklama'],
+  row: {
+    name: 'kodu',
+    design: design(
+      ['kodu #1F4068 13 left 4', 'ba #424949 12 center 2', '"Bütçe:"+butce #00994C 12 right 3 para'],
+      ['aciklama+hesapsubesi black 14 left 8', 'yok', '"Borç:"+borc black 14 right 4 para'],
+      ['"Bakiye:"+bakiye #1E8CCC 12 italic left 2 para', 'yok', '"Alacak:"+alacak black 14 right 4 para'],
+    ),
+  },
+  record: form('Muh1101', 'Masraf Merkezi Bilgileri'),
+  tap: movements,
+  menu: [remove, copy, view, movements, rowDesign],
+  reports: [
+    report(
+      'muh1110a',
+      'Masraf Merkezi Ekstresi',
+      ({ _key, kodu }) => ({ kodu: { _key, kodu } }),
+      'muh.muh1100.01',
+    ),
+  ],
+  remove: { method: 'muh_masrafmerkezi_sil', entity: 'Masraf Merkezi' },
+});

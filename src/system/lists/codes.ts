@@ -1,0 +1,74 @@
+import { defineForm } from '@/framework/form/define';
+import { defineList } from '@/framework/list/define';
+import { form } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+
+/** Groups and marks of the company's own, for accounts, stock and documents: `turkodu` says for which. */
+export const Sis3500 = defineList({
+  code: 'Sis3500',
+  title: 'Özel-Grup Kodu Listesi',
+  method: 'sis_ozelkod_listele',
+  rights: {
+    list: 'gen.sis.sis3500',
+    view: 'gen.sis.sis3500.03',
+    add: 'gen.sis.sis3500.02',
+    change: 'gen.sis.sis3500.03',
+    remove: 'gen.sis.sis3500.04',
+  },
+  options: [status()],
+  search: ['kod', 'aciklama', 'ekleyenkullaniciadi'],
+  row: {
+    name: 'kod',
+    design: design(
+      ['kod #FF6D00 13 left 1', 'turkodu black 13 right 1'],
+      ['aciklama black 13 left 5', 'yok black 13 right 1'],
+    ),
+  },
+  record: form('Sis3501', 'Özel-Grup Kodu Bilgileri', {
+    // A code that is missing where one is picked is of the kind that is picked from.
+    parameters: (row, { opening }) =>
+      row ? {} : { turkodu: opening.part.filters?.find(([field]) => field === 'turkodu')?.[2] },
+  }),
+  remove: { method: 'sis_ozelkod_sil', entity: 'Özel Kod' },
+});
+
+export const Sis3501 = defineForm({
+  code: 'Sis3501',
+  title: 'Özel-Grup Kodu Bilgileri',
+  module: 'sis',
+  template: ['sis3501', 'SHS'],
+  api: 'sis_ozelkod',
+  first: ({ opener: { turkodu } }) => (turkodu ? { turkodu } : {}),
+});
+
+export const Sis3200 = defineList({
+  code: 'Sis3200',
+  title: 'Depo Grup Listesi',
+  method: 'sis_depo_grubu_listele',
+  rights: {
+    list: 'scf.scf3200.00',
+    view: 'scf.scf3200.01',
+    change: 'scf.scf3200.03',
+    remove: 'scf.scf3200.04',
+  },
+  search: ['filtreAciklama', 'durum', 'filtreadi'],
+  row: {
+    name: 'filtreadi',
+    words: { durum: { A: 'Aktif', P: 'Pasif' } },
+    design: design(
+      ['filtreadi #FF6D00 13 left 1', 'oncelik black 14 right 1'],
+      ['durum #1E8CCC 14 left 1', 'filtreAciklama black 14 right 1'],
+    ),
+  },
+  record: form('Sis3201', 'Depo Grubu'),
+  remove: { method: 'sis_depo_grubu_sil', entity: 'Depo Grubu' },
+});
+
+export const Sis3201 = defineForm({
+  code: 'Sis3201',
+  title: 'Depo Grubu',
+  module: 'sis',
+  template: ['sis3201', 'SHS'],
+  api: 'sis_depo_grubu',
+});
