@@ -54,6 +54,30 @@ export async function steady(
   }
 }
 
+const UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemiş olabilir.';
+
+/**
+ * Carries what the user entered through a bad connection: once more by itself, then for as long as the user wants.
+ * What must not come in twice says with `isIn` whether the document has it, which is read again first.
+ */
+export async function insist(
+  road: Road,
+  run: () => Promise<Outcome<any>>,
+  isIn?: () => boolean,
+): Promise<Outcome<any>> {
+  const { session, io } = road;
+  const again = () => confirm(io, 'Uyarı!', UNSENT, 'Warning', ['Tekrar Dene', 'Vazgeç']);
+  for (let turn = 0; ; turn++) {
+    const outcome = await steady(road, run);
+    if (outcome.state === 'done' && turn) io.say('Son girdiğiniz belgeye geçti.', 'Success');
+    if (outcome.state !== 'unknown' || session.getState().ended) return outcome;
+    if (turn && !(await again())) return outcome;
+    if (!isIn) continue;
+    while (!(await session.refresh())) if (!(await again())) return outcome;
+    if (isIn()) return { state: 'done', reply: { code: 200 } };
+  }
+}
+
 /** Something the server wants to know before it goes on. */
 export interface ServerQuestion {
   name: string;

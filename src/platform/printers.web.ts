@@ -7,6 +7,7 @@ import type { PrinterDevice } from './printers';
  * paper above the page, byte by byte as it comes, with the control characters in sight.
  */
 let sheet: HTMLElement | undefined;
+const CONTROLS: Record<string, string> = { '\x1b': 'ESC', '\x0f': 'SI', '\f': 'FF', '\r': 'CR', '\t': 'TAB' };
 let printed: number[] = [];
 
 function print(printer: string, bytes: Uint8Array): void {
@@ -21,6 +22,12 @@ function print(printer: string, bytes: Uint8Array): void {
     close.textContent = `${printer}: Kapat`;
     close.style.cssText = 'min-height:48px;width:100%;font-size:16px';
     close.onclick = () => dialog.remove();
+    // Escape closes the sheet and not the screen below it.
+    dialog.onkeydown = event => {
+      if (event.key !== 'Escape') return;
+      event.stopPropagation();
+      dialog.remove();
+    };
     sheet = document.createElement('pre');
     sheet.style.cssText = 'font:bold 10px monospace;margin:12px 0 0';
     dialog.append(close, sheet);
@@ -31,10 +38,8 @@ function print(printer: string, bytes: Uint8Array): void {
   const all = Uint8Array.from(printed);
   const plain = decodeBytes(all, 857);
   const text = plain.includes('WINDOWS-1254') ? decodeBytes(all, 1254) : plain;
-  // The signs for control characters follow one another like the characters themselves.
-  sheet!.textContent = text.replace(/(?!\n)\p{Cc}/gu, sign =>
-    String.fromCharCode(0x2400 + sign.charCodeAt(0)),
-  );
+  // By name: few fonts have signs for them.
+  sheet!.textContent = text.replace(/(?!\n)\p{Cc}/gu, sign => `‹${CONTROLS[sign] ?? sign.charCodeAt(0)}›`);
 }
 
 const PRINTER: PrinterDevice = { id: 'browser', name: 'Tarayıcı Yazıcısı' };

@@ -7,7 +7,7 @@ import { world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Looks, Sheet, Values } from '@/framework/form/types';
 import type { ItemEdit, Row } from '@/framework/session/editingSession';
-import { confirm, keyOrZero, sayRefusal, steady } from '../documentRoad';
+import { confirm, insist, keyOrZero, sayRefusal, steady } from '../documentRoad';
 import { refKey } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 
@@ -59,7 +59,9 @@ export class OpenItem {
             if (!isNumber || (value !== null && value !== '' && value !== undefined)) {
               await beforeChange?.(field, value, edit.item ?? {});
               const key = field.startsWith('_key') ? keyOrZero(refKey(value)) : (refKey(value) ?? '');
-              sayRefusal(road.io, await steady(road, () => edit.change(field, key)));
+              const outcome = await insist(road, () => edit.change(field, key));
+              sayRefusal(road.io, outcome);
+              if (outcome.state === 'done') this.problem.set('');
             }
             return { set: this.values(names) };
           },

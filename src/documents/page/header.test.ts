@@ -142,3 +142,14 @@ test('a customer is in the document although the login was lost twice on the way
   await headerChanged(road, '_key_scf_carikart', 7);
   expect(session.document?._key_scf_carikart).toEqual({ _key: 7 });
 });
+
+test('what was typed on a bad network goes out again, first by itself and then when the user says so', async () => {
+  let lost = 3;
+  const { road, sent, told } = await testRoad(invoice, planned, {
+    answers: { tsifm_degistir: () => (lost-- > 0 ? 'unknown' : { result: { belgeno: 'B-7' } }) },
+    says: { 'Uyarı!': ['Tekrar Dene', 'Tekrar Dene'] },
+  });
+  await headerChanged(road, 'belgeno', 'B-7');
+  expect(sent.map(([, args]) => args.deger)).toEqual(['B-7', 'B-7', 'B-7', 'B-7']);
+  expect(told.map(text => text.slice(0, 12))).toEqual(['Uyarı!: Sunu', 'Uyarı!: Sunu', 'Son girdiğin']);
+});

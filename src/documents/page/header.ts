@@ -5,12 +5,12 @@ import {
   answerTo,
   confirm,
   type Io,
+  insist,
   keyOrZero,
   questionsOf,
   type Road,
   type ServerQuestion,
   sayRefusal,
-  steady,
 } from '../documentRoad';
 import { hasRef, refKey } from '../entry';
 import { askForRates } from './rates';
@@ -40,7 +40,7 @@ export async function changeHeader(
   params: Row = {},
 ): Promise<Outcome<any>> {
   const { session, io } = road;
-  let outcome = await steady(road, () => session.change(field, value, params));
+  let outcome = await insist(road, () => session.change(field, value, params));
   const answered = new Set<string>();
   for (;;) {
     sayRefusal(io, outcome);
@@ -60,10 +60,11 @@ export async function changeHeader(
       Object.values(answers).includes(false) &&
       (answers.indirim ?? answers.indirim_odeme_plani) !== undefined;
     const scope = declined ? { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true } : {};
-    outcome =
+    outcome = await insist(road, () =>
       hasKey(plan) && field !== PLAN
-        ? await session.change(PLAN, plan, { ...scope, ...answers })
-        : await session.change(field, value, { ...params, ...scope, ...answers });
+        ? session.change(PLAN, plan, { ...scope, ...answers })
+        : session.change(field, value, { ...params, ...scope, ...answers }),
+    );
   }
 }
 

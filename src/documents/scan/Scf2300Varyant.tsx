@@ -11,10 +11,12 @@ import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { useLeaving } from './useLeaving';
 import {
   type Cells,
   cellName,
+  cellsOf,
   entriesOf,
   type Grid,
   type GridRow,
@@ -28,20 +30,32 @@ interface Props {
   rowKey: Key;
   fiyat1: unknown;
   barkod?: string;
+  /** The stock, where the opener knows it. */
+  title?: string;
+  /** Entries of an earlier try. */
+  entered?: Row[];
 }
 
 const EMPTY: Grid = { columns: [], rows: [], variants: [] };
 
 /** Sizes against colours: quantities of one stock's variants, also in whole packs. Answers with the filled cells. */
-export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod }: Props) {
+export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, entered = [] }: Props) {
   const [grid, setGrid] = useState(EMPTY);
+  const [stage, setStage] = useState<'loading' | 'failed' | 'ready'>('loading');
   const [cells, setCells] = useState<Cells>({});
   const [packs, setPacks] = useState<Cells>({});
 
+  async function load() {
+    setStage('loading');
+    const outcome = await world.call('scf_stokkart_getir', { key: rowKey }, 'scf');
+    if (outcome.state !== 'done') return setStage('failed');
+    const read = gridOf(outcome.reply.result?.m_varyantlar ?? []);
+    setGrid(read);
+    setCells(cellsOf(read, entered));
+    setStage('ready');
+  }
   useEffect(() => {
-    void world.call('scf_stokkart_getir', { key: rowKey }, 'scf').then(outcome => {
-      if (outcome.state === 'done') setGrid(gridOf(outcome.reply.result?.m_varyantlar ?? []));
-    });
+    void load();
   }, [rowKey]);
 
   function save() {
@@ -92,11 +106,17 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod }: Props) {
 
   return (
     <View style={styles.screen}>
-      <NuvNavbar title="Varyant Miktarları" onBack={leave} />
-      {grid.rows.length ? (
+      <NuvNavbar title={title || 'Varyant Miktarları'} onBack={leave} />
+      {stage === 'ready' ? (
         <InputTable rows={rows} columns={columns} cell={cell} />
       ) : (
-        <View style={styles.fill} />
+        <View style={styles.fill}>
+          {stage === 'failed' ? (
+            <NuvButton text={translate._('Tekrar Dene')} onPress={() => void load()} />
+          ) : (
+            <NuvSpinnerWithoutModal />
+          )}
+        </View>
       )}
       <View style={styles.bottom}>
         <NuvButton
@@ -116,7 +136,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod }: Props) {
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
-  fill: { flex: 1 },
+  fill: { flex: 1, justifyContent: 'center', padding: 24 },
   bottom: { flexDirection: 'row', gap: 8, padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   button: { flex: 1 },
 });

@@ -130,3 +130,38 @@ test('stock information that is left takes the scan back', async () => {
   expect(sent[1]).toEqual(['tsifm_kalem_islem', { kalem_index: 0, islem_tipi: 'delete_line' }]);
   expect(road.session.lines).toEqual([]);
 });
+
+test.each([
+  ['came in although the answer got lost', true, 1],
+  ['didn’t come in', false, 2],
+])('typed variants that %s stand in the document once', async (_name, cameIn, calls) => {
+  const shirt = { _key: 4, aciklama: 'Gömlek', ozelliksayisi: 2 };
+  const scanned = line(shirt, '1');
+  const sized = line(shirt, '3', { m_varyantlar: [{}] });
+  let lines: Row[] = [];
+  let first = true;
+  const { road, sent } = await start(
+    [],
+    {
+      tsifm_barkod_islem: () => {
+        lines = [scanned];
+        return { result: lines };
+      },
+      tsifm_getir: () => ({ result: { _key: 1, m_kalemler: lines } }),
+      tsifm_kalem_ekle: () => {
+        if (!first || cameIn) lines = [scanned, sized];
+        const answer = first ? 'unknown' : { result: { _key: 1, m_kalemler: lines } };
+        first = false;
+        return answer;
+      },
+      tsifm_kalem_islem: () => {
+        lines = [sized];
+        return {};
+      },
+    },
+    { opens: { Scf2300Varyant: [{ _key: 40, miktar: 3 }] } },
+  );
+  await scanCodes(road, 'multi_barcode', code());
+  expect(sent.filter(([method]) => method === 'tsifm_kalem_ekle')).toHaveLength(calls);
+  expect(road.session.lines).toEqual([sized]);
+});

@@ -9,6 +9,7 @@ import {
   answerTo,
   confirm,
   type Io,
+  insist,
   questionsOf,
   type Road,
   type ServerQuestion,
@@ -48,11 +49,26 @@ function touchedSince(road: Road, before: Map<LineId, Row>): Touched[] {
   });
 }
 
+const standing = ({ session }: Road) =>
+  new Map(session.getState().ids.map((id, at) => [id, session.lines[at]!]));
+
+/** Lines come in once, also when the answer gets lost. */
+function addOnce(road: Road, lines: Row[]) {
+  const before = standing(road);
+  return insist(
+    road,
+    () => road.session.addLines(lines),
+    () => touchedSince(road, before).length > 0,
+  );
+}
+
 /** Takes back from a line what a batch has put there, and nothing that stood there before. */
-async function takeBack({ session }: Road, { id, added }: Touched): Promise<void> {
+async function takeBack(road: Road, { id, added }: Touched): Promise<void> {
+  const { session } = road;
   const left = quantityOf(session.lineOf(id)).minus(added);
-  if (left.gt(0)) await session.changeLine(id, 'miktar', left.toFixed());
-  else await session.deleteLine(id);
+  await insist(road, () =>
+    left.gt(0) ? session.changeLine(id, 'miktar', left.toFixed()) : session.deleteLine(id),
+  );
 }
 
 /** A passive stock is sold, asked about or refused, as the company wants it. */
@@ -131,13 +147,22 @@ async function enterVariants(road: Road, scan: Touched, code: string): Promise<v
     if (rows?.length) sayRefusal(io, await session.scan('multi_barcode', rows));
     return takeBack(road, scan);
   }
-  const variants: Row[] | undefined = await io.open('Scf2300Varyant', {
-    rowKey: card._key,
-    fiyat1: scan.line.birimfiyati,
-    barkod: code,
-  });
-  const line = { kalem_turu: 'MLZM', key: card._key, birim_key: chosen, m_varyantlar: variants };
-  if (variants?.length) sayRefusal(io, await session.addLines([line]));
+  let variants: Row[] | undefined;
+  for (;;) {
+    variants = await io.open('Scf2300Varyant', {
+      rowKey: card._key,
+      title: card.aciklama,
+      fiyat1: scan.line.birimfiyati,
+      barkod: code,
+      entered: variants,
+    });
+    if (!variants?.length) break;
+    const line = { kalem_turu: 'MLZM', key: card._key, birim_key: chosen, m_varyantlar: variants };
+    const outcome = await addOnce(road, [line]);
+    sayRefusal(io, outcome);
+    // Refused quantities come back to be mended.
+    if (outcome.state !== 'refused' || Number(outcome.reply.code) !== 202) break;
+  }
   await takeBack(road, scan);
 }
 
@@ -282,21 +307,14 @@ export async function addPicked(
   rows: Row[],
   showStock?: ScanOptions['showStock'],
 ): Promise<LineId | undefined> {
-  const { of, io, session } = road;
+  const { of, io } = road;
   const passing: Row[] = [];
   for (const row of rows) if (await passiveStockPasses(of, io, row)) passing.push(row);
   if (!passing.length) return undefined;
   await road.renewed();
-  const { ids } = session.getState();
-  const before = new Map(ids.map((id, at) => [id, session.lines[at]!]));
-  const { generation } = session;
-  const outcome = await session.addLines(passing.map(pickedLine));
+  const before = standing(road);
+  const outcome = await addOnce(road, passing.map(pickedLine));
   if (outcome.state === 'refused') io.say(outcome.reasons, 'Error');
-  if (outcome.state === 'unknown') {
-    await session.refresh();
-    if (session.hasEndedSince(generation))
-      return (await road.renewed()) ? addPicked(road, passing, showStock) : undefined;
-  }
   if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
   const added = touchedSince(road, before);
   if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(road, added[0]!);

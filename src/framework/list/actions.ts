@@ -109,6 +109,7 @@ async function pickRow(model: ListModel, row: Row): Promise<void> {
   if (!model.isSelected(row) || !hasVariants(row) || !model.shared.opening.props.isRowChange) return;
   const variants = await navigation.open<unknown[]>('Scf2300Varyant', {
     rowKey: row._key,
+    title: row.aciklama,
     fiyat1: row.fiyat1,
   });
   if (variants?.length) model.adjust(row, { m_varyantlar: variants });

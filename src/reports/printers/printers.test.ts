@@ -21,7 +21,7 @@ test.each<[PrinterKind, string, string]>([
   ['zebrazq320', `${MARKER}A`, `! 0 15 200 54 1\n${FRAME} A\n \nENDML\nPRINT\n`],
   ['zebraimz320', TWO, `! 0 15 200 210 1\n${FRAME}AB\n CD\n \nENDML\nPRINT\n`],
   ['tsc', TWO, `! 0 200 165 80 1\n${TSC}T 7 0 165 30 AB\n T 7 0 165 60 CD\n PRINT\n`],
-  ['tsc', LETTERS, `! 0 200 165 40 1\n${TSC}T 7 0 165 30 IiSsGgÇçÖöÜü?\n PRINT\n`],
+  ['tsc', LETTERS, `! 0 200 165 40 1\n${TSC}T 7 0 165 30 IiSsGgÇçÖöÜü_\n PRINT\n`],
 ])('%s prints %j', (kind, text, stream) => {
   expect(decodeBytes(printerBytes(kind, text), kind === 'tsc' ? 1254 : 857)).toBe(stream);
 });

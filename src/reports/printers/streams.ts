@@ -40,13 +40,13 @@ const TSC_HEAD = [
   'PRESENT-AT 0 2',
   'CHAR-SET7 WINDOWS-1254',
 ];
-/** Letters that this printer's font lacks although its code page has them. */
-const TSC_LETTERS: Record<string, string> = { İ: 'I', ı: 'i', Ş: 'S', ş: 's', Ğ: 'G', ğ: 'g' };
+/** Letters that this printer's font lacks although its code page has them, and the rule, which neither has. */
+const TSC_LETTERS: Record<string, string> = { İ: 'I', ı: 'i', Ş: 'S', ş: 's', Ğ: 'G', ğ: 'g', '─': '_' };
 
 function tsc(text: string): string {
   const lines = text.replace(MARKER, ' ').split('\n');
   const print = lines.map((line, at) => {
-    const changed = line.replace(/[İıŞşĞğ]/g, letter => TSC_LETTERS[letter]!);
+    const changed = line.replace(/[İıŞşĞğ─]/g, letter => TSC_LETTERS[letter]!);
     return `T 7 0 165 ${30 * (at + 1)} ${changed}\n `;
   });
   return `${ended([`! 0 200 165 ${40 * lines.length} 1`, ...TSC_HEAD])}${print.join('')}PRINT\n`;
