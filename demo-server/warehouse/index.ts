@@ -1,6 +1,7 @@
 /** The warehouse: counts, production slips. Serials and lots stand with the stock cards. */
 import type { Area } from '../core.ts';
 import { counts, seedCounts } from './counts.ts';
+import { production, seedProduction } from './production.ts';
 
 export const area: Area = {
   tables: [
@@ -11,9 +12,12 @@ export const area: Area = {
   ],
   seed(db) {
     seedCounts(db);
+    seedProduction(db);
   },
-  methods: { ...counts.methods },
-  views: { ...counts.views },
+  methods: { ...counts.methods, ...production.methods },
+  views: { ...counts.views, ...production.views },
   before: counts.before,
   joins: counts.joins,
+  forms: production.forms,
+  words: production.words,
 };

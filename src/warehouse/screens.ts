@@ -15,4 +15,8 @@ export const screens: ScreenTable = {
   Scf2420: () => import('./serials/serials').then(m => m.Scf2420),
   Scf2700: () => import('./slips/Scf2700').then(m => m.Scf2700),
   Scf2700Functional: () => import('./slips/Scf2700').then(m => m.Scf2700.functional),
+  Scf2750: () => import('./slips/Scf2750').then(m => m.Scf2750),
+  Scf2750Functional: () => import('./slips/Scf2750').then(m => m.Scf2750.functional),
+  Scf2751: () => import('./slips/Scf2751').then(m => m.Scf2751),
+  Scf2751Kalemler: () => import('./slips/Scf2751').then(m => m.Scf2751Kalemler),
 };

@@ -1,0 +1,40 @@
+import { defineList } from '@/framework/list/define';
+import { copy, form, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { branches } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+
+/** What was produced, out of which materials. */
+export const Scf2750 = defineList({
+  code: 'Scf2750',
+  title: 'Üretim Fişleri Listesi',
+  method: 'scf_uretim_fisi_listele',
+  rights: {
+    list: true,
+    view: 'scf.scf2750.01',
+    add: 'scf.scf2750.02',
+    change: 'scf.scf2750.03',
+    remove: 'scf.scf2750.04',
+  },
+  search: ['fisno', 'firmaadi', 'stokkartkodu'],
+  base: { filters: [['durum', '=', 'A']] },
+  row: {
+    name: 'fisno',
+    design: design(
+      ['fisno #FF6D00 12 left 1', 'stokkartkodu black 12 center 1', 'tarih black 12 right 1'],
+      ['sube black 12 left 1', 'depo black 12 center 1', 'saat black 12 right 1'],
+      ['stokaciklama black 12 left 1', 'miktar black 12 center 1', 'birimadi black 12 right 1'],
+    ),
+  },
+  record: form('Scf2751', 'Üretim Fişi'),
+  menu: [remove, copy, view, rowDesign],
+  reports: [
+    report(
+      'scf2751a',
+      'Üretim Fişi',
+      row => ({ fisno: { _key: row._key, fisno: row.fisno } }),
+      'scf.scf2100.01',
+    ),
+  ],
+  remove: { method: 'scf_uretim_fisi_sil', entity: 'Üretim Fişi' },
+  functional: { options: [branches('_key_sis_sube', { none: true })] },
+});
