@@ -19,7 +19,7 @@ export const amount = (value: unknown): string =>
   new Intl.NumberFormat('tr-TR', { minimumFractionDigits: 2, maximumFractionDigits: 2 }).format(
     new Big(String(value || 0)).toFixed(2) as unknown as number,
   );
-const day = (value: unknown) =>
+export const day = (value: unknown) =>
   String(value ?? '')
     .slice(0, 10)
     .split('-')
@@ -47,10 +47,10 @@ const yesNo = (name: string, title: string, first: 'True' | 'False') =>
     ],
     first,
   );
-const record = (title: string, targetscreenid: string, targetresultkey: string) =>
+export const record = (title: string, targetscreenid: string, targetresultkey: string) =>
   field('_key', title, 'lookup', { targetscreenid, targetresultkey, infofields: [], filter: [] });
 
-const wanted = ({ db }: Ctx, key: unknown, text: string): Row => {
+export const wanted = ({ db }: Ctx, key: unknown, text: string): Row => {
   const row = db.find(key);
   if (!row) throw refuse(text);
   return row;
@@ -416,6 +416,9 @@ const reports: Record<string, Report> = {
   scf3010a: boxStatement,
   scf3010b: boxStatement,
 };
+
+/** For the papers of other areas. */
+export const addReports = (more: Record<string, Report>) => void Object.assign(reports, more);
 
 export const DESIGNS: [number, string][] = [
   [1, 'Standart Tasarım'],

@@ -1,7 +1,11 @@
 /** The warehouse: counts, production slips. Serials and lots stand with the stock cards. */
 import type { Area } from '../core.ts';
+import { addReports } from '../reports/reports.ts';
 import { counts, seedCounts } from './counts.ts';
+import { papers } from './papers.ts';
 import { production, seedProduction } from './production.ts';
+
+addReports(papers);
 
 export const area: Area = {
   tables: [

@@ -105,7 +105,7 @@ export const production: Pick<Area, 'methods' | 'views' | 'forms' | 'words'> = {
     hesaplananfiyat              Hesaplanan Fiyat   numeric
     fireorani                    Fire Oranı
     kullanilacak                 Kullanılacak       numeric
-    yerelbirimfiyati             Yerel Birim Fiyatı numeric
+    yerelbirimfiyati             Yerel Birim Fiyatı  numeric
     birimfiyati                  Birim Fiyatı       numeric
   `,
 };

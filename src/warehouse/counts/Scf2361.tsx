@@ -6,7 +6,7 @@ import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { keyText, sameKey } from '@/core/keys';
+import { hasKey, keyText, sameKey } from '@/core/keys';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -272,7 +272,8 @@ async function takeOver(count: OpenCount, show: () => void): Promise<void> {
     listFilter: [{ field: 'fisno', operator: '!', value: slip.fisno }],
   });
   for (const other of others ?? []) {
-    if (!sameKey(other._key_sis_ust_islem_turu || 0, count.operation)) {
+    const [own, theirs] = [count.operation, other._key_sis_ust_islem_turu];
+    if (hasKey(own) && hasKey(theirs) && !sameKey(own, theirs)) {
       const text = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
       const choices = ['Evet', 'Vazgeç'] as const;
       if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Evet') continue;

@@ -1,0 +1,99 @@
+/** What the warehouse prints: the analysis of a count, production slips, serials and lots. */
+import type { Ctx, Row } from '../core.ts';
+import { big } from '../documents/compute.ts';
+import { keyOf } from '../json.ts';
+import { amount, day, type Report, record, wanted } from '../reports/reports.ts';
+import { differences } from './counts.ts';
+
+const numbers = (title: string, list: string, turu?: string): Report => ({
+  title,
+  fields: () => [record('Numarası', list, 'numarasi')],
+  make(param, ctx) {
+    const one = ctx.db.find(keyOf(param._key));
+    const moves = ctx.ledger('serilot').filter(move => !one || move.numarasi === one.numarasi);
+    const rows = ctx.db
+      .table('scf_serilot')
+      .filter(row => (turu ? row.turu === turu : true) && (!one || row === one));
+    return {
+      title,
+      facts: one ? [['Numarası', String(one.numarasi)]] : [],
+      columns: [
+        ['Numara', 16],
+        ['Stok', 34],
+        ['Giren', 10, 'right'],
+        ['Çıkan', 10, 'right'],
+      ],
+      rows: rows.map(row => {
+        const own = moves.filter(move => move.numarasi === row.numarasi);
+        const sum = (name: string) => own.reduce((all, move) => all + Number(move[name]), 0);
+        const stock = String(ctx.db.find(row._key_kalemturu)?.aciklama ?? '');
+        return [String(row.numarasi), stock, amount(sum('giren')), amount(sum('cikan'))];
+      }),
+      totals: [],
+    };
+  },
+});
+
+const facts = (slip: Row, { db }: Ctx): [string, string][] => [
+  ['Tarih', day(slip.tarih)],
+  ['Depo', String(db.find(slip._key_sis_depo)?.depoadi ?? '')],
+  ['Açıklama', String(slip.aciklama ?? '')],
+];
+
+export const papers: Record<string, Report> = {
+  scf2361a: {
+    title: 'Rapor-Sayım Analizi',
+    fields: () => [record('Sayım Fişi', 'scf2350', 'fisno')],
+    make(param, ctx) {
+      const slip = wanted(ctx, keyOf(param._key), 'Lütfen sayım fişi seçiniz!');
+      const all = differences(slip, ctx);
+      return {
+        title: `Sayım Analizi ${slip.fisno}`,
+        facts: facts(slip, ctx),
+        columns: [
+          ['Kodu', 14],
+          ['Açıklama', 32],
+          ['Sayılan', 10, 'right'],
+          ['Stokta', 10, 'right'],
+          ['Fark', 10, 'right'],
+        ],
+        rows: all.map(({ card, counted, booked }) => [
+          String(card.stokkartkodu),
+          String(card.aciklama),
+          ...[counted, booked, counted.minus(booked)].map(amount),
+        ]),
+        totals: [['Kalem', String(all.length)]],
+      };
+    },
+  },
+  scf2751a: {
+    title: 'Üretim Fişi',
+    fields: () => [record('Üretim Fişi', 'scf2750', 'fisno')],
+    make(param, ctx) {
+      const slip = wanted(ctx, keyOf(param._key), 'Lütfen üretim fişi seçiniz!');
+      return {
+        title: `Üretim Fişi ${slip.fisno}`,
+        facts: [
+          ...facts(slip, ctx),
+          ['Ürün', String(ctx.db.find(slip._key_scf_stokkart)?.aciklama ?? '')],
+          ['Miktar', amount(slip.miktar)],
+        ],
+        columns: [
+          ['Kodu', 14],
+          ['Açıklama', 34],
+          ['Miktar', 10, 'right'],
+          ['Tutar', 14, 'right'],
+        ],
+        rows: slip.m_kalemler.map((line: Row) => {
+          const card = ctx.db.find(line._key_scf_stokkart);
+          const texts = [String(card?.stokkartkodu ?? ''), String(card?.aciklama ?? '')];
+          return [...texts, amount(line.miktar), amount(line.tutari)];
+        }),
+        totals: [['Birim Fiyat', amount(big(slip.hesaplananfiyat))]],
+      };
+    },
+  },
+  scf2410a: numbers('Seri-Lot Ekstresi', 'scf2400'),
+  scf2400a: numbers('Seri Listesi', 'scf2400', 'S'),
+  scf2400b: numbers('Lot Listesi', 'scf2440', 'L'),
+};

@@ -1,0 +1,39 @@
+import { barcode } from '../demo-server/names.ts';
+import { expect, test } from './app.ts';
+
+const CODES = 25;
+
+test('a count by scanner: every code once and in order, and none twice when an answer is lost', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await page.getByText('Depo', { exact: true }).first().click();
+  await page.getByText('Depo Sayımları').click();
+  await page.getByRole('button', { name: 'Sayım Fişi Ekle' }).click();
+  await expect(page.getByTestId('fisno')).toHaveValue('SY000004');
+  await page.getByTestId('aciklama').fill('Koridor B');
+  await page.getByTestId('Kaydet').click();
+  await page.getByTestId('SY000004').click();
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+
+  const adds = () =>
+    server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari);
+  server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 300, times: 0 } });
+  for (let n = 1; n <= CODES; n++) {
+    await page.keyboard.type(`${n} ${barcode(1 + (n % 20))}\n`);
+    await page.waitForTimeout(200);
+  }
+  await expect.poll(() => adds().length, { timeout: CODES * 400 + 5000 }).toBe(CODES);
+  expect(adds()).toEqual(Array.from({ length: CODES }, (_, at) => String(at + 1)));
+  await expect(page.getByText('Gönderiliyor')).toBeHidden();
+
+  server.set({ clear: true });
+  server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
+  await page.keyboard.type(`7 ${barcode(30)}\n`);
+  await page.getByRole('button', { name: /Sayıldı mı, bak/ }).click();
+  await expect(page.getByText('bu fişte şu an 7 sayılmış')).toBeVisible();
+  await page.getByText('Eklenmiş', { exact: true }).click();
+  await expect(page.getByRole('alert')).toHaveCount(0);
+  expect(adds()).toEqual(['7']);
+});
