@@ -6,5 +6,6 @@ export const examples: Examples = {
     where: slip => String(slip.durum) === '1',
     props: slip => ({ title: 'Depo Sayım Fişi', mod: 'Modify', data: slip }),
   },
-  Scf2361KalemDuzenle: { from: 'Scf2361', steps: ['KALEMLER', /Defter/, 'Düzenle'] },
+  Scf2361KalemDuzenle: { from: 'Scf2361', steps: ['KALEMLER', /Fotokopi Kağıdı A3/, 'Düzenle'] },
+  Scf2751Kalemler: { from: 'Scf2750', steps: [/UR000001/, 'Kalemler', 'Kalemler 1'] },
 };

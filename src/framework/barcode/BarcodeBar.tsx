@@ -354,7 +354,12 @@ function Pending({ queue, onLook }: Pick<BarcodeBarProps, 'queue' | 'onLook'>) {
         </Text>
       ) : null}
       {failed.slice(0, SHOWN).map(scan => (
-        <Line key={scan.id} failed text={`${textOf(scan)} × ${scan.entry.miktar ?? 1}`} detail={scan.reason}>
+        <Line
+          key={scan.id}
+          failed
+          text={scan.text ?? `${textOf(scan)} × ${scan.entry.miktar ?? 1}`}
+          detail={scan.reason}
+        >
           {scan.unsure && onLook ? (
             <NuvButton
               icon="eye-outline"

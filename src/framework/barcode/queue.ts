@@ -17,13 +17,15 @@ export interface Scan<Kind extends string = string> {
   readonly reason?: string;
   /** It was sent and got no answer: it may be in. The user looks before it is sent again. */
   readonly unsure?: boolean;
+  /** What was to be added, where the code alone doesn't say it. */
+  readonly text?: string;
 }
 
 /** True when the code is in; false or the reason when it isn't, and whether it may be in all the same. */
 export type SendScan<Kind extends string = string> = (
   kind: Kind,
   entries: ScanEntry[],
-) => Promise<boolean | string | { reason: string; unsure?: boolean }>;
+) => Promise<boolean | string | Pick<Scan, 'reason' | 'unsure' | 'text'>>;
 
 /**
  * All codes of a document, a count or a slip, from scanner, camera and keyboard. They are sent one after the other in
@@ -47,7 +49,7 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   retry(id: number): void {
-    this.change(id, { state: 'waiting', reason: undefined, unsure: undefined });
+    this.change(id, { state: 'waiting', reason: undefined, unsure: undefined, text: undefined });
     this.run();
   }
 

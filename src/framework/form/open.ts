@@ -234,7 +234,8 @@ export class OpenForm {
 
   private async confirmed(): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
-    const { question } = this.def;
+    const { question: own } = this.def;
+    const question = typeof own === 'function' ? own(this.form!) : own;
     if (question === false || given?.shouldPopUp === false) return true;
     const [title = 'Kaydet', text = 'Kaydetme işlemini onaylıyor musunuz?'] = question ?? [
       given?.title,

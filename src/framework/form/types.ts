@@ -279,7 +279,7 @@ export interface FormDef extends Sheet {
   /** 'free' closes without a question. */
   leave?: 'free';
   /** Before the save; false asks nothing. */
-  question?: false | [title: string, text: string];
+  question?: false | [title: string, text: string] | ((form: Form) => false | undefined);
   /** In place of "Kaydet". */
   saveText?: string;
   /** The list that shows the record; if not given the one whose code ends in 0 where the form's ends in 1. */

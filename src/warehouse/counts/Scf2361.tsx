@@ -251,7 +251,7 @@ async function pickStocks(count: OpenCount): Promise<void> {
 async function look(count: OpenCount, scan: Scan): Promise<void> {
   const found = await count.look(scan);
   if (!found) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
-  const text = `${String(scan.entry.no ?? '')} × ${scan.entry.miktar ?? 1}\n${found}\n${translate._('Bu kod sayıma eklenmiş mi?')}`;
+  const text = `${scan.text}\n${found}\n${translate._('Bu kod sayıma eklenmiş mi?')}`;
   const answer = await ask({
     type: 'Warning',
     title: 'Yanıt Gelmeyen Kod',

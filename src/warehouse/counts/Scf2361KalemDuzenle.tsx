@@ -60,7 +60,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
   /** Quantities typed here and not stored yet; what is read again doesn't touch them. */
   const [typed, setTyped] = useState<Record<string, string>>({});
   const [saving, setSaving] = useState(false);
-  const stem = `scf_sayimfisi_kalemi_${seriMod === 'varyant' ? 'varyant' : 'serilot'}`;
+  const stem = seriMod === 'varyant' ? 'scf_sayimfisi_kalemi_varyant' : 'scf_sayimfisi_kalemi_serilot';
 
   async function read() {
     setFailed(false);

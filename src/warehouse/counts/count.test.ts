@@ -127,7 +127,7 @@ test('an add without an answer is shown and sent again only when it is asked for
   await scan({ no: 'piece' });
   expect(sent).toHaveLength(2);
   expect(count.log.get()).toEqual(['A - Çay -> 1']);
-  expect(count.scans.failed).toMatchObject([{ entry: { no: '3 piece' }, unsure: true }]);
+  expect(count.scans.failed).toMatchObject([{ text: 'piece × 3', unsure: true }]);
   count.scans.retry(count.scans.failed[0]!.id);
   await count.scans.settled();
   expect(sent.at(-1)![1].sayimmiktari).toBe('3');

@@ -42,6 +42,8 @@ export interface Shown {
 
 export interface Job {
   slip: Key;
+  /** The code as it was read. */
+  name: string;
   /** Still to be sent; the first of them is the next. */
   todo: Step[];
   /** What has got into the count, and what was said about it. */
@@ -191,7 +193,12 @@ export function begin(
   entry: Row,
   { quick, definition = '' }: { quick: boolean; definition?: string },
 ): Job {
-  const job: Job = { slip, todo: [], log: [] };
+  const job: Job = {
+    slip,
+    name: String(entry.no ?? `${entry.start} - ${entry.end}`).trim(),
+    todo: [],
+    log: [],
+  };
   if (entry.steps) return { ...job, todo: entry.steps, stock: entry.stock };
   if (kind === 'serial_interval') {
     const cut = (text: string) => (entry.check_digit ? text.slice(0, -1) : text);
@@ -223,6 +230,7 @@ export function begin(
   };
   return {
     ...job,
+    name: code,
     todo: [{ method: methods.barkodOku, args, reads: true }],
     code: { code, amount, definition, quick, fixed },
   };
@@ -254,6 +262,10 @@ export function next(job: Job, answer: Outcome): Job {
   if (msg === NOT_FOUND) return { ...job, reason: NOT_FOUND };
   return { ...job, todo: left, log: step.said ? [step.said, ...job.log] : job.log };
 }
+
+/** A code that didn't get in, with what was to be counted of it. */
+export const textOf = ({ name, todo: [step], code }: Job): string =>
+  `${name} × ${plain(step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
 
 /** The user wants it sent once more: only what hasn't got in. */
 export const again = ({ reason, unsure, ...job }: Job): Job => ({ ...job, log: [] });

@@ -5,7 +5,7 @@ import { Big, toBig } from '@/core/numbers';
 import { isCode, type Outcome, webservice } from '@/core/webservice';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
-import { addsOf, again, begin, type Job, next, pickedStep, type Shown, type Step } from './count';
+import { addsOf, again, begin, type Job, next, pickedStep, type Shown, type Step, textOf } from './count';
 
 type Row = Record<string, any>;
 
@@ -103,7 +103,10 @@ export class OpenCount {
       definition: String(entry.kareBarkod || ''),
     });
 
-  private async take(kind: string, entry: ScanEntry): Promise<true | { reason: string; unsure?: boolean }> {
+  private async take(
+    kind: string,
+    entry: ScanEntry,
+  ): Promise<true | Pick<Scan, 'reason' | 'unsure' | 'text'>> {
     const before = this.jobs.get(entry);
     let job = before ? again(before) : this.start(kind, entry);
     while (job.todo.length && !job.reason) {
@@ -119,7 +122,7 @@ export class OpenCount {
       this.changes.set(this.changes.get() + 1);
     }
     if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
-    return job.reason ? { reason: job.reason, unsure: job.unsure } : true;
+    return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
   }
 
   /** While one code is being added, the next one is already looked up: that halves the wait. */

@@ -16,6 +16,7 @@ export const Scf2401 = defineForm({
   template: ['scf2401', 'SHS'],
   api: 'scf_serilot',
   list: 'Scf2400',
+  question: f => (quick(f) ? false : undefined),
   fit: ({ ...record }) => {
     const { _key, numarasi, satiscariunvan } = record;
     return { ...record, $secilen: { _key, numarasi, satiscariunvan } };
