@@ -7,5 +7,5 @@ export const examples: Examples = {
     props: slip => ({ title: 'Depo Sayım Fişi', mod: 'Modify', data: slip }),
   },
   Scf2361KalemDuzenle: { from: 'Scf2361', steps: ['KALEMLER', /Fotokopi Kağıdı A3/, 'Düzenle'] },
-  Scf2751Kalemler: { from: 'Scf2750', steps: [/UR000001/, 'Kalemler', 'Kalemler 1'] },
+  Scf2751Kalemler: { from: 'Scf2750', steps: [/UR000001/, 'Kalemler', 'Kalem 1'] },
 };

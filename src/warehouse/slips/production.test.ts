@@ -1,0 +1,111 @@
+import { ioOf } from '@/framework/form/formRoad';
+import { FormModel } from '@/framework/form/model';
+import { OpenForm } from '@/framework/form/open';
+import { field, page } from '@/framework/form/template';
+import { testWorld } from '@/framework/form/testing';
+import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+
+const line = {
+  _key: 5,
+  _key_scf_stokkart: { _key: 9 },
+  miktar: '4',
+  tutari: '100',
+  fireorani: '10',
+  dovizkuru: '30',
+  birimfiyati: '1',
+};
+const numbers = ['miktar', 'dovizkuru', 'birimfiyati', 'yerelbirimfiyati', 'tutari'];
+const pages = [
+  page('Genel', [
+    field('scf_uretim_fisi._key_scf_stokkart', 'Stok', 'lookup'),
+    field('scf_uretim_fisi.miktar', 'Miktar', 'numeric'),
+  ]),
+  {
+    ...page(
+      'Kalemler',
+      numbers.map(name => field(`scf_uretim_fisi_kalemi.${name}`, name, 'numeric')),
+    ),
+    pagetype: 'Liste',
+    tagname: 'm_kalemler',
+  },
+];
+
+async function open(computed?: object) {
+  const world = testWorld({
+    replies: {
+      sis_dinamik_ekran_getir: pages,
+      scf_uretim_fisi_getir: { _key: 1, _key_scf_stokkart: { _key: 7 }, miktar: '2', m_kalemler: [line] },
+      scf_stokkart_birimleri_listele: [{ _key: 70, birimkod: 'AD', carpan: '1' }],
+      scf_uretim_fisi_guncelle: {},
+      ...(computed && { scf_uretim_fisi_fiyat_hesapla: computed }),
+    },
+  });
+  const form = new OpenForm(Scf2751.def, { mod: 'Modify', data: { _key: 1 } }, world, () => {});
+  await form.load();
+  await form.form!.settle();
+  return { open: form, form: form.form!, world };
+}
+const sent = (world: ReturnType<typeof testWorld>) =>
+  world.calls.find(call => call.method === 'scf_uretim_fisi_guncelle')?.args.kart;
+
+test('the price of one piece holds what is lost and the percentage', () => {
+  const lines = [line, { tutari: '50', fireorani: '0' }];
+  expect(unitPrice(lines, '2', '20')).toBe('96');
+  expect(unitPrice(lines, '0', '20')).toBeUndefined();
+});
+
+test('materials stay when the server does not work them out', async () => {
+  const { open: slip, form, world } = await open();
+  form.fire('press:hesapla');
+  await form.settle();
+  await slip.save();
+  expect(sent(world).m_kalemler).toHaveLength(1);
+});
+
+test('another main material never goes with the lines of the old one', async () => {
+  const failing = await open();
+  failing.form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
+  await failing.open.save();
+  expect(sent(failing.world)).toBeUndefined();
+  expect(failing.open.problem.get()).toContain('Hesapla');
+
+  const {
+    open: slip,
+    form,
+    world,
+  } = await open({
+    m_kalemler: [{ tutari: '6', _key_scf_stokkart_birimleri: [[3, 'AD'], 3] }, { tutari: '2' }],
+  });
+  form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
+  await slip.save();
+  expect(
+    world.calls.find(call => call.method === 'scf_uretim_fisi_fiyat_hesapla')!.args.kart._key_scf_stokkart,
+  ).toBe(8);
+  expect(sent(world).m_kalemler).toHaveLength(2);
+  expect(sent(world).m_kalemler[0]._key_scf_stokkart_birimleri).toBe(3);
+});
+
+test('price and rate give one amount, whichever is typed; a price of 0 counts, and opening changes nothing', async () => {
+  const world = testWorld({ replies: { scf_stokkart_birimleri_listele: [] } });
+  const form = new FormModel(
+    Scf2751Kalemler.line,
+    { mode: 'Modify', record: line, pages: [{ ...pages[1]!, pagetype: 'Normal', tagname: undefined }] },
+    world.session(),
+    model => ioOf(world, 'scf', model),
+  );
+  await form.begin();
+  await form.settle();
+  expect(form.v).toMatchObject({ dovizkuru: '30', tutari: '100' });
+  for (const [name, value, tutari] of [
+    ['birimfiyati', '2.5', '300'],
+    ['dovizkuru', '32', '320'],
+    ['birimfiyati', '0', '0'],
+  ] as const) {
+    form.choose(name, value);
+    await form.settle();
+    expect(form.v.tutari).toBe(tutari);
+  }
+});
