@@ -121,6 +121,8 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
   await open(app, 'Scf2300', { isMultiLookup: true, isRowChange: true, TSIFSifType: 'FAT' });
   await search(app).click();
   const scan = async (code: string) => {
+    // Nobody scans within the same moment as a tap; by then the field has to have the focus back by itself.
+    await expect(search(app)).toBeFocused();
     await page.keyboard.type(code);
     await page.keyboard.press('Enter');
   };
