@@ -5,13 +5,16 @@ const lastCall = ({ server }: App, method: string): any => server.calls(method).
 /** Through the row's own report button, which a swipe uncovers. */
 async function openReport({ page }: App, list: string, row: string, report: string) {
   await page.evaluate(name => (globalThis as any).openScreen(name, { screenName: name }), list);
-  const box = (await page.getByTestId(row).boundingBox())!;
-  await page.mouse.move(box.x + 60, box.y + 10);
-  await page.mouse.down();
-  await page.mouse.move(box.x + 160, box.y + 10, { steps: 5 });
-  await page.mouse.move(box.x + 320, box.y + 10, { steps: 5 });
-  await page.mouse.up();
-  await page.getByRole('button', { name: 'Raporlar' }).first().click();
+  // A list that is there at once takes no touch in its first moments.
+  await expect(async () => {
+    const { x, y } = (await page.getByTestId(row).last().boundingBox())!;
+    await page.mouse.move(x + 60, y + 10);
+    await page.mouse.down();
+    await page.mouse.move(x + 160, y + 10, { steps: 5 });
+    await page.mouse.move(x + 320, y + 10, { steps: 5 });
+    await page.mouse.up();
+    await page.getByRole('button', { name: 'Raporlar' }).first().click({ timeout: 1000 });
+  }).toPass({ timeout: 15_000 });
   await page.getByRole('button', { name: report, exact: true }).last().click();
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
 }
