@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -45,12 +45,7 @@ export const Scf1300 = defineList({
   ),
   menu: [remove, copy, view, rowDesign],
   reports: [
-    report(
-      'scf1301a',
-      'Cari Hesap Fişi',
-      row => ({ fisno: { _key: row._key, fisno: row.fisno } }),
-      'scf.scf1300.01',
-    ),
+    report('scf1301a', 'Cari Hesap Fişi', ofSlip, 'scf.scf1300.01'),
     report('scf4301a', 'Taksit Fişlerini Yaz', () => ({ fisno: null }), 'scf.scf4300.00'),
   ],
   remove: { method: 'scf_carihesap_fisi_sil', entity: 'Cari Hesap Fişi' },

@@ -1,9 +1,6 @@
 import { defineList } from '@/framework/list/define';
-import { five, form, remove, report, rowDesign } from '@/framework/list/entries';
-import type { Params, Row } from '@/framework/list/types';
+import { five, form, ofSlip, remove, report, rowDesign } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
-
-const slip = ({ _key, fisno }: Row): Params => ({ fisno: { _key, fisno } });
 
 export const Scf4310 = defineList({
   code: 'Scf4310',
@@ -25,8 +22,8 @@ export const Scf4310 = defineList({
   record: form('Scf4311', 'Toplu Taksit Fişi'),
   menu: [remove, rowDesign],
   reports: [
-    report('scf4311a', 'Toplu Taksit Fişi', slip, 'scf.scf4310.00'),
-    report('scf4301a', 'Taksit Fişi(Toplu Seçim)', slip, 'scf.scf4310.00'),
+    report('scf4311a', 'Toplu Taksit Fişi', ofSlip, 'scf.scf4310.00'),
+    report('scf4301a', 'Taksit Fişi(Toplu Seçim)', ofSlip, 'scf.scf4310.00'),
   ],
   remove: { method: 'scf_toplu_taksit_fisi_sil', entity: 'Taksit Fişleri' },
 });

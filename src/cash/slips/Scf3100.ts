@@ -1,8 +1,9 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { add, copy, five, remove, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import type { Ctx, Row } from '@/framework/list/types';
+import { reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { NOTHING } from '@/framework/rows/fields';
@@ -72,16 +73,6 @@ export const Scf3100 = defineList<SlipRow>({
     right ? add(fisTuru, `(${fisTuru}) ${name}`, { fisTuru }, { right, icon: 'receipt-outline' }) : [],
   ),
   menu: [remove, copy, view, rowDesign],
-  reports: [
-    report(
-      'scf3101a',
-      'Kasa Fişi',
-      ({ _key, fisno, _key_scf_carikart }: Row) => ({
-        fisno: { _key, fisno },
-        mailToParams: { getirWsKey: _key_scf_carikart, getirWsName: 'scf_carikart_getir' },
-      }),
-      'scf.scf3100.01',
-    ),
-  ],
+  reports: [reportOn('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],
   remove: { method: 'scf_kasaislemleri_sil', entity: 'Kasa Fişi', ask: withDispatchNotes },
 });

@@ -1,6 +1,6 @@
 import { listAmounts } from '@/core/documentKinds';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { copy, files, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import { linkedLines } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
@@ -33,12 +33,5 @@ export const Scf2250 = defineList({
     rowDesign,
   ],
   remove: { method: 'scf_talep_sil', entity: 'Talep' },
-  reports: [
-    report(
-      'scf2251a',
-      'Talep Fişi',
-      row => ({ fisno: { _key: row._key, fisno: row.fisno } }),
-      'scf.scf2250.00',
-    ),
-  ],
+  reports: [report('scf2251a', 'Talep Fişi', ofSlip, 'scf.scf2250.00')],
 });

@@ -149,6 +149,9 @@ export const to = <R extends Row>(
   run: (row, c) => launch(screen, { title: text, ...props(row, c) }, c),
 });
 
+/** For `report`: the slip that it is about. */
+export const ofSlip = ({ _key, fisno }: Row): Params => ({ fisno: { _key, fisno } });
+
 /** Asks for a report's parameters, filled in from the row. */
 export const report = <R extends Row>(
   report_code: string,

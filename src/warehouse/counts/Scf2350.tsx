@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { keyText, sameKey } from '@/core/keys';
 import { priceKinds } from '@/core/methods';
+import { keyOf } from '@/framework/form/template';
 import { defineList } from '@/framework/list/define';
-import { five, form, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { five, form, ofSlip, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { branches } from '@/framework/list/options';
 import { listService } from '@/framework/list/service';
@@ -58,7 +59,7 @@ const closeCount: Action<Row, Loaded> = {
   right: 'change',
   async run(row, c) {
     const { operations, last } = c.loaded;
-    const own = keyText(row._key_sis_ust_islem_turu?._key ?? row._key_sis_ust_islem_turu);
+    const own = keyText(keyOf(row._key_sis_ust_islem_turu));
     const first = operations.length ? own || operations[0]![0] : 0;
     const answer = await openSheet<Closing>('Sayımı Bitir [Fiş Bilgileri]', close => (
       <CloseBox operations={operations} start={{ ...last, ustislem: first }} close={close} />
@@ -115,14 +116,7 @@ const counts: Omit<ListDef<Row, Loaded>, 'code'> = {
     },
   ],
   menu: row => [remove, view, ...(sameKey(row.durum, 1) ? [closeCount] : []), slips, rowDesign],
-  reports: [
-    report(
-      'scf2361a',
-      'Depo Sayım Analizi',
-      row => ({ fisno: { _key: row._key, fisno: row.fisno } }),
-      'scf.scf2350.01',
-    ),
-  ],
+  reports: [report('scf2361a', 'Depo Sayım Analizi', ofSlip, 'scf.scf2350.01')],
   remove: { method: 'scf_sayimfisi_sil', entity: 'Sayım Fişi' },
 };
 

@@ -1,10 +1,11 @@
 import { documentKinds } from '@/core/documentKinds';
 import { shelfSlips, shelfSources } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { branches, movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Action } from '@/framework/list/types';
+import { linkedTasks } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -65,25 +66,8 @@ export const Scf2700 = defineList({
   add: documentKinds.MAL.kinds.flatMap(({ turu, name, add: right }) =>
     right ? add(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' }) : [],
   ),
-  menu: [
-    remove,
-    copy,
-    view,
-    to('Gts1000', 'Bağlı Görevler', row => ({ defaultParam: { _baglibelgekey: row._key } }), {
-      key: 'bagligorevler',
-      right: 'gts.gts1000.00',
-    }),
-    shelve,
-    rowDesign,
-  ],
-  reports: [
-    report(
-      'scf2701a',
-      'Malzeme Fişi',
-      row => ({ fisno: { _key: row._key, fisno: row.fisno } }),
-      'scf.scf2700.01',
-    ),
-  ],
+  menu: [remove, copy, view, linkedTasks, shelve, rowDesign],
+  reports: [report('scf2701a', 'Malzeme Fişi', ofSlip, 'scf.scf2700.01')],
   remove: { method: 'scf_malzeme_fisi_sil', entity: 'Malzeme Fişleri' },
   functional: { options: [branches('_key_sis_sube', { none: true })] },
 });
