@@ -5,7 +5,7 @@ import { defineForm } from '@/framework/form/define';
 import { inquiry, taxpayer } from '@/framework/form/taxpayer';
 import { keyOf, type Page, valueName } from '@/framework/form/template';
 import type { Form, Tab, Values } from '@/framework/form/types';
-import { ownSalesPerson } from '@/framework/form/vouchers';
+import { startSalesPerson } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
 import { askConsent, needsConsent } from './consent';
 import { isPotential, nextSeries, POTENTIAL, seriesOf } from './numbering';
@@ -140,14 +140,7 @@ export const Scf1101 = defineForm({
     },
     taxpayer(fillCard),
     { on: 'press:iys', run: askConsent },
-    {
-      on: 'open',
-      async run(f, io) {
-        if (hasKey(keyOf(f.v._key_scf_satiselemani))) return;
-        const _key_scf_satiselemani = await ownSalesPerson(f, io, 'scf.satiselemani.kullanici.cari');
-        return _key_scf_satiselemani && { set: { _key_scf_satiselemani } };
-      },
-    },
+    startSalesPerson('scf.satiselemani.kullanici.cari'),
   ],
   buttons: [
     {

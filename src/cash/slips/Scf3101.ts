@@ -12,6 +12,7 @@ import {
   isMain,
   printAfter,
   salesPerson,
+  startSalesPerson,
   voucherDay,
 } from '@/framework/form/vouchers';
 import { fromNet, fromTotal } from './expense';
@@ -192,18 +193,7 @@ export const Scf3101 = defineForm({
         return { set: { _key_scf_kasa: { _key: keyText(key), kasakartkodu, adi, _key_sis_sube } } };
       },
     },
-    {
-      on: 'open',
-      async run(f, io) {
-        const key = f.my.salesPerson;
-        if (f.mode !== 'New' || f.par('scf.satiselemani.kullanici') !== 'E' || !hasKey(key)) return;
-        if (hasKey(keyOf(f.v._key_scf_satiselemani))) return;
-        const person = await io.call('scf_satiselemani_getir', { key });
-        if (!person || hasKey(keyOf(f.v._key_scf_satiselemani))) return;
-        const { kodu, aciklama } = person;
-        return { set: { _key_scf_satiselemani: { _key: keyText(key), kodu, aciklama } } };
-      },
-    },
+    startSalesPerson(),
     {
       on: '_key_scf_kasa',
       by: 'form',

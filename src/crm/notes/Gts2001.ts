@@ -3,7 +3,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { keyOf, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
-import { each, ownSalesPerson } from '@/framework/form/vouchers';
+import { each, startSalesPerson } from '@/framework/form/vouchers';
 
 /** Contacts who speak for the account that the note is about. */
 function contacts(f: Form): [string, string, string][] {
@@ -38,16 +38,6 @@ export const Gts2001 = defineForm({
     ...(f.opener.fromDagitim && f.mode === 'New' && { _key_scf_carikart: { lock: true } }),
     _key_sis_rehber_karti: { filter: contacts(f) },
   }),
-  rules: [
-    {
-      on: 'open',
-      async run(f, io) {
-        const _key_scf_satiselemani = await ownSalesPerson(f, io);
-        return _key_scf_satiselemani && !hasKey(keyOf(f.v._key_scf_satiselemani))
-          ? { set: { _key_scf_satiselemani } }
-          : undefined;
-      },
-    },
-  ],
+  rules: [startSalesPerson()],
   checks: [f => (String(f.v.note ?? '').trim() ? undefined : 'Görüşme notu boş bırakılmamalıdır!')],
 });

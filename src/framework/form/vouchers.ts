@@ -202,6 +202,16 @@ export const ownSalesPerson = async (
     ? readPerson(f.my.salesPerson, io)
     : undefined;
 
+/** A new record belongs to the user's own salesperson, unless it has one by then. */
+export const startSalesPerson = (parameter?: string): Rule => ({
+  on: 'open',
+  async run(f, io) {
+    const has = () => hasKey(keyOf(f.v._key_scf_satiselemani));
+    const person = has() ? undefined : await ownSalesPerson(f, io, parameter);
+    return person && !has() ? { set: { _key_scf_satiselemani: person } } : undefined;
+  },
+});
+
 /** The day and the user's defaults for a new voucher. `group` names the kind of its authority codes. */
 export const firsts = (f: Form, group?: number): Values => ({
   tarih: f.my.today,
