@@ -35,6 +35,10 @@ export type Outcome<T = any> =
   /** `unsent`: there was no connection, so nothing can have been stored. */
   | { state: 'unknown'; unsent?: true };
 
+/** For the user: why a call brought nothing. */
+export const reasonOf = (outcome: Outcome, otherwise = 'Sunucuya erişilemiyor!'): string =>
+  (outcome.state === 'refused' && outcome.reasons.join('\n')) || translate._(otherwise);
+
 export interface CallOptions {
   /** A background call: its time-out or lost connection is nobody's news. */
   silent?: boolean;

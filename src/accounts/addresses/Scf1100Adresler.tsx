@@ -8,7 +8,7 @@ import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { type Outcome, webservice } from '@/core/webservice';
+import { reasonOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
 import { currentPosition, type Point } from '@/platform/location';
@@ -20,10 +20,6 @@ import { around, type Region } from '@/ui/map/place';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { type Address, appsFor, NO_POSITION, pointOf, rounded, routeLink } from './route';
-
-const NO_ANSWER = 'Sunucuya erişilemiyor!';
-const reasonOf = (outcome: Outcome): string =>
-  (outcome.state === 'refused' && outcome.reasons.join('\n')) || translate._(NO_ANSWER);
 
 type Stage = { at: 'loading' } | { at: 'failed'; reason: string } | { at: 'ready'; addresses: Address[] };
 

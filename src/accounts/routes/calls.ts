@@ -3,7 +3,7 @@ import { changes } from '@/core/changes';
 import { data, type ListFilterEntry } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { keyOf } from '@/framework/form/template';
 import {
   inOrder,
@@ -15,7 +15,6 @@ import {
   weekdayOf,
 } from './day';
 
-const NO_ANSWER = 'Sunucuya erişilemiyor!';
 const NO_TIME = 'Sunucunun saati okunamadı.';
 const UNSENT = 'Kayıt gönderilmedi. Girdiğiniz bilgiler duruyor.';
 const UNHEARD =
@@ -24,10 +23,8 @@ const UNHEARD =
 /** Read, or why not. */
 export type Answer<T> = { value: T } | { reason: string };
 
-export const answerOf = <T>(outcome: Outcome<T>, otherwise = NO_ANSWER): Answer<T> => {
-  if (outcome.state === 'done') return { value: outcome.reply.result as T };
-  return { reason: outcome.state === 'refused' ? outcome.reasons.join('\n') : translate._(otherwise) };
-};
+export const answerOf = <T>(outcome: Outcome<T>): Answer<T> =>
+  outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: reasonOf(outcome) };
 
 const equals = (field: string, value: unknown): ListFilterEntry => ({ field, operator: '=', value });
 
@@ -165,11 +162,11 @@ export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
   const { date: tarih, time: saat } = now.value;
   const kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
   const outcome = await webservice.call(WebServiceBody.dataAdd(kart, 'dag_rota_ziyaret_ekle'), 'dag');
-  if (outcome.state === 'unknown' && !outcome.unsent) unheard.set(name, now.value);
-  if (outcome.state !== 'done')
-    return answerOf(outcome, outcome.state === 'unknown' && outcome.unsent ? UNSENT : UNHEARD) as {
-      reason: string;
-    };
-  changes.note();
-  return { value: outcome.reply.msg ?? '' };
+  if (outcome.state === 'done') {
+    changes.note();
+    return { value: outcome.reply.msg ?? '' };
+  }
+  const mayBeStored = outcome.state === 'unknown' && !outcome.unsent;
+  if (mayBeStored) unheard.set(name, now.value);
+  return { reason: reasonOf(outcome, mayBeStored ? UNHEARD : UNSENT) };
 }

@@ -5,7 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, openSheet } from './dialogs';
 
@@ -73,7 +73,7 @@ function Table({ title, body, module, columns, empty, onClose }: RequestTable & 
       ) : answer ? (
         <View style={styles.middle}>
           <Text role="alert" style={styles.empty}>
-            {answer.state === 'refused' ? answer.reasons.join('\n') : translate._('Sunucuya erişilemiyor!')}
+            {reasonOf(answer)}
           </Text>
           <NuvButton
             text={translate._('Tekrar Dene')}
