@@ -1,7 +1,7 @@
 import type { Point } from '@/platform/location';
 
 export interface Address {
-  _key: unknown;
+  _key?: unknown;
   adresadi?: string;
   koordinat_latitude?: unknown;
   koordinat_longitude?: unknown;

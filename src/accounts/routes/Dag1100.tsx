@@ -14,7 +14,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { InBar } from '@/ui/buttons/InBar';
 import { type ActionItem, NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
+import { ask, warn } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
@@ -41,8 +41,6 @@ import { Unsent } from './outbox';
 import { enterVisit } from './VisitEntry';
 
 const isOn = (name: string) => zxcommon.getScreenParameterValue('dag', `dag.rota.ziyaret.${name}`) === 'E';
-
-const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
 
 /** The working day on a route: started, customer after customer, ended. */
 export function Dag1100({ componentId }: { componentId: string }) {

@@ -9,24 +9,23 @@ import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
+import { launch } from '@/framework/list/open';
 import type { Params, Row } from '@/framework/list/types';
 import { currentPosition } from '@/platform/location';
 import { storage } from '@/platform/storage';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, choose } from '@/ui/dialogs/dialogs';
+import { choose, warn } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { accountOf, BALANCES, MOVEMENTS } from '../account';
-import { type Address, appsFor, NO_POSITION, pointOf, routeLink } from '../addresses/route';
+import { appsFor, NO_POSITION, pointOf, routeLink } from '../addresses/route';
 import type { RouteCustomer } from './day';
 import { Unsent } from './outbox';
 import { useCustomer } from './useCustomer';
 import { useVisit } from './useVisit';
 import { balancesOf, groups, type Kind, type Work, type WorkGroup, works } from './work';
-
-const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
 
 interface Props {
   componentId: string;
@@ -52,11 +51,8 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
     };
     const flags = { fromDagitim: true, isCallbackActive: true };
     const answer = await navigation.open<{ key?: unknown }>(work.screen, {
-      screenName: work.screen,
       mod: work.mod ?? 'New',
       title: work.title,
-      moduleName: work.module,
-      templateType: work.screen.toLowerCase(),
       parameters: { ...parameters, ...flags },
       ...flags,
       callback: tell,
@@ -131,13 +127,13 @@ async function call(address: Row | undefined): Promise<void> {
 }
 
 async function drawWay(address: Row | undefined): Promise<void> {
-  if (!address || !pointOf(address as Address)) return void warn('dag00013');
+  if (!address || !pointOf(address)) return void warn('dag00013');
   const app = await chooseEntry('Rota Çiz', appsFor(Platform.OS));
   if (!app) return;
   const from = await currentPosition();
   if (!from) return void warn(NO_POSITION);
   try {
-    await Linking.openURL(routeLink(app, from, address as Address));
+    await Linking.openURL(routeLink(app, from, address));
   } catch (error) {
     const text = 'Seçtiğiniz uygulama cihazınızda bulunmuyor ya da uygulamanın gerekli izinleri verilmemiş';
     await warn(`${translate._(text)}\n${translate._('URL Hatası')}\n${error}`);
@@ -145,7 +141,7 @@ async function drawWay(address: Row | undefined): Promise<void> {
 }
 
 function showOnMap(address: Row | undefined): void {
-  const coords = address && pointOf(address as Address);
+  const coords = address && pointOf(address);
   if (!coords) return void warn('dag00013');
   navigation.push('NuvMap', { title: address.adresadi, coords, doNotShowOkIcon: true });
 }
@@ -256,13 +252,11 @@ function Balances({ account, customer }: { account: Row; customer: ReturnType<ty
           {...light}
           style={styles.way}
           onPress={() =>
-            navigation.push('Scf1110', {
-              screenName: 'Scf1110',
-              templateType: 'scf1110',
-              moduleName: 'scf',
-              title: 'Cari Hesap Hareketleri',
-              parameters: { dataScreen: accountOf(account) },
-            })
+            launch(
+              'Scf1110',
+              { title: 'Cari Hesap Hareketleri', parameters: { dataScreen: accountOf(account) } },
+              {},
+            )
           }
         />
       ) : null}

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -49,13 +49,6 @@ function EntryBox({
   // A button finishes the field in the same moment, before this is drawn again.
   const typed = useRef(first);
   const writing = useRef(Promise.resolve());
-  const alive = useRef(true);
-  useEffect(
-    () => () => {
-      alive.current = false;
-    },
-    [],
-  );
 
   function change(part: Partial<Entry>) {
     typed.current = { ...typed.current, ...part };
@@ -73,7 +66,6 @@ function EntryBox({
       await kept.remove(name);
       return close(true);
     }
-    if (!alive.current) return;
     setProblem(reason);
     setBusy(false);
   }

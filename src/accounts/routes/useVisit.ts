@@ -5,8 +5,9 @@ import { hasKey, type Key, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { Row } from '@/framework/list/types';
-import { currentPosition, type Point } from '@/platform/location';
-import { ask } from '@/ui/dialogs/dialogs';
+import { currentPosition } from '@/platform/location';
+import { ask, warn } from '@/ui/dialogs/dialogs';
+import { pointOf } from '../addresses/route';
 import { addVisit, type NewVisit } from './calls';
 import { nearness, placeOf, type RouteCustomer, VISIT_END, VISIT_START } from './day';
 import { outbox } from './outbox';
@@ -15,8 +16,6 @@ import { enterVisit } from './VisitEntry';
 const NO_POSITION =
   'Ziyarete başlayabilmek için cihazınızın konum servislerinden, konum erişimine izin vermeniz gerekmekte';
 const ENABLE = 'Konumu Etkinleştir';
-
-const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
 
 async function askForPosition(): Promise<void> {
   const choices = Platform.OS === 'web' ? ['Kapat'] : [ENABLE, 'Kapat'];
@@ -29,11 +28,6 @@ function tooFar(limit: number, metres: number): Promise<unknown> {
   const now = `${translate._('Cari adresi ile aranızdaki mesafe')} ${metres} ${translate._('Metre')}`;
   return warn(`${wanted} \n\n (${now})`);
 }
-
-const pointOf = (address: Row | undefined): Point => ({
-  latitude: Number(address?.koordinat_latitude) || 0,
-  longitude: Number(address?.koordinat_longitude) || 0,
-});
 
 /** One visit: begun and ended by the server's yes, with a record of each thing that was done in it. */
 export function useVisit(customer: RouteCustomer, address: Row | undefined, begun: boolean) {
@@ -51,7 +45,8 @@ export function useVisit(customer: RouteCustomer, address: Row | undefined, begu
     const device = placeOf(await currentPosition());
     if (!now.current.started) {
       const limit = Number.parseInt(zxcommon.getScreenParameterValue('mob', 'mob.mob.rotamesafesi'), 10);
-      const near = nearness(limit, pointOf(now.current.address), device);
+      const there = now.current.address && pointOf(now.current.address);
+      const near = nearness(limit, placeOf(there), device);
       if (near === 'unknown') await askForPosition();
       else if (typeof near === 'object') await tooFar(limit, near.metres);
       if (near !== 'near') return undefined;

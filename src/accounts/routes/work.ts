@@ -1,6 +1,7 @@
+import { documentKinds, subKind } from '@/core/documentKinds';
 import { Big, toBig } from '@/core/numbers';
 import type { Params, Row } from '@/framework/list/types';
-import { accountOf } from '../account';
+import { accountOf, MOVEMENTS } from '../account';
 
 /** Something to do at a customer: the screen that it opens, and the kind of visit record that follows. */
 export interface Work {
@@ -8,7 +9,6 @@ export interface Work {
   icon: string;
   screen: string;
   title: string;
-  module: string;
   /** Without one nothing is recorded. */
   visit?: string;
   mod?: 'Modify';
@@ -29,11 +29,19 @@ export interface WorkGroup extends Omit<Work, 'parameters'> {
   parameters: (account: Row, kind: Kind) => Params;
 }
 
-const kindsOf = (right: string, kinds: string): Kind[] =>
-  kinds.split('|').map(one => {
-    const [, turu, end, text] = /^(\d+) (\d+) (.+)$/.exec(one)!;
-    return { turu: turu!, text: text!, right: right + end };
-  });
+const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
+  documentKinds[type].kinds
+    .filter(kind => kind.side === 'S')
+    .map(({ turu, name, add }) => ({ turu, text: name, right: add! }));
+
+/** Invoices that are paid out of the cash box, or into it, in the order of their rights. */
+const fromCash = ['1', '4', '6', '7', '8', '2', '3', '5'].map(
+  (turu, at): Kind => ({
+    turu,
+    text: `${subKind('FAT', turu)!.name} Faturası (Kasadan)`,
+    right: `scf.scf3100.02.03.0${at}`,
+  }),
+);
 
 const document =
   (sifType: string, more: Params = {}) =>
@@ -52,13 +60,9 @@ export const groups: WorkGroup[] = [
     icon: 'receipt',
     screen: 'Scf2201',
     title: 'Fatura',
-    module: 'scf',
     visit: '0',
     kept: 'rotacaridetayfatturuselection',
-    kinds: kindsOf(
-      'scf.scf2220.02.01.',
-      '2 00 Perakende Satış|3 01 Toptan Satış|5 04 Verilen Hizmet|7 02 Perakende Satış İade|8 03 Toptan Satış İade|10 05 Verilen Fiyat Farkı',
-    ),
+    kinds: salesOf('FAT'),
     parameters: document('FAT'),
   },
   {
@@ -66,13 +70,9 @@ export const groups: WorkGroup[] = [
     icon: 'receipt',
     screen: 'Scf2201',
     title: 'İrsaliye',
-    module: 'scf',
     visit: '1',
     kept: 'rotacaridetayirsturuselection',
-    kinds: kindsOf(
-      'scf.scf2210.02.01.',
-      '2 00 Perakende Satış|3 01 Toptan Satış|5 02 Konsinye Çıkış|7 03 Perakende Satış İade|8 04 Toptan Satış İade|11 05 Konsinye Çıkış İade|13 06 Özel Çıkış',
-    ),
+    kinds: salesOf('IRS'),
     parameters: document('IRS'),
   },
   {
@@ -80,7 +80,6 @@ export const groups: WorkGroup[] = [
     icon: 'cash-multiple',
     screen: 'Bcs2101',
     title: 'Çek Senet',
-    module: 'bcs',
     visit: '13',
     kept: 'rotacaridetayceksenetselection',
     kinds: [
@@ -96,24 +95,9 @@ export const groups: WorkGroup[] = [
     icon: 'receipt',
     screen: 'Scf2201',
     title: 'Fatura (Kasadan)',
-    module: 'scf',
     visit: '0',
     kept: 'rotacaridetaykasadanfatturuselection',
-    kinds: kindsOf(
-      'scf.scf3100.02.03.',
-      [
-        '1 00 Mal Alım Faturası',
-        '4 01 Alınan Hizmet Faturası',
-        '6 02 Alım İade Faturası',
-        '7 03 Perakende Satış İade Faturası',
-        '8 04 Toptan Satış İade Faturası',
-        '2 05 Perakende Satış Faturası',
-        '3 06 Toptan Satış Faturası',
-        '5 07 Verilen Hizmet Faturası',
-      ]
-        .map(kind => `${kind} (Kasadan)`)
-        .join('|'),
-    ),
+    kinds: fromCash,
     parameters: document('FAT', { isKasaFisi: true }),
   },
 ];
@@ -131,7 +115,6 @@ export const works: (Work & { right: string })[] = [
     icon: 'cart',
     screen: 'Scf2201',
     title: 'Sipariş',
-    module: 'scf',
     visit: '2',
     parameters: account => document('SIP', { isSipOntanimliKasa: true })(account, { turu: '2' }),
   },
@@ -141,7 +124,6 @@ export const works: (Work & { right: string })[] = [
     icon: 'pricetag',
     screen: 'Scf2201',
     title: 'Teklif',
-    module: 'scf',
     visit: '12',
     parameters: account => document('TEK')(account, { turu: '1' }),
   },
@@ -151,7 +133,6 @@ export const works: (Work & { right: string })[] = [
     icon: 'cash',
     screen: 'Scf3101',
     title: 'Tahsilat',
-    module: 'scf',
     visit: '3',
     parameters: slip('TAH'),
   },
@@ -161,7 +142,6 @@ export const works: (Work & { right: string })[] = [
     icon: 'bank',
     screen: 'Scf3101',
     title: 'Ödeme',
-    module: 'scf',
     visit: '3',
     parameters: slip('ODM'),
   },
@@ -171,7 +151,6 @@ export const works: (Work & { right: string })[] = [
     icon: 'clipboard',
     screen: 'Gts1001',
     title: 'Görev Tanımı',
-    module: 'gts',
     visit: '4',
     parameters: forAccount('carikartkodu', '_key_scf_carikart'),
   },
@@ -181,7 +160,6 @@ export const works: (Work & { right: string })[] = [
     icon: 'chat',
     screen: 'Gts2001',
     title: 'Görüşme Notları',
-    module: 'gts',
     visit: '5',
     parameters: forAccount('_key_scf_carikart'),
   },
@@ -191,17 +169,15 @@ export const works: (Work & { right: string })[] = [
     icon: 'tools',
     screen: 'Shy1001',
     title: 'Servis Formu',
-    module: 'shy',
     visit: '6',
     parameters: forAccount('carikartkodu'),
   },
   {
     text: 'Cari Ekstre',
-    right: 'scf.scf1100.05',
+    right: MOVEMENTS,
     icon: 'reader',
     screen: 'Rpr2101',
     title: 'Cari Hesap Ekstresi',
-    module: 'rpr',
     parameters: ({ _key, carikartkodu }) => ({
       report_code: 'scf1110a',
       carikartkodu: { _key, carikartkodu },
@@ -213,7 +189,6 @@ export const works: (Work & { right: string })[] = [
     icon: 'map-marker',
     screen: 'Dag1100AdresGuncelle',
     title: 'Adres Güncelle',
-    module: 'scf',
     mod: 'Modify',
     parameters: (_, address) => ({ cariData: address }),
   },
@@ -223,7 +198,6 @@ export const works: (Work & { right: string })[] = [
     icon: 'card',
     screen: 'Scf1301',
     title: 'Cari Hesap Fişi',
-    module: 'scf',
     parameters: account => ({ fisTur: 'KK', ...forAccount('carikartkodu')(account) }),
   },
 ];

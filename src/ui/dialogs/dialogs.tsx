@@ -61,6 +61,9 @@ export function ask<Choice extends string>(question: Question<Choice>): Promise<
   });
 }
 
+/** Says why something can't be done now. */
+export const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
+
 export function AlertBox<Choice extends string>({
   type = 'Default',
   title,
