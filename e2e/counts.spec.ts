@@ -37,3 +37,17 @@ test('a count by scanner: every code once and in order, and none twice when an a
   await expect(page.getByRole('alert')).toHaveCount(0);
   expect(adds()).toEqual(['7']);
 });
+
+test('lines taken over from another count are seen at once', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await page.getByText('Depo', { exact: true }).first().click();
+  await page.getByText('Depo Sayımları').click();
+  await page.getByTestId('SY000002').click();
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await expect(page.getByTestId('KRT-009')).toBeVisible();
+  await page.getByRole('button', { name: 'Başka Sayımdan Aktar' }).click();
+  await page.getByRole('checkbox', { name: /SY000003/ }).click();
+  await page.getByRole('button', { name: /^Tamam/ }).click();
+  await expect(page.getByTestId('KRT-011')).toBeVisible();
+});

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { infoPanel } from '@/core/info';
-import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { keyOf } from '@/framework/form/template';
 import { rowMenu } from '@/framework/list/entries';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { listService } from '@/framework/list/service';
@@ -34,7 +34,7 @@ async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
   const read = await listService.read<any>('scf_sayimfisi_kalemi_getir', row._key).catch(() => undefined);
   if (!read) return infoPanel.updatePanel('Kayıt okunamadı.', 'Warning');
   const stock = read._key_scf_stokkart_birimleri?._key_scf_stokkart ?? row._key_scf_stokkart;
-  const filters = [{ field: '_key_scf_stokkart', operator: '=', value: stock?._key ?? stock }];
+  const filters = [{ field: '_key_scf_stokkart', operator: '=', value: keyOf(stock) }];
   const units = await listService.getListData('scf', 'scf_stokkart_birimleri_listele', filters, [], {}, 50);
   const answer = await navigation.open<EditorAnswer>('Scf2361KalemDuzenle', {
     mod: isViewed ? 'View' : 'Modify',
@@ -119,7 +119,7 @@ export function CountLines(p: { componentId: string; count: OpenCount; isViewed:
     model.search(wanted);
   };
   return (
-    <View style={styles.fill} key={keyText(p.count.key)}>
+    <View style={styles.fill}>
       <NuvTextInput
         label="Arama"
         hideLabel

@@ -6,7 +6,7 @@ import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, sameKey } from '@/core/keys';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -46,6 +46,8 @@ const TABS = [
 export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   const [count] = useState(() => new OpenCount(listed));
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('general');
+  /** Lines that came from other counts are only seen when the list is read anew. */
+  const [taken, setTaken] = useState(0);
   const slip = useCell(count.slip);
   const problem = useCell(count.problem);
   useEffect(() => {
@@ -74,6 +76,11 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   });
   useUnsaved(() => count.isBusy);
 
+  const showTaken = () => {
+    setTab('lines');
+    setTaken(times => times + 1);
+  };
+
   const isClosed = String(slip?.durum ?? listed.durum) === '2';
   const isViewed = mod === 'View' || isClosed;
   return (
@@ -84,7 +91,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           <Head slip={slip} isClosed={isClosed} />
           <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
           {tab === 'lines' ? (
-            <CountLines componentId={componentId} count={count} isViewed={isViewed} />
+            <CountLines key={taken} componentId={componentId} count={count} isViewed={isViewed} />
           ) : isViewed ? null : (
             <Entry count={count} />
           )}
@@ -94,7 +101,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
                 inBar
                 customIcon="swap"
                 label="Başka Sayımdan Aktar"
-                onPress={() => void takeOver(count, () => setTab('lines'))}
+                onPress={() => void takeOver(count, showTaken)}
               />
             </InBar>
           )}
@@ -230,7 +237,6 @@ async function collect(count: OpenCount, quick: boolean): Promise<void> {
 }
 
 async function pickStocks(count: OpenCount): Promise<void> {
-  const { _key_sis_depo, tarih } = count.slip.get()!;
   const rows = await navigation.open<Row[]>('Scf2300', {
     screenName: 'Scf2300',
     isMultiLookup: true,
@@ -238,11 +244,7 @@ async function pickStocks(count: OpenCount): Promise<void> {
     widgetData: [],
     isRowChange: true,
     isDepoSayim: true,
-    paramsDefault: {
-      _key_sis_depo: _key_sis_depo?._key ?? _key_sis_depo,
-      tarih,
-      ustIslemTuruKeys: [keyText(count.operation) || 0],
-    },
+    paramsDefault: count.place,
   });
   if (rows && count.addPicked(rows)) await ask({ type: 'Error', title: 'Uyarı!', text: PASSIVE });
 }
@@ -284,7 +286,6 @@ async function takeOver(count: OpenCount, show: () => void): Promise<void> {
     if (answer.state === 'done') {
       infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
       changes.note();
-      count.changes.set(count.changes.get() + 1);
       show();
     } else {
       const why = answer.state === 'refused' ? answer.reasons : ['Sunucudan yanıt gelmedi. Kalemlere bakın.'];

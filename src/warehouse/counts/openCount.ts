@@ -1,10 +1,11 @@
 import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
-import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
-import { isCode, type Outcome, webservice } from '@/core/webservice';
+import { isCode, type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
+import { keyOf } from '@/framework/form/template';
 import { addsOf, again, begin, type Job, next, pickedStep, type Shown, type Step, textOf } from './count';
 
 type Row = Record<string, any>;
@@ -48,8 +49,6 @@ export class OpenCount {
   readonly log = new Cell<readonly string[]>([]);
   /** Stocks that were read and wait for their quantity, the newest first. */
   readonly shown = new Cell<readonly Shown[]>([]);
-  /** Raised when lines have changed. */
-  readonly changes = new Cell(0);
   /** There is no connection: codes wait for it. */
   readonly offline = new Cell(false);
   readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
@@ -72,8 +71,7 @@ export class OpenCount {
     const answer = await this.io.send('scf_sayimfisi_getir', { key: this.key });
     if (answer.state === 'done' && answer.reply.result)
       return this.slip.set({ ...this.listed, ...answer.reply.result });
-    const reasons = answer.state === 'refused' ? answer.reasons : ['Sunucuya erişilemiyor!'];
-    this.problem.set(reasons.join('\n') || 'Kayıt okunamadı.');
+    this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
   }
 
   /** The screen is gone: nobody waits for a connection any more. */
@@ -117,10 +115,7 @@ export class OpenCount {
       job = next(job, await answer);
     }
     this.jobs.set(entry, job);
-    if (job.log.length) {
-      this.log.set([...job.log, ...this.log.get()]);
-      this.changes.set(this.changes.get() + 1);
-    }
+    if (job.log.length) this.log.set([...job.log, ...this.log.get()]);
     if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
   }
@@ -180,21 +175,15 @@ export class OpenCount {
 
   /** What the books say of a stock in this warehouse on the day of the count. */
   async booked(stock: unknown): Promise<Big | undefined> {
-    const slip = this.slip.get()!;
-    const operation = keyText(slip._key_sis_ust_islem_turu?._key ?? slip._key_sis_ust_islem_turu);
     const answer = await this.io.send('scf_stokkart_listele', {
       filters: [{ field: '_key', operator: '=', value: stock }],
       sorts: [],
-      params: {
-        _key_sis_depo: slip._key_sis_depo?._key ?? slip._key_sis_depo,
-        tarih: slip.tarih,
-        ustIslemTuruKeys: [operation || 0],
-      },
+      params: this.place,
       limit: PAGE,
       offset: 0,
     });
     const row = answer.state === 'done' ? answer.reply.result?.[0] : undefined;
-    return toBig(slip.farkmiktarturuack === 'Fiili' ? row?.fiili_stok : row?.gercek_stok);
+    return toBig(this.slip.get()?.farkmiktarturuack === 'Fiili' ? row?.fiili_stok : row?.gercek_stok);
   }
 
   /** Whether a code without an answer is in: how much of its stock is there, or whether its number is. */
@@ -218,7 +207,16 @@ export class OpenCount {
   }
 
   get operation(): unknown {
-    const of = this.slip.get()?._key_sis_ust_islem_turu;
-    return hasKey(of?._key ?? of) ? (of?._key ?? of) : 0;
+    return keyOf(this.slip.get()?._key_sis_ust_islem_turu);
+  }
+
+  /** Where and when it is counted: with it, stocks come with the quantities that the books have there. */
+  get place(): Row {
+    const { _key_sis_depo, tarih } = this.slip.get()!;
+    return {
+      _key_sis_depo: keyOf(_key_sis_depo),
+      tarih,
+      ustIslemTuruKeys: [keyText(this.operation) || 0],
+    };
   }
 }
