@@ -15,34 +15,31 @@ export interface Sides {
 }
 
 const worth = (v: Values): Big => amount(v.tutari).times(amount(v.dovizkuru));
+const worthOut = (v: Values): Big => amount(v.tutari2).times(amount(v.dovizkuru2));
+
+/** Nothing follows from what isn't there yet. */
+const share = (name: string, of: Big, by: unknown, decimals: number): Values => {
+  const value = over(of, amount(by));
+  return value.eq(0) ? {} : { [name]: cut(value, decimals) };
+};
 
 /** What is given out, for what came in. */
-export function given(v: Values, { decimals }: Sides): Values {
-  const tutari2 = over(worth(v), amount(v.dovizkuru2));
-  return tutari2.eq(0) ? {} : { tutari2: cut(tutari2, decimals) };
-}
+export const given = (v: Values, { decimals }: Sides): Values =>
+  share('tutari2', worth(v), v.dovizkuru2, decimals);
 
-const rateOut = (v: Values, { rateDecimals }: Sides): Values => {
-  const dovizkuru2 = over(worth(v), amount(v.tutari2));
-  return dovizkuru2.eq(0) ? {} : { dovizkuru2: cut(dovizkuru2, rateDecimals) };
-};
+/** Another currency goes out: the same value in it. */
+export const converted = (v: Values, rate: string, { decimals }: Sides): Values =>
+  share('tutari2', worthOut(v), rate, decimals);
 
 /** What follows from a typed amount or rate. An amount that isn't there yet follows before any rate does. */
 export function follow(v: Values, field: string, sides: Sides): Values {
+  const { mainIn, mainOut, decimals, rateDecimals } = sides;
   const none = (name: string) => amount(v[name]).eq(0);
-  if (field === 'dovizkuru2') return given(v, sides);
-  if (field !== 'tutari2') return sides.mainOut || none('tutari2') ? given(v, sides) : rateOut(v, sides);
-  const back = amount(v.tutari2).times(amount(v.dovizkuru2));
-  if (sides.mainIn || none('tutari')) {
-    const tutari = over(back, amount(v.dovizkuru));
-    return tutari.eq(0) ? {} : { tutari: cut(tutari, sides.decimals) };
-  }
-  const dovizkuru = over(back, amount(v.tutari));
-  return dovizkuru.eq(0) ? {} : { dovizkuru: cut(dovizkuru, sides.rateDecimals) };
-}
-
-/** Another currency goes out: the same value in it. */
-export function converted(v: Values, rate: string, { decimals }: Sides): Values {
-  const tutari2 = over(amount(v.tutari2).times(amount(v.dovizkuru2)), amount(rate));
-  return tutari2.eq(0) ? {} : { tutari2: cut(tutari2, decimals) };
+  if (field === 'tutari2')
+    return mainIn || none('tutari')
+      ? share('tutari', worthOut(v), v.dovizkuru, decimals)
+      : share('dovizkuru', worthOut(v), v.tutari, rateDecimals);
+  return field === 'dovizkuru2' || mainOut || none('tutari2')
+    ? given(v, sides)
+    : share('dovizkuru2', worth(v), v.tutari2, rateDecimals);
 }

@@ -68,7 +68,7 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
       label: box.title,
       text: most,
       value: payment.proposal(box),
-      decimals: Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.listepara') ?? 2),
+      decimals: payment.decimals,
     });
     if (typed !== undefined) payment.enter(box, typed);
   }

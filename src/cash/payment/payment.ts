@@ -48,7 +48,11 @@ export class Payment {
 
   private par = (name: string) => this.world.session().par(name);
   private get of() {
-    return { total: this.total, decimals: Number(this.par('sis.ondalik.listepara') ?? 2) };
+    return { total: this.total, decimals: this.decimals };
+  }
+  /** Of every amount that is entered. */
+  get decimals(): number {
+    return Number(this.par('sis.ondalik.listepara') ?? 2);
   }
   get left() {
     return left(this.payments.get(), this.of);

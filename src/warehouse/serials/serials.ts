@@ -3,7 +3,7 @@ import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
-import type { Choice, Ctx, ListDef, Row } from '@/framework/list/types';
+import type { Choice, Ctx, ListDef, Option, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 const depots = () =>
@@ -62,21 +62,21 @@ export const Scf2400 = defineList({
 /** All of the user's warehouses, and none: a new serial has been nowhere yet. */
 const everywhere = () => `${data.depolar.map(row => keyText(row._key)).join(',')},0`;
 
+/** Not which lots are shown, but in which warehouse their quantity is asked for. */
+const lotsOf = (start: Option['start']): Option => ({
+  key: 'miktarDepoKey',
+  title: 'Depo',
+  choices: () => [['0', '...'], ...depots()],
+  start,
+  part: miktarDepoKey => ({ params: { miktarDepoKey } }),
+});
+
 export const Scf2440 = defineList({
   ...numbers,
   code: 'Scf2440',
   title: 'Lot Listesi',
   method: 'scf_lot_listele',
-  // Not which lots are shown, but in which warehouse their quantity is asked for.
-  options: [
-    {
-      key: 'miktarDepoKey',
-      title: 'Depo',
-      choices: () => [['0', '...'], ...depots()],
-      start: (c: Ctx) => keyText(c.opening.props.paramsDefault?.miktarDepoKey) || '0',
-      part: miktarDepoKey => ({ params: { miktarDepoKey } }),
-    },
-  ],
+  options: [lotsOf((c: Ctx) => keyText(c.opening.props.paramsDefault?.miktarDepoKey) || '0')],
   row: {
     name: 'numarasi',
     design: design(
@@ -91,16 +91,7 @@ export const Scf2440 = defineList({
   reports: [statement, report('scf2400b', 'Lot Listesi', ofNumber, 'list')],
   remove: { method: 'scf_serilot_sil', entity: 'Lot' },
   functional: {
-    options: [
-      {
-        key: 'miktarDepoKey',
-        title: 'Depo',
-        choices: () => [['0', '...'], ...depots()],
-        start: '0',
-        part: miktarDepoKey => ({ params: { miktarDepoKey } }),
-      },
-      status(),
-    ],
+    options: [lotsOf('0'), status()],
   },
 });
 

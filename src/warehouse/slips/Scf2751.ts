@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
-import { Big, toBig } from '@/core/numbers';
+import { amount, Big } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { keyOf } from '@/framework/form/template';
 import type { Form, Io, Patch, Values } from '@/framework/form/types';
@@ -10,7 +10,6 @@ import { design } from '@/framework/rows/design';
 
 const LINES = 'm_kalemler';
 const PRODUCED = ['KK', 'MML', 'YMML'];
-const big = (value: unknown): Big => toBig(value) ?? new Big(0);
 
 async function unitsOf(stock: unknown, io: Io): Promise<Values[] | undefined> {
   if (!hasKey(stock)) return undefined;
@@ -33,14 +32,14 @@ const fitted = (line: Values): Values => {
 };
 
 /** What one piece costs: the materials with what is lost of them, and the percentage on top. */
-export function unitPrice(lines: readonly Values[], amount: unknown, percent: unknown): string | undefined {
-  const many = big(amount);
+export function unitPrice(lines: readonly Values[], quantity: unknown, percent: unknown): string | undefined {
+  const many = amount(quantity);
   if (many.eq(0)) return undefined;
   const sum = lines.reduce<Big>(
-    (all, line) => all.plus(big(line.tutari).times(big(line.fireorani).plus(100)).div(100)),
+    (all, line) => all.plus(amount(line.tutari).times(amount(line.fireorani).plus(100)).div(100)),
     new Big(0),
   );
-  return sum.div(many).times(big(percent).plus(100)).div(100).toFixed();
+  return sum.div(many).times(amount(percent).plus(100)).div(100).toFixed();
 }
 
 /** The server works the materials out. Without its answer the lines that are there stay. */
@@ -51,7 +50,7 @@ async function compute(
   more: Values = {},
 ): Promise<Patch | undefined> {
   const v = { ...f.v, ...more };
-  if (!hasKey(stock) || big(v.miktar).lte(0)) {
+  if (!hasKey(stock) || amount(v.miktar).lte(0)) {
     io.say('Önce ana malzemeyi ve miktarı girin.');
     return undefined;
   }
@@ -172,7 +171,7 @@ export const Scf2751 = defineForm({
   send(body, f) {
     const units: Values[] = f.v.$birimler ?? [];
     const unit = units.find(one => sameKey(one._key, keyOf(f.v._key_scf_stokkart_birimleri)));
-    return unit ? { ...body, anamiktar: big(unit.carpan).times(big(f.v.miktar)).toFixed() } : body;
+    return unit ? { ...body, anamiktar: amount(unit.carpan).times(amount(f.v.miktar)).toFixed() } : body;
   },
 });
 
@@ -205,8 +204,10 @@ export const Scf2751Kalemler = defineLineForm({
       on: ['birimfiyati', 'dovizkuru'],
       by: 'form',
       run(f) {
-        const local = big(f.v.birimfiyati).times(big(f.v.dovizkuru));
-        return { set: { yerelbirimfiyati: local.toFixed(), tutari: local.times(big(f.v.miktar)).toFixed() } };
+        const local = amount(f.v.birimfiyati).times(amount(f.v.dovizkuru));
+        return {
+          set: { yerelbirimfiyati: local.toFixed(), tutari: local.times(amount(f.v.miktar)).toFixed() },
+        };
       },
     },
   ],
