@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { look, rowDesign } from '@/framework/list/entries';
+import { look, onRecord, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import type { Ctx, Part } from '@/framework/list/types';
 import { sourceOf } from '@/framework/records/source';
@@ -68,6 +68,6 @@ export const Scf3010 = defineList<Movement>({
   record: sourceOf,
   tap: look,
   menu: [rowDesign],
-  add: (_, c) => statements.map(entry => ({ ...entry, icon: 'reader', run: () => entry.run(boxOf(c)!, c) })),
+  add: (_, c) => onRecord(statements, boxOf(c)!, 'reader'),
   addButton: { label: 'Yazdır', icon: 'reader' },
 });

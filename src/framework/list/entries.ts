@@ -177,6 +177,10 @@ export const report = <R extends Row>(
     ),
 });
 
+/** For the add button of a list that belongs to one record: entries about that record. */
+export const onRecord = <R, L>(entries: Action<R, L>[], record: R, icon: string): Action<void, L>[] =>
+  entries.map(entry => ({ ...entry, icon, run: (_, c) => entry.run(record, c) }));
+
 const RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 
 /** The entries that this user may use on this row. */

@@ -1,6 +1,6 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { look, report, rowDesign } from '@/framework/list/entries';
+import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { branches } from '@/framework/list/options';
 import type { Ctx, Row } from '@/framework/list/types';
@@ -42,6 +42,6 @@ export const Scf2810 = defineList({
   record: sourceOf,
   tap: look,
   menu: [rowDesign],
-  add: (_, c) => [{ ...statement, icon: 'reader', run: () => statement.run(serviceOf(c)!, c) }],
+  add: (_, c) => onRecord([statement], serviceOf(c)!, 'reader'),
   addButton: { label: 'Yazdır', icon: 'reader' },
 });

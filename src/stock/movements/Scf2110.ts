@@ -1,12 +1,12 @@
 import { data } from '@/core/data';
 import { hasKey, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { look, rowDesign } from '@/framework/list/entries';
+import { look, onRecord, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { period, upperOperations, warehouses } from '@/framework/list/options';
 import { listService } from '@/framework/list/service';
 import type { Cond, Ctx, Part, RecordForm, Row, Tab } from '@/framework/list/types';
-import { approvals } from '@/framework/records/approval';
+import { approvalWords } from '@/framework/records/approval';
 import { behind, records } from '@/framework/records/records';
 import { sourceOf } from '@/framework/records/source';
 import { design, fieldsOf, type RowDesign } from '@/framework/rows/design';
@@ -43,13 +43,6 @@ const ofCard =
   ({ loaded }: Ctx<Row>): Part =>
     hasKey(loaded?._key) ? { filters: [[field, '=', loaded._key] as Cond] } : { none: true };
 
-const reports = (_: unknown, { loaded }: Ctx<Row>) =>
-  stockReports.map(entry => ({
-    ...entry,
-    icon: 'document-text-outline',
-    run: (_: unknown, c: Ctx) => entry.run(loaded, c),
-  }));
-
 interface Lines {
   method: string;
   /** The list of the same lines for all cards: the server describes its columns. */
@@ -75,7 +68,7 @@ const lines = (label: string, name: string, right: string, p: Lines): Tab => ({
   row: {
     name: 'fisno',
     design: p.design,
-    ...(fieldsOf(p.design).includes('onay') && { words: { onay: Object.fromEntries(approvals) } }),
+    ...(fieldsOf(p.design).includes('onay') && { words: approvalWords }),
     picture: () => undefined,
   },
   record: p.record,
@@ -137,7 +130,7 @@ export const Scf2110 = defineList<Row, Row>({
     }),
     upperOperations,
   ],
-  add: reports,
+  add: (_, { loaded }) => onRecord(stockReports, loaded, 'document-text-outline'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
