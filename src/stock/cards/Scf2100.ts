@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
-import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import {
+  add,
   copy,
   files,
   five,
@@ -16,61 +16,31 @@ import {
   view,
 } from '@/framework/list/entries';
 import { ownWarehouse, upperOperations, warehouses } from '@/framework/list/options';
-import type { Action, Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
+import type { Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { KINDS } from './kinds';
 import { StoreGroups } from './StoreGroups';
 
-const card = {
-  title: 'Stok Kart Bilgileri',
-  screenName: 'Scf2101',
-  moduleName: 'scf',
-  templateType: 'scf2101',
-};
-const add: Action<void>[] = KINDS.map(([key, text, right, stokkartturu]) => ({
-  key,
-  text,
-  icon: 'cube',
-  right,
-  run: () => navigation.push('Scf2101', { ...card, mod: 'New', parameters: { stokkartturu } }),
-}));
-
-const identity = (row: Row) => ({ _key: row._key, stokkartkodu: row.stokkartkodu, aciklama: row.aciklama });
-const depots = () => data.depoListMiktar.map(row => row._key);
+const identity = ({ _key, stokkartkodu, aciklama, birimadi }: Row) => ({
+  _key,
+  stokkartkodu,
+  aciklama,
+  birimadi,
+});
 const firstDepot = () => ownWarehouse(data.depoListMiktar);
 
 const movements = to(
   'Scf2110',
   'Malzeme Hareketleri',
   row => ({
-    templateType: 'scf2110',
-    moduleName: 'scf',
-    title: 'Malzeme Hareketleri',
-    parameters: { dataScreen: { ...identity(row), birimadi: row.birimadi, depolar: depots() } },
+    parameters: { dataScreen: { ...identity(row), depolar: data.depoListMiktar.map(depot => depot._key) } },
   }),
   { key: 'malzemehareket', right: 'scf.scf2100.06' },
 );
 
-const about = (
-  screen: string,
-  text: string,
-  title: string,
-  key: string,
-  right: string,
-  more?: (c: Ctx) => Params,
-) =>
-  to(
-    screen,
-    text,
-    (row, c) => ({
-      templateType: screen.toLowerCase(),
-      moduleName: 'scf',
-      title,
-      parameters: { dataScreen: { ...identity(row), birimadi: row.birimadi } },
-      ...more?.(c),
-    }),
-    { key, right },
-  );
+/** How much there is of one stock. */
+const quantities = (screen: string, text: string, key: string, right: string, more?: (c: Ctx) => Params) =>
+  to(screen, text, (row, c) => ({ parameters: { dataScreen: identity(row) }, ...more?.(c) }), { key, right });
 
 const labels = to(
   'Etk1202',
@@ -79,8 +49,6 @@ const labels = to(
     data: row,
     mod: 'New',
     title: 'Malzeme Etiket/Barkod Basımı',
-    moduleName: 'etk',
-    templateType: 'etk1202',
     subeler: data.subeler.map(one => [one._key, one.subeadi, one.depolar.map(depot => depot._key)]),
   }),
   { key: 'barkodbas', right: 'etk.etk1200.02' },
@@ -156,27 +124,22 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
     ),
   },
   record: form('Scf2101', 'Stok Kart Bilgileri'),
-  tap: { ...movements, run: (row, c) => (c.can('scf.scf2100.06') ? movements.run(row, c) : undefined) },
-  add,
+  tap: movements,
+  add: KINDS.map(([key, text, right, stokkartturu]) =>
+    add(key, text, { stokkartturu }, { right, icon: 'cube' }),
+  ),
   menu: [
     remove,
     copy,
     view,
-    about('Scf2130', 'Malzeme Durumu', 'Malzeme Durumu', 'malzemedurum', 'scf.scf2100.09', () => ({
+    quantities('Scf2130', 'Malzeme Durumu', 'malzemedurum', 'scf.scf2100.09', () => ({
       params: { _key_sis_depo: firstDepot() },
     })),
     movements,
-    about(
-      'Scf2170',
-      'Varyant Miktarları',
-      'Varyant Miktarları',
-      'stokvaryantmiktarlari',
-      'scf.scf2100.00',
-      c => ({
-        selectedDepoKey: c.chosen.depo,
-      }),
-    ),
-    about('Scf2320', 'Depo Miktarları', 'Stok Depo Miktarları', 'stokdepomiktarlari', 'scf.scf2100.00'),
+    quantities('Scf2170', 'Varyant Miktarları', 'stokvaryantmiktarlari', 'scf.scf2100.00', c => ({
+      selectedDepoKey: c.chosen.depo,
+    })),
+    quantities('Scf2320', 'Depo Miktarları', 'stokdepomiktarlari', 'scf.scf2100.00'),
     labels,
     rowDesign,
     files('scf_stokkart'),

@@ -7,7 +7,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
-import type { FormDef, LiveForm, Opening, Send, Values } from '@/framework/form/types';
+import type { LiveForm, Opening, Send, Values } from '@/framework/form/types';
 import {
   ownWarehouse,
   type WarehouseGroup,
@@ -20,7 +20,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 
 /** What the server computes the status for: one warehouse, or a group of them. */
-export interface Query {
+interface Query {
   _key_sis_depo?: string;
   _key_sis_depofiltre?: string;
   raporlamadovizinegorehesapla: boolean;
@@ -125,7 +125,8 @@ function Bar({ form }: { form: LiveForm }) {
   );
 }
 
-const def: FormDef = {
+/** How much of a stock there is, came and went, as the server computes it now. */
+export const Scf2130 = defineForm({
   code: 'Scf2130',
   title: 'Malzeme Durumu',
   module: 'scf',
@@ -134,10 +135,7 @@ const def: FormDef = {
   viewOnly: true,
   parts: { bar: Bar },
   rules: [{ on: 'press:secenekler', run: (_, __, { value }) => ({ load: value }) }],
-};
-
-/** How much of a stock there is, came and went, as the server computes it now. */
-export const Scf2130 = defineForm(def);
+});
 
 const styles = StyleSheet.create({
   bar: { padding: 12, gap: 6, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
