@@ -37,17 +37,21 @@ export function accessTo(row: Row, record: RecordForm, can: Ctx['can']) {
 export const recordOf = ({ record }: ListBody<any, any>, row: Row | undefined, c: Ctx) =>
   typeof record === 'function' ? record(row, c) : record;
 
-export const hasForm = (body: ListBody<any, any>, row: Row | undefined, c: Ctx): boolean => {
+/** The same, where there is a form for it. */
+const openable = (body: ListBody<any, any>, row: Row | undefined, c: Ctx): RecordForm | undefined => {
   const record = recordOf(body, row, c);
-  return Boolean(record && navigation.isRegistered(record.screen));
+  return record && navigation.isRegistered(record.screen) ? record : undefined;
 };
+
+export const hasForm = (body: ListBody<any, any>, row: Row | undefined, c: Ctx): boolean =>
+  Boolean(openable(body, row, c));
 
 const rightTo = ({ rights }: RecordForm, to: 'view' | 'change', c: Pick<Ctx, 'rights' | 'can'>): boolean =>
   rights ? c.can(rights[to]) : c.rights[to];
 
 /** Whether a list offers to change this row. */
 export const mayChange = (body: ListBody<any, any>, row: Row, c: Ctx): boolean => {
-  const record = c.rights.change && hasForm(body, row, c) && recordOf(body, row, c);
+  const record = c.rights.change && openable(body, row, c);
   return Boolean(record && rightTo(record, 'change', c));
 };
 
