@@ -1,6 +1,7 @@
 import type { Key } from '@/core/keys';
+import { zxcommon } from '@/core/zxcommon';
 import { report, to } from '@/framework/list/entries';
-import type { Action, Choice, Ctx, Option, Row } from '@/framework/list/types';
+import type { Action, Ctx, Row } from '@/framework/list/types';
 import { NOTHING } from '@/framework/rows/fields';
 
 /** Whoever lacks it sees no balance and no amount of any account. */
@@ -26,19 +27,9 @@ export const balanceFields = [
 /** An amount stands on one side; the other side stays empty. */
 export const oneSided = { borc: NOTHING, alacak: NOTHING };
 
-export const YES_NO = (yes: string, no: string): Choice[] => [
-  [yes, 'Evet'],
-  [no, 'Hayır'],
-];
-
-/** What the server leaves out of its sums, or counts in. */
-export const yesNo = (key: string, title: string, start: Option['start']): Option => ({
-  key,
-  title,
-  choices: YES_NO('True', 'False'),
-  start,
-  part: value => ({ params: { [key]: value } }),
-});
+/** Counted in, unless the company says no. */
+export const unlessRefused = (parameter: string) => () =>
+  zxcommon.getScreenParameterValue('scf', parameter) === 'H' ? 'False' : 'True';
 
 export interface Account {
   _key: Key;

@@ -1,9 +1,9 @@
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, report, rowDesign, to, view } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { status, yesNo } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { BALANCES, MOVEMENTS, yesNo } from '../account';
+import { BALANCES, MOVEMENTS } from '../account';
 
 const ofGroup = ({ _key }: Row) => ({
   parameters: { scf1700: { __from: 'scf1700', _key_scf_cari_grupsirket: _key } },

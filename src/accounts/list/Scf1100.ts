@@ -1,10 +1,9 @@
-import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import { add, copy, files, five, form, photos, remove, rowDesign, to, view } from '@/framework/list/entries';
-import { branches, status as state, upperOperations } from '@/framework/list/options';
+import { branches, status as state, upperOperations, YES_NO, yesNo } from '@/framework/list/options';
 import type { Ctx, Option, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { accountReports, BALANCES, balanceFields, movements, status, YES_NO } from '../account';
+import { accountReports, BALANCES, balanceFields, movements, status, unlessRefused } from '../account';
 
 /** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */
 const takesProspects = ({ opening }: Ctx): boolean => {
@@ -20,14 +19,11 @@ const prospects: Option = {
   part: shown => (shown === 'H' ? { filters: [['potansiyel', '=', 'H']] } : {}),
 };
 
-export const uninvoicedNotes: Option = {
-  key: 'irsaliyeleriDahilEt',
-  title: 'Faturalanmamış irsaliyeleri dahil et',
-  choices: YES_NO('True', 'False'),
-  start: () =>
-    zxcommon.getScreenParameterValue('scf', 'scf.cariliste.irsaliyeleridahilet') === 'H' ? 'False' : 'True',
-  part: value => ({ params: { irsaliyeleriDahilEt: value } }),
-};
+export const uninvoicedNotes = yesNo(
+  'irsaliyeleriDahilEt',
+  'Faturalanmamış irsaliyeleri dahil et',
+  unlessRefused('scf.cariliste.irsaliyeleridahilet'),
+);
 
 const meetings = to(
   'Gts2000',

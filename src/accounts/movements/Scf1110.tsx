@@ -4,15 +4,14 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
-import { look, report, rowDesign } from '@/framework/list/entries';
+import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
-import { branches, period, upperOperations } from '@/framework/list/options';
+import { branches, period, upperOperations, yesNo } from '@/framework/list/options';
 import type { Action, Cond, Ctx, Part, Row, Tab } from '@/framework/list/types';
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
-import { type Account, accountReports, BALANCES, balanceFields, oneSided, yesNo } from '../account';
+import { type Account, accountReports, BALANCES, balanceFields, oneSided, unlessRefused } from '../account';
 import { uninvoicedNotes } from '../list/Scf1100';
 
 interface Loaded {
@@ -52,12 +51,7 @@ const groupReport: Action<any> = report('scf1700a', 'Cari Grup Şirketi Bakiye R
 /** One group company's report, or those of the account. */
 const reports = (_: unknown, c: Ctx<Loaded>): Action<void>[] => {
   const { account } = c.loaded ?? {};
-  if (account)
-    return accountReports(undefined, c).map(entry => ({
-      ...entry,
-      icon: 'document-text-outline',
-      run: () => entry.run(account as Row, c),
-    }));
+  if (account) return onRecord(accountReports(undefined, c), account as Row, 'document-text-outline');
   return c.can(BALANCES) ? [{ ...groupReport, icon: 'reader' }] : [];
 };
 
@@ -119,12 +113,12 @@ export const Scf1110 = defineList<Row, Loaded>({
       options: [
         branches(),
         uninvoicedNotes,
-        yesNo('teslimolmamissiparisler', 'Teslim Olmamış Siparişleri de Dahil Et', () =>
-          zxcommon.getScreenParameterValue('scf', 'scf.cari.hareketler.siparisleridahilet') === 'H'
-            ? 'False'
-            : 'True',
+        yesNo(
+          'teslimolmamissiparisler',
+          'Teslim Olmamış Siparişleri de Dahil Et',
+          unlessRefused('scf.cari.hareketler.siparisleridahilet'),
         ),
-        yesNo('teminatlarigoster', 'Teminatlar (Çek, senet, ...)', () => 'False'),
+        yesNo('teminatlarigoster', 'Teminatlar (Çek, senet, ...)', 'False'),
         upperOperations,
       ],
     },

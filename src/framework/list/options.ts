@@ -1,4 +1,4 @@
-import { type Depo, data } from '@/core/data';
+import { type Depo, data, type Sube } from '@/core/data';
 import { showDay } from '@/core/days';
 import { keyText, sameKey } from '@/core/keys';
 import { listService } from './service';
@@ -16,54 +16,69 @@ export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
   start: 'A',
 });
 
+export const YES_NO = (yes: string, no: string): Choice[] => [
+  [yes, 'Evet'],
+  [no, 'Hayır'],
+];
+
+/** What the server leaves out of its sums, or counts in: sent as a parameter of that name. */
+export const yesNo = (key: string, title: string, start?: Option['start']): Option => ({
+  key,
+  title,
+  choices: YES_NO('True', 'False'),
+  start,
+  part: value => (value ? { params: { [key]: value } } : {}),
+});
+
 /** Nobody's rows are shown to who may see none. */
 const within =
   (key: string) =>
   (keys: string): Part =>
     keys ? { filters: [[key, keys.includes(',') ? 'IN' : '=', keys]] } : { none: true };
 
+/** All of the user's branches, or one of them. */
+const branchOption = (
+  key: string,
+  own: () => unknown,
+  offered: () => Sube[],
+  part?: Option['part'],
+): Option => ({
+  key,
+  title: 'Şube',
+  scope: true,
+  choices: () => [
+    [own(), 'Yetkili Olduğum Şubeler'],
+    ...offered().map((row): Choice => [keyText(row._key), row.subeadi]),
+  ],
+  start: own,
+  part,
+});
+
 interface BranchChoice {
+  /** Lets records without a branch in. */
   none?: boolean;
-  title?: string;
   /** Which of them can be chosen one by one: all, or those whose movements the user may see. */
   offered?: 'all' | 'movements';
 }
 
-/** The user's branches, or one of them. `none` lets records without a branch in. */
 export const branches = (
   key = '_key_sis_sube',
-  { none = false, title = 'Şube', offered = 'all' }: BranchChoice = {},
-): Option => {
-  const own = () => `${data.yetkiliSubelerJson.value}${none ? ',0' : ''}`;
-  return {
+  { none = false, offered = 'all' }: BranchChoice = {},
+): Option =>
+  branchOption(
     key,
-    title,
-    scope: true,
-    choices: () => [
-      [own(), 'Yetkili Olduğum Şubeler'],
-      ...(offered === 'all' ? data.subeler : data.subeListHareket).map(
-        (s): Choice => [keyText(s._key), s.subeadi],
-      ),
-    ],
-    start: own,
-  };
-};
+    () => `${data.yetkiliSubelerJson.value}${none ? ',0' : ''}`,
+    () => (offered === 'all' ? data.subeler : data.subeListHareket),
+  );
 
 /** For slips and documents: the branches whose movements the user may see, or one of them. */
-export const movementBranches = (key = '_key_sis_sube', title = 'Şube'): Option => {
-  const own = () => data.yetkiliSubelerHareketJson.value;
-  return {
+export const movementBranches = (key = '_key_sis_sube'): Option =>
+  branchOption(
     key,
-    title,
-    scope: true,
-    choices: () => [
-      [own(), 'Yetkili Olduğum Şubeler'],
-      ...data.subeListHareket.map((row): Choice => [keyText(row._key), row.subeadi]),
-    ],
-    start: own,
-    part: within(key),
-  };
-};
+    () => data.yetkiliSubelerHareketJson.value,
+    () => data.subeListHareket,
+    within(key),
+  );
 
 /** For `base`: nothing but what moved in the warehouses whose movements the user may see. */
 export const movementWarehouses =

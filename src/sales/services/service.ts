@@ -1,4 +1,5 @@
-import type { Option, Row } from '@/framework/list/types';
+import { yesNo } from '@/framework/list/options';
+import type { Row } from '@/framework/list/types';
 
 /** Whoever holds it sees what a service was bought and sold for. */
 export const MOVEMENTS = 'scf.scf2800.05';
@@ -6,13 +7,5 @@ export const MOVEMENTS = 'scf.scf2800.05';
 export const ofService = ({ _key, hizmetkartkodu }: Row) => ({ hizmetkartkodu: { _key, hizmetkartkodu } });
 
 /** Whether dispatch notes without an invoice count. */
-export const uninvoicedNotes = (start?: 'True' | 'False'): Option => ({
-  key: 'faturalanmamisirsaliyeleridahilet',
-  title: 'Faturalanmamış irsaliyeleri dahil et',
-  choices: [
-    ['True', 'Evet'],
-    ['False', 'Hayır'],
-  ],
-  start,
-  part: value => (value ? { params: { faturalanmamisirsaliyeleridahilet: value } } : {}),
-});
+export const uninvoicedNotes = (start?: 'True' | 'False') =>
+  yesNo('faturalanmamisirsaliyeleridahilet', 'Faturalanmamış irsaliyeleri dahil et', start);
