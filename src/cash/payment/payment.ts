@@ -19,16 +19,9 @@ export interface PaymentProps {
 
 /** The kind of payment device that is an app of its own. */
 const TERMINAL_APP = '2008';
-const CASH_GROUP = '14';
-const CARD_GROUP = '12';
-
-const firstOf = (group: string): Authority | undefined => {
-  const first = data.ontanimliyetkikodlari[group]?.[0];
-  return first && { key: first.key, kodu: first.kodu };
-};
-const typeOf = (plan: Row | undefined): string | undefined => plan?.m_kalemler?.[0]?.odemetipi;
-const ofType = (type: string | undefined) =>
-  type === 'K' ? firstOf(CARD_GROUP) : type === 'N' ? firstOf(CASH_GROUP) : undefined;
+/** Groups of authority codes, by the way a plan is paid. */
+const GROUPS: Record<string, number> = { K: 12, N: 14 };
+const groupOf = (plan: Row | undefined): number | undefined => GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
 
 /** An invoice that is being paid: which ways there are, how much goes which way, and the money itself. */
 export class Payment {
@@ -179,19 +172,24 @@ export class Payment {
     void this.world.ask('Hata', text, ['Tamam'], 'Information');
   }
 
+  private authority(group: number | undefined): Authority | undefined {
+    const own = group && this.world.session().my.authority(group);
+    return own ? { key: own._key, kodu: own.kodu } : undefined;
+  }
+
   /** Each line names who may see it. Undefined: the lines go without. */
   private async authorities(): Promise<(box: Box) => Authority | undefined> {
     const { selectedOdemePlani, parameters } = this.props;
     if (!parameters.fromKasa) {
-      const all = firstOf(CARD_GROUP);
+      const all = this.authority(GROUPS.K);
       return () => all;
     }
-    const common = hasKey(selectedOdemePlani) && ofType(typeOf(await this.plan(selectedOdemePlani)));
+    const common = hasKey(selectedOdemePlani) && this.authority(groupOf(await this.plan(selectedOdemePlani)));
     if (common) return () => common;
     const found = new Map<string, Authority | undefined>();
     for (const { id, plan } of this.boxes)
       if (this.payments.get()[id])
-        found.set(id, plan ? ofType(typeOf(await this.plan(plan))) : firstOf(CASH_GROUP));
+        found.set(id, this.authority(plan ? groupOf(await this.plan(plan)) : GROUPS.N));
     return box => found.get(box.id) ?? { key: '', kodu: '' };
   }
 

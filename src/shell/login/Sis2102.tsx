@@ -27,7 +27,7 @@ import {
 import { store } from '@/core/store';
 import { storage } from '@/platform/storage';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
+import { ask, warn } from '@/ui/dialogs/dialogs';
 import { Columns, useLow } from '@/ui/page/columns';
 import { ChoiceField } from '../ChoiceField';
 import { Logo } from '../Logo';
@@ -100,15 +100,13 @@ export function Sis2102() {
     setBusy(false);
     if (step === 'company') navigation.setRoot('Sis2101');
     else if (step === 'menu') navigation.setRoot('Sis2100');
-    else if (step === 'outdated')
-      void ask({ type: 'Warning', title: 'Uyarı!', text: 'Lütfen uygulamayı güncelleyiniz!' });
+    else if (step === 'outdated') void warn('Lütfen uygulamayı güncelleyiniz!');
     else rest();
   }
 
   async function enter() {
     if (busy) return;
-    if (!form.uye_kodu.trim() || !form.user_name.trim())
-      return void ask({ type: 'Warning', title: 'Uyarı!', text: 'Gerekli alanları doldurun.' });
+    if (!form.uye_kodu.trim() || !form.user_name.trim()) return void warn('Gerekli alanları doldurun.');
     await run(async late => {
       let sent = form;
       let step = await login(sent, late);
