@@ -20,8 +20,17 @@ export function bookingsOf(db: Db, source: string): Row[] {
     );
 }
 
-const left = (row: Row) => Number(row.borc) - Number(row.alacak);
-const shown = (balance: number) => ({
+/** Tells whether a row lies in the period that a call is made in; some ask for all periods. */
+export function inPeriod({ params, donem_kodu }: Row, db: Db): (row: Row) => boolean {
+  const period = params?.__tumdonemler
+    ? undefined
+    : db.table('sis_donem').find(row => row.donemkodu === Number(donem_kodu));
+  return row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi);
+}
+
+export const owed = (row: Row) => Number(row.borc) - Number(row.alacak);
+/** The two columns in which lists show a balance. */
+export const balanceColumns = (balance: number) => ({
   bakiye: decimal(Math.abs(balance).toFixed(2)),
   ba: balance > 0.004 ? '(B)' : balance < -0.004 ? '(A)' : '',
 });
@@ -37,27 +46,24 @@ export function withBalances(table: string, ledger: string, ctx: Ctx): Row[] {
       ...record,
       toplamborc: sum('borc'),
       toplamalacak: sum('alacak'),
-      ...shown(rows.reduce((total, row) => total + left(row), 0)),
+      ...balanceColumns(rows.reduce((total, row) => total + owed(row), 0)),
     };
   });
 }
 
 /** The bookings of one record, or of all: the last one first, each with the balance after it. */
-export function movementsOf(table: string, ledger: string, { params, donem_kodu }: Row, ctx: Ctx): Row[] {
-  const wanted = keyOf(params?._key);
-  const period = params?.__tumdonemler
-    ? undefined
-    : ctx.db.table('sis_donem').find(row => row.donemkodu === Number(donem_kodu));
+export function movementsOf(table: string, ledger: string, args: Row, ctx: Ctx): Row[] {
+  const wanted = keyOf(args.params?._key);
   const sums = new Map<unknown, number>();
   return ctx
     .ledger(ledger)
     .filter(row => !wanted || row[`_key_${table}`] === wanted)
     .sort((a, b) => `${a.tarih} ${a.saat ?? ''}`.localeCompare(`${b.tarih} ${b.saat ?? ''}`))
     .map((row): Row => {
-      const balance = (sums.get(row[`_key_${table}`]) ?? 0) + left(row);
+      const balance = (sums.get(row[`_key_${table}`]) ?? 0) + owed(row);
       sums.set(row[`_key_${table}`], balance);
-      return { ...row, ...shown(balance) };
+      return { ...row, ...balanceColumns(balance) };
     })
-    .filter(row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi))
+    .filter(inPeriod(args, ctx.db))
     .reverse();
 }

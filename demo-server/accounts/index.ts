@@ -1,5 +1,6 @@
 /** Current accounts: cards, slips, regions; balances come from the ledger. */
 import { methods as names } from '../../src/core/methods.ts';
+import { balanceColumns, inPeriod, owed } from '../balances.ts';
 import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse, timeText } from '../core.ts';
 import type { Form } from '../forms.ts';
 import { keyOf } from '../json.ts';
@@ -30,9 +31,6 @@ function bookings(ctx: Ctx, { params }: Row): Row[] {
     .filter(row => row.bekleyen !== 'SIP')
     .filter(row => !only.length || only.includes(row._key_sis_ust_islem_turu));
 }
-
-const side = (balance: number) => (balance > 0.004 ? '(B)' : balance < -0.004 ? '(A)' : '');
-const owed = (row: Row) => Number(row.borc) - Number(row.alacak);
 
 export function balances(ctx: Ctx, args: Row = {}): Map<bigint, number> {
   const sums = new Map<bigint, number>();
@@ -83,8 +81,7 @@ function accountRows(args: Row, ctx: Ctx): Row[] {
     return {
       ...account,
       ilgili: ctx.db.find(account.m_yetkililer?.[0]?._key_sis_rehber_karti)?.adsoyad ?? '',
-      bakiye: decimal(Math.abs(balance)),
-      ba: side(balance),
+      ...balanceColumns(balance),
       ilce,
       ceptel,
       telefon1,
@@ -102,26 +99,23 @@ export const photoOf = (db: Db, key: bigint): string =>
     .sort((a, b) => a.order_id - b.order_id)[0]?.aws_url ?? '';
 
 /** The last booking first, each with the balance after it. */
-function movements({ params, donem_kodu }: Row, ctx: Ctx): Row[] {
+function movements(args: Row, ctx: Ctx): Row[] {
+  const { params } = args;
   const wanted = keyOf(params?._key);
   const group = keyOf(params?._key_scf_cari_grupsirket);
   const inGroup = (key: unknown) => ctx.db.find(key)?._key_scf_cari_grupsirket === group;
-  const period = params?.__tumdonemler ? undefined : periodOf(ctx.db, donem_kodu);
   let balance = 0;
-  return bookings(ctx, { params })
+  return bookings(ctx, args)
     .filter(row => !wanted || row._key_scf_carikart === wanted)
     .filter(row => !group || inGroup(row._key_scf_carikart))
     .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
     .map((row): Row => {
       balance += owed(row);
-      return { ...row, bakiye: decimal(Math.abs(balance)), ba: side(balance) };
+      return { ...row, ...balanceColumns(balance) };
     })
-    .filter(row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi))
+    .filter(inPeriod(args, ctx.db))
     .reverse();
 }
-
-export const periodOf = (db: Db, code: unknown): Row | undefined =>
-  db.table('sis_donem').find(row => row.donemkodu === Number(code));
 
 /** A person's columns come on the line as "m_adsoyad"; they belong to the address-book card behind it. */
 function keepPerson(line: Row, db: Db) {
@@ -192,7 +186,7 @@ export const area: Area = {
           .table('scf_carikart')
           .filter(row => row._key_scf_cari_grupsirket === group._key);
         const balance = members.reduce((total, row) => total + (sums.get(row._key) ?? 0), 0);
-        return { ...group, bakiye: decimal(Math.abs(balance)), ba: side(balance) };
+        return { ...group, ...balanceColumns(balance) };
       });
     },
   },
@@ -210,8 +204,7 @@ export const area: Area = {
           _key: account._key,
           toplamborc: decimal(sum('borc')),
           toplamalacak: decimal(sum('alacak')),
-          bakiye: decimal(Math.abs(balance)),
-          ba: side(balance),
+          ...balanceColumns(balance),
           irsaliyebakiye: decimal(sum('borc', 'IRS') - sum('alacak', 'IRS')),
           siparisbakiye: decimal(sum('borc', 'SIP') - sum('alacak', 'SIP')),
           risklimiti: decimal(limit),

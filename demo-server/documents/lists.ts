@@ -1,5 +1,6 @@
 /** The documents and their lines as lists show them, with the states that follow from other documents. */
 import { approvedRequest, unorderedRequest } from '../../src/core/documentKinds.ts';
+import { inPeriod } from '../balances.ts';
 import type { Area, Ctx, Db, Row } from '../core.ts';
 import { refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
@@ -71,16 +72,13 @@ function madeFrom(db: Db, from: Kind, into: Kind): Map<bigint, Row> {
 const _days = (from: string, to: string) => Math.round((Date.parse(to) - Date.parse(from)) / 86400000);
 
 function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
-  const period = args.params?.__tumdonemler
-    ? undefined
-    : db.table('sis_donem').find(row => row.donemkodu === Number(args.donem_kodu));
   const carried = carriedOn(db);
   const invoices = kind.type === 'IRS' ? madeFrom(db, kind, kinds.FAT) : undefined;
   const notes = kind.type === 'TSL' ? madeFrom(db, kind, kinds.IRS) : undefined;
   const slips = kind.type === 'SIP' ? madeFrom(db, kind, kinds.TSL) : undefined;
   return db
     .table(kind.tag)
-    .filter(doc => !period || (doc.tarih >= period.baslangictarihi && doc.tarih <= period.bitistarihi))
+    .filter(inPeriod(args, db))
     .map(doc => {
       const name = sub(kind, doc.turu)?.name ?? kind.title;
       const plan = db.find(doc._key_scf_odeme_plani);
@@ -263,7 +261,8 @@ function remove(kind: Kind, { key, params }: Row, { db }: Ctx) {
 function cancel(kind: Kind, row: Row, { db }: Ctx, old?: Row) {
   if (!old || row.iptal !== 'X' || old.iptal === 'X') return;
   if (old.muhasebelesme === 'M') throw refuse('Muhasebeleşmiş belge iptal edilemez.');
-  if (kind.type !== 'FAT' && old.m_kalemler.some((line: Row) => carriedOn(db).has(line._key)))
+  const carried = carriedOn(db);
+  if (kind.type !== 'FAT' && old.m_kalemler.some((line: Row) => carried.has(line._key)))
     throw refuse('Faturalanmış irsaliye iptal edilemez.');
   if (row.irsaliyeiptal === true)
     for (const line of old.m_kalemler) {

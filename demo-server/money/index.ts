@@ -95,6 +95,7 @@ function boxMovements(args: Row, ctx: Ctx): Row[] {
 }
 
 export const area: Area = {
+  ...slips,
   after: ['stock'],
   seed(db) {
     seedMoney(db);
@@ -108,12 +109,6 @@ export const area: Area = {
     kasakartkodu   Kasa Kart Kodu
     ${slips.words}
   `,
-  ledgers: slips.ledgers,
-  methods: slips.methods,
-  before: slips.before,
-  joins: slips.joins,
-  samples: slips.samples,
-  parameters: slips.parameters,
   views: {
     ...slips.views,
     scf_kasakart_listele: boxes,

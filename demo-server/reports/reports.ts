@@ -15,10 +15,9 @@ export type Report = {
   make: (param: Row, ctx: Ctx) => Paper;
 };
 
+const money = new Intl.NumberFormat('tr-TR', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 export const amount = (value: unknown): string =>
-  new Intl.NumberFormat('tr-TR', { minimumFractionDigits: 2, maximumFractionDigits: 2 }).format(
-    new Big(String(value || 0)).toFixed(2) as unknown as number,
-  );
+  money.format(new Big(String(value || 0)).toFixed(2) as unknown as number);
 export const day = (value: unknown) =>
   String(value ?? '')
     .slice(0, 10)
@@ -420,7 +419,7 @@ const reports: Record<string, Report> = {
 /** For the papers of other areas. */
 export const addReports = (more: Record<string, Report>) => void Object.assign(reports, more);
 
-export const DESIGNS: [number, string][] = [
+const DESIGNS: [number, string][] = [
   [1, 'Standart Tasarım'],
   [2, 'Karakter Tasarım'],
 ];

@@ -1,7 +1,8 @@
 /** Stock cards with units, prices, barcodes and variants; quantities come from the ledger. */
 
 import { methods as names } from '../../src/core/methods.ts';
-import { periodOf, photoOf } from '../accounts/index.ts';
+import { photoOf } from '../accounts/index.ts';
+import { inPeriod } from '../balances.ts';
 import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse } from '../core.ts';
 import { findCode, unitName } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
@@ -93,39 +94,40 @@ const cardOf = ({ key, params }: Row, ctx: Ctx): Row => {
 };
 
 /** Serials and lots with the account and warehouse of their last movement. */
-const serials = (turu: string) => (args: Row, ctx: Ctx) =>
-  ctx.db
+const serials = (turu: string) => (args: Row, ctx: Ctx) => {
+  const places = warehouses({ params: { depolar: keyOf(args.params?.miktarDepoKey) || undefined } }, ctx);
+  const all = ctx.ledger('serilot');
+  return ctx.db
     .table('scf_serilot')
     .filter(row => row.turu === turu)
     .map(row => {
-      const places = warehouses({ params: { depolar: keyOf(args.params?.miktarDepoKey) || undefined } }, ctx);
-      const moves = ctx.ledger('serilot').filter(move => move.numarasi === row.numarasi);
+      const moves = all.filter(move => move.numarasi === row.numarasi);
       const counted = moves.filter(move => !places || places.has(move._key_sis_depo));
-      const last = moves.at(-1);
+      const place = moves.at(-1)?._key_sis_depo ?? row._key_sis_depo;
       const inside = moves.reduce((sum, move) => sum + amount(move), 0);
       const card = ctx.db.find(row._key_kalemturu);
       const partner = (side: string) =>
         ctx.db.find(moves.findLast(move => Number(move[side]))?._key_scf_carikart)?.unvan ?? '';
       return {
         ...row,
-        _key_sis_depo: last?._key_sis_depo ?? row._key_sis_depo,
+        _key_sis_depo: place,
         miktar: decimal(counted.reduce((sum, move) => sum + amount(move), 0)),
         sldurumu: moves.length ? (inside > 0 ? '+ İçeride' : '- Dışarıda') : '0 Yeni',
-        subeadi:
-          ctx.db.find(ctx.db.find(last?._key_sis_depo ?? row._key_sis_depo)?._key_sis_sube)?.subeadi ?? '',
+        subeadi: ctx.db.find(ctx.db.find(place)?._key_sis_sube)?.subeadi ?? '',
         stokkodu: card?.stokkartkodu ?? '',
         stokaciklama: card?.aciklama ?? '',
         aliscariunvan: partner('giren'),
         satiscariunvan: partner('cikan'),
       };
     });
+};
 
 export const area: Area = {
   after: ['accounts'],
   lists: { ure3130: 'ure_uretim_emri_listele_ayrintili' },
   seed: seedStock,
   views: {
-    scf_stokkart_listele: (args, ctx) => cardRows(args, ctx),
+    scf_stokkart_listele: cardRows,
     scf_seri_listele: serials('S'),
     scf_lot_listele: serials('L'),
     scf_stok_depo_miktarlari_listele(args, ctx) {
@@ -141,7 +143,6 @@ export const area: Area = {
     scf_stokkart_hareket_listele(args, ctx) {
       const wanted = keyOf(args.params?._key);
       const places = warehouses(args, ctx);
-      const period = args.params?.__tumdonemler ? undefined : periodOf(ctx.db, args.donem_kodu);
       let there = 0;
       return ctx
         .ledger('stok')
@@ -153,7 +154,7 @@ export const area: Area = {
           there += amount(row);
           return { ...row, kalan: decimal(there) };
         })
-        .filter(row => !period || (row.tarih >= period.baslangictarihi && row.tarih <= period.bitistarihi))
+        .filter(inPeriod(args, ctx.db))
         .reverse();
     },
     /** Where shelf places are kept, most lies at hand and the rest above. */

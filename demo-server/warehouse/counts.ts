@@ -117,6 +117,12 @@ function addNumbers({ kart }: Row, ctx: Ctx) {
   return { msg: 'Kayıt eklendi.' };
 }
 
+function removeLine(db: Db, line: Row) {
+  for (const table of [VARIANTS, NUMBERS])
+    for (const part of partsOf(db, table, line)) db.remove(table, part);
+  db.remove(LINES, line);
+}
+
 /** After a part was changed or taken away: the line is the sum of its parts, and goes with the last of them. */
 function sumUp(line: Row, table: string, { db }: Ctx) {
   const parts = partsOf(db, table, line);
@@ -295,10 +301,7 @@ export const counts: Pick<Area, 'methods' | 'views' | 'before' | 'joins'> = {
       return { msg: 'Kayıt güncellendi.' };
     },
     [`${LINES}_sil`]({ key }, ctx) {
-      const line = changeable(ctx.db.find(key), ctx);
-      for (const table of [VARIANTS, NUMBERS])
-        for (const part of partsOf(ctx.db, table, line)) ctx.db.remove(table, part);
-      ctx.db.remove(LINES, line);
+      removeLine(ctx.db, changeable(ctx.db.find(key), ctx));
       return { msg: 'Kayıt silindi.' };
     },
     [`${VARIANTS}_guncelle`]({ kart }, ctx) {
@@ -316,7 +319,7 @@ export const counts: Pick<Area, 'methods' | 'views' | 'before' | 'joins'> = {
       const slip = db.table('scf_sayimfisi').find(row => row._key === keyOf(key));
       if (!slip) throw fail('Kayıt bulunamadı.');
       if (String(slip.durum) === '2') throw refuse('Kapatılmış sayım silinemez.');
-      for (const line of linesOf(db, slip)) db.remove(LINES, line);
+      for (const line of linesOf(db, slip)) removeLine(db, line);
       db.remove('scf_sayimfisi', slip);
       return { msg: 'Kayıt silindi.' };
     },

@@ -1,7 +1,7 @@
 /** Production slips: what a recipe takes, at which price. */
 import { methods as names, priceKinds } from '../../src/core/methods.ts';
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY } from '../core.ts';
-import { cardReference, reference, unitList, unitOf } from '../documents/cards.ts';
+import { cardReference, reference, unitList, unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
 import { addStock } from '../stock/seed.ts';
@@ -80,7 +80,7 @@ export const production: Pick<Area, 'methods' | 'views' | 'forms' | 'words'> = {
           ...row,
           stokkartkodu: card?.stokkartkodu ?? '',
           stokaciklama: card?.aciklama ?? '',
-          birimadi: db.find(unit?._key_sis_stok_birim_listesi)?.birimadi ?? '',
+          birimadi: unitName(db, unit),
           firmaadi: 'Yelduran Grup',
           sube: db.find(row._key_sis_sube)?.subeadi ?? '',
           depo: db.find(row._key_sis_depo)?.depoadi ?? '',
