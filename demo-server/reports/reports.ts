@@ -102,8 +102,14 @@ const document = (kind: Kind, list: string, more: Row[] = []): Report => ({
 });
 
 /** Both days included; an empty end is open. */
-const within = (row: Row, from: unknown, to: unknown) =>
-  (!from || String(row.tarih) >= String(from)) && (!to || String(row.tarih).slice(0, 10) <= String(to));
+const within =
+  ({ tarihbaslangic: from, tarihbitis: to }: Row) =>
+  (row: Row) =>
+    (!from || String(row.tarih) >= String(from)) && (!to || String(row.tarih).slice(0, 10) <= String(to));
+const period = ({ tarihbaslangic: from, tarihbitis: to }: Row): [string, string] => [
+  'Dönem',
+  `${day(from)} - ${day(to)}`,
+];
 
 const dates = ({ db }: Ctx) => [
   field('tarihbaslangic', 'Başlangıç Tarihi', 'date', { default: `${db.day().slice(0, 4)}-01-01` }),
@@ -206,10 +212,7 @@ const statement: Report = {
     const before = all.filter(
       row => param.tarihbaslangic && String(row.tarih) < String(param.tarihbaslangic),
     );
-    const rows = arranged(
-      all.filter(row => within(row, param.tarihbaslangic, param.tarihbitis)),
-      param,
-    );
+    const rows = arranged(all.filter(within(param)), param);
     let balance = total(before, 'borc').minus(total(before, 'alacak'));
     const brought = balance;
     const lines = rows.map(row => {
@@ -227,7 +230,7 @@ const statement: Report = {
       title: 'Cari Hesap Ekstresi',
       facts: [
         ['Cari', `${account.carikartkodu} ${account.unvan}`],
-        ['Dönem', `${day(param.tarihbaslangic)} - ${day(param.tarihbitis)}`],
+        period(param),
         ['Devir', amount(brought)],
       ],
       columns: [
@@ -256,15 +259,12 @@ const stockMovements: Report = {
     const rows = ctx
       .ledger('stok')
       .filter(row => !card || keyOf(row._key_scf_stokkart) === card._key)
-      .filter(row => within(row, param.tarihbaslangic, param.tarihbitis))
+      .filter(within(param))
       .sort(byDay);
     const left = total(rows, 'giren').minus(total(rows, 'cikan'));
     return {
       title: 'Malzeme Ekstresi',
-      facts: [
-        ['Stok', card ? `${card.stokkartkodu} ${card.aciklama}` : 'Tümü'],
-        ['Dönem', `${day(param.tarihbaslangic)} - ${day(param.tarihbitis)}`],
-      ],
+      facts: [['Stok', card ? `${card.stokkartkodu} ${card.aciklama}` : 'Tümü'], period(param)],
       columns: [
         ['Tarih', 10],
         ['Fiş No', 14],
@@ -357,14 +357,11 @@ const boxStatement: Report = {
     const rows = ctx
       .ledger('kasa')
       .filter(row => keyOf(row._key_scf_kasakart) === box._key)
-      .filter(row => within(row, param.tarihbaslangic, param.tarihbitis))
+      .filter(within(param))
       .sort(byDay);
     return {
       title: 'Kasa Hesap Ekstresi',
-      facts: [
-        ['Kasa', `${box.kasakartkodu} ${box.adi}`],
-        ['Dönem', `${day(param.tarihbaslangic)} - ${day(param.tarihbitis)}`],
-      ],
+      facts: [['Kasa', `${box.kasakartkodu} ${box.adi}`], period(param)],
       columns: [
         ['Tarih', 10],
         ['Fiş No', 14],

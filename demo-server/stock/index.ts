@@ -44,6 +44,7 @@ function cardRows(args: Row, ctx: Ctx): Row[] {
       ...card,
       fiili_stok: stock,
       gercek_stok: stock,
+      firmaadi: '',
       ozelliksayisi: card.m_varyantlar.length ? 2 : 0,
     };
   });
@@ -152,7 +153,8 @@ export const area: Area = {
         .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
         .map((row): Row => {
           there += amount(row);
-          return { ...row, kalan: decimal(there) };
+          const faturano = ctx.db.find(row._key_scf_fatura)?.belgeno2 ?? '';
+          return { ...row, kalan: decimal(there), faturano, bilgi: '' };
         })
         .filter(inPeriod(args, ctx.db))
         .reverse();
@@ -321,16 +323,6 @@ export const area: Area = {
   joins: {
     ...unitColumns,
     marka: ['_key_scf_marka.marka'],
-    // Movements and the lines of documents.
-    bilgi: [row => (row.tip ? '' : undefined)],
-    faturano: ['_key_scf_fatura.belgeno2', row => (row.tip ? '' : undefined)],
-    siparisno: ['_key_scf_siparis_kalemi._key_scf_siparis.fisno'],
-    firmaadi: [
-      (row, db) =>
-        row._key_kalemturu && row.fisno ? (db.find(row._key_scf_carikart)?.unvan ?? '') : undefined,
-      row => (row.stokkartturu ? '' : undefined),
-    ],
-    tipi: [row => (row._key_scf_teklif && row.fisno ? row.turuack : undefined)],
     aws_url: [(row, db) => (row.m_birimler && row.stokkartkodu ? photoOf(db, row._key) : undefined)],
   },
   forms: {
