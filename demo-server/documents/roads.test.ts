@@ -25,8 +25,10 @@ let twice = '';
 /** As over the wire, so that a key that became a double on the way is found out. */
 async function call(body: Row): Promise<Outcome<any>> {
   const [[method, args]] = Object.entries<Row>(readJson(toJson(body)));
-  if (method === twice) world.answer(method, args);
-  if (method === twice) twice = '';
+  if (method === twice) {
+    twice = '';
+    world.answer(method, args);
+  }
   const reply = parseJson(writeJson(world.answer(method, args))) as Row & { code: number };
   if (Number(reply.code) === 200) return { state: 'done', reply };
   return { state: 'refused', reply, reasons: reply.errors ?? [reply.msg] };

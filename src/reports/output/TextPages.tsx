@@ -9,7 +9,7 @@ const LARGEST = 20;
 /** Of a letter in a font where all are equally wide. */
 const LETTER = 0.61;
 
-export const fits = (size: number): number => Math.max(SMALLEST, Math.min(LARGEST, size));
+const fits = (size: number): number => Math.max(SMALLEST, Math.min(LARGEST, size));
 
 /** Control characters are for printers; a page's end becomes an empty line with a rule. */
 export const linesOf = (text: string): string[] =>

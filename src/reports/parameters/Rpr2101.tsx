@@ -5,10 +5,10 @@ import { zxcommon } from '@/core/zxcommon';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FormModel } from '@/framework/form/model';
 import { field, type Page } from '@/framework/form/template';
-import type { Action, Form, FormDef, Opening } from '@/framework/form/types';
+import type { Action, FormDef, Opening } from '@/framework/form/types';
 import { RprWebServiceBody } from '../calls';
 import { prepared } from './prepare';
-import { namesOf } from './request';
+import { namesOf, reportOf } from './request';
 import { heard, looksOf, valuesAfter } from './rules';
 import { reportRoads } from './run';
 import { ReportBar } from './SavedSets';
@@ -41,8 +41,6 @@ async function readPages({ opener }: Opening): Promise<Page[] | undefined> {
   pages[0]!.alanlar.push(field('param.$report', '', 'text', { show: false, default: report }));
   return pages;
 }
-
-const reportOf = (form: Form) => String(form.v.$report ?? '');
 
 const buttons: Action[] = [
   ...(Platform.OS === 'ios' ? [] : [{ key: 'save', text: 'İndir', label: 'PDF olarak indir' }]),

@@ -12,7 +12,7 @@ import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, askText, choose } from '@/ui/dialogs/dialogs';
 import { RprWebServiceBody } from '../calls';
-import { parametersOf } from './request';
+import { parametersOf, reportOf } from './request';
 import { runOf } from './run';
 import { type SavedSets, setOf } from './sets';
 
@@ -25,7 +25,7 @@ async function readSets(report: string): Promise<SavedSets | undefined> {
 /** Above the parameters: sets of them that the user keeps by name, and the report that is on its way. */
 export function ReportBar({ form: live }: { form: LiveForm }) {
   const form = live as FormModel;
-  const report = String(form.v.$report);
+  const report = reportOf(form);
   const [sets, setSets] = useState<SavedSets>({});
   const [chosen, setChosen] = useState<string>();
   const [busy, setBusy] = useState(false);
@@ -34,15 +34,10 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
   }, []);
 
   async function apply() {
-    const options = [['', '...'], ...Object.keys(sets).map(name => [`pref_${name}`, name] as const)] as const;
-    const key = await choose({
-      title: 'Kayıtlı Parametreler',
-      options,
-      value: chosen ? `pref_${chosen}` : '',
-    });
-    if (key === undefined) return;
-    const name = key ? key.slice(5) : undefined;
-    setChosen(name);
+    const options = [['', '...'], ...Object.keys(sets).map(one => [one, one] as const)] as const;
+    const name = await choose({ title: 'Kayıtlı Parametreler', options, value: chosen ?? '' });
+    if (name === undefined) return;
+    setChosen(name || undefined);
     form.fire('press:apply', name && sets[name]);
   }
 

@@ -1,13 +1,28 @@
-import { type Page, valueName } from '@/framework/form/template';
-import type { Values } from '@/framework/form/types';
-import { labelIn } from './rules';
+import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
+import type { Look, Looks, Values } from '@/framework/form/types';
 
-const UNUSED: Record<string, string[]> = {
-  serbest: ['ilkdeger', 'sondeger'],
-  denbuyuk: ['sondeger', 'serbest'],
-  denkucuk: ['sondeger', 'serbest'],
-  aralik: ['serbest'],
+const VALUES = ['ilkdeger', 'sondeger', 'serbest'];
+/** The values that each type of filter compares with. */
+const USED: Record<string, string[]> = {
+  serbest: ['serbest'],
+  denbuyuk: ['ilkdeger'],
+  denkucuk: ['ilkdeger'],
+  aralik: ['ilkdeger', 'sondeger'],
 };
+
+/** The form of a filter asks for the values that its type uses. */
+export function filterLooks(type: unknown): Looks {
+  const used = USED[String(type)] ?? USED.aralik!;
+  const looks: Record<string, Look> = {};
+  for (const name of VALUES) looks[name] = used.includes(name) ? { show: true, must: true } : { show: false };
+  return {
+    ...looks,
+    ilkdeger: { ...looks.ilkdeger, title: type === 'denkucuk' ? 'Son Değer' : 'İlk Değer' },
+  };
+}
+
+export const labelIn = (field: FieldDefinition | undefined, key: unknown): unknown =>
+  (field && choicesOf(field).find(([one]) => String(one) === String(key))?.[1]) ?? key;
 
 /**
  * An entry of a list page with what its row shows: words for codes ("$filtreadi"), and of the values only those
@@ -15,9 +30,10 @@ const UNUSED: Record<string, string[]> = {
  */
 export function shownEntry(entry: Values, page: Page | undefined): Values {
   const shown: Values = { ...entry };
+  const used = USED[entry.filtreturu] ?? VALUES;
   for (const field of page?.alanlar ?? []) {
     const name = valueName(field.fieldname);
-    const unused = UNUSED[entry.filtreturu]?.includes(name);
+    const unused = VALUES.includes(name) && !used.includes(name);
     shown[`$${name}`] = unused ? '' : labelIn(field, entry[name]);
   }
   return shown;

@@ -57,22 +57,24 @@ const BRANCH_FIELDS = [
 ];
 const WITHOUT_ALL: Record<string, [number, string][]> = { scf9006a: [], scf2170b: [[0, '...']] };
 
+const branches = (at: Surroundings) => at.branches.map(one => [one._key, one.subeadi]);
+const warehouses = (at: Surroundings) =>
+  at.warehouses.map(one => [one._key, `${one.subeadi ?? ''} - ${one.depoadi}`]);
+
 /** The user's branches and warehouses; a text of the template tells which field gets which. */
 function ownChoices(report: string, name: string, functions: string, at: Surroundings): any[][] {
-  const branches = at.branches.map(one => [one._key, one.subeadi]);
-  const warehouses = at.warehouses.map(one => [one._key, `${one.subeadi ?? ''} - ${one.depoadi}`]);
   if (functions.includes(`self.cmb_${name}.zxInit(depolar)`))
-    return [...(WITHOUT_ALL[report] ?? [[0, 'Tüm Depolar']]), ...warehouses];
+    return [...(WITHOUT_ALL[report] ?? [[0, 'Tüm Depolar']]), ...warehouses(at)];
   if (functions.includes(`self.cmb_${name}.zxInit(subeler)`) || BRANCH_FIELDS.includes(name))
-    return [[0, 'Yetkili Olduğum Şubeler'], ...branches];
+    return [[0, 'Yetkili Olduğum Şubeler'], ...branches(at)];
   return [];
 }
 
 function ownTicks(name: string, functions: string, at: Surroundings): any[][] | undefined {
   const rows = functions.includes(`${name}.zxInit(subeler)`)
-    ? at.branches.map(one => [one._key, one.subeadi])
+    ? branches(at)
     : functions.includes(`${name}.zxInit(depolar)`)
-      ? at.warehouses.map(one => [one._key, `${one.subeadi ?? ''} - ${one.depoadi}`])
+      ? warehouses(at)
       : undefined;
   return rows?.map(([key, text], place) => [String(place + 1), keyText(key), text, false, 'mainitem']);
 }

@@ -1,7 +1,10 @@
 import { keyText } from '@/core/keys';
 import type { FormModel } from '@/framework/form/model';
 import { type FieldDefinition, outgoing, valueName } from '@/framework/form/template';
-import type { Values } from '@/framework/form/types';
+import type { Form, Values } from '@/framework/form/types';
+
+/** The code that was settled when the form opened. */
+export const reportOf = (form: Form): string => String(form.v.$report ?? '');
 
 export const LISTS = ['filtreler', 'gruplama', 'siralama'];
 

@@ -1,4 +1,3 @@
-import { choicesOf, type FieldDefinition } from '@/framework/form/template';
 import type { Look, Looks, Values } from '@/framework/form/types';
 
 /** Names with blanks between them. */
@@ -248,6 +247,3 @@ export function valuesAfter(
   if (field.startsWith('izin')) Object.assign(set, leaveSpan(v));
   return set;
 }
-
-export const labelIn = (field: FieldDefinition | undefined, key: unknown): unknown =>
-  (field && choicesOf(field).find(([one]) => String(one) === String(key))?.[1]) ?? key;

@@ -3,13 +3,13 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import type { FormModel } from '@/framework/form/model';
-import { choicesOf } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { type Output, output } from '@/ui/files/output';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { type Format, RprWebServiceBody } from '../calls';
+import { labelIn } from './entries';
 import { recipientOf } from './mail';
-import { fieldIn, likelyReason, parametersOf, refusalOf, requestOf } from './request';
+import { fieldIn, likelyReason, parametersOf, refusalOf, reportOf, requestOf } from './request';
 
 /** A server may compute for minutes; the user can stop waiting at any time. */
 const LIMIT_MS = 600_000;
@@ -22,15 +22,13 @@ export function runOf(form: Form): Cell<object | undefined> {
   return known;
 }
 
-const reportCode = (form: Form): string => String(form.v.$report);
-
 /** Undefined: refused, not answered, or not wanted any more. All but the last has been said. */
 async function fetchReport(
   form: FormModel,
   format: Format,
 ): Promise<{ content: string; map: Values } | undefined> {
   await lookupsSettled();
-  const report = reportCode(form);
+  const report = reportOf(form);
   const map = requestOf(report, parametersOf(form));
   const refusal = refusalOf(report, map);
   if (refusal) {
@@ -60,7 +58,7 @@ async function make(form: FormModel, kind: Output['kind'], title = 'Rapor'): Pro
   const found = await fetchReport(form, kind === 'pdf' ? 'pdf' : 'nuv');
   if (!found) return undefined;
   const { content, map } = found;
-  return { content, kind, title, mail: { report: reportCode(form), param: map } };
+  return { content, kind, title, mail: { report: reportOf(form), param: map } };
 }
 
 const withRecipient = async (form: FormModel, of: Output): Promise<Output> => ({
@@ -70,9 +68,8 @@ const withRecipient = async (form: FormModel, of: Output): Promise<Output> => ({
 
 /** The name of a design tells whether it is made for character printers. */
 function designKind(form: FormModel): Output['kind'] {
-  const design = fieldIn(form, 'tasarim_key');
-  const name = design && choicesOf(design).find(([key]) => String(key) === String(form.v.tasarim_key))?.[1];
-  return String(name ?? '').includes('Karakter') ? 'text' : 'pdf';
+  const name = labelIn(fieldIn(form, 'tasarim_key'), form.v.tasarim_key);
+  return String(name).includes('Karakter') ? 'text' : 'pdf';
 }
 
 export const reportRoads = {

@@ -1,4 +1,5 @@
 import { field, type Page } from '@/framework/form/template';
+import { filterLooks } from './entries';
 import { applied, setOf } from './sets';
 
 const filters: Page = {
@@ -51,6 +52,17 @@ test('the server gets every filter that there is, the unused ones empty', () => 
     ['turu', 'denkucuk'],
   ]);
   expect(groups).toBeUndefined();
+});
+
+test.each([
+  ['serbest', ['serbest']],
+  ['denkucuk', ['ilkdeger']],
+  ['aralik', ['ilkdeger', 'sondeger']],
+  [undefined, ['ilkdeger', 'sondeger']],
+])('a filter of type %s asks for %j', (type, asked) => {
+  const looks = Object.entries(filterLooks(type));
+  expect(looks.filter(([, look]) => look!.show && look!.must).map(([name]) => name)).toEqual(asked);
+  expect(looks.filter(([, look]) => look!.show === false)).toHaveLength(3 - asked.length);
 });
 
 test('an empty lookup is saved as none and leaves the field as it is', () => {
