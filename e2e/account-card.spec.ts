@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { slideRow } from './roads.ts';
 
 const button = ({ page }: App, name: string) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true });
@@ -15,16 +16,10 @@ async function openList(app: App) {
 }
 
 /** Slides the row aside and presses the pencil behind it. */
-async function edit({ page }: App, code: string) {
-  // A list that has just come back takes no touch in its first moments.
-  await page.waitForTimeout(500);
-  const row = (await page.getByTestId(code).boundingBox())!;
-  await page.mouse.move(320, row.y + 10);
-  await page.mouse.down();
-  await page.mouse.move(60, row.y + 12, { steps: 8 });
-  await page.mouse.up();
-  await page.getByTestId('liste-degistir-btn').click();
-  await expect(field({ page } as App, 'Cari Kart Kodu')).toHaveValue(code);
+async function edit(app: App, code: string) {
+  await slideRow(app, code, 'right');
+  await app.page.getByTestId('liste-degistir-btn').click();
+  await expect(field(app, 'Cari Kart Kodu')).toHaveValue(code);
 }
 
 async function save(app: App) {

@@ -42,10 +42,8 @@ test('a salesperson finds a customer, reads the balance and the movements, and d
   const again = page.getByRole('button', { name: 'Tekrar Dene' });
   await expect(again).toBeVisible();
   await page.context().setOffline(false);
-  await expect(async () => {
-    if (await again.isVisible()) await again.click();
-    await expect(invoice).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  await again.click();
+  await expect(invoice).toBeVisible();
 
   await page.keyboard.press('Escape');
   await customer.click({ button: 'right' });

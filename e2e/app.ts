@@ -47,4 +47,12 @@ export class App {
     await this.page.getByRole('button', { name: 'Bağlan' }).click();
     await expect(this.page.getByText('Favoriler')).toBeVisible();
   }
+
+  /** Without the way through the menu. */
+  async open(screen: string, props: object = {}): Promise<void> {
+    await this.page.evaluate(([name, given]) => (globalThis as any).openScreen(name, given), [
+      screen,
+      props,
+    ] as const);
+  }
 }

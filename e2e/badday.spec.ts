@@ -1,6 +1,6 @@
 import type { Call, Fault } from '../demo-server/switches.ts';
 import { type App, expect, test } from './app.ts';
-import { addInvoice, chooseAccount, codes, newInvoice, scan } from './roads.ts';
+import { addInvoice, chooseAccount, codes, newInvoice, scan, slideRow } from './roads.ts';
 
 /** What goes wrong with the one call that a step makes. */
 const DAYS: Record<string, Partial<Fault> | 'taken'> = {
@@ -44,8 +44,6 @@ const press = async (app: App, ...names: string[]) => {
 };
 const sees = ({ page }: App, text: string | RegExp) =>
   page.getByText(text).filter({ visible: true }).first().isVisible();
-const open = ({ page }: App, name: string) =>
-  page.evaluate(screen => (globalThis as any).openScreen(screen, {}), name);
 
 const CUSTOMER = 'Dağserpen Turizm İşletmeleri A.Ş.';
 const [CODE] = codes(1) as [string];
@@ -54,7 +52,7 @@ const ROADS: Road[] = [
   {
     name: 'an account card',
     async start(app) {
-      await open(app, 'Scf1100');
+      await app.open('Scf1100');
       await expect(app.page.getByTestId('120.003')).toBeVisible();
     },
     steps: [
@@ -64,11 +62,7 @@ const ROADS: Road[] = [
         async act(app) {
           const { page } = app;
           if (await button(app, 'Tekrar Dene').isVisible()) return press(app, 'Tekrar Dene');
-          const row = (await page.getByTestId('120.003').boundingBox())!;
-          await page.mouse.move(320, row.y + 10);
-          await page.mouse.down();
-          await page.mouse.move(60, row.y + 12, { steps: 8 });
-          await page.mouse.up();
+          await slideRow(app, '120.003', 'right');
           await page.getByTestId('liste-degistir-btn').click();
         },
         isDone: app => field(app, 'Kısa Açıklama').isVisible(),
@@ -96,7 +90,7 @@ const ROADS: Road[] = [
   {
     name: 'an invoice',
     async start(app) {
-      await open(app, 'Scf2220');
+      await app.open('Scf2220');
       await expect(app.page.getByTestId('list-page')).toBeVisible();
     },
     steps: [
@@ -149,7 +143,7 @@ const ROADS: Road[] = [
   {
     name: 'the design of a list row',
     async start(app) {
-      await open(app, 'Scf2190');
+      await app.open('Scf2190');
       await app.page.getByText('OVAKES', { exact: true }).click({ button: 'right' });
       await app.page.getByText('Liste Tasarımı').click();
       await app.page.getByRole('combobox', { name: '2. Değer' }).click();

@@ -21,7 +21,7 @@ test('a cashier looks up a box and what went in and out, and prints its statemen
 test('without the right there is no amount of any box', async ({ app }) => {
   const { page } = app;
   await app.login('satis');
-  await page.evaluate(() => (globalThis as any).openScreen('Scf3000'));
+  await app.open('Scf3000');
   const box = page.getByTestId('K01');
   await expect(box).toContainText('Merkez Kasa');
   await expect(box).not.toContainText('₺');

@@ -14,10 +14,11 @@ const choose = async ({ page }: App, number: string, entry: string) => {
   await page.getByTestId(entry).click();
 };
 
-/** Saves the open document and tells its number; an invoice asks twice. */
+/** Saves the open document and tells its number. */
 async function save({ page }: App): Promise<string> {
   const saved = page.getByText('Rapor ekranına gidilsin mi?', { exact: true });
   await page.getByTestId('Kaydet').filter({ visible: true }).click();
+  // An invoice asks twice, the others once.
   await expect(async () => {
     if (!(await saved.isVisible())) await page.getByTestId('Tamam').click({ timeout: 500 });
     await expect(saved).toBeVisible({ timeout: 500 });

@@ -1,18 +1,12 @@
 import { type App, expect, test } from './app.ts';
 
-async function open({ page }: App, name: string, props: object = {}) {
-  await page.evaluate(([screen, more]) => (globalThis as any).openScreen(screen, more), [
-    name,
-    props,
-  ] as const);
-}
 const row = (app: App, text: string) => app.page.getByTestId('list-page').getByText(text, { exact: true });
 const search = (app: App) => app.page.getByTestId('list-page-search');
 
 test('a list is searched, filtered and sorted, each without dropping the others', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await open(app, 'Scf2190');
+  await app.open('Scf2190');
   await search(app).fill('ser');
   await search(app).press('Enter');
   await expect(row(app, 'GOKSER')).toBeVisible();
@@ -38,7 +32,7 @@ test('a lost page can be asked for again, and the rows stay', async ({ app }) =>
   const { page, server } = app;
   await app.login();
   server.set({ fault: { method: 'scf_carikart_listele', kind: 'failed', text: 'Sunucu meşgul' } });
-  await open(app, 'Scf1100');
+  await app.open('Scf1100');
   await page.getByRole('button', { name: 'Tekrar Dene' }).click();
   const list = page.getByTestId('list-page');
   await expect(list).toBeVisible();
@@ -47,6 +41,7 @@ test('a lost page can be asked for again, and the rows stay', async ({ app }) =>
   server.set({ fault: { method: 'scf_carikart_listele', kind: 'failed', text: 'Sunucu meşgul' } });
   const again = list.getByRole('button', { name: 'Tekrar Dene' });
   await list.hover();
+  // The list grows with each page that arrives, so its end moves away from one turn of the wheel.
   await expect(async () => {
     await page.mouse.wheel(0, 2000);
     await expect(again).toBeVisible({ timeout: 300 });
@@ -68,7 +63,7 @@ test('a lost page can be asked for again, and the rows stay', async ({ app }) =>
 test('a record is changed and deleted from its row; a refusal changes nothing', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await open(app, 'Scf2190');
+  await app.open('Scf2190');
   await row(app, 'OVAKES').click();
   await page.getByRole('textbox', { name: 'Marka', exact: true }).fill('Ovakesen Yeni');
   await page.getByRole('button', { name: 'Kaydet' }).click();
@@ -90,7 +85,7 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
 test('a row is laid out anew, and stays so for this user', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  await open(app, 'Scf2190');
+  await app.open('Scf2190');
   await row(app, 'OVAKES').click({ delay: 700 });
   await page.getByText('Liste Tasarımı').click();
   await page.getByRole('combobox', { name: '2. Değer' }).click();
@@ -109,7 +104,7 @@ test('a row is laid out anew, and stays so for this user', async ({ app }) => {
 
   await page.reload();
   await app.login();
-  await open(app, 'Scf2190');
+  await app.open('Scf2190');
   await expect(row(app, 'OVAKES markası')).toBeVisible();
 });
 
@@ -118,7 +113,7 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
 }) => {
   const { page } = app;
   await app.login();
-  await open(app, 'Scf2300', { isMultiLookup: true, isRowChange: true, TSIFSifType: 'FAT' });
+  await app.open('Scf2300', { isMultiLookup: true, isRowChange: true, TSIFSifType: 'FAT' });
   await search(app).click();
   const scan = async (code: string) => {
     // Nobody scans within the same moment as a tap; by then the field has to have the focus back by itself.
@@ -143,7 +138,7 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
 test('whatever restricts the rows can be seen, and taken away', async ({ app }) => {
   const { page } = app;
   await app.login();
-  await open(app, 'Scf1100');
+  await app.open('Scf1100');
   await page.getByRole('button', { name: 'Diğer' }).click();
   await page.getByRole('combobox', { name: 'Aktif Carileri Getir' }).click();
   await page.getByText('Pasif', { exact: true }).click();

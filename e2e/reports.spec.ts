@@ -1,20 +1,14 @@
 import { type App, expect, test } from './app.ts';
+import { slideRow } from './roads.ts';
 
 const lastCall = ({ server }: App, method: string): any => server.calls(method).at(-1)!.args;
 
 /** Through the row's own report button, which a swipe uncovers. */
-async function openReport({ page }: App, list: string, row: string, report: string) {
-  await page.evaluate(name => (globalThis as any).openScreen(name, { screenName: name }), list);
-  // A list that is there at once takes no touch in its first moments.
-  await expect(async () => {
-    const { x, y } = (await page.getByTestId(row).last().boundingBox())!;
-    await page.mouse.move(x + 60, y + 10);
-    await page.mouse.down();
-    await page.mouse.move(x + 160, y + 10, { steps: 5 });
-    await page.mouse.move(x + 320, y + 10, { steps: 5 });
-    await page.mouse.up();
-    await page.getByRole('button', { name: 'Raporlar' }).first().click({ timeout: 1000 });
-  }).toPass({ timeout: 15_000 });
+async function openReport(app: App, list: string, row: string, report: string) {
+  const { page } = app;
+  await app.open(list, { screenName: list });
+  await slideRow(app, row, 'left');
+  await page.getByRole('button', { name: 'Raporlar' }).first().click();
   await page.getByRole('button', { name: report, exact: true }).last().click();
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
 }

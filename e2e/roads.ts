@@ -14,11 +14,25 @@ export async function newInvoice(app: App, kind?: string) {
   await addInvoice(app, kind);
 }
 
+/** Slides a row of a list aside, to its buttons at the right or at the left. */
+export async function slideRow({ page }: App, name: string, buttons: 'right' | 'left') {
+  const row = page.getByTestId(name).last();
+  // What has just come to the front takes no touch in its first moments; this waits until it does.
+  await row.click({ trial: true });
+  const { y } = (await row.boundingBox())!;
+  const [from, to] = buttons === 'right' ? [320, 60] : [60, 320];
+  await page.mouse.move(from, y + 10);
+  await page.mouse.down();
+  await page.mouse.move(to, y + 12, { steps: 8 });
+  await page.mouse.up();
+}
+
 /** From the list of invoices. */
 export async function addInvoice({ page }: App, kind = 'Toptan Satış') {
   await page.getByTestId('action-button').click();
   const entry = page.getByText(`] ${kind}`, { exact: false }).first();
   const further = page.getByTestId('action-button-forward');
+  // The kinds stand on several pages.
   while (!(await entry.isVisible())) await further.click();
   await entry.click();
 }

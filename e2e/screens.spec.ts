@@ -178,7 +178,6 @@ class Look {
   }
 
   async open(name: string, fresh = false): Promise<void> {
-    const { page } = this.app;
     const { kind, api } = this.known[name] ?? { kind: 'own' };
     const example = {
       ...(kind === 'line' && !this.examples[name]?.from && this.wayTo(name)),
@@ -203,7 +202,7 @@ class Look {
       ...(data && { data }),
       ...(typeof example.props === 'function' ? example.props(data) : example.props),
     };
-    await page.evaluate(([n, all]) => (globalThis as any).openScreen(n, all), [name, props] as const);
+    await this.app.open(name, props);
     await this.settled(name);
   }
 
