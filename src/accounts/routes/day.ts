@@ -124,7 +124,7 @@ const EARTH = 6_371_000;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
 /** Metres along the ground. */
-export function distance(a: Point, b: Point): number {
+function distance(a: Point, b: Point): number {
   const lat = Math.sin(radians(b.latitude - a.latitude) / 2) ** 2;
   const lon = Math.sin(radians(b.longitude - a.longitude) / 2) ** 2;
   const arc = lat + Math.cos(radians(a.latitude)) * Math.cos(radians(b.latitude)) * lon;

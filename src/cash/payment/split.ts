@@ -20,7 +20,7 @@ export interface Paid {
 }
 export type Payments = Readonly<Record<string, Paid>>;
 
-export const paid = (payments: Payments): Big =>
+const paid = (payments: Payments): Big =>
   Object.values(payments).reduce<Big>((sum, one) => sum.plus(one.worth), new Big(0));
 
 export interface Total {

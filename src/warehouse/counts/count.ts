@@ -12,7 +12,6 @@ type Row = Record<string, any>;
 
 export interface Reading {
   stokkart?: Row;
-  durum?: string;
   /** [unit, name] */
   birimcomboinit?: [Key, string][];
   _key_secilibirim?: Key;
@@ -59,7 +58,7 @@ export interface Job {
   code?: Omit<Shown, 'id' | 'reading'> & { quick: boolean; fixed: boolean };
 }
 
-export const NOT_FOUND = 'Seri bulunamadı!';
+const NOT_FOUND = 'Seri bulunamadı!';
 export const PASSIVE = 'Seçilen stok/stoklar pasiftir. İşlem yapılamaz! Lütfen kontrol ediniz.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. Sayıma eklenip eklenmediği bilinmiyor.';
 
@@ -68,11 +67,8 @@ const featuresOf = (variant: Row): Key[] =>
   FEATURES.map(at => variant[`_key_scf_stokkart_ozellik${at}`]).filter(hasKey);
 const textsOf = (variant: Row): string[] => FEATURES.map(at => variant[`aciklama${at}`]).filter(Boolean);
 
-export const isPassive = (of: { stokkart?: Row; durum?: unknown }): boolean =>
-  (of.stokkart ?? of).durum === 'P';
-
 /** "3 8690123456789" is three of that code. What is longer than a quantity belongs to the code. */
-export function prefixed(text: string): { amount: string; code: string } {
+function prefixed(text: string): { amount: string; code: string } {
   const [, amount, code] = /^(-?\d{1,6}(?:[.,]\d{1,4})?)\s+(\S.*)$/s.exec(text.trim()) ?? [];
   return amount && code
     ? { amount: new Big(amount.replace(',', '.')).toFixed(), code: code.trim() }
@@ -241,7 +237,7 @@ function read({ code: scanned, ...job }: Job, reading: Reading | undefined, msg?
   const { code, amount: typed, definition, quick, fixed } = scanned!;
   const stock = reading?.stokkart;
   if (!reading || !stock) return { ...job, code: scanned, reason: msg || 'Barkod bulunamadı !' };
-  if (isPassive(reading)) return { ...job, code: scanned, stock, reason: PASSIVE };
+  if (stock.durum === 'P') return { ...job, code: scanned, stock, reason: PASSIVE };
   const carried = definition && { S: '1', L: plain(reading.miktar) || '1' }[reading.takip ?? ''];
   const amount = carried || (fixed ? typed : times(typed, packOf(code, reading)));
   const shown = { code, reading, amount, definition };
