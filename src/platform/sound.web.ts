@@ -1,0 +1,16 @@
+/** The page's own player: a library for it would be loaded before the login. */
+const sound = (address: string) => {
+  let player: HTMLAudioElement | undefined;
+  return async (): Promise<void> => {
+    try {
+      player ??= new Audio(address);
+      player.currentTime = 0;
+      await player.play();
+    } catch (error) {
+      console.debug('sound', error);
+    }
+  };
+};
+
+export const beep = sound(require('../../assets/beep.wav'));
+export const missSound = sound(require('../../assets/miss.wav'));
