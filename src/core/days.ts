@@ -1,7 +1,8 @@
 /** A calendar day has no time zone: it is kept as text and never passes through UTC. */
 export type Day = string;
 
-const two = (n: number) => String(n).padStart(2, '0');
+/** Two digits, as in dates and times. */
+export const two = (n: number | string): string => String(n).padStart(2, '0');
 
 export const dayOf = (date: Date): Day =>
   `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;

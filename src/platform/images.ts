@@ -13,16 +13,17 @@ export const pickImage = async (): Promise<string | undefined> =>
 /** A browser has no camera app; there the app's own camera screen takes the picture. */
 export const hasCameraApp = Platform.OS !== 'web';
 
-export async function takeImage(): Promise<string | undefined> {
+async function fromCamera(quality: number): Promise<ImagePicker.ImagePickerResult> {
   await ImagePicker.requestCameraPermissionsAsync();
-  return first(await ImagePicker.launchCameraAsync({ mediaTypes: ['images'], quality: 0.5 }));
+  return ImagePicker.launchCameraAsync({ mediaTypes: ['images'], quality });
 }
+
+export const takeImage = async (): Promise<string | undefined> => first(await fromCamera(0.5));
 
 const TYPES: Record<string, string> = {
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
   png: 'image/png',
-  pdf: 'application/pdf',
 };
 
 /** A picture at an address as a file, as it is: papers are photographed to be read. */
@@ -53,10 +54,7 @@ const asFile = (result: ImagePicker.ImagePickerResult): Promise<PickedFile> | un
 export const pickImageFile = async (): Promise<PickedFile | undefined> =>
   asFile(await ImagePicker.launchImageLibraryAsync({ mediaTypes: ['images'], quality: 1 }));
 
-export async function takeImageFile(): Promise<PickedFile | undefined> {
-  await ImagePicker.requestCameraPermissionsAsync();
-  return asFile(await ImagePicker.launchCameraAsync({ mediaTypes: ['images'], quality: 1 }));
-}
+export const takeImageFile = async (): Promise<PickedFile | undefined> => asFile(await fromCamera(1));
 
 /** Fits into a square, never enlarged; Base64 of a JPEG without prefix, empty when none could be written. */
 export async function shrinkImage(address: string, side: number): Promise<string> {

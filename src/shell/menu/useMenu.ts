@@ -29,15 +29,11 @@ const FAVOURITES = 'Favoriler';
 const favouritesKey = () => `@erp:favorites${data.user_name}`;
 
 async function loadMenu(): Promise<MenuItem[] | undefined> {
-  const known = allScreens().then(
-    () => true,
-    () => false,
-  );
-  const reply = await webservice._getir<MenuItem[]>(
-    WebServiceBody.getSystemData('sis_mobile_menu_getir'),
-    'sis',
-  );
-  return isCode(reply, 200) && Array.isArray(reply!.result) && (await known)
+  const [reply] = await Promise.all([
+    webservice._getir<MenuItem[]>(WebServiceBody.getSystemData('sis_mobile_menu_getir'), 'sis'),
+    allScreens(),
+  ]);
+  return isCode(reply, 200) && Array.isArray(reply!.result)
     ? whatOpens(reply!.result).filter(section => section.submenu)
     : undefined;
 }

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
+import { two } from '@/core/days';
 import { type AlertType, enums } from '@/core/enums';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
@@ -144,7 +145,6 @@ function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
     }, 1000);
     return () => clearInterval(timer);
   }, [seconds]);
-  const two = (part: number) => String(part).padStart(2, '0');
   return (
     <Text role="timer" style={[styles.text, styles.above]}>
       {`${two(Math.floor(left / 60))}:${two(left % 60)}`}

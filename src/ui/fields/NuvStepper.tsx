@@ -1,8 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { type Big, toBig } from '@/core/numbers';
+import { type Big, decimalMark, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
 import { askNumber } from '../dialogs/dialogs';
@@ -21,7 +20,7 @@ export interface NuvStepperProps
 /** A number changed in place: "− 3 +" for one more or less, a tap on the number to type it. */
 export function NuvStepper({ min = 0, max, step = 1, decimals = 0, ...p }: NuvStepperProps) {
   const number = toBig(p.value);
-  const text = viewText(p.value, { decimals, mark: data.lang === 'tr' ? ',' : '.' });
+  const text = viewText(p.value, { decimals, mark: decimalMark() });
   const label = translate._(p.label);
 
   function set(next: Big) {

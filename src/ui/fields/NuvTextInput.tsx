@@ -20,7 +20,7 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { scannedCode } from '@/core/numbers';
+import { decimalMark, scannedCode } from '@/core/numbers';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { editing, scannerFields } from './editing';
@@ -130,7 +130,7 @@ const addKeys = ({ all, last, before }: Keys, shown: string, next: string): Keys
 
 /** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
 export function NuvNumberInput(p: NuvNumberInputProps) {
-  const rules = { decimals: p.decimals, limit: p.limit, mark: data.lang === 'tr' ? ',' : '.' } as const;
+  const rules = { decimals: p.decimals, limit: p.limit, mark: decimalMark() };
   // What is being typed, and the value it stands for: a value that the form sets meanwhile wins over it.
   const [draft, setDraft] = useState<Typed & { value: unknown }>();
   const own = draft && sameNumber(draft.value, p.value);

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { addDays, type Day, dateOf, dayOf, readDay, showDay, timeOf, today } from '@/core/days';
+import { addDays, type Day, dateOf, dayOf, readDay, showDay, timeOf, today, two } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
@@ -158,7 +158,6 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
   );
 }
 
-const two = (n: number) => String(n).padStart(2, '0');
 const rowsOf = (count: number, step: number, width: number) =>
   Array.from({ length: count / width }, (_, row) =>
     Array.from({ length: width }, (_, at) => two((row * width + at) * step)),

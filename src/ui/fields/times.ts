@@ -1,4 +1,4 @@
-const two = (n: number | string) => String(n).padStart(2, '0');
+import { two } from '@/core/days';
 
 /** What a user types for a time: 9, 9:05, 9.05, 905, 0905. */
 export function readTime(text: string): string | undefined {

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { two } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
@@ -29,8 +30,6 @@ export interface InputQuestion {
  */
 export const askInput = (question: InputQuestion): Promise<string | undefined> =>
   show<string>(question.header, close => <InputBox {...question} close={close} />, { question: true });
-
-const two = (count: number) => String(count).padStart(2, '0');
 
 function InputBox(p: InputQuestion & { close: (entry?: string) => void }) {
   const { amount, code } = p;
