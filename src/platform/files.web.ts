@@ -82,7 +82,11 @@ export const files = {
   async share(path: string, mimeType?: string): Promise<void> {
     const name = path.slice(path.lastIndexOf('/') + 1);
     const file = new File([await blobOf(path, mimeType)], name, { type: mimeType });
-    if (navigator.canShare?.({ files: [file] })) return navigator.share({ files: [file] });
+    if (navigator.canShare?.({ files: [file] }))
+      return navigator.share({ files: [file] }).catch(error => {
+        // Closing the sheet is no failure.
+        if (error.name !== 'AbortError') throw error;
+      });
     const address = URL.createObjectURL(file);
     follow(address, name);
     release(address);

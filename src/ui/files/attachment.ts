@@ -5,7 +5,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
-import { escaped } from './output';
+import { escaped, inCache } from './output';
 
 /** A file that somebody has attached to a record or sent. */
 export interface Attachment {
@@ -40,11 +40,8 @@ export function textOf(content: string): string {
   }
 }
 
-async function outside({ name, type, content }: Attachment, way: 'preview' | 'share'): Promise<void> {
-  const path = await FileHelper.saveFilePdfViewer('cacheStorage', content, name);
-  if (!path) throw new Error('nothing written');
-  await files[way](path, type);
-}
+const outside = async ({ name, type, content }: Attachment, way: 'preview' | 'share'): Promise<void> =>
+  files[way](await inCache(content, name), type);
 
 const PREVIEW = 'Dosya Önizleme';
 
@@ -88,8 +85,5 @@ export const attachment = {
   },
 
   share: (file: Attachment): Promise<void> =>
-    outside(file, 'share').catch(error => {
-      // Closing the sheet is no failure.
-      if (error?.name !== 'AbortError') infoPanel.updatePanel('Dosya paylaşılamadı.', 'Error');
-    }),
+    outside(file, 'share').catch(() => infoPanel.updatePanel('Dosya paylaşılamadı.', 'Error')),
 };

@@ -1,4 +1,5 @@
 import { Platform } from 'react-native';
+import { two } from '@/core/days';
 import { FileHelper, safeFileName } from '@/core/files';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
@@ -31,7 +32,6 @@ export interface Output {
 export const mimeOf = { pdf: 'application/pdf', text: 'text/plain' } as const;
 const ENDING = { pdf: 'pdf', text: 'txt' };
 
-const two = (part: number) => String(part).padStart(2, '0');
 const stamp = (at: Date) =>
   `${at.getDate()}-${at.getMonth() + 1}-${at.getFullYear()}_` +
   [at.getHours(), at.getMinutes(), at.getSeconds()].map(two).join('-');
@@ -55,8 +55,9 @@ const pagesAsHtml = (text: string) =>
     .map(page => `<pre style="font:bold 9px monospace;break-after:page">${escaped(page)}</pre>`)
     .join('')}</body></html>`;
 
-async function inCache(of: Output): Promise<string> {
-  const path = await FileHelper.saveFilePdfViewer('cacheStorage', of.content, outputName(of));
+/** Where other apps and the printer get a file from. */
+export async function inCache(content: string, name: string): Promise<string> {
+  const path = await FileHelper.saveFilePdfViewer('cacheStorage', content, name);
   if (!path) throw new Error('nothing written');
   return path;
 }
@@ -95,7 +96,7 @@ export const output = {
   /** Hands it to another app that the user chooses. */
   async share(of: Output): Promise<void> {
     try {
-      await files.share(await inCache(of), mimeOf[of.kind]);
+      await files.share(await inCache(of.content, outputName(of)), mimeOf[of.kind]);
     } catch {
       await ask({ type: 'Warning', text: 'hiç bir uygulama bulunamadı.' });
     }
@@ -104,7 +105,7 @@ export const output = {
   /** The device's print dialog. */
   async print(of: Output): Promise<void> {
     try {
-      if (of.kind === 'pdf') await printPdf(await inCache(of));
+      if (of.kind === 'pdf') await printPdf(await inCache(of.content, outputName(of)));
       else await printHtml(pagesAsHtml(decodeBytes(fromBase64(of.content), 857)));
     } catch {
       await ask({ type: 'Warning', text: 'hiç bir uygulama bulunamadı.' });
