@@ -241,13 +241,14 @@ async function removeOldCopies(): Promise<void> {
 
 export async function rememberedLogin(): Promise<LoginForm & { lang: string }> {
   void removeOldCopies().catch(() => {});
-  const [uye_kodu, user_name, lang, remember, disconnect] = await Promise.all(
-    ['uyekodu', 'user_name', 'lang', 'remember', 'disconnect'].map(storage.get),
-  );
+  const [password = '', uye_kodu, user_name, lang, remember, disconnect] = await Promise.all([
+    credentials.get(),
+    ...['uyekodu', 'user_name', 'lang', 'remember', 'disconnect'].map(storage.get),
+  ]);
   return {
     uye_kodu: uye_kodu ?? '',
     user_name: user_name ?? '',
-    password: (await credentials.get()) ?? '',
+    password,
     lang: lang || 'tr',
     remember: remember === 'true',
     disconnect: disconnect === 'true',
