@@ -223,13 +223,20 @@ function TextBody(p: BodyProps) {
   const next = useChain(p.readonly ? undefined : p.order, id, () => box.current?.focus());
 
   const { multiline, secureTextEntry } = p.input;
-  const [width, setWidth] = useState(Number.POSITIVE_INFINITY);
-  const isCut = !multiline && !secureTextEntry && p.text.length * LETTER > width;
+  const width = useRef(Number.POSITIVE_INFINITY);
+  const [isCut, setIsCut] = useState(false);
+  // Kept in place of the width, which would have every field drawn a second time.
+  const judge = () => setIsCut(!multiline && !secureTextEntry && p.text.length * LETTER > width.current);
+  useEffect(judge, [p.text]);
   return (
     <FieldShell {...p} detail={p.detail || (isCut ? p.text : undefined)} focused={focused}>
       <View
         style={styles.holder}
-        onLayout={({ nativeEvent: { layout } }) => layout.width && setWidth(layout.width - 24)}
+        onLayout={({ nativeEvent: { layout } }) => {
+          if (!layout.width) return;
+          width.current = layout.width - 24;
+          judge();
+        }}
       >
         <TextInput
           {...p.input}
