@@ -6,21 +6,24 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 
+/** Something wasn't read: why, and another try. */
 export function Failed({
   text,
   onRetry,
   children,
 }: {
-  text: string;
+  text: string | readonly string[];
   onRetry: () => void;
   children?: ReactNode;
 }) {
   return (
     <View style={styles.center}>
-      <Text role="alert" style={styles.text}>
-        {translate._(text)}
-      </Text>
-      <NuvButton text={translate._('Tekrar Dene')} onPress={onRetry} />
+      {[text].flat().map(reason => (
+        <Text key={reason} role="alert" style={styles.text}>
+          {translate._(reason)}
+        </Text>
+      ))}
+      <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={onRetry} />
       {children}
     </View>
   );

@@ -9,6 +9,7 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
+import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askNumber } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -45,12 +46,10 @@ export function Scf4200({
         </View>
       ) : null}
       {stage === 'failed' ? (
-        <View style={styles.centre}>
-          <Text role="alert" style={styles.text}>
-            {translate._('Fatura ve ödeme türleri okunamadı. Ödeme alınmadı, fatura duruyor.')}
-          </Text>
-          <NuvButton text={translate._('Tekrar Dene')} onPress={() => void payment.load()} />
-        </View>
+        <Failed
+          text="Fatura ve ödeme türleri okunamadı. Ödeme alınmadı, fatura duruyor."
+          onRetry={() => void payment.load()}
+        />
       ) : null}
     </View>
   );

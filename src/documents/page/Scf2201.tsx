@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { fonts } from '@/core/fonts';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
-import { Ready } from '@/framework/form/FormScreen';
+import { Loading, Ready } from '@/framework/form/FormScreen';
 import { chooseEntry } from '@/framework/list/menu';
 import { useSession } from '@/framework/session/useSession';
+import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { finishEditing } from '@/ui/fields/editing';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -51,22 +51,8 @@ export function Scf2201(props: DocumentProps) {
         <Busy document={document} />
         {stage.at === 'ready' && !document.isViewed ? <Menu document={document} /> : null}
       </NuvNavbar>
-      {stage.at === 'loading' ? (
-        <View style={styles.centre}>
-          <ActivityIndicator size="large" color={colors.BUTTONDARK} />
-          <Text style={styles.text}>{`${document.title} ${translate._('Yükleniyor')} ...`}</Text>
-        </View>
-      ) : null}
-      {stage.at === 'failed' ? (
-        <View style={styles.centre}>
-          {stage.reasons.map(reason => (
-            <Text key={reason} role="alert" style={styles.text}>
-              {translate._(reason)}
-            </Text>
-          ))}
-          <NuvButton text={translate._('Tekrar Dene')} onPress={() => void document.load()} />
-        </View>
-      ) : null}
+      {stage.at === 'loading' ? <Loading title={document.title} /> : null}
+      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void document.load()} /> : null}
       {stage.at === 'ready' ? (
         <Ready
           form={stage.form}
@@ -101,6 +87,4 @@ function Menu({ document }: { document: OpenDocument }) {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
-  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
 });

@@ -1,9 +1,10 @@
-import { type ComponentRef, lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
+import { type ComponentRef, lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { finishEditing } from '@/ui/fields/editing';
@@ -51,7 +52,7 @@ export function NuvDynamicView({ def, componentId, world: outside = world, ...pr
         {stage.at === 'ready' ? <ActionsButton form={stage.form} /> : null}
       </NuvNavbar>
       {stage.at === 'loading' ? <Loading title={open.title} /> : null}
-      {stage.at === 'failed' ? <Failed reasons={stage.reasons} onRetry={() => void open.load()} /> : null}
+      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void open.load()} /> : null}
       {stage.at === 'ready' ? (
         <Ready
           form={stage.form}
@@ -234,24 +235,11 @@ function Waiting({ form }: { form: FormModel }) {
   ) : null;
 }
 
-const Centre = ({ children }: { children: ReactNode }) => <View style={styles.centre}>{children}</View>;
-
-const Loading = ({ title }: { title: string }) => (
-  <Centre>
+export const Loading = ({ title }: { title: string }) => (
+  <View style={styles.centre}>
     <ActivityIndicator size="large" color={colors.BUTTONDARK} />
     <Text style={styles.text}>{`${translate._(title)} ${translate._('Yükleniyor')} ...`}</Text>
-  </Centre>
-);
-
-const Failed = ({ reasons, onRetry }: { reasons: readonly string[]; onRetry: () => void }) => (
-  <Centre>
-    {reasons.map(reason => (
-      <Text key={reason} role="alert" style={styles.text}>
-        {translate._(reason)}
-      </Text>
-    ))}
-    <NuvButton text={translate._('Tekrar Dene')} onPress={onRetry} />
-  </Centre>
+  </View>
 );
 
 const Saving = () => (

@@ -14,9 +14,9 @@ import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
 import type { Scan } from '@/framework/barcode/queue';
 import { useCell } from '@/framework/form/cell';
+import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
-import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { finishEditing } from '@/ui/fields/editing';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
@@ -107,12 +107,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           )}
         </>
       ) : problem ? (
-        <View style={styles.centre}>
-          <Text role="alert" style={styles.text}>
-            {translate._(problem)}
-          </Text>
-          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void count.load()} />
-        </View>
+        <Failed text={problem} onRetry={() => void count.load()} />
       ) : (
         <NuvSpinnerWithoutModal _text={title} />
       )}
@@ -297,7 +292,6 @@ async function takeOver(count: OpenCount, show: () => void): Promise<void> {
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   fill: { flex: 1 },
-  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
   head: { paddingHorizontal: 12, paddingVertical: 6, gap: 2, backgroundColor: colors.LISTBACKGROUND },
   line: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   number: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
