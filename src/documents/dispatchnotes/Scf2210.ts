@@ -1,41 +1,22 @@
-import { listAmounts } from '@/core/documentKinds';
-import { inPeriod, world } from '@/framework/form/outside';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, remove, rowDesign, view } from '@/framework/list/entries';
-import { movementBranches, movementWarehouses } from '@/framework/list/options';
-import type { Action } from '@/framework/list/types';
 import { convert } from '@/framework/records/conversion';
-import {
-  addDocuments,
-  linkedLines,
-  linkedTasks,
-  newShelfSlip,
-  originGround,
-} from '@/framework/records/entries';
+import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList';
+import { linkedLines, linkedTasks, newShelfSlip, originGround } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { cancel, cancelling } from '../lists/cancelling';
+import { cancelEntry, cancelling } from '../lists/cancelling';
 import { invoiceOfNote } from '../lists/conversions';
 import { printNote } from '../lists/printing';
-
-const cancelNote: Action = {
-  key: 'iptalet',
-  text: 'İptal Et',
-  right: 'scf.scf2210.05',
-  run: (row, c) => cancel(cancelling.dispatchNote, row, c, inPeriod(world, c.period)),
-};
 
 export const Scf2210 = defineList({
   code: 'Scf2210',
   title: 'İrsaliye Listesi',
-  method: 'scf_irsaliye_listele',
+  ...tradeDocuments('IRS'),
   rights: five('scf.scf2210'),
-  base: movementWarehouses('_key_sis_depo_source'),
-  search: ['fisno', 'tarih', 'belgeno'],
-  options: [movementBranches('_key_sis_sube_source')],
   row: {
     name: 'fisno',
-    hidden: { 'gen.scf.scf2100.02': listAmounts },
+    hidden: hiddenAmounts('IRS'),
     ground: originGround,
     words: { __fatura: { F: 'Faturalandı', '-': '' } },
     design: design(
@@ -54,13 +35,12 @@ export const Scf2210 = defineList({
     ),
   },
   record: records.dispatchNote,
-  add: addDocuments('IRS'),
   menu: (_row, c) => [
     remove,
     copy,
     view,
     convert('faturala', 'Faturala', 'scf.scf2210.07', invoiceOfNote),
-    ...(c.rights.change ? [cancelNote] : []),
+    ...(c.rights.change ? [cancelEntry(cancelling.dispatchNote)] : []),
     linkedLines('Scf2270', 'SIP', 'IRS', 'scf.scf2200.00'),
     linkedLines('Scf2290', 'FAT', 'IRS', 'scf.scf2220.00'),
     files('scf2210'),

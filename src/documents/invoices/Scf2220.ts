@@ -1,34 +1,22 @@
-import { listAmounts } from '@/core/documentKinds';
-import { inPeriod, world } from '@/framework/form/outside';
+import { world } from '@/framework/form/outside';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, report, rowDesign, to, view } from '@/framework/list/entries';
-import { movementBranches, movementWarehouses } from '@/framework/list/options';
-import type { Action } from '@/framework/list/types';
-import { addDocuments, linkedLines, linkedTasks, newShelfSlip } from '@/framework/records/entries';
+import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList';
+import { linkedLines, linkedTasks, newShelfSlip } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { cancel, cancelling } from '../lists/cancelling';
+import { cancelEntry, cancelling } from '../lists/cancelling';
 import { printInvoice } from '../lists/printing';
 import { deleteInvoice } from './deleting';
-
-const cancelInvoice: Action = {
-  key: 'iptalet',
-  text: 'İptal Et',
-  right: 'scf.scf2220.05',
-  run: (row, c) => cancel(cancelling.invoice, row, c, inPeriod(world, c.period)),
-};
 
 export const Scf2220 = defineList({
   code: 'Scf2220',
   title: 'Fatura Listesi',
-  method: 'scf_fatura_listele',
+  ...tradeDocuments('FAT'),
   rights: five('scf.scf2220'),
-  base: movementWarehouses('_key_sis_depo_source'),
-  search: ['fisno', 'tarih', 'belgeno'],
-  options: [movementBranches('_key_sis_sube_source')],
   row: {
     name: 'belgeno2',
-    hidden: { 'gen.scf.scf2100.01': listAmounts },
+    hidden: hiddenAmounts('FAT'),
     design: design(
       [
         '"Fiş: "+fisno #FF6D00 14 left 1.1',
@@ -45,12 +33,11 @@ export const Scf2220 = defineList({
     ),
   },
   record: records.invoice,
-  add: addDocuments('FAT'),
   menu: (_row, c) => [
     { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, c, world) },
     copy,
     view,
-    ...(c.rights.change ? [cancelInvoice] : []),
+    ...(c.rights.change ? [cancelEntry(cancelling.invoice)] : []),
     to('Scf4210', 'Ödemeler', row => ({ defaultParam: { _key: row._key } }), {
       key: 'odemeler',
       right: 'scf.scf2220.00',

@@ -1,10 +1,11 @@
 import { translate } from '@/core/translate';
-import type { World } from '@/framework/form/outside';
-import type { Ctx, Row } from '@/framework/list/types';
+import { inPeriod, type World, world } from '@/framework/form/outside';
+import type { Action, Ctx, Row } from '@/framework/list/types';
 
 export type Io = Pick<World, 'ask' | 'say' | 'session' | 'enter'>;
 
 interface Cancelling {
+  right: string;
   method: string;
   title: string;
   question: string;
@@ -15,6 +16,7 @@ interface Cancelling {
 }
 
 const invoice: Cancelling = {
+  right: 'scf.scf2220.05',
   method: 'scf_fatura_guncelle',
   title: 'Fatura İptal Edilecek!',
   question: 'scf02175',
@@ -25,6 +27,7 @@ const invoice: Cancelling = {
   notes: true,
 };
 const dispatchNote: Cancelling = {
+  right: 'scf.scf2210.05',
   method: 'scf_irsaliye_guncelle',
   title: 'İrsaliye İptal Edilecek!',
   question: 'scf02332',
@@ -56,3 +59,11 @@ export async function cancel(how: Cancelling, row: Row, c: Pick<Ctx, 'send'>, io
   }
   await c.send(how.method, { kart }, 'scf');
 }
+
+/** The entry of a list's menu that does it. */
+export const cancelEntry = (how: Cancelling): Action => ({
+  key: 'iptalet',
+  text: 'İptal Et',
+  right: how.right,
+  run: (row, c) => cancel(how, row, c, inPeriod(world, c.period)),
+});

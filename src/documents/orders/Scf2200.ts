@@ -1,12 +1,10 @@
-import { listAmounts } from '@/core/documentKinds';
 import { defineList } from '@/framework/list/define';
 import { files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
-import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
+import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList';
 import {
-  addDocuments,
   copyDocument,
   linkedTasks,
   meetingNotes,
@@ -30,14 +28,11 @@ const linked = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' }
 export const Scf2200 = defineList({
   code: 'Scf2200',
   title: 'Sipariş Listesi',
-  method: 'scf_siparis_listele',
+  ...tradeDocuments('SIP'),
   rights: five('scf.scf2200'),
-  base: movementWarehouses('_key_sis_depo_source'),
-  search: ['fisno', 'tarih', 'belgeno'],
-  options: [movementBranches('_key_sis_sube_source')],
   row: {
     name: 'fisno',
-    hidden: { 'gen.scf.scf2100.03': listAmounts },
+    hidden: hiddenAmounts('SIP'),
     ground: originGround,
     words: { ...approvalWords, vadegun: { 0: '' } },
     design: design(
@@ -48,7 +43,6 @@ export const Scf2200 = defineList({
     ),
   },
   record: records.order,
-  add: addDocuments('SIP'),
   menu: (row, c) => [
     remove,
     copyDocument('SIP'),

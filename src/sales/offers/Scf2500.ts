@@ -1,11 +1,9 @@
-import { listAmounts } from '@/core/documentKinds';
 import { defineList } from '@/framework/list/define';
 import { files, five, remove, rowDesign, view } from '@/framework/list/entries';
-import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
+import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList';
 import {
-  addDocuments,
   copyDocument,
   linkedLines,
   linkedTasks,
@@ -20,14 +18,11 @@ import { isExpired, keepsApproval, toInvoice, toOrder } from './rules';
 export const Scf2500 = defineList({
   code: 'Scf2500',
   title: 'Teklif Listesi',
-  method: 'scf_teklif_listele',
+  ...tradeDocuments('TEK'),
   rights: five('scf.scf2500'),
-  base: movementWarehouses('_key_sis_depo_source'),
-  search: ['fisno', 'tarih', 'belgeno'],
-  options: [movementBranches('_key_sis_sube_source')],
   row: {
     name: 'fisno',
-    hidden: { 'gen.scf.scf2100.04': listAmounts },
+    hidden: hiddenAmounts('TEK'),
     words: approvalWords,
     ground: row => (isExpired(row) ? '#FFE4E4' : undefined),
     design: design(
@@ -38,7 +33,6 @@ export const Scf2500 = defineList({
     ),
   },
   record: records.offer,
-  add: addDocuments('TEK'),
   menu: (row, c) => [
     remove,
     copyDocument('TEK'),

@@ -1,0 +1,21 @@
+import { documentKinds, listAmounts, type SifType } from '@/core/documentKinds';
+import { movementBranches, movementWarehouses } from '../list/options';
+import { addDocuments } from './entries';
+
+/**
+ * What the lists of trade documents have in common: they show what moved in the branches and warehouses whose movements
+ * the user may see.
+ */
+export const tradeDocuments = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
+  method: `${documentKinds[type].tag}_listele`,
+  base: movementWarehouses('_key_sis_depo_source'),
+  options: [movementBranches('_key_sis_sube_source')],
+  search: ['fisno', 'tarih', 'belgeno'],
+  add: addDocuments(type),
+});
+
+/** For a row's `hidden`: amounts are for those who may see them in this kind of document. */
+export function hiddenAmounts(type: SifType): Record<string, string[]> {
+  const { amounts } = documentKinds[type];
+  return amounts ? { [amounts]: listAmounts } : {};
+}
