@@ -1,7 +1,7 @@
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
-import { firstStop, ioOf } from '@/framework/form/formRoad';
+import { firstStop, ioOf, showStop } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
 import { world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
@@ -107,13 +107,10 @@ export class OpenItem {
     this.saving.set(true);
     this.problem.set('');
     try {
+      await world.fieldsDone();
       await form.settle();
       const stop = await firstStop(form, form.def, ioOf(world, 'scf', form));
-      if (stop) {
-        if (stop.page) this.page.set(stop.page);
-        this.problem.set(stop.text ?? '');
-        return;
-      }
+      if (stop) return showStop(world, this, stop);
       this.end(await steady(of.document.road, of.edit.keep));
     } finally {
       this.saving.set(false);
