@@ -16,13 +16,17 @@ const conversions = (key: string): Action[] => [
   convert('faturala', 'Faturala', 'scf.scf2200.08', ofLine(deliverySlip.invoice, key)),
 ];
 
-export const Scf2520 = defineList({
-  code: 'Scf2520',
-  title: 'Teslimat Fişleri Listesi',
-  method: 'scf_teslimat_fisi_listele',
+const slips = {
   rights: five('scf.scf2520'),
   search: ['fisno', 'belgeno'],
   options: [movementBranches('_key_sis_sube_source')],
+};
+
+export const Scf2520 = defineList({
+  ...slips,
+  code: 'Scf2520',
+  title: 'Teslimat Fişleri Listesi',
+  method: 'scf_teslimat_fisi_listele',
   row: {
     name: 'fisno',
     design: design(
@@ -51,12 +55,10 @@ export const Scf2520 = defineList({
 });
 
 export const Scf2530 = defineList({
+  ...slips,
   code: 'Scf2530',
   title: 'Teslimat Fişleri Listesi (Ayrıntılı)',
   method: 'scf_teslimat_fisi_listele_ayrintili',
-  rights: five('scf.scf2520'),
-  search: ['fisno', 'belgeno'],
-  options: [movementBranches('_key_sis_sube_source')],
   row: {
     name: 'fisno',
     design: design(

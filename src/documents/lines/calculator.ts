@@ -1,12 +1,10 @@
 import { sameKey } from '@/core/keys';
-import { Big, toBig } from '@/core/numbers';
+import { Big, over, amount as read, toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 import { type Entry, isOff, isPlain, refKey } from '../entry';
 
 const ZERO = new Big(0);
 const HUNDRED = new Big(100);
-const read = (value: unknown): Big => toBig(value) ?? ZERO;
-const over = (a: Big, b: Big): Big => (b.eq(0) ? ZERO : a.div(b));
 
 /** Discounts one after the other: 10 and 10 make 19. */
 const compound = (line: Row): Big =>

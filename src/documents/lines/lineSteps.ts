@@ -1,4 +1,4 @@
-import { Big, toBig } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, questionsOf, type Road, sayRefusal, steady } from '../documentRoad';
 import { hasRef, isUnsaved, withholds } from '../entry';
@@ -30,7 +30,7 @@ export async function deleteFooter({ session, io }: Road, index: number): Promis
 
 /** Before discounts and expenses; the server's total comes after them. */
 export function subtotal(doc: Row): string {
-  const value = (name: string) => toBig(doc[name]) ?? new Big(0);
+  const value = (name: string) => amount(doc[name]);
   return value('toplam').plus(value('toplamindirim')).minus(value('toplammasraf')).toFixed();
 }
 

@@ -1,10 +1,8 @@
 import { acceptedApproval, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
-import { Big, toBig } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import type { Row } from '@/framework/list/types';
 import { type Conversion, type KindQuestion, saleKinds } from '@/framework/records/conversion';
-
-const number = (value: unknown) => toBig(value) ?? new Big(0);
 
 const GIVEN = '1';
 const RECEIVED = '2';
@@ -52,7 +50,7 @@ export const order = {
   deliver: fromOrder('TSL', row => [GIVEN, RECEIVED].find(kind => kind === String(row.turu)), {
     refuse: row =>
       notReady(row) ??
-      (hasSlips(row) && number(row.toplammiktar).lte(number(row.teslimatmiktar)) ? 'scf03707' : undefined),
+      (hasSlips(row) && amount(row.toplammiktar).lte(amount(row.teslimatmiktar)) ? 'scf03707' : undefined),
   }),
 };
 

@@ -9,6 +9,7 @@ import { convert } from '@/framework/records/conversion';
 import { addDocuments, reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
+import { branchField } from '../entry';
 import { invoiceOfNote, invoiceOfOrderLine, ofLine } from './conversions';
 import { linkedTo } from './linked';
 import { printInvoice } from './printing';
@@ -23,11 +24,10 @@ function linesOf(
   where: () => Part = () => ({ filters: [['durum', '=', 'A']] }),
 ) {
   const { tag } = documentKinds[type];
-  const plain = type === 'TLP' || type === 'MAL';
   return {
     method: `${tag}_listele_ayrintili`,
     record: behind(record, `_key_${tag}`),
-    options: [movementBranches(plain ? '_key_sis_sube' : '_key_sis_sube_source')],
+    options: [movementBranches(branchField({ type }))],
     load: async (c: Ctx) => ({ linked: await linkedTo(type, c, inPeriod(world, c.opening.period).call) }),
     base: (c: Ctx<{ linked?: Cond[] }>): Part => {
       const part = where();

@@ -1,23 +1,22 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { hasKey, type Key, keyText } from '@/core/keys';
+import { hasKey, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import type { World } from '@/framework/form/outside';
 import { type Cond, type Ctx, type Row, Unread } from '@/framework/list/types';
+import { refKey } from '../entry';
 
 /** In the order in which one becomes the next. */
 const ROAD: SifType[] = ['TLP', 'TEK', 'SIP', 'TSL', 'IRS', 'FAT'];
-
-const keyOf = (value: any): Key => (value && typeof value === 'object' ? value._key : value);
 
 /**
  * The lines of kind `own` that belong to those of another document: made from them where that one comes earlier on the
  * road, their origin where it comes later. A document without such lines has none, not all.
  */
-export function linkedCondition(own: SifType, from: SifType, lines: Row[]): Cond {
+function linkedCondition(own: SifType, from: SifType, lines: Row[]): Cond {
   const earlier = ROAD.indexOf(from) < ROAD.indexOf(own);
   const source = `_key_${documentKinds[earlier ? from : own].tag}_kalemi`;
-  const keys = lines.map(line => keyOf(earlier ? line._key : line[source])).filter(hasKey);
+  const keys = lines.map(line => refKey(earlier ? line._key : line[source])).filter(hasKey);
   const field = earlier ? source : '_key';
   return keys.length ? [field, 'IN', keys.map(keyText).join(',')] : [field, '=', '0'];
 }

@@ -27,7 +27,7 @@ const INVOICE_KINDS = ['1', '2', '3', '5', '6', '10', '15'];
 const NOTE_KINDS = ['2', '3', '5', '6', '13'];
 
 /** What the company prints in place of the invoice's report, if anything. */
-export function pictureOfInvoice(row: Row, { session }: Company): Picture | undefined {
+function pictureOfInvoice(row: Row, { session }: Company): Picture | undefined {
   const found = INVOICES.find(([word]) => begins(row, 'efaturasenaryosu_txt', word));
   if (!found || !INVOICE_KINDS.includes(String(row.turu)) || session().par(found[1]) !== 'E')
     return undefined;
@@ -35,7 +35,7 @@ export function pictureOfInvoice(row: Row, { session }: Company): Picture | unde
   return { method: 'efa_fatura_goruntule', params, name: 'E-Fatura', subject: 'scf02387', report: 'scf2220' };
 }
 
-export function pictureOfNote(row: Row, { session }: Company): Picture | undefined {
+function pictureOfNote(row: Row, { session }: Company): Picture | undefined {
   if (session().par('scf.irsaliye.eirsaliyexsltyazdirma') !== 'E') return undefined;
   if (!begins(row, 'eirsaliyesenaryosu_txt', 'E İrsaliye') || !NOTE_KINDS.includes(String(row.turu)))
     return undefined;

@@ -7,6 +7,7 @@ import { approvalWords } from '@/framework/records/approval';
 import { reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
+import { branchField, isPlain } from '../entry';
 
 interface Variants {
   code: string;
@@ -22,7 +23,7 @@ interface Variants {
 /** Document lines with the values of their variants, one row for each variant. */
 function variants({ code, title, type, record, rights, columns, reports }: Variants): ListScreen {
   const { tag } = documentKinds[type];
-  const plain = type === 'TLP' || type === 'MAL';
+  const plain = isPlain({ type });
   const [stock, name, amount, currency, last] = columns;
   return defineList({
     code,
@@ -30,7 +31,7 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
     method: `${tag}_listele_ayrintili_varyantli`,
     rights: five(rights),
     base: { filters: [['durum', '=', 'A'] satisfies Cond] },
-    options: [movementBranches(plain ? '_key_sis_sube' : '_key_sis_sube_source')],
+    options: [movementBranches(branchField({ type }))],
     search: ['belgeno', 'fisno'],
     row: {
       name: 'fisno',

@@ -375,7 +375,7 @@ export class OpenDocument {
     const { session } = this;
     const code = rows.map(row => row.no ?? row.key).join(', ');
     if (this.plural.has(code)) return;
-    const names = lines.map(([id]) => cardOf(session.lineOf(id) ?? {}).aciklama ?? '');
+    const names = lines.map(({ line }) => cardOf(line).aciklama ?? '');
     const text =
       `${[...new Set(names)].join(', ')}: ${showNumber(sent)} ${translate._('gönderildi')}, ` +
       `${showNumber(added)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
@@ -384,9 +384,9 @@ export class OpenDocument {
     if (answer !== 'Düzelt') return;
     // Either the lines came twice, or their quantities did.
     if (lines.length === 2 * rows.length)
-      for (const [id] of lines.slice(rows.length)) await session.deleteLine(id);
+      for (const { id } of lines.slice(rows.length)) await session.deleteLine(id);
     else
-      for (const [id, more] of lines) {
+      for (const { id, added: more } of lines) {
         const quantity = toBig(session.lineOf(id)?.miktar);
         if (quantity) await session.changeLine(id, 'miktar', quantity.minus(more.div(2)).toFixed());
       }

@@ -1,9 +1,9 @@
 import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { Big, showNumber, toBig } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
-import type { LineId, Row } from '@/framework/session/editingSession';
+import type { LineId, Row, Touched } from '@/framework/session/editingSession';
 import { missSound } from '@/platform/sound';
 import {
   answerTo,
@@ -29,43 +29,21 @@ export interface Scanned {
   line?: LineId;
 }
 
-/** What a batch did to one line. */
-interface Touched {
-  id: LineId;
-  line: Row;
-  added: Big;
-}
-
-const quantityOf = (line: Row | undefined) => toBig(line?.miktar) ?? new Big(0);
-
-function touchedSince(road: Road, before: Map<LineId, Row>): Touched[] {
-  return road.session.getState().ids.flatMap((id, at) => {
-    const line = road.session.lines[at]!;
-    const old = before.get(id);
-    // Nearly every line of a long document is as it was.
-    if (old && old.miktar === line.miktar) return [];
-    const added = quantityOf(line).minus(quantityOf(old));
-    return old && added.eq(0) ? [] : [{ id, line, added }];
-  });
-}
-
-const standing = ({ session }: Road) =>
-  new Map(session.getState().ids.map((id, at) => [id, session.lines[at]!]));
-
 /** Lines come in once, also when the answer gets lost. */
 function addOnce(road: Road, lines: Row[]) {
-  const before = standing(road);
+  const { session } = road;
+  const before = session.standing();
   return insist(
     road,
-    () => road.session.addLines(lines),
-    () => touchedSince(road, before).length > 0,
+    () => session.addLines(lines),
+    () => session.touchedSince(before).length > 0,
   );
 }
 
 /** Takes back from a line what a batch has put there, and nothing that stood there before. */
 async function takeBack(road: Road, { id, added }: Touched): Promise<void> {
   const { session } = road;
-  const left = quantityOf(session.lineOf(id)).minus(added);
+  const left = amount(session.lineOf(id)?.miktar).minus(added);
   await insist(road, () =>
     left.gt(0) ? session.changeLine(id, 'miktar', left.toFixed()) : session.deleteLine(id),
   );
@@ -228,8 +206,7 @@ export async function scanCodes(
   const road = heard(opened);
   const { of, session, io } = road;
   await road.renewed();
-  const { ids } = session.getState();
-  const before = new Map(ids.map((id, at) => [id, session.lines[at]!]));
+  const before = session.standing();
   const { generation } = session;
   const outcome = await session.scan(kind, rows, options.line);
   if (outcome.state === 'unknown') {
@@ -239,7 +216,7 @@ export async function scanCodes(
       return (await road.renewed()) ? scanCodes(opened, kind, rows, options) : { taken: false };
   }
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
-  const touched = touchedSince(road, before);
+  const touched = session.touchedSince(before);
   const errors = textsOf(reply.errors);
   // Of a whole batch the user must know which codes are missing.
   if (errors.length && rows.length > 1) await io.ask('Hata!', errors.join('\n'), ['Tamam'], 'Error');
@@ -270,7 +247,7 @@ export async function scanCodes(
     if (session.lineOf(kept[0]!.id) && !(await options.showStock(kept[0]!.id)))
       await takeBack(road, kept[0]!);
 
-  const added = touchedSince(road, before);
+  const added = session.touchedSince(before);
   if (touched.length && !errors.length && !textsOf(reply.warnings).length) sayAdded(io, touched, added);
   return { taken: true, line: added.at(-1)?.id };
 }
@@ -307,16 +284,16 @@ export async function addPicked(
   rows: Row[],
   showStock?: ScanOptions['showStock'],
 ): Promise<LineId | undefined> {
-  const { of, io } = road;
+  const { of, io, session } = road;
   const passing: Row[] = [];
   for (const row of rows) if (await passiveStockPasses(of, io, row)) passing.push(row);
   if (!passing.length) return undefined;
   await road.renewed();
-  const before = standing(road);
+  const before = session.standing();
   const outcome = await addOnce(road, passing.map(pickedLine));
   if (outcome.state === 'refused') io.say(outcome.reasons, 'Error');
   if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
-  const added = touchedSince(road, before);
+  const added = session.touchedSince(before);
   if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(road, added[0]!);
-  return touchedSince(road, before).at(-1)?.id;
+  return session.touchedSince(before).at(-1)?.id;
 }

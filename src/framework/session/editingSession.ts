@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { type Key, keyText } from '@/core/keys';
-import { Big, toBig } from '@/core/numbers';
+import { amount, Big } from '@/core/numbers';
 import type { CallOptions, Outcome, WsReply } from '@/core/webservice';
 import { alignLines, markOf, reserveIds } from './align';
 
@@ -82,12 +82,19 @@ export interface Missing {
   lines: string[];
 }
 
+/** A line that is new, or has another quantity than before. */
+export interface Touched {
+  id: LineId;
+  line: Row;
+  added: Big;
+}
+
 /** More came into the record than was sent. */
 export interface Surplus {
   rows: Row[];
   sent: Big;
   added: Big;
-  lines: [id: LineId, added: Big][];
+  lines: Touched[];
 }
 
 export interface SessionState {
@@ -118,9 +125,6 @@ const REFUSED = 202;
 /** So many codes in one step of a repetition. */
 const BATCH = 20;
 const TURNS = 3;
-
-const quantityOf = (line: Row | undefined) => toBig(line?.miktar) ?? new Big(0);
-const sumOf = (rows: Row[]) => rows.reduce<Big>((sum, row) => sum.plus(quantityOf(row)), new Big(0));
 
 const CODES = 'barkod_seri_bilgisi';
 const itemName = (line: LineId | undefined, footer: unknown) =>
@@ -186,6 +190,20 @@ export class EditingSession {
   }
   indexOf = (id: LineId): number => this.state.ids.indexOf(id);
   lineOf = (id: LineId): Row | undefined => this.lines[this.indexOf(id)];
+
+  /** The lines as they stand, to tell later what has come in. */
+  standing = (): Map<LineId, Row> => new Map(this.state.ids.map((id, at) => [id, this.lines[at]!]));
+
+  touchedSince(before: Map<LineId, Row>): Touched[] {
+    return this.state.ids.flatMap((id, at) => {
+      const line = this.lines[at]!;
+      const old = before.get(id);
+      // Of 500 lines one has changed.
+      if (old && old.miktar === line.miktar) return [];
+      const added = amount(line.miktar).minus(amount(old?.miktar));
+      return old && added.eq(0) ? [] : [{ id, line, added }];
+    });
+  }
 
   /** Runs a step when all earlier ones have their answers. A step must not call `inTurn` itself. */
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
@@ -524,18 +542,12 @@ export class EditingSession {
    * themselves, and the server does the work twice. Only the answer shows it.
    */
   private async counted(rows: Row[], run: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
-    const before = new Map(this.state.ids.map((id, at) => [id, this.lines[at]]));
+    const before = this.standing();
     const outcome = await run();
-    const sent = sumOf(rows);
+    const sent = rows.reduce<Big>((sum, row) => sum.plus(amount(row.miktar)), new Big(0));
     if (outcome.state !== 'done' || sent.lte(0)) return outcome;
-    const lines = this.state.ids.flatMap((id, at): [LineId, Big][] => {
-      const [old, line] = [before.get(id), this.lines[at]];
-      // Of 500 lines one has changed.
-      if (old && old.miktar === line?.miktar) return [];
-      const more = quantityOf(line).minus(quantityOf(old));
-      return more.eq(0) ? [] : [[id, more]];
-    });
-    const added = lines.reduce((sum, [, more]) => sum.plus(more), new Big(0));
+    const lines = this.touchedSince(before).filter(line => !line.added.eq(0));
+    const added = lines.reduce((sum, line) => sum.plus(line.added), new Big(0));
     if (added.eq(sent.times(2))) this.onSurplus?.({ rows, sent, added, lines });
     return outcome;
   }
