@@ -5,6 +5,7 @@ import { amount } from '@/core/numbers';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
+import { hasTerminalApp } from '@/framework/session/sales';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from './saleMessage';
 import { type Authority, type Box, book, left, linesOf, most, type Payments } from './split';
 import { takeMoney } from './takeMoney';
@@ -17,8 +18,6 @@ export interface PaymentProps {
   session?: EditingSession;
 }
 
-/** The kind of payment device that is an app of its own. */
-const TERMINAL_APP = '2008';
 /** Groups of authority codes, by the way a plan is paid. */
 const GROUPS: Record<string, number> = { K: 12, N: 14 };
 const groupOf = (plan: Row | undefined): number | undefined => GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
@@ -68,14 +67,6 @@ export class Payment {
     return known;
   }
 
-  private async readTerminal(): Promise<boolean> {
-    const key = data.ontanimli__key_pos_pos_tanimi;
-    if (!hasKey(data.ontanimli_sube_key) || !hasKey(key)) return false;
-    return (
-      String((await this.read('pos_tanimi_getir', { key: String(key) }, 'pos'))?.posturu) === TERMINAL_APP
-    );
-  }
-
   private async readCash(): Promise<Box[] | undefined> {
     if (this.par('scf.sif.hizlisatis.odemeplanikutulari') !== 'E') return [];
     const column = `kur${Number(this.par('sis.doviz.cikis') ?? 0) + 1}`;
@@ -113,7 +104,7 @@ export class Payment {
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
     const [withTerminal, cash, plans, isRead] = await Promise.all([
-      this.readTerminal(),
+      hasTerminalApp(this.world),
       this.readCash(),
       this.readPlans(),
       session?.refresh(),

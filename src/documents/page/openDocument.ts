@@ -22,7 +22,7 @@ import {
   type Surplus,
 } from '@/framework/session/editingSession';
 import { inPeriod, patientCall } from '@/framework/session/patientCall';
-import { sales } from '@/framework/session/sales';
+import { hasTerminalApp, sales } from '@/framework/session/sales';
 import { confirm, type Io, type Road, steady } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { cardOf, defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
@@ -59,8 +59,6 @@ export const documentIo: Io = { ...world, has: navigation.isRegistered };
 
 const APPROVE: Approval = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 const CANCEL: Approval = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
-/** A payment terminal of this kind takes only two of the e-invoice scenarios. */
-const STRICT_TERMINAL = '2008';
 const TURNS = 3;
 
 const settingsNow = (): Settings => ({
@@ -467,12 +465,7 @@ export class OpenDocument {
     return {
       approval: this.props.alertParams?.alertApproveParams ?? APPROVE,
       missing: () => form.missing().map(field => field.title),
-      terminalWantsScenario: async () => {
-        const key = data.ontanimli__key_pos_pos_tanimi;
-        if (!hasKey(key) || !hasKey(data.ontanimli_sube_key)) return false;
-        const outcome = await world.call('pos_tanimi_getir', { key: String(key) }, 'pos');
-        return outcome.state === 'done' && String(outcome.reply.result?.posturu) === STRICT_TERMINAL;
-      },
+      terminalWantsScenario: () => hasTerminalApp(world),
       unsure: () => changes.note(),
       stored: async key => {
         this.keeping = false;

@@ -1,7 +1,18 @@
 import { data } from '@/core/data';
-import { keyText } from '@/core/keys';
+import { hasKey, keyText } from '@/core/keys';
 import { storage } from '@/platform/storage';
+import type { World } from '../form/outside';
 import type { Row } from './editingSession';
+
+const TERMINAL_APP = '2008';
+
+/** Whether the user's payment device is an app of its own. It takes only two of the e-invoice scenarios. */
+export async function hasTerminalApp(io: Pick<World, 'call'>): Promise<boolean> {
+  const key = data.ontanimli__key_pos_pos_tanimi;
+  if (!hasKey(key) || !hasKey(data.ontanimli_sube_key)) return false;
+  const outcome = await io.call('pos_tanimi_getir', { key: String(key) }, 'pos');
+  return outcome.state === 'done' && String(outcome.reply.result?.posturu) === TERMINAL_APP;
+}
 
 /** Money that a payment device was asked for. It is remembered until the document that it pays is stored. */
 export interface Sale {
