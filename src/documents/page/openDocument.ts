@@ -13,7 +13,7 @@ import { world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
-import { Draft, type Kept } from '@/framework/session/draft';
+import { Draft } from '@/framework/session/draft';
 import {
   EditingSession,
   type Journal,
@@ -180,8 +180,12 @@ export class OpenDocument {
       !this.isViewed && (isFresh || isStored)
         ? await offerKept(road, isStored ? first.stamp : undefined)
         : undefined;
-    // What can't be built up again now stays on the device.
-    if (kept === 'left' || (kept && !(await this.restoreKept(kept)))) return this.leaveNow();
+    if (kept === 'left') return this.leaveNow();
+    if (kept && !(await this.buildUp((kept.more as KeptMore).totals, kept.journal))) {
+      // What can't be built up again now stays on the device, and is offered the next time.
+      kept.draft.release();
+      return this.leaveNow();
+    }
     if (!kept && of.mode === 'New') await this.preset();
     if (!this.isViewed) this.draft = await Draft.start(draftKind(of));
     if (this.draft) this.draft.onState = isKept => this.tellKeeping(isKept);
@@ -394,37 +398,34 @@ export class OpenDocument {
   private async restore(): Promise<boolean> {
     this.restoring = true;
     const before = totalsOf(this.session.document ?? {});
-    const goesOn = await this.buildUp(before);
+    const goesOn = (await this.buildUp(before)) === 'go on';
     this.restoring = false;
     this.showHeader();
     this.follow();
     return goesOn;
   }
 
-  private restoreKept({ journal, more }: Kept): Promise<boolean> {
-    return this.buildUp((more as KeptMore).totals, journal).then(() => !this.session.getState().ended);
-  }
-
-  /** False: the document isn't there, or the user wants to look at what has changed before going on. */
-  private async buildUp(before: Totals, journal?: Journal): Promise<boolean> {
+  /** Undefined: the document isn't there. "look": the user wants to see what has changed before going on. */
+  private async buildUp(before: Totals, journal?: Journal): Promise<'go on' | 'look' | undefined> {
     const { session, road, of } = this;
     for (let turn = 1; ; turn++) {
       const missing = await session.rebuild(journal);
       if (missing === 'refused') {
         await road.io.ask('Uyarı!', 'Belge yeniden açılamadı.', ['Tamam'], 'Warning');
-        return false;
+        return undefined;
       }
       if (missing) {
         const changes = differences(of, missing, before, totalsOf(session.document!), this.titleOf);
         if (!changes.length) {
           road.io.say('Veriler getirildi', 'Default');
-          return true;
+          return 'go on';
         }
         const text = `${translate._('Belge yeniden oluşturuldu, ancak öncekinden farklı:')}\n${changes.join('\n')}`;
-        return confirm(road.io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
+        const goesOn = await confirm(road.io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
+        return goesOn ? 'go on' : 'look';
       }
       const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
-      if (turn % TURNS === 0 && !(await confirm(road.io, 'Uyarı!', question))) return false;
+      if (turn % TURNS === 0 && !(await confirm(road.io, 'Uyarı!', question))) return undefined;
     }
   }
 

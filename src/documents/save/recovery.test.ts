@@ -1,7 +1,11 @@
 import { data } from '@/core/data';
+import { methods } from '@/core/methods';
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
 import { Draft } from '@/framework/session/draft';
 import type { Row } from '@/framework/session/editingSession';
 import { storage } from '@/platform/storage';
+import { documentIo, OpenDocument } from '../page/openDocument';
 import { testRoad } from '../testing';
 import { aboutDocument, differences, draftKind, offerKept, totalsOf } from './recovery';
 
@@ -75,6 +79,25 @@ test('a copy is offered to its own user on its own server only, can’t be read 
   expect((await offer()).found).toBe('left');
   expect((await offer('Vazgeç')).found).toBeUndefined();
   expect(await storage.keys()).toEqual([]);
+});
+
+test('what can’t be built up again on a bad connection is offered the next time, too', async () => {
+  (await leaveDraft(1)).draft.release();
+  jest.spyOn(navigation, 'pop').mockReturnValue();
+  const opens = [methods.tsifmGetir, 'sis_dinamik_ekran_getir'];
+  jest.spyOn(webservice, 'call').mockImplementation(async (body: Row) => {
+    if (!opens.includes(Object.keys(body)[0]!)) return { state: 'unknown' };
+    return {
+      state: 'done',
+      reply: { code: 200, result: 'sis_dinamik_ekran_getir' in body ? [] : { _key: 1 } },
+    };
+  });
+  const ask = jest.spyOn(documentIo, 'ask');
+  ask.mockImplementation(async (_, text) => (text.startsWith(QUESTION) ? 'Tamam' : 'Vazgeç'));
+  await new OpenDocument({ ...invoice, componentId: 'invoice' }, () => ({})).load();
+  expect(ask).toHaveBeenCalledTimes(2);
+  expect((await offer()).found).toBe('left');
+  jest.restoreAllMocks();
 });
 
 test('a device without room says so at once, and later what is missing', async () => {
