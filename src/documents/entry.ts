@@ -44,6 +44,8 @@ export interface Entry extends Company {
   /** A shipped order, opened to correct unit prices and nothing else. */
   pricesOnly: boolean;
   linesLocked: boolean;
+  /** Where it isn't the session's. */
+  period?: number;
   row: Row;
   parameters: Row;
 }
@@ -72,6 +74,7 @@ export function readEntry(props: EntryProps, company: Company): Entry {
     cash: isTrue(parameters.isKasaFisi),
     pricesOnly,
     linesLocked: props.isAuthListTabChange === false,
+    period: props.donem_kodu,
     row: props.data ?? {},
     parameters,
   };

@@ -9,7 +9,7 @@ import { ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
 import { ioOf, refusal, showStop } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
-import { world } from '@/framework/form/outside';
+import { inPeriod, world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
@@ -21,7 +21,7 @@ import {
   type Row,
   type Surplus,
 } from '@/framework/session/editingSession';
-import { inPeriod, patientCall } from '@/framework/session/patientCall';
+import { callInPeriod, patientCall } from '@/framework/session/patientCall';
 import { hasTerminalApp, sales } from '@/framework/session/sales';
 import { confirm, type Io, type Road, steady } from '../documentRoad';
 import { documentSession } from '../documentSession';
@@ -101,7 +101,7 @@ export class OpenDocument {
     readonly props: DocumentProps,
     readonly parts: (document: OpenDocument) => Sheet['parts'],
   ) {
-    this.session = new EditingSession(documentSession, inPeriod(patientCall, props.donem_kodu));
+    this.session = new EditingSession(documentSession, callInPeriod(patientCall, props.donem_kodu));
     const { may, par } = world.session();
     const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
     this.of = readEntry(props, { may, par: text });
@@ -114,7 +114,8 @@ export class OpenDocument {
       const goesOn = !this.restoring || (await this.restoration) !== false;
       return goesOn && !this.session.getState().ended;
     };
-    this.road = { of: this.of, session: this.session, io: documentIo, title: full, renewed };
+    const io = inPeriod(documentIo, props.donem_kodu);
+    this.road = { of: this.of, session: this.session, io, title: full, renewed };
     this.session.subscribe(() => this.follow());
     this.session.onSurplus = surplus => void this.tellSurplus(surplus);
     this.session.onLoss = names =>

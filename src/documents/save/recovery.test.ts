@@ -50,8 +50,8 @@ async function leaveDraft(codes: number) {
   await draft.settled();
   return { draft, session, keep };
 }
-const offer = async (answer?: string) => {
-  const { road, told } = await testRoad(invoice, {}, { says: { 'Uyarı!': answer! } });
+const offer = async (answer?: string, donem_kodu?: number) => {
+  const { road, told } = await testRoad({ ...invoice, donem_kodu }, {}, { says: { 'Uyarı!': answer! } });
   return { found: await offerKept(road), told };
 };
 
@@ -71,6 +71,8 @@ test('a copy is offered to its own user on its own server only, can’t be read 
     expect((await offer('Tamam')).found).toBeUndefined();
   }
   login('ayşe');
+  const lastYear = 1;
+  expect((await offer('Tamam', lastYear)).found).toBeUndefined();
   const { found, told } = await offer('Tamam');
   expect(told[0]).toMatch(new RegExp(`${QUESTION.replace('?', '\\?')}\n.*Dağserpen`));
   expect(found).toMatchObject({ state: 'whole', journal: JSON.parse(JSON.stringify(session.journal)) });

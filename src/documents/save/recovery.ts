@@ -14,9 +14,9 @@ export function openingFields({ type, turu, mode, copy, row, parameters }: Entry
   return { key, sifType: type, sifTur: turu, ...(copy && { copy_mode: true }) };
 }
 
-/** New documents of one kind are offered to the next one, changes to a stored document to itself. */
+/** New documents of one kind and period are offered to the next one, changes to a stored document to itself. */
 export const draftKind = (of: Entry): string =>
-  [of.type, of.turu, of.cash, isUnsaved(of) ? '' : openingFields(of).key].join(' ');
+  [of.type, of.turu, of.cash, isUnsaved(of) ? '' : openingFields(of).key, of.period].join(' ');
 
 /** Whether anything stands in the document that a user would miss. */
 export const isWorthKeeping = (doc: Row): boolean =>

@@ -79,7 +79,7 @@ export const world: World = {
 };
 
 /** The same for another period than the session's: what a list of last year opens belongs to last year. */
-export const inPeriod = (outside: World, donem_kodu?: number): World =>
+export const inPeriod = <W extends Pick<World, 'call' | 'open'>>(outside: W, donem_kodu?: number): W =>
   donem_kodu === undefined
     ? outside
     : {

@@ -24,7 +24,7 @@ export const patientCall: Caller = async (body, module, options) => {
 };
 
 /** For a document of another period than the session's. */
-export const inPeriod = (call: Caller, donem_kodu?: number): Caller =>
+export const callInPeriod = (call: Caller, donem_kodu?: number): Caller =>
   donem_kodu === undefined
     ? call
     : (body, module, options) => {
