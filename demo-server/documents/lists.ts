@@ -240,9 +240,13 @@ const variantRows = (kind: Kind, args: Row, ctx: Ctx): Row[] =>
 function remove(kind: Kind, { key, params }: Row, { db }: Ctx) {
   const doc = db.table(kind.tag).find(row => row._key === keyOf(key));
   if (!doc) throw refuse('Belge bulunamadı.');
+  if (doc.kasa === 'K') throw refuse('Kasa işlemine bağlı fatura kasa işlemlerinden silinir.');
+  return removeDocument(kind, doc, params, db);
+}
+
+export function removeDocument(kind: Kind, doc: Row, params: Row | undefined, db: Db) {
   if (doc.kilitli === 't') throw refuse(`${doc.fisno} numaralı belge kilitli, silinemez.`);
   if (doc.muhasebelesme === 'M') throw refuse(`${doc.fisno} numaralı belge muhasebeleşmiş, silinemez.`);
-  if (doc.kasa === 'K') throw refuse('Kasa işlemine bağlı fatura kasa işlemlerinden silinir.');
   const carried = carriedOn(db);
   if (doc.iptal !== 'X' && doc.m_kalemler.some((line: Row) => carried.has(line._key)))
     throw refuse(`${doc.fisno} numaralı belge başka bir belgeye aktarılmış, silinemez.`);

@@ -94,6 +94,16 @@ test('a cash invoice is paid at once: the account owes no more, in whatever curr
   const { key } = save({ _odemeler, uuid: '' });
   expect(Number(owing())).toBeCloseTo(Number(before));
   expect(call('scf_fatura_sil', { key }).errors).toEqual([expect.stringContaining('kasa işlemlerinden')]);
+
+  const filters = [{ field: '_key_scf_fatura', operator: '=', value: key }];
+  const [paid] = call('scf_kasaislemleri_listele', { filters }).result;
+  call('scf_fatura_guncelle', { kart: { _key: key, muhasebelesme: 'M' } });
+  expect(call('scf_kasaislemleri_sil', { key: paid._key }).errors).toEqual([
+    expect.stringContaining('muhasebeleşmiş'),
+  ]);
+  call('scf_fatura_guncelle', { kart: { _key: key, muhasebelesme: '-' } });
+  expect(code(call('scf_kasaislemleri_sil', { key: paid._key }))).toBe(200);
+  expect(call('scf_kasaislemleri_listele', { filters }).result).toEqual([]);
 });
 
 describe('an invoice in the list', () => {

@@ -1,5 +1,7 @@
 /** Money that moves through a cash box: slips of thirteen kinds, and invoices that were paid at once. */
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { kinds as documents } from '../documents/kinds.ts';
+import { removeDocument } from '../documents/lists.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 
@@ -209,14 +211,7 @@ function removeSlip({ key, params }: Row, ctx: Ctx) {
   const booking = ctx.ledger('kasa').find(row => row._key === keyOf(key));
   const invoice = booking && db.find(booking._key_scf_fatura);
   if (!invoice) throw refuse('Kayıt bulunamadı.');
-  if (invoice.kilitli === 't') throw refuse('Belge kilitlenmiştir. Silinemez!');
-  if (params?.deleteIrsaliyeler) {
-    const lines = new Set(invoice.m_kalemler.map((line: Row) => line._key_scf_irsaliye_kalemi));
-    for (const note of [...db.table('scf_irsaliye')])
-      if (note.m_kalemler.some((line: Row) => lines.has(line._key))) db.remove('scf_irsaliye', note);
-  }
-  db.remove('scf_fatura', invoice);
-  return { msg: `${invoice.fisno} numaralı fatura silindi.` };
+  return removeDocument(documents.FAT, invoice, params, db);
 }
 
 export const slips = {
