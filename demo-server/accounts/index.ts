@@ -335,7 +335,6 @@ export const area: Area = {
   records: `
     scf_cari_grupsirket      Grup Şirketi          grupsirketkodu grupsirketadi
     scf_banka_odeme_plani    Banka Ödeme Planı     kodu aciklama
-    bcs_bankahesabi          Banka Hesabı          hesapkodu aciklama
   `,
   words: `
     scf_carihesap_fisi.turu  Fiş Türü            ${Object.entries(slipKinds)

@@ -3,15 +3,7 @@ import { movementsOf, withBalances } from '../balances.ts';
 import { type Area, type Ctx, type Db, decimal, type Row, TL_KEY } from '../core.ts';
 import { slips } from './slips.ts';
 
-const banks: [string, string, bigint][] = [
-  ['B01', 'Merkez TL Hesabı', TL_KEY],
-  ['B02', 'Sahil TL Hesabı', TL_KEY],
-  ['B03', 'Dolar Hesabı', 1835n],
-];
-
 function seedMoney(db: Db) {
-  for (const [hesapkodu, hesapadi, _key_sis_doviz] of banks)
-    db.add('bcs_bankahesabi', { hesapkodu, hesapadi, aciklama: hesapadi, _key_sis_doviz, durum: 'A' });
   const [main, coast] = db.table('sis_sube');
   // The hotel's check-out names the first box and four plans by their keys.
   for (const [_key, kasakartkodu, adi, sube, currency] of [
@@ -96,7 +88,7 @@ function boxMovements(args: Row, ctx: Ctx): Row[] {
 
 export const area: Area = {
   ...slips,
-  after: ['stock'],
+  after: ['stock', 'bank'],
   seed(db) {
     seedMoney(db);
     slips.seed(db);

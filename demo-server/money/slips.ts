@@ -138,7 +138,13 @@ const bookings = (db: Db): Row[] =>
 const others = (reference: string) => (db: Db) =>
   bookings(db)
     .filter(row => row[reference])
-    .map(row => ({ ...row, borc: row.alacak, alacak: row.borc }));
+    .map(row => ({
+      ...row,
+      borc: row.alacak,
+      alacak: row.borc,
+      dovizborc: row.dovizalacak,
+      dovizalacak: row.dovizborc,
+    }));
 
 /** An exchange stands in its box twice: what came in, and what went out. */
 const exchanges = (db: Db): Row[] =>

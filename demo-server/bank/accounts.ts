@@ -1,0 +1,92 @@
+/** The company's accounts at its banks. */
+import { balanceColumns } from '../balances.ts';
+import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY } from '../core.ts';
+import { rateOf } from '../system/company.ts';
+
+const accounts: [
+  code: string,
+  name: string,
+  bank: number,
+  branch: string,
+  currency: bigint,
+  state: string,
+][] = [
+  ['B01', 'Merkez TL Hesabı', 0, 'Çarşı Şubesi', TL_KEY, 'A'],
+  ['B02', 'Sahil TL Hesabı', 1, 'Sahil Şubesi', TL_KEY, 'A'],
+  ['B03', 'Dolar Hesabı', 0, 'Çarşı Şubesi', 1835n, 'A'],
+  ['B04', 'Euro Hesabı', 2, 'Şişli Şubesi', 1837n, 'A'],
+  ['B05', 'Eski Kredi Hesabı', 1, 'Sahil Şubesi', TL_KEY, 'P'],
+];
+
+export function seedAccounts(db: Db) {
+  const banks = db.table('sis_banka');
+  for (const [i, [hesapkodu, hesapadi, bank, hesapsubesi, _key_sis_doviz, durum]] of accounts.entries())
+    db.add('bcs_bankahesabi', {
+      hesapkodu,
+      hesapadi,
+      hesapno: `0000${1204 + 317 * i}-${i + 1}`,
+      iban: `TR00 0000 0000 0000 0000 0000 ${String(10 + i)}`,
+      bankaadi: banks[bank].aciklama,
+      hesapsubesi,
+      _key_sis_doviz,
+      _key_sis_sube: db.table('sis_sube')[i % 2]._key,
+      _key_sis_seviyekodu: 0,
+      aciklama: '',
+      durum,
+    });
+}
+
+/** What was booked on an account, in its own currency. */
+export const own = (row: Row, side: 'borc' | 'alacak'): number => Number(row[`doviz${side}`] ?? row[side]);
+
+/** Balances stand in the account's currency, and once more in the one that the company reports in. */
+function listed(_: Row, ctx: Ctx): Row[] {
+  const bookings = Map.groupBy(ctx.ledger('banka'), row => row._key_bcs_bankahesabi);
+  return ctx.db.table('bcs_bankahesabi').map(account => {
+    const rows = bookings.get(account._key) ?? [];
+    const sum = (side: 'borc' | 'alacak') => rows.reduce((total, row) => total + own(row, side), 0);
+    const columns = (rate: number) => ({
+      borc: decimal((sum('borc') * rate).toFixed(2)),
+      alacak: decimal((sum('alacak') * rate).toFixed(2)),
+      ...balanceColumns((sum('borc') - sum('alacak')) * rate),
+    });
+    const reported = columns(Number(rateOf(ctx.db, account._key_sis_doviz)) / Number(rateOf(ctx.db, 1835n)));
+    return {
+      ...account,
+      ...columns(1),
+      ...Object.fromEntries(Object.entries(reported).map(([name, value]) => [`${name}_rd`, value])),
+      kullaniciadi: ctx.db.find(account._user)?.kullaniciadi ?? 'demo',
+      tarih: account._cdate.slice(0, 10),
+    };
+  });
+}
+
+export const accountArea = {
+  forms: {
+    bcs1001: [
+      'bcs_bankahesabi',
+      {
+        'Banka Hesabı': `*hesapkodu# *hesapadi *bankaadi hesapsubesi hesapno iban _key_sis_doviz _key_sis_sube
+          _key_sis_seviyekodu aciklama durum`,
+      },
+    ],
+  } satisfies Area['forms'],
+  views: { bcs_bankahesabi_listele: listed } satisfies Area['views'],
+  before: {
+    bcs_bankahesabi(row: Row, { db }: Ctx, old?: Row) {
+      const same = db.table('bcs_bankahesabi').find(one => one !== old && one.hesapkodu === row.hesapkodu);
+      if (same) throw refuse(`${row.hesapkodu} kodlu banka hesabı zaten var.`);
+    },
+  } satisfies Area['before'],
+  words: `
+    hesapkodu            Hesap Kodu
+    hesapadi             Hesap Adı
+    hesapno              Hesap No
+    hesapsubesi          Hesap Şubesi
+    bankaadi             Banka Adı
+    iban                 IBAN
+  `,
+  records: `
+    bcs_bankahesabi      Banka Hesabı          hesapkodu hesapadi
+  `,
+};

@@ -1,0 +1,55 @@
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+import { AMOUNTS, type BankAccount, MOVEMENTS, statement } from './account';
+
+interface AccountRow extends BankAccount {
+  hesapadi: string;
+  hesapno: string;
+  bankaadi: string;
+  hesapsubesi: string;
+  doviz: string;
+  bakiye: string;
+  ba: string;
+  borc: string;
+  alacak: string;
+  bakiye_rd: string;
+  ba_rd: string;
+  borc_rd: string;
+  alacak_rd: string;
+  kullaniciadi: string;
+  tarih: string;
+}
+
+const movements = to<AccountRow>(
+  'Bcs1010',
+  'Banka Hesap Hareketleri',
+  ({ _key, hesapkodu }) => ({ parameters: { dataScreen: { _key, hesapkodu } } }),
+  { key: 'hesaphareket', right: MOVEMENTS },
+);
+
+export const Bcs1000 = defineList<AccountRow>({
+  code: 'Bcs1000',
+  title: 'Banka Hesapları Listesi',
+  method: 'bcs_bankahesabi_listele',
+  rights: five('bcs.bcs1000'),
+  search: ['bankaadi', 'kullaniciadi', 'tarih'],
+  options: [status()],
+  row: {
+    name: 'hesapkodu',
+    hidden: {
+      [AMOUNTS]: ['bakiye', 'ba', 'borc', 'alacak', 'bakiye_rd', 'ba_rd', 'borc_rd', 'alacak_rd'],
+    },
+    design: design(
+      ['hesapkodu #1F4068 12 left 8', 'yok', 'doviz #1C2733 12 right 1'],
+      ['bankaadi+"-"+hesapsubesi #1C2733 14 left 8', 'yok', 'hesapadi #1C2733 11 right 4'],
+      ['"Hesap No:"+hesapno #1C2733 14 left 8', 'yok', 'bakiye+ba #1E8CCC 14 right 4'],
+    ),
+  },
+  record: form('Bcs1001', 'Banka Hesabı'),
+  tap: movements,
+  menu: [remove, copy, view, movements, rowDesign],
+  reports: [statement],
+  remove: { method: 'bcs_bankahesabi_sil', entity: 'Banka Hesabı' },
+});

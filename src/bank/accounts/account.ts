@@ -1,0 +1,19 @@
+import type { Key } from '@/core/keys';
+import { report } from '@/framework/list/entries';
+
+export interface BankAccount {
+  _key: Key;
+  hesapkodu: string;
+}
+
+/** Whoever holds it sees what goes in and out of an account. */
+export const MOVEMENTS = 'bcs.bcs1000.05';
+/** Whoever lacks it sees no amount of any account. */
+export const AMOUNTS = 'gen.scf.scf1100.03';
+
+export const statement = report<BankAccount>(
+  'bcs1010a',
+  'Banka Hesap Ekstresi',
+  ({ _key, hesapkodu }) => ({ hesapkodu: { _key, hesapkodu } }),
+  MOVEMENTS,
+);
