@@ -1,0 +1,215 @@
+/** The hotel as it stands this morning: rooms, agencies, guests and their stays. */
+import { type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { at, identity, person } from '../names.ts';
+import { rows } from '../system/definitions.ts';
+
+export const text = (row: Row | undefined, field: string) => String(row?.[field] ?? '');
+export const stays = (db: Db) => db.table('ote_rezervasyonkarti');
+/** Who lives in the room now. */
+export const stayIn = (db: Db, room: Row): Row | undefined =>
+  stays(db).find(stay => stay.durum === 'K' && stay._key_ote_oda === room._key);
+
+const definitions: [table: string, names: string, rows: string][] = [
+  ['ote_oda_tipi', 'tipkodu aciklama', 'STD Standart Oda|DLX Deluxe Oda|AILE Aile Odası|SUIT Köşe Süit'],
+  ['ote_otel_blok', 'kodu adi', 'A Deniz Bloğu|B Bahçe Bloğu'],
+  ['ote_oda_konum', 'kodu adi', 'KON1 Alt Katlar|KON2 Üst Katlar'],
+  ['ote_oda_manzara', 'kodu adi', 'DNZ Deniz Manzarası|BHC Bahçe Manzarası'],
+  ['ote_oda_ozellik', 'ozellikkodu aciklama', 'BLK Balkon|JAK Jakuzi|ENG Engelli Dostu|ARA Ara Kapı'],
+  [
+    'ote_pansiyon',
+    'pansiyonkodu aciklama',
+    'OK Oda Kahvaltı|YP Yarım Pansiyon|TP Tam Pansiyon|HD Her Şey Dâhil',
+  ],
+  ['ote_market', 'kodu aciklama', 'IC İç Pazar|AVR Avrupa|KURUM Kurumsal'],
+  ['ote_kaynak', 'kodu aciklama', 'TEL Telefon|WEB Web Sitesi|ACE Acente|KAPI Kapıdan Gelen'],
+  ['ote_vipkarti', 'kodu aciklama', 'V1 Sürekli Misafir|V2 Özel Davetli|V3 Balayı Çifti'],
+  ['ote_gazete', 'kodu aciklama', 'SABAH Sabah Postası|LIMAN Liman Haber|EKO Ekonomi Defteri'],
+  ['ote_depozito', 'kodu aciklama', 'HAVLU Plaj Havlusu|KASA Kasa Anahtarı|TERLIK Spa Terliği'],
+  [
+    'ote_arizabakimkodlari',
+    'kodu aciklama',
+    'ELK Elektrik|SU Su Tesisatı|KLM Klima|MOB Mobilya|KAPI Kapı ve Kilit',
+  ],
+];
+
+const departments: [kodu: string, aciklama: string, kdvorani: number][] = [
+  ['ODA', 'Oda Geliri', 10],
+  ['REST', 'Restoran', 10],
+  ['BAR', 'Bar', 20],
+  ['SPA', 'Spa', 20],
+  ['CAM', 'Çamaşırhane', 20],
+];
+
+function seedDefinitions(db: Db) {
+  const _user = db.table('sis_kullanici')[0]._key;
+  for (const [table, names, told] of definitions)
+    for (const row of rows(db, table, names, told, { _user, _date: db.day(-40) })) {
+      row.aciklama ??= row.adi;
+      row.adi ??= row.aciklama;
+      row.kodu ??= row.tipkodu ?? row.pansiyonkodu ?? row.ozellikkodu;
+    }
+  for (const [kodu, aciklama, kdvorani] of departments)
+    db.add('ote_departman', {
+      kodu,
+      aciklama,
+      kdvorani: decimal(kdvorani),
+      hizmetkodu: `HZ-${kodu}`,
+      durum: 'A',
+    });
+  for (const [i, gorevi] of ['Kat Görevlisi', 'Kat Görevlisi', 'Teknik Servis', 'Resepsiyon'].entries())
+    db.add('ote_personel', { kodu: `OP${i + 1}`, adisoyadi: person(i + 50), gorevi, durum: 'A', _user });
+}
+
+function seedAgencies(db: Db) {
+  const currencies = db.table('sis_doviz');
+  for (const [i, [kodu, adi]] of [
+    ['GOK', 'Gökserpin Turizm'],
+    ['KAV', 'Kavakönlü Seyahat'],
+    ['DAG', 'Dağserpen Tur'],
+  ].entries()) {
+    const account = at(db.table('scf_carikart'), i + 3);
+    const currency = at(currencies, i);
+    const agency = db.add('ote_acente', {
+      kodu,
+      adi,
+      aciklama: adi,
+      _key_scf_carikart: account._key,
+      _key_sis_doviz: currency._key,
+      odemesekli: i ? 'Acente' : 'Misafir',
+      doviz1: currency.adi,
+      durum: 'A',
+    });
+    for (const year of [0, 1])
+      db.add('ote_acente_kontrat', {
+        kontratno: `KNT-${kodu}-${year + 1}`,
+        aciklama: year ? 'Kış Dönemi' : 'Yaz Dönemi',
+        _key_ote_acenta: agency._key,
+        _key_sis_doviz: currency._key,
+        baslangictarihi: db.day(-90 - 180 * year),
+        bitistarihi: db.day(180 - 200 * year),
+        durum: year ? 'P' : 'A',
+      });
+  }
+}
+
+function seedRooms(db: Db) {
+  const type = db.table('ote_oda_tipi');
+  for (let floor = 1; floor <= 5; floor++)
+    for (let door = 1; door <= 10; door++) {
+      const i = floor * 10 + door;
+      db.add('ote_oda', {
+        odano: `${floor}${String(door).padStart(2, '0')}`,
+        kat: String(floor),
+        _key_ote_oda_tipi: type[door === 10 ? 3 : door > 7 ? 2 : door > 4 ? 1 : 0]._key,
+        _key_ote_otel_blok: db.table('ote_otel_blok')[door > 5 ? 1 : 0]._key,
+        _key_ote_oda_manzara: db.table('ote_oda_manzara')[door > 5 ? 1 : 0]._key,
+        _key_ote_oda_konum: db.table('ote_oda_konum')[floor > 3 ? 1 : 0]._key,
+        yataktipi: door % 3 ? 'Çift Kişilik' : 'İki Tek',
+        odadurum: i % 17 === 0 ? 'A' : at(['T', 'T', 'K', 'T', 'M', 'T', 'R'], i),
+        durum: 'A',
+      });
+    }
+}
+
+/** [state, how many, arrival of the first] */
+const states: [string, number, number][] = [
+  ['K', 22, -3],
+  ['R', 14, 0],
+  ['A', 12, -12],
+  ['B', 3, 2],
+  ['İ', 3, 1],
+  ['N', 2, -1],
+];
+
+function seedStays(db: Db) {
+  const rooms = db.table('ote_oda');
+  const [contracts, boards] = [db.table('ote_acente_kontrat'), db.table('ote_pansiyon')];
+  const nation = db.table('sis_uyruk')[0]?._key ?? 0;
+  let i = 0;
+  for (const [durum, count, first] of states)
+    for (let n = 0; n < count; n++, i++) {
+      const nights = 2 + (i % 5);
+      const came = first + (durum === 'K' ? i % 3 : durum === 'A' ? -(i % 4) : Math.floor(n / 4));
+      // Those who come take the rooms that nobody lives in.
+      const room = rooms[(durum === 'K' ? 2 * n : 2 * n + 1) % rooms.length];
+      const people = [i, i + 31].slice(0, 1 + (i % 2)).map(one => {
+        const adisoyadi = person(one + 60);
+        const [adi, ...rest] = adisoyadi.split(' ');
+        return db.add('ote_misafirkarti', {
+          kodu: `MSF${String(one + 1).padStart(4, '0')}`,
+          adi,
+          soyadi: rest.join(' '),
+          adisoyadi,
+          cinsiyet: one % 2 ? 'E' : 'K',
+          dogumtarihi: `${1960 + ((one * 7) % 45)}-0${1 + (one % 9)}-1${one % 9}`,
+          tckimlikno: identity(one + 400),
+          telefon: `0500 000 06 ${String(one % 100).padStart(2, '0')}`,
+          _key_sis_uyruk: nation,
+          durum: 'A',
+        });
+      });
+      const contract = i % 3 ? undefined : contracts[(i % 2) * 2];
+      const stay = db.add('ote_rezervasyonkarti', {
+        rezno: String(10001 + i),
+        voucherno: contract ? `V${4400 + i}` : '',
+        durum,
+        reztarihi: db.day(came - 20),
+        gelistarihi: db.day(came),
+        ayrilistarihi: db.day(came + nights),
+        gelissaati: '14:00:00',
+        ayrilissaati: '12:00:00',
+        geceleme: decimal(nights),
+        _key_ote_acenta: contract?._key_ote_acenta ?? 0,
+        _key_ote_acenta_kontrat: contract?._key ?? 0,
+        _key_sis_doviz: contract?._key_sis_doviz ?? TL_KEY,
+        dovizkuru: decimal(1),
+        odafiyati: decimal(3200 + 400 * (i % 4)),
+        _key_ote_oda: durum === 'B' ? 0 : room._key,
+        _key_ote_oda_tipi: room._key_ote_oda_tipi,
+        _key_ote_pansiyon: at(boards, i)._key,
+        _key_sis_uyruk: nation,
+        konaklamatipi: 'N',
+        kontenjantipi: 'N',
+        odaturu: '',
+        kisisayisi: people.length,
+        ucretlicocuksayisi: 0,
+        ucretsizcocuksayisi: 0,
+        bebeksayisi: 0,
+        cinnotu: i % 9 === 0 ? 'Geç giriş yapacak, oda hazır tutulsun.' : '',
+        m_misafirler: people.map(guest => ({
+          _key: db.nextKey(),
+          _key_ote_misafirkarti: guest._key,
+          turu: 'Y',
+          adi: guest.adi,
+          soyadi: guest.soyadi,
+          cinsiyet: guest.cinsiyet,
+          dogumtarihi: guest.dogumtarihi,
+          gelistarihi: db.day(came),
+          ayrilistarihi: db.day(came + nights),
+        })),
+      });
+      if (durum === 'K')
+        db.add('ote_poskarti', {
+          kartno: String(7000 + n),
+          _key_ote_rezervasyonkarti: stay._key,
+          _key_ote_misafirkarti: people[0]._key,
+          durum: 'A',
+        });
+    }
+}
+
+export function seedHouse(db: Db) {
+  seedDefinitions(db);
+  seedAgencies(db);
+  seedRooms(db);
+  seedStays(db);
+  for (const [i, stay] of stays(db).slice(0, 5).entries())
+    db.add('ote_hizmetrezkarti', {
+      fisno: `HRT${String(i + 1).padStart(5, '0')}`,
+      _key_ote_oda: stay._key_ote_oda,
+      _key_ote_rezervasyonkarti: stay._key,
+      tutar: decimal(450 + 50 * i),
+      notlar: at(['Spa, iki kişi', 'Havalimanı transferi', 'Tekne turu'], i),
+      durum: 'A',
+    });
+}

@@ -1,0 +1,76 @@
+import { defineList } from '@/framework/list/define';
+import { report, rowDesign } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import type { Row } from '@/framework/list/types';
+import { grid, readOnly } from '../grid';
+
+export const Ote1060 = defineList({
+  code: 'Ote1060',
+  title: 'Pos Kartları',
+  method: 'ote_poskarti_listele',
+  rights: readOnly('ote1060'),
+  base: {
+    filters: [
+      ['rezdurumu', '=', 'K'],
+      ['durum', '=', 'A'],
+    ],
+  },
+  search: ['kartno'],
+  row: { name: 'kartno', design: grid(['kartno', '', '"Oda No:"+odano'], ['misafiradisoyadi']) },
+  tap: null,
+});
+
+/** An agency owes and pays through its current account. */
+const account = (row: Row) => ({
+  baglicarikodu: { _key: row._key_scf_carikart, carikartkodu: row.baglicarikodu },
+});
+
+export const Ote2000 = defineList({
+  code: 'Ote2000',
+  title: 'Acente Listesi',
+  method: 'ote_acente_listele',
+  rights: readOnly('ote2000'),
+  search: ['adi', 'kodu'],
+  options: [status('Aktif-Pasif')],
+  row: {
+    name: 'adi',
+    design: grid(['kodu', '', 'kontratdovizadi'], [], ['adi', '', 'odemesekli+doviz1']),
+  },
+  tap: null,
+  menu: [rowDesign],
+  reports: row =>
+    row._key_scf_carikart
+      ? [
+          report('scf1110a', 'Cari Hesap Ekstresi', account, 'ote.ote2000.00'),
+          report('scf1111a', 'Cari Hesap Mutabakat Formu', account, 'scf.scf1100.05'),
+          report('ote2020a', 'Acente Kredi Kapatma Fişleri', account, 'ote.ote1200.00'),
+        ]
+      : [],
+});
+
+export const Ote2100 = defineList({
+  code: 'Ote2100',
+  title: 'Acente Kontratları',
+  method: 'ote_acente_kontrat_listele',
+  rights: readOnly('ote2100'),
+  search: ['acentaadi', 'kontratno', 'aciklama'],
+  options: [status('Aktif-Pasif')],
+  row: {
+    name: 'kontratno',
+    design: grid(
+      ['acentaadi+"-"+acentakodu', '', 'kontratno+"/"+dovizadi'],
+      [],
+      ['baslangictarihi+"/"+bitistarihi', '', 'aciklama'],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+  reports: [
+    report(
+      'ote2101a',
+      'Acenta Kontratı',
+      ({ _key, kontratno }) => ({ kontratno: { _key, kontratno } }),
+      'ote.ote2100.00',
+    ),
+  ],
+});

@@ -1,0 +1,136 @@
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { grid, readOnly } from '../grid';
+
+const picked = { tap: null, menu: [rowDesign] };
+const code = { name: 'kodu', design: grid(['kodu'], ['aciklama']) };
+
+export const Ote9070 = defineList({
+  ...picked,
+  code: 'Ote9070',
+  title: 'Pansiyon Listesi',
+  method: 'ote_pansiyon_listele',
+  rights: { list: 'ote.ote9070.00' },
+  search: ['pansiyonkodu'],
+  row: { name: 'pansiyonkodu', design: grid(['pansiyonkodu'], ['aciklama']) },
+});
+
+export const Ote9080 = defineList({
+  ...picked,
+  code: 'Ote9080',
+  title: 'Pazar Tanımları',
+  method: 'ote_market_listele',
+  rights: readOnly('ote9080'),
+  search: ['kodu'],
+  row: code,
+});
+
+export const Ote9090 = defineList({
+  ...picked,
+  code: 'Ote9090',
+  title: 'Oda Özellikleri Listesi',
+  method: 'ote_oda_ozellik_listele',
+  rights: readOnly('ote9090'),
+  search: ['ozellikkodu', 'aciklama'],
+  row: { name: 'ozellikkodu', design: grid(['ozellikkodu'], ['aciklama']) },
+});
+
+export const Ote9100 = defineList({
+  ...picked,
+  code: 'Ote9100',
+  title: 'Departman Listesi',
+  method: 'ote_departman_listele',
+  template: 'Ote9100',
+  rights: readOnly('Ote9100'),
+  search: ['kodu'],
+  row: { name: 'kodu', design: grid(['kodu'], ['', '', 'kdvorani'], ['aciklama', 'hizmetkodu']) },
+});
+
+export const Ote9130 = defineList({
+  ...picked,
+  code: 'Ote9130',
+  title: 'Kaynak Tanımları',
+  method: 'ote_kaynak_listele',
+  rights: readOnly('ote9130'),
+  search: ['kodu', 'aciklama'],
+  row: code,
+});
+
+export const Ote9140 = defineList({
+  ...picked,
+  code: 'Ote9140',
+  title: 'Vip Listesi',
+  method: 'ote_vipkarti_listele',
+  rights: readOnly('ote9140'),
+  search: ['kodu', 'aciklama'],
+  row: code,
+  functional: { title: 'VIP Listesi', search: ['kodu'] },
+});
+
+export const Ote9150 = defineList({
+  ...picked,
+  code: 'Ote9150',
+  title: 'Gazete Listesi',
+  method: 'ote_gazete_listele',
+  rights: readOnly('ote9150'),
+  search: ['kodu', 'aciklama'],
+  options: [status('Aktif-Pasif')],
+  row: code,
+});
+
+export const Ote9160 = defineList({
+  ...picked,
+  code: 'Ote9160',
+  title: 'Depozito Kartları Listesi',
+  method: 'ote_depozito_listele',
+  template: 'Ote9160',
+  rights: readOnly('Ote9160'),
+  search: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
+  options: [{ ...status('Aktif-Pasif'), start: undefined }],
+  row: {
+    name: 'kodu',
+    design: grid(['kodu', '', 'durum'], [], ['ekleyenkullaniciadi+_date', '', 'aciklama']),
+    words: { durum: { A: 'Aktif', P: 'Pasif' } },
+  },
+  functional: { rights: readOnly('ote9160'), search: ['kodu', 'aciklama', 'ekleyenkullaniciadi'] },
+});
+
+export const Ote3210 = defineList({
+  ...picked,
+  code: 'Ote3210',
+  title: 'Arıza-Bakım Kodları Listesi',
+  method: 'ote_arizabakimkodlari_listele',
+  rights: { list: 'ote.ote3210.00' },
+  search: ['kodu'],
+  row: { name: 'kodu', design: grid(['kodu'], [], ['aciklama']) },
+  functional: { rights: { list: true } },
+});
+
+export const Ote3500 = defineList({
+  ...picked,
+  code: 'Ote3500',
+  title: 'Otel Personel Listesi',
+  method: 'ote_personel_listele',
+  rights: { list: 'ote.ote3500.00' },
+  search: ['kodu'],
+  options: [{ ...status('Aktif-Pasif'), start: undefined }],
+  row: {
+    name: 'adisoyadi',
+    design: grid(['kodu', 'adisoyadi', 'gorevi'], [], ['', '', 'ekleyenkullaniciadi']),
+  },
+});
+
+export const Ote4010 = defineList({
+  ...picked,
+  code: 'Ote4010',
+  title: 'Hizmet Rezervasyon Talepleri',
+  method: 'ote_hizmetrezkarti_listele',
+  template: 'Ote4010',
+  rights: readOnly('Ote4010'),
+  search: ['fisno'],
+  row: {
+    name: 'fisno',
+    design: grid(['fisno'], ['odano', 'tutar', 'misafiradisoyadi'], ['notlar']),
+  },
+});

@@ -1,0 +1,87 @@
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { ALL } from '@/framework/list/types';
+import { grid, readOnly } from '../grid';
+
+export const Ote9000 = defineList({
+  code: 'Ote9000',
+  title: 'Oda Listesi',
+  method: 'ote_oda_listele',
+  rights: readOnly('ote9000'),
+  search: ['odano'],
+  options: [
+    {
+      key: 'bosdolu',
+      title: 'Boş/Oda',
+      choices: [
+        [ALL, '...'],
+        ['B', 'Boş Odalar'],
+        ['L', 'Blokeli Odalar'],
+        ['D', 'Dolu Odalar'],
+      ],
+    },
+    {
+      key: 'odadurum',
+      title: 'Oda Durumu',
+      choices: [
+        [ALL, '...'],
+        ['T', 'Temiz'],
+        ['K', 'Kirli'],
+        ['M', 'Kontrole Hazır'],
+        ['A', 'Arızalı'],
+        ['R', 'Rahatsız Etmeyin'],
+      ],
+    },
+    {
+      key: 'durum',
+      title: 'Oda Aktifliği',
+      choices: [
+        ['A', 'Aktif'],
+        ['P', 'Kullanım Dışı'],
+        [ALL, 'Tümü'],
+      ],
+      start: 'A',
+    },
+  ],
+  row: {
+    name: 'odano',
+    design: grid(
+      ['odano', 'odatipi', 'odadurum'],
+      ['odamanzara', 'otelblok', 'yataktipi'],
+      ['misafiradisoyadi', 'kontratdovizadi'],
+    ),
+    words: { odadurum: { T: 'Temiz', K: 'Kirli', M: 'Kontrole Hazır', A: 'Arızalı', R: 'Rahatsız Etmeyin' } },
+  },
+  tap: null,
+  menu: [rowDesign],
+});
+
+export const Ote9040 = defineList({
+  code: 'Ote9040',
+  title: 'Oda Tipleri Listesi',
+  method: 'ote_oda_tipi_listele',
+  rights: readOnly('ote9040'),
+  search: ['tipkodu'],
+  options: [status('Aktif-Pasif')],
+  row: { name: 'tipkodu', design: grid(['tipkodu'], ['aciklama']) },
+  tap: null,
+  menu: [rowDesign],
+});
+
+/** Where a room lies. Whoever may see the guests may see these. */
+const place = (code: string, title: string, method: string) =>
+  defineList({
+    code,
+    title,
+    method,
+    rights: readOnly('ote1100'),
+    search: ['adi'],
+    row: { name: 'kodu', design: grid(['kodu'], ['aciklama']) },
+    tap: null,
+    menu: [rowDesign],
+  });
+
+export const Ote9020 = place('Ote9020', 'Oda Konumları', 'ote_oda_konum_listele');
+export const Ote9030 = place('Ote9030', 'Oda Manzaraları', 'ote_oda_manzara_listele');
+export const Ote9050 = place('Ote9050', 'Oda Blokları', 'ote_otel_blok_listele');

@@ -1,0 +1,18 @@
+import { design } from '@/framework/rows/design';
+
+const styles = [
+  ['#FF6D00 14 left 1', '#FF6D00 14 center 1', '#00994C 14 bold right 1'],
+  ['black 14 left 1', 'black 14 left 1', 'black 12 right 1'],
+  ['#1E8CCC 14 left 2', 'black 14 center 1', 'black 14 bold right 2'],
+];
+
+/** The hotel's lists look alike: only the fields differ. A place without one stays empty, as does a whole line. */
+export const grid = (...lines: string[][]) =>
+  design(
+    ...lines.flatMap((fields, line) =>
+      fields.length ? [styles[line]!.map((style, i) => `${fields[i] || 'yok'} ${style}`)] : [],
+    ),
+  );
+
+/** Lists that are only looked at and picked from. */
+export const readOnly = (code: string) => ({ list: `ote.${code}.00`, view: `ote.${code}.01` });
