@@ -1,0 +1,41 @@
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+import { NuvButton } from './NuvButton';
+
+const keys = [
+  ['7', '8', '9'],
+  ['4', '5', '6'],
+  ['1', '2', '3'],
+  ['0', '.', 'Sil'],
+];
+
+/** Large digits for wet or hurried fingers. `onType` gets the text with the key's effect. */
+export function KeyPad({ text, onType }: { text: string; onType: (text: string) => void }) {
+  return (
+    <View style={styles.pad}>
+      {keys.map(row => (
+        <View key={row[0]} style={styles.row}>
+          {row.map(key => (
+            <NuvButton
+              key={key}
+              testID={key}
+              text={translate._(key)}
+              color={colors.BUTTONDARK}
+              style={styles.key}
+              styleText={styles.label}
+              onPress={() => onType(key === 'Sil' ? text.slice(0, -1) : text + key)}
+            />
+          ))}
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  pad: { gap: 8 },
+  row: { flexDirection: 'row', gap: 8 },
+  key: { flex: 1, minHeight: 52 },
+  label: { fontSize: 22 },
+});
