@@ -314,12 +314,12 @@ export const slips = {
     borc_cari                Tutar (Cari)    numeric
     alacak_cari              Tutar (Cari)    numeric
     _key_sis_doviz_cari      Cari Dövizi     lookup:sis_doviz
-    _key_sis_doviz_raporlama Raporlama Dövizi lookup:sis_doviz
+    _key_sis_doviz_raporlama Raporlama Dövizi  lookup:sis_doviz
     raporlamadovizkuru       Raporlama Kuru  numeric:4
     matrah                   Matrah          numeric
     kdvoran                  KDV Oranı       numeric:0
     kdvtutari                KDV Tutarı      numeric
-    kdvdurum                 ÖTV Vergiye Dahil H=Hayır|E=Evet
+    kdvdurum                 ÖTV Vergiye Dahil  H=Hayır|E=Evet
     tevkifatorani            Tevkifat Oranı  =Yok|2/10=2/10|3/10=3/10|5/10=5/10|7/10=7/10|9/10=9/10
     tevkifattutari           Tevkifat Tutarı numeric
     stopajorani              Stopaj Oranı    numeric:0

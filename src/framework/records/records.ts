@@ -5,6 +5,7 @@ import {
   accounted,
   accountSlipLocks,
   cancelled,
+  closed,
   delivered,
   invoiced,
   linkedToService,
@@ -49,12 +50,14 @@ const VOUCHERS = [
   'Düzeltme Fişi',
 ];
 
-const PAYROLLS: Record<string, [title: string, kalemturu: string]> = {
-  CG: ['Çek Giriş', 'CEK_MST'],
-  CC_CH: ['Çek Çıkış - Cari Hesaba', 'CEK_KND'],
-  SG: ['Senet Giriş', 'SNT_MST'],
-  SC_CH: ['Senet Çıkış - Cari Hesaba', 'SNT_KND'],
-};
+/** What can be entered here: the payroll's code, its name, and the kind of its cheques or bonds. */
+export const payrolls: readonly { turu: string; title: string; kalemturu: string }[] = [
+  { turu: 'CG', title: 'Çek Giriş', kalemturu: 'CEK_MST' },
+  { turu: 'CC_CH', title: 'Çek Çıkış - Cari Hesaba', kalemturu: 'CEK_KND' },
+  { turu: 'SG', title: 'Senet Giriş', kalemturu: 'SNT_MST' },
+  { turu: 'SC_CH', title: 'Senet Çıkış - Cari Hesaba', kalemturu: 'SNT_KND' },
+];
+const payrollOf = (turu: unknown) => payrolls.find(one => one.turu === turu);
 
 /**
  * The kinds of records that lists of several areas open: each with its form, its rights, and why it may be closed to
@@ -86,10 +89,12 @@ export const records = {
   },
   exchange: plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'),
   bankSlip: slip('Bcs1101', 'Banka Fişi Bilgileri', 'bcs.bcs1100'),
-  /** Cheques and bonds that came in or went out together. */
+  cheque: plain('Bcs2001', 'Çek-Senet', 'bcs.bcs2000'),
+  /** Cheques and bonds that came in or went out together. They are passed on by now: nothing of it can be changed. */
   payroll: {
     ...plain('Bcs2101', 'Çek-Senet Bordrosu', 'bcs.bcs2100'),
-    parameters: row => ({ turu: row?.turu, kalemturu: PAYROLLS[row?.turu]?.[1] ?? '' }),
+    locks: [closed(() => true)],
+    parameters: row => ({ turu: row?.turu, kalemturu: payrollOf(row?.turu)?.kalemturu ?? '' }),
   },
   voucher: {
     ...plain('Muh1201', 'Muhasebe Fişi Bilgileri', 'muh.muh1200'),
@@ -103,7 +108,7 @@ export const records = {
   serviceForm: plain('Shy1001', 'Servis Formu', 'shy.shy1000'),
 } satisfies Record<string, RecordForm>;
 
-export const payrollTitle = (turu: unknown): string => PAYROLLS[String(turu)]?.[0] ?? records.payroll.title;
+export const payrollTitle = (turu: unknown): string => payrollOf(turu)?.title ?? records.payroll.title;
 
 /** The record that a row only points to: its key stands in the first of these fields that is set. */
 export const behind = (record: RecordForm, ...keys: string[]): RecordForm => ({

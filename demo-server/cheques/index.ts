@@ -1,0 +1,340 @@
+/** Cheques and bonds: promised by customers or by the company, and passed on from hand to hand in payrolls. */
+import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { rateOf } from '../system/company.ts';
+
+const papers: Record<string, string> = {
+  CEK_MST: 'Müşteri Çeki',
+  CEK_KND: 'Kendi Çekimiz',
+  SNT_MST: 'Müşteri Senedi',
+  SNT_KND: 'Kendi Senedimiz',
+};
+
+interface Kind {
+  name: string;
+  /** Where its cheques are from then on. */
+  state: string;
+  /** The kind of cheque that it brings in; without one it passes on what is there. */
+  brings?: string;
+  /** The side on which it is booked. */
+  account?: 'borc' | 'alacak';
+  bank?: 'borc' | 'alacak';
+}
+
+/** The last five come into being at the desk. */
+const kinds: Record<string, Kind> = {
+  CG: { name: 'Çek Giriş', state: 'Portföyde', brings: 'CEK_MST', account: 'alacak' },
+  SG: { name: 'Senet Giriş', state: 'Portföyde', brings: 'SNT_MST', account: 'alacak' },
+  CC_CH: { name: 'Çek Çıkış - Cari Hesaba', state: 'Cariye Verildi', brings: 'CEK_KND', account: 'borc' },
+  SC_CH: { name: 'Senet Çıkış - Cari Hesaba', state: 'Cariye Verildi', brings: 'SNT_KND', account: 'borc' },
+  CC_BT: { name: 'Çek Çıkış - Bankaya Tahsile', state: 'Bankada Tahsilde' },
+  CB_TH: { name: 'Bankadan Çek Tahsilatı', state: 'Tahsil Edildi', bank: 'borc' },
+  CB_KR: { name: 'Karşılıksız Çek', state: 'Karşılıksız', account: 'borc' },
+  CK_OD: { name: 'Çek Ödemesi', state: 'Ödendi', bank: 'alacak' },
+};
+
+const numbered = (db: Db, table: string, prefix: string) =>
+  prefix + String(db.table(table).length + 1).padStart(6, '0');
+const local = (line: Row) => Math.round(Number(line.tutar) * Number(line.dovizkuru || 1) * 100);
+const total = (row: Row) =>
+  decimal((row.m_ceksenet.reduce((sum: number, line: Row) => sum + local(line), 0) / 100).toFixed(2));
+
+/** A payroll as it is stored. The cheques that it brings are records of their own from now on. */
+function complete(db: Db, row: Row): Row {
+  const { brings } = kinds[row.turu]!;
+  if (brings)
+    row.m_ceksenet = row.m_ceksenet.map((line: Row) =>
+      db.add('bcs_ceksenet', {
+        ...line,
+        portfoyno: numbered(db, 'bcs_ceksenet', 'P'),
+        turu: brings,
+        dovizkuru: line.dovizkuru_iliski || rateOf(db, line._key_sis_doviz, row.bordrotarihi),
+        _key_scf_carikart: row._key_kodu,
+      }),
+    );
+  row.bordrono = numbered(db, 'bcs_cs_bordro', 'CS');
+  row._key_sis_sube_source = row._key_sis_sube;
+  return row;
+}
+
+function seed(db: Db) {
+  const accounts = db.table('scf_carikart');
+  const branches = db.table('sis_sube');
+  const bank = db.table('bcs_bankahesabi')[0]!;
+  const payroll = (turu: string, day: number, lines: Row[], more: Row): Row[] =>
+    db.add(
+      'bcs_cs_bordro',
+      complete(db, {
+        turu,
+        bordrotarihi: db.day(day),
+        saat: '11:20:00',
+        aciklama: '',
+        _key_kodu: 0n,
+        _key_bcs_bankahesabi: 0n,
+        _key_sis_sube: branches[0]!._key,
+        _key_scf_satiselemani: 0n,
+        _key_sis_ust_islem_turu: 0n,
+        _key_sis_seviyekodu: 0n,
+        _key_sis_doviz_raporlama: 1835n,
+        raporlamadovizkuru: rateOf(db, 1835n, db.day(day)),
+        m_ceksenet: lines,
+        ...more,
+      }),
+    ).m_ceksenet;
+  const paper = (serino: string, due: number, tutar: number, more: Row = {}): Row => ({
+    serino,
+    vade: db.day(due),
+    tutar: decimal(tutar),
+    toplamtutar: decimal(tutar),
+    tutar_cari: decimal(tutar),
+    borclu: '',
+    bankaadi: '',
+    subekodu: '',
+    muhabirsube: '',
+    hesapno: '',
+    iban: '',
+    _key_sis_doviz: TL_KEY,
+    _key_sis_doviz_cari: TL_KEY,
+    dovizkuru_iliski: decimal(1),
+    _key_bcs_bankahesabi: 0n,
+    _key_muh_masrafmerkezi: 0n,
+    _key_scf_malzeme_baglantisi: 0n,
+    senettarihi: '',
+    pul: decimal(0),
+    cirolu: 'H',
+    kefil: '',
+    kefilbilgi: '',
+    kefil2: '',
+    kefil2bilgi: '',
+    aciklama: '',
+    ...more,
+  });
+
+  const tailor = accounts[21]!;
+  const drawn = {
+    borclu: tailor.unvan,
+    bankaadi: 'Ihlamur Bankası',
+    subekodu: '0142',
+    muhabirsube: 'Kadıköy',
+    hesapno: '6299301',
+  };
+  const four = payroll(
+    'CG',
+    -95,
+    [
+      paper('0048211', -65, 18500, drawn),
+      paper('0048212', -35, 18500, drawn),
+      paper('0048213', 4, 18500, drawn),
+      paper('0048214', 26, 18499.95, drawn),
+    ],
+    { _key_kodu: tailor._key, aciklama: 'Bahar siparişi, dört taksit' },
+  );
+  const atBank = { _key_bcs_bankahesabi: bank._key };
+  payroll('CC_BT', -70, four.slice(0, 3), atBank);
+  payroll('CB_TH', -64, four.slice(0, 1), atBank);
+  payroll('CB_KR', -33, four.slice(1, 2), { _key_kodu: tailor._key, aciklama: 'Hesap bakiyesi yetersiz' });
+  const supplier = accounts[24]!;
+  const own = { ...atBank, borclu: 'Yelduran Grup Ticaret ve Turizm A.Ş.' };
+  const given = payroll('CC_CH', -40, [paper('7700101', -10, 42000, own), paper('7700102', 20, 42000, own)], {
+    _key_kodu: supplier._key,
+  });
+  payroll('CK_OD', -10, given.slice(0, 1), atBank);
+  const builder = accounts[27]!;
+  payroll(
+    'SG',
+    -18,
+    [
+      paper('SNT0007', 42, 9750.4, {
+        borclu: builder.unvan,
+        senettarihi: db.day(-18),
+        kefil: 'Ahu Tuzkavak',
+      }),
+    ],
+    { _key_kodu: builder._key, _key_sis_sube: branches[1]!._key },
+  );
+}
+
+/** What a payroll moves: an account, a bank account, or neither. */
+const bookings = (side: 'account' | 'bank', reference: string, from: string) => (db: Db) =>
+  db.table('bcs_cs_bordro').flatMap((row): Row[] => {
+    const { name, [side]: on } = kinds[row.turu]!;
+    if (!on) return [];
+    return [
+      {
+        _key: row._key,
+        [reference]: row[from],
+        _key_sis_sube: row._key_sis_sube,
+        _key_sis_doviz: TL_KEY,
+        _key_sis_ust_islem_turu: row._key_sis_ust_islem_turu,
+        tip: 'CEK-SENET',
+        bilgi: 'Ç',
+        turu: row.turu,
+        turuack: name,
+        tarih: row.bordrotarihi,
+        saat: row.saat,
+        fisno: row.bordrono,
+        belgeno: '',
+        aciklama: row.aciklama,
+        borc: on === 'borc' ? total(row) : decimal(0),
+        alacak: on === 'alacak' ? total(row) : decimal(0),
+        vade: row.m_ceksenet.at(-1).vade,
+      },
+    ];
+  });
+
+/** The payrolls that a cheque has gone through, the first one first. */
+const roadOf = (db: Db, cheque: Row): Row[] =>
+  db.table('bcs_cs_bordro').filter(row => row.m_ceksenet.includes(cheque));
+
+const hand = (db: Db, row: Row) => {
+  const one = db.find(row._key_kodu) ?? db.find(row._key_bcs_bankahesabi);
+  return { hesap: one?.unvan ?? one?.hesapadi ?? '', hesapkodu: one?.carikartkodu ?? one?.hesapkodu ?? '' };
+};
+
+const cheques = (_: Row, { db }: Ctx): Row[] =>
+  db
+    .table('bcs_ceksenet')
+    .map((row): Row => {
+      const road = roadOf(db, row);
+      const durumu = kinds[road.at(-1)?.turu]?.state ?? '';
+      const cari = db.find(row._key_scf_carikart)?.unvan ?? '';
+      return {
+        ...row,
+        turu_txt: papers[row.turu],
+        durumu,
+        durumuack: durumu,
+        cari,
+        firmaadi: cari,
+        bordrosayisi: road.length,
+      };
+    })
+    .reverse();
+
+const payrolls = (_: Row, { db }: Ctx): Row[] =>
+  db
+    .table('bcs_cs_bordro')
+    .map((row): Row => {
+      const { hesap, hesapkodu } = hand(db, row);
+      return {
+        ...row,
+        turuack: kinds[row.turu]!.name,
+        toplamtutar: total(row),
+        hesap,
+        hesapkodu,
+        firmaadi: hesap,
+      };
+    })
+    .reverse();
+
+const movements = ({ params }: Row, { db }: Ctx): Row[] =>
+  db
+    .table('bcs_ceksenet')
+    .filter(row => !params?._key || row._key === keyOf(params._key))
+    .flatMap(cheque =>
+      roadOf(db, cheque).map(
+        (row): Row => ({
+          _key: row._key,
+          _key_sis_sube: row._key_sis_sube,
+          bordrono: row.bordrono,
+          turu: kinds[row.turu]!.name,
+          vadetarihi: cheque.vade,
+          saat: row.saat,
+          hesap: hand(db, row).hesap,
+          aciklama: row.aciklama,
+          toplamtutar: decimal(local(cheque) / 100),
+        }),
+      ),
+    )
+    .reverse();
+
+const sameCheque = (a: Row) => (b: Row) =>
+  a !== b && a.serino === b.serino && a.bankaadi === b.bankaadi && a.borclu === b.borclu;
+
+export const area: Area = {
+  seed,
+  forms: {
+    bcs2001: [
+      'bcs_ceksenet',
+      {
+        Genel: `!portfoyno *serino *vade *tutar *_key_sis_doviz *dovizkuru *borclu _key_scf_carikart bankaadi subekodu
+          muhabirsube hesapno iban _key_bcs_bankahesabi senettarihi pul cirolu kefil kefilbilgi kefil2 kefil2bilgi
+          _key_muh_masrafmerkezi _key_scf_malzeme_baglantisi aciklama`,
+      },
+    ],
+    bcs2101: [
+      'bcs_cs_bordro',
+      {
+        Bordro: `*_key_kodu *bordrotarihi aciklama _key_sis_sube _key_scf_satiselemani _key_sis_ust_islem_turu
+          _key_sis_seviyekodu _key_sis_doviz_raporlama raporlamadovizkuru`,
+        'm_ceksenet:bcs_ceksenet Çek-Senetler': `*serino# *vade *tutar *borclu bankaadi subekodu muhabirsube hesapno iban
+          _key_bcs_bankahesabi cirolu aciklama *_key_sis_doviz *dovizkuru_iliski _key_sis_doviz_cari`,
+      },
+    ],
+  },
+  ledgers: {
+    cari: bookings('account', '_key_scf_carikart', '_key_kodu'),
+    banka: bookings('bank', '_key_bcs_bankahesabi', '_key_bcs_bankahesabi'),
+  },
+  views: {
+    bcs_ceksenet_listele: cheques,
+    bcs_ceksenet_hareket_listele: movements,
+    bcs_cs_bordro_listele: payrolls,
+  },
+  before: {
+    bcs_ceksenet(row, { db }, old) {
+      const isProcessed = old && roadOf(db, old).length > 1;
+      const fixed = ['tutar', 'vade', '_key_sis_doviz', 'dovizkuru'];
+      if (isProcessed && fixed.some(name => String(row[name]) !== String(old[name])))
+        throw refuse('İşlem görmüş çek-senedin tutarı, dövizi ve vadesi değiştirilemez.');
+    },
+    bcs_cs_bordro(row, ctx, old) {
+      const { db } = ctx;
+      if (old) throw refuse('Kaydedilmiş bordro değiştirilemez.');
+      const { brings } = kinds[row.turu] ?? {};
+      if (!brings) throw refuse('Bordro türü belirtilmemiş.');
+      if (!row._key_kodu) throw refuse('Cari hesap seçilmemiş.');
+      if (!row.m_ceksenet?.length) throw refuse('Bordroda çek-senet yok.');
+      for (const line of row.m_ceksenet) {
+        if (line.turu !== brings) throw refuse('Çek-senet türü bordroya uymuyor.');
+        if (!(Number(line.tutar) > 0)) throw refuse(`${line.serino}: Tutar sıfırdan büyük olmalıdır.`);
+        if (brings === 'CEK_KND' && !line._key_bcs_bankahesabi)
+          throw refuse(`${line.serino}: Banka hesabı seçilmemiş.`);
+        if ([...db.table('bcs_ceksenet'), ...row.m_ceksenet].some(sameCheque(line)))
+          throw refuse(`${line.serino} seri numaralı çek-senet daha önce girilmiş.`);
+      }
+      row.saat ||= timeText(ctx.now());
+      complete(db, row);
+    },
+  },
+  records: `
+    bcs_ceksenet             Çek-Senet             portfoyno serino
+    bcs_cs_bordro            Çek-Senet Bordrosu    bordrono
+  `,
+  words: `
+    portfoyno            Portföy No
+    serino               Seri No
+    borclu               Borçlu
+    bankaadi             Banka Adı
+    subekodu             Şube Kodu
+    muhabirsube          Muhabir Şube
+    senettarihi          Senet Tarihi            date
+    pul                  Pul                     numeric
+    cirolu               Cirolu                  H=Hayır|E=Evet
+    kefil                Kefil
+    kefilbilgi           Kefil Bilgisi
+    kefil2               2. Kefil
+    kefil2bilgi          2. Kefil Bilgisi
+    bordrono             Bordro No
+    bordrotarihi         Bordro Tarihi           date
+    vadetarihi           Vade Tarihi             date
+    durumu               Durumu
+    durumuack            Durumu
+    firmaadi             Firma Adı
+    hesap                Hesap
+    hesapkodu            Hesap Kodu
+    bordrosayisi         Bordro Sayısı           numeric:0
+    toplamtutar          Toplam Tutar            numeric
+    _key_kodu            Kodu                    lookup:scf_carikart
+    dovizkuru_iliski     Döviz Kuru              numeric:4
+  `,
+};

@@ -1,0 +1,53 @@
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { onRecord, report, rowDesign } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import type { Ctx, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+
+export const MOVEMENTS = 'bcs.bcs2000.05';
+
+interface Movement {
+  bordrono: string;
+  turu: string;
+  vadetarihi: string;
+  saat: string;
+  hesap: string;
+  sube: string;
+  aciklama: string;
+  toplamtutar: string;
+}
+
+const chequeOf = ({ opening }: Ctx): Row | undefined => opening.parameters?.dataScreen;
+
+const statement = report(
+  'bcs2010a',
+  'Çek-Senet Ekstresi',
+  ({ _key, portfoyno }: Row) => ({ portfoyno: { _key, portfoyno } }),
+  MOVEMENTS,
+);
+
+/** The road of one cheque or bond, from hand to hand. */
+export const Bcs2010 = defineList<Movement>({
+  code: 'Bcs2010',
+  title: 'Çek-Senet Hareketleri',
+  method: 'bcs_ceksenet_hareket_listele',
+  rights: { list: MOVEMENTS },
+  // Without a cheque the list would show everybody's.
+  base: c => (hasKey(chequeOf(c)?._key) ? { params: { _key: chequeOf(c)!._key } } : { none: true }),
+  top: [heading(c => [chequeOf(c)?.portfoyno])],
+  search: ['bordrono', 'turu', 'hesap', 'aciklama'],
+  row: {
+    name: 'bordrono',
+    design: design(
+      ['bordrono #1F4068 12 left 5', 'turu black 12 left 5', 'vadetarihi+"-"+saat #1B7446 12 right 5'],
+      ['hesap black 12 left 5', 'yok', 'sube TEXTDARK 14 right 2'],
+      ['aciklama black 12 left 5', 'yok', 'toplamtutar TEXTDARK 14 bold right 2 para'],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+  add: (_, c) => onRecord([statement], chequeOf(c) ?? {}, 'document-attach-outline'),
+  addButton: { label: 'Yazdır', icon: 'reader' },
+  functional: {},
+});

@@ -1,0 +1,49 @@
+import { data } from '@/core/data';
+import { defineList } from '@/framework/list/define';
+import { look, rowDesign } from '@/framework/list/entries';
+import { movementBranches } from '@/framework/list/options';
+import type { Option } from '@/framework/list/types';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+
+interface Payroll {
+  bordrono: string;
+  turuack: string;
+  bordrotarihi: string;
+  hesap: string;
+  hesapkodu: string;
+  sube: string;
+  aciklama: string;
+  toplamtutar: string;
+  firmaadi: string;
+}
+
+const seen = movementBranches('_key_sis_sube_source');
+/** One branch is asked for by another field than all of them. */
+const branch: Option = {
+  ...seen,
+  part: (value, c) =>
+    value === data.yetkiliSubelerHareketJson.value
+      ? seen.part!(value, c)
+      : { filters: [['_key_sis_sube', '=', value]] },
+};
+
+export const Bcs2100 = defineList<Payroll>({
+  code: 'Bcs2100',
+  title: 'Çek-Senet Bordro Listesi',
+  method: 'bcs_cs_bordro_listele',
+  rights: { list: true },
+  search: ['firmaadi', 'hesapkodu', 'aciklama'],
+  options: [branch],
+  row: {
+    name: 'bordrono',
+    design: design(
+      ['bordrono #1F4068 12 left 2', 'turuack black 12 left 5', 'bordrotarihi #1B7446 12 right 2'],
+      ['hesap black 12 left 5', 'yok', 'sube TEXTDARK 14 right 2'],
+      ['aciklama black 12 left 5', 'yok', 'toplamtutar TEXTDARK 14 bold right 2 para'],
+    ),
+  },
+  record: row => ({ ...records.payroll, title: row?.turuack ?? records.payroll.title }),
+  tap: look,
+  menu: [rowDesign],
+});

@@ -1,0 +1,257 @@
+import { data } from '@/core/data';
+import { hasKey, keyText, sameKey } from '@/core/keys';
+import { amount } from '@/core/numbers';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import { field, isSet, keyOf, type Page, valueName } from '@/framework/form/template';
+import type { Form, Rule, Values } from '@/framework/form/types';
+import {
+  atPar,
+  DATE_RIGHT,
+  dayRate,
+  each,
+  firsts,
+  mayOpen,
+  salesPerson,
+  startSalesPerson,
+} from '@/framework/form/vouchers';
+import { payrolls } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { nextSerial, rateDecimals, rateOf, worth } from './amounts';
+import { Totals } from './Totals';
+
+const LINES = 'm_ceksenet';
+/** Group of authority codes for payrolls. */
+const PAYROLL_AUTHORITY = 19;
+
+const BANK = 'bankaadi subekodu hesapno iban';
+const OWN_ACCOUNT = '_key_bcs_bankahesabi';
+/** What a kind of cheque or bond doesn't have. */
+const without: Record<string, string> = {
+  CEK_MST: OWN_ACCOUNT,
+  CEK_KND: BANK,
+  SNT_MST: `${BANK} ${OWN_ACCOUNT}`,
+  SNT_KND: `${BANK} ${OWN_ACCOUNT} cirolu`,
+};
+
+/** The codes of payroll and lines; some openers only name the kind. */
+function kindOf({ opener }: Form) {
+  const { turu, kalemturu, helperTitle } = opener;
+  const named = helperTitle && payrolls.find(({ title }) => title.startsWith(helperTitle));
+  return { turu: turu || named?.turu, kalemturu: kalemturu ?? named?.kalemturu ?? '' };
+}
+
+const payrollDay = (f: Form): unknown => (f.up ?? f).v.bordrotarihi || f.my.today;
+/** The payroll's account as the user picked it, with its title and currency. */
+const accountOf = ({ v }: Form): Values => v.$hesap ?? v._key_kodu ?? {};
+
+/** The server describes what it stores; what follows from it is added, and a bank is looked up. */
+function completeLines(pages: Page[], f: Form) {
+  const fields = pages.find(page => page.tagname === LINES)?.alanlar ?? [];
+  const at = (name: string) => fields.findIndex(({ fieldname }) => valueName(fieldname) === name);
+  const more = { default: '0.00', maxlen: 32, precision: rateDecimals(f) };
+  const addBehind = (name: string, added: string, title: string) => {
+    const place = at(name);
+    if (isSet(fields[place]?.show))
+      fields.splice(place + 1, 0, field(`bcs_ceksenet.${added}`, title, 'numeric', more));
+  };
+  addBehind('dovizkuru_iliski', 'toplamtutar', 'Toplam Tutar');
+  addBehind('_key_sis_doviz_cari', 'tutar_cari', 'Tutar (Cari)');
+  const bank = fields[at('bankaadi')];
+  if (bank && f.mode === 'New')
+    Object.assign(bank, {
+      widgettype: 'lookup',
+      targetscreenid: 'bcs2130',
+      targetresultkey: 'bankakodu',
+      infofields: ['bankaadi'],
+    });
+}
+
+const whole = (value: unknown) => amount(value).round(0, 0);
+
+/** Another day has other rates: the lines may take them over. */
+const redate: Rule = {
+  on: 'bordrotarihi',
+  async run(f, io, { value }) {
+    const isForeign = (line: Values) => !whole(line.dovizkuru_iliski).eq(1) && !whole(line.tutar).eq(0);
+    const lines = f.lines(LINES).filter(isForeign);
+    const reports = hasKey(keyOf(f.v._key_sis_doviz_raporlama)) && !whole(f.v.raporlamadovizkuru).eq(1);
+    if (!lines.length && !reports) return undefined;
+    const text = 'Fiş kalemlerinde bu dövize ait kurları değiştirmek istiyor musunuz?';
+    if ((await io.ask('Döviz Kur Değişikliği!', text, 'Tamam', 'Vazgeç')) !== 'Tamam') return undefined;
+    const currencies = lines.flatMap(line => [line._key_sis_doviz, line._key_sis_doviz_cari]);
+    const keys = [...new Set(currencies.map(one => keyText(keyOf(one))))].filter(Boolean);
+    const rates = new Map(
+      await Promise.all(keys.map(async key => [key, await dayRate(f, io, key, value)] as const)),
+    );
+    const rate = (currency: unknown) => rates.get(keyText(keyOf(currency)));
+    const reporting =
+      reports && (await dayRate(f, io, f.v._key_sis_doviz_raporlama, value, 'sis.doviz.raporlama'));
+    return {
+      ...(reporting && { set: { raporlamadovizkuru: reporting } }),
+      lines: {
+        [LINES](line) {
+          const dovizkuru_iliski = rate(line._key_sis_doviz);
+          if (!isForeign(line) || !dovizkuru_iliski) return undefined;
+          const accountRate = rate(line._key_sis_doviz_cari);
+          return { dovizkuru_iliski, ...worth(line.tutar, dovizkuru_iliski, accountRate, rateDecimals(f)) };
+        },
+      },
+    };
+  },
+};
+
+/** Cheques or bonds that pass between the company and one account together. */
+export const Bcs2101 = defineForm({
+  code: 'Bcs2101',
+  title: 'Çek-Senet Bordrosu',
+  module: 'bcs',
+  list: 'Bcs2100',
+  template: ['bcs2101', ''],
+  api: 'bcs_cs_bordro',
+  dateRight: DATE_RIGHT,
+  locks: [[() => true, 'Çek-Senet Bordrosu', 'Kaydedilmiş bordrolar değiştirilemez!', true]],
+  pages: completeLines,
+  first(f) {
+    const { tarih, ...own } = firsts(f, PAYROLL_AUTHORITY);
+    const { cariData, carikartkodu } = f.opener;
+    return {
+      ...own,
+      bordrotarihi: tarih,
+      _key_kodu: cariData?.carikartkodu ? cariData : carikartkodu,
+      _key_sis_sube: hasKey(f.my.branch) ? keyText(f.my.branch) : undefined,
+      _key_sis_doviz_raporlama: hasKey(data.raporlamadovizkey) ? data.raporlamadovizkey : undefined,
+    };
+  },
+  look: f => ({
+    _key_kodu: { title: 'Cari Kodu', ...(f.opener.fromDagitim && { lock: true }) },
+    bordrotarihi: { clear: false },
+    raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+  }),
+  rules: [
+    mayOpen,
+    startSalesPerson(),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', payrollDay, {
+      parameter: 'sis.doviz.raporlama',
+    }),
+    {
+      on: '_key_kodu',
+      async run(f, io, { row }) {
+        const { aciklama, ...person } = await salesPerson(f, io, row);
+        return { set: { $hesap: row ?? null, ...person, ...(aciklama && !f.v.aciklama && { aciklama }) } };
+      },
+    },
+    redate,
+  ],
+  tabs: [
+    {
+      tag: LINES,
+      form: 'Bcs2101Kalemler',
+      removed: false,
+      gone: 'Kalem silindi.',
+      card: design(
+        ['serino #FF6D00 16 left 1', 'vade #666666 14 right 1'],
+        ['borclu black 14 left 5', 'muhabirsube #FF6D00 14 right 3'],
+        // A bank that was looked up is a record, a stored one its name.
+        ['bankaadi+bankaadi.bankaadi black 14 left 5', 'yok'],
+        ['subekodu #2D62AC 14 left 1', 'tutar black 14 bold right 1 para'],
+      ),
+    },
+  ],
+  parts: { bar: Totals },
+  checks: [
+    f => {
+      const lines = f.lines(LINES);
+      return lines.length && lines.every(line => amount(line.tutar).gt(0))
+        ? undefined
+        : 'Tüm kayıtların tutarı girilmelidir!';
+    },
+    'must',
+  ],
+  send(body, f) {
+    const { turu, kalemturu } = kindOf(f);
+    return { ...body, turu, [LINES]: body[LINES].map((line: Values) => ({ ...line, turu: kalemturu })) };
+  },
+});
+
+/** What the leaves of one cheque book have in common. */
+const BOOK = [...BANK.split(' '), 'muhabirsube', OWN_ACCOUNT, '_key_sis_doviz'];
+
+const others = (f: Form): Values[] => f.up?.lines(LINES).filter((_, at) => at !== f.index) ?? [];
+
+export const Bcs2101Kalemler = defineLineForm({
+  code: 'Bcs2101Kalemler',
+  remember: BOOK,
+  first(f) {
+    const account = accountOf(f.up!);
+    const currency = keyOf(account._key_sis_doviz);
+    return {
+      serino: nextSerial(others(f).at(-1)?.serino),
+      borclu: kindOf(f).kalemturu.endsWith('_KND') ? data.firma_adi : account.unvan,
+      _key_sis_doviz_cari: hasKey(currency) ? keyText(currency) : undefined,
+    };
+  },
+  look(f) {
+    const { kalemturu } = kindOf(f);
+    return {
+      ...each(without[kalemturu] ?? OWN_ACCOUNT, { show: false }),
+      ...(kalemturu === 'CEK_KND' && { [OWN_ACCOUNT]: { show: true, must: true } }),
+      // The number of a customer's cheque stands on it; one of our own can be drawn.
+      serino: { series: { kategori: kalemturu.charAt(0), getDataOnStart: false } },
+      _key_scf_carikart: { title: 'Borçlu Cari' },
+      dovizkuru_iliski: { must: true, lock: atPar(f, '_key_sis_doviz', 'dovizkuru_iliski') },
+    };
+  },
+  rules: [
+    rateOf('_key_sis_doviz', 'dovizkuru_iliski', payrollDay),
+    rateOf('_key_sis_doviz_cari', '$carikuru', payrollDay, { by: 'load' }),
+    {
+      on: ['tutar', 'dovizkuru_iliski', '$carikuru'],
+      by: 'form',
+      run(f) {
+        const next = worth(f.v.tutar, f.v.dovizkuru_iliski, f.v.$carikuru, rateDecimals(f));
+        return { set: Object.fromEntries(Object.entries(next).filter(([name]) => name in f.v)) };
+      },
+    },
+    {
+      on: 'bankaadi',
+      run(f, _, { value, row }) {
+        if (!row) return undefined;
+        // Account and IBAN that came along from the cheque before belong to its bank.
+        const before = others(f).at(-1) ?? {};
+        const stale = ['hesapno', 'iban'].filter(name => f.v[name] && f.v[name] === before[name]);
+        return {
+          set: {
+            bankaadi: { ...value, bankaadi: row.bankaadi, _key: row.bankaadi },
+            subekodu: row.subekodu,
+            ...Object.fromEntries(stale.map(name => [name, null])),
+          },
+        };
+      },
+    },
+    {
+      on: OWN_ACCOUNT,
+      run: (f, _, { row }) => ({
+        set: { bankahesapdovizi: f.v._key_sis_doviz, $hesapdovizi: keyOf(row?._key_sis_doviz) ?? null },
+      }),
+    },
+  ],
+  checks: [
+    f => {
+      if (kindOf(f).kalemturu !== 'CEK_KND') return undefined;
+      if (!hasKey(keyOf(f.v[OWN_ACCOUNT]))) return 'Tüm kayıtların banka hesabı seçilmelidir!';
+      const currency = f.v.$hesapdovizi ?? f.record.$hesapdovizi;
+      return hasKey(currency) && !sameKey(currency, keyOf(f.v._key_sis_doviz))
+        ? 'Satır dövizi ile banka hesabı dövizi aynı olmalıdır!'
+        : undefined;
+    },
+    f =>
+      others(f).every(line => sameKey(keyOf(line._key_sis_doviz), keyOf(f.v._key_sis_doviz)))
+        ? undefined
+        : 'Kalemlerin dövizleri aynı olmalıdır!',
+    'must',
+    f =>
+      'tutar_cari' in f.v && amount(f.v.tutar).gt(0) && !amount(f.v.tutar_cari).gt(0)
+        ? 'Cari dövizinin kuru bulunamadı. Cari tutarını elle girin.'
+        : undefined,
+  ],
+});

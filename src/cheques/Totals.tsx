@@ -1,0 +1,34 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { amount, Big } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { useForm } from '@/framework/form/cell';
+import type { LiveForm } from '@/framework/form/types';
+
+/** What lies on the counter, to be compared with what was entered: how many, and how much together. */
+export function Totals({ form }: { form: LiveForm }) {
+  const lines = useForm(form, f => f.lines('m_ceksenet'));
+  const total = lines.reduce((sum, line) => sum.plus(amount(line.toplamtutar)), new Big(0));
+  return (
+    <View style={styles.bar}>
+      <Text style={styles.text}>{`${lines.length} ${translate._('adet')}`}</Text>
+      <Text style={styles.total}>
+        {`${translate._('Toplam')}: ${zxcommon.zxNumericEdit(total, 'yerelpara')}`}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+  },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  total: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, fontWeight: 'bold' },
+});
