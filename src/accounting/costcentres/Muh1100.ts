@@ -1,13 +1,15 @@
 import { today } from '@/core/days';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
+import { voucherState } from '../options';
+import { statement } from './centre';
 
 const movements = to(
   'Muh1110',
   'Masraf Merkezi Hareketleri',
-  ({ _key, kodu }) => ({ parameters: { dataScreen: { _key, kodu } } }),
+  ({ _key, kodu, aciklama }) => ({ parameters: { dataScreen: { _key, kodu, aciklama } } }),
   { key: 'masrafmerkezihareketleri', right: 'muh.muh1100.05' },
 );
 
@@ -20,15 +22,7 @@ export const Muh1100 = defineList({
   base: () => ({ params: { tarihbaslangic: `${today().slice(0, 4)}-01-01`, tarihbitis: today() } }),
   options: [
     status('Aktif-Pasif'),
-    {
-      key: 'muhfisdurum',
-      title: 'Fiş Durumu',
-      choices: [
-        ['1', 'A'],
-        ['2', 'B'],
-      ],
-      part: muhfisdurum => (muhfisdurum ? { params: { muhfisdurum } } : {}),
-    },
+    voucherState('A', 'B'),
     {
       key: 'bakiyehesaplamayontemi',
       title: 'Bakiye',
@@ -51,13 +45,6 @@ export const Muh1100 = defineList({
   record: form('Muh1101', 'Masraf Merkezi Bilgileri'),
   tap: movements,
   menu: [remove, copy, view, movements, rowDesign],
-  reports: [
-    report(
-      'muh1110a',
-      'Masraf Merkezi Ekstresi',
-      ({ _key, kodu }) => ({ kodu: { _key, kodu } }),
-      'muh.muh1100.01',
-    ),
-  ],
+  reports: [statement('muh.muh1100.01')],
   remove: { method: 'muh_masrafmerkezi_sil', entity: 'Masraf Merkezi' },
 });

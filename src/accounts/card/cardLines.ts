@@ -1,14 +1,7 @@
-import { data } from '@/core/data';
 import { hasKey } from '@/core/keys';
 import { defineLineForm } from '@/framework/form/define';
+import { homeCountry } from '@/framework/form/home';
 import { keyOf } from '@/framework/form/template';
-import type { Values } from '@/framework/form/types';
-
-/** The company's own country: [key, name]. */
-function homeCountry(): Values | undefined {
-  const [key, ulkeadi] = Array.isArray(data.ulkeler) ? data.ulkeler : [];
-  return hasKey(key) ? { _key: String(key), ulkeadi: String(ulkeadi) } : undefined;
-}
 
 export const Scf1101Adresler = defineLineForm({
   code: 'Scf1101Adresler',

@@ -29,7 +29,8 @@ function linesBody(lines: Lines, tab: Tab, page: Page | undefined, stored: boole
   const { tag, send = 'touched', removed = `m_silinecek_${stem(tag)}` } = tab;
   const sent = lines.list.flatMap(line => {
     if (tab.skip?.(line.values)) return [];
-    if (line.state !== 'kept' || send === 'all') return [lineBody(line, page, tab.keepKeys)];
+    if (line.state !== 'kept' || send === 'all' || send === 'whole')
+      return [lineBody(line, page, tab.keepKeys)];
     return send === 'gaps' ? [null] : [];
   });
   return { [tag]: sent, ...(removed && stored && { [removed]: [...lines.removed] }) };

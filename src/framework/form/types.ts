@@ -172,8 +172,11 @@ export interface Tab {
   tag: string;
   /** Registered name of the line form. Without one the lines are only shown. */
   form?: string;
-  /** Which lines a change sends: the touched ones; the same with null for the others; all. */
-  send?: 'touched' | 'gaps' | 'all';
+  /**
+   * Which lines a change sends: the touched ones; the same with null for the others; all; all with everything that was
+   * read of them, for servers that replace what they had.
+   */
+  send?: 'touched' | 'gaps' | 'all' | 'whole';
   /** Name of the list of removed keys; "m_silinecek_kalemler" if not given, false for none. */
   removed?: string | false;
   /** What is said after a line was removed. */

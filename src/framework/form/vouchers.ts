@@ -46,9 +46,12 @@ export const rateOf = (
   on: currency,
   by: 'form',
   async run(f, io, { value }) {
+    if (!hasKey(keyOf(value))) return undefined;
     const now = await dayRate(f, io, value, day(f), parameter);
-    // Without a rate the old one stays: with 0 every amount would be lost.
-    return now ? { set: { [rate]: now, [`$${rate}`]: now } } : undefined;
+    if (now) return { set: { [rate]: now, [`$${rate}`]: now } };
+    // The old one stays, to be typed over: with 0 every amount would be lost.
+    io.say('Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.');
+    return { set: { [`$${rate}`]: null } };
   },
 });
 
@@ -115,13 +118,24 @@ export const twoSides: Rule[] = [
   },
 ];
 
+const worth = (line: Values, name: string): Big => amount(line[name]).times(amount(line.dovizkuru));
+/** As the books have it: in whole kuruş. */
+const booked = (line: Values, name: string): Big =>
+  (toBig(line[`yerel${name}`]) ?? worth(line, name)).round(2, Big.roundHalfUp);
+
+/** What all lines come to on both sides, in the main currency. */
+export const totals = (lines: Values[], value = booked): { borc: Big; alacak: Big } => {
+  const sum = (name: string) => lines.reduce<Big>((all, line) => all.plus(value(line, name)), new Big(0));
+  return { borc: sum('borc'), alacak: sum('alacak') };
+};
+
 /** Debit and credit of all lines, in the main currency, differ. */
 export function unbalanced(f: Form, tag: string): boolean {
-  const sum = (name: string) =>
-    f
-      .lines(tag)
-      .reduce((all, line) => all.plus(amount(line[name]).times(amount(line.dovizkuru))), new Big(0));
-  return sum('borc').minus(sum('alacak')).abs().gte('0.00005');
+  const lines = f.lines(tag);
+  const differ = ({ borc, alacak }: ReturnType<typeof totals>) => borc.minus(alacak).abs().gte('0.00005');
+  if (!differ(totals(lines, worth))) return false;
+  // A foreign amount has more places than money: lira can only meet it as it is booked.
+  return lines.every(line => amount(line.dovizkuru).eq(1)) || differ(totals(lines));
 }
 
 async function newRates(f: Form, io: Io, tag: string, day: unknown): Promise<(line: Values) => Values> {
@@ -233,7 +247,7 @@ export const mayOpen: Rule = {
 };
 
 /** Prints a record's report at once, on its first design. False: there is none, or it didn't come. */
-async function printQuickly(io: Io, report_code: string, title: string, _key: unknown): Promise<boolean> {
+async function printQuickly(io: Io, report_code: string, title: string, record: Values): Promise<boolean> {
   const asked = { report_code, _fromMobile: true };
   const pages: Page[] | undefined = await io.call('rpr_dinamik_raporparametreleri_getir', asked, 'rpr');
   const fields = pages?.[0]?.alanlar;
@@ -249,7 +263,7 @@ async function printQuickly(io: Io, report_code: string, title: string, _key: un
     return false;
   }
   if (!hasKey(param.tasarim_key)) param.tasarim_key = design[0];
-  Object.assign(param, { _key, yazdir: true });
+  Object.assign(param, record, { yazdir: true });
   const { tasarim_key } = param;
   const content = await io.call(
     'rpr_raporsonuc_getir',
@@ -268,6 +282,10 @@ interface Receipt {
   to?(f: Form): unknown;
   /** Offers to print it at once, without its parameters. */
   quick?: true;
+  /** Reads the record again under this method: the server may have given it another number. */
+  read?: string;
+  /** What a report on many records needs to print this one alone. */
+  alone?(saved: Values): Values;
 }
 
 /** Offers the report of what was just saved. */
@@ -275,17 +293,22 @@ export const printAfter =
   (
     report_code: string,
     title: string,
-    getirWsName: string,
-    { wanted, to, quick }: Receipt = {},
+    getirWsName: string | undefined,
+    { wanted, to, quick, read, alone }: Receipt = {},
   ): FormDef['after'] =>
   async (reply, f, io) => {
     if (!isRegistered('Rpr2101') || (wanted && f.par(wanted) !== 'E')) return;
     const key = reply.key ?? keyOf(reply.result);
+    const saved: Values = { ...f.v, ...(read && (await io.call(read, { key }))), _key: key };
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
     const choices = ['Tamam', ...(quick ? ['Hızlı Yazdır'] : []), 'Vazgeç'];
     for (;;) {
       const answer = await io.ask('Rapor ekranına gidilsin mi?', text, ...choices);
-      if (answer === 'Hızlı Yazdır' && !(await printQuickly(io, report_code, title, key))) continue;
+      if (
+        answer === 'Hızlı Yazdır' &&
+        !(await printQuickly(io, report_code, title, { _key: key, ...alone?.(saved) }))
+      )
+        continue;
       if (answer !== 'Tamam') return;
       break;
     }
@@ -296,8 +319,8 @@ export const printAfter =
       title,
       parameters: {
         report_code,
-        mailToParams: { getirWsKey: to ? to(f) : key, getirWsName },
-        fisno: { _key: keyText(key), fisno: f.v.fisno },
+        mailToParams: getirWsName ? { getirWsKey: to ? to(f) : key, getirWsName } : {},
+        fisno: { _key: keyText(key), fisno: saved.fisno },
       },
     });
   };

@@ -39,16 +39,17 @@ const plain = (screen: string, title: string, list: string): RecordForm => ({
   rights: rights(list),
 });
 
-const VOUCHERS = [
-  'Mahsup Fişi',
-  'Tahsil Fişi',
-  'Tediye Fişi',
-  'Özel Fiş',
-  'Kapanış Fişi',
-  'Açılış Fişi',
-  'Kur Farkı Fişi',
-  'Düzeltme Fişi',
-];
+/** Kinds of accounting vouchers, by their `turu`. */
+export const voucherNames: Record<string, string> = {
+  1: 'Mahsup Fişi',
+  2: 'Tahsil Fişi',
+  3: 'Tediye Fişi',
+  4: 'Özel Fiş',
+  5: 'Kapanış Fişi',
+  6: 'Açılış Fişi',
+  7: 'Kur Farkı Fişi',
+  8: 'Düzeltme Fişi',
+};
 
 /** What can be entered here: the payroll's code, its name, and the kind of its cheques or bonds. */
 export const payrolls: readonly { turu: string; title: string; kalemturu: string }[] = [
@@ -98,7 +99,7 @@ export const records = {
   },
   voucher: {
     ...plain('Muh1201', 'Muhasebe Fişi Bilgileri', 'muh.muh1200'),
-    parameters: row => ({ fisTur: VOUCHERS[Number(row?.turu) - 1], fisTurNoSend: row?.turu }),
+    parameters: row => ({ fisTur: voucherNames[row?.turu], fisTurNoSend: row?.turu }),
   },
   projectSlip: plain('Prj3001', 'Proje İşlem Fişi', 'prj.prj3000'),
   workOrder: plain('Ure3101', 'İş Emri', 'ure.ure3100'),

@@ -1,0 +1,64 @@
+import { today } from '@/core/days';
+import { keyText } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { listService } from '@/framework/list/service';
+import type { Choice, Option } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { voucherState } from '../options';
+import { type LedgerAccount, ledger, trialBalance } from './account';
+
+interface AccountRow extends LedgerAccount {
+  hesapsubesi: string;
+  ba: string;
+  borc: string;
+  alacak: string;
+  bakiye: string;
+}
+
+const movements = to<AccountRow>(
+  'Muh1010',
+  'Muhasebe Hesap Hareketleri',
+  ({ _key, hesapkodu, hesapturu, aciklama }) => ({
+    parameters: { dataScreen: { _key, hesapkodu, hesapturu, aciklama } },
+  }),
+  { key: 'hesaphareket', right: 'muh.muh1000.05' },
+);
+
+const costCentre: Option = {
+  key: '_key_muh_masrafmerkezi',
+  title: 'Masraf Merkezi',
+  start: '',
+  async read(c) {
+    const seen = c.can('muh.muh1100.01');
+    const rows = seen ? await listService.getListData('muh', 'muh_masrafmerkezi_listele', [], [], {}, 0) : [];
+    const centres = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
+    return [['', 'Tüm Masraf Merkezleri'], ...centres];
+  },
+  part: key => (key ? { params: { _key_muh_masrafmerkezi: key } } : {}),
+};
+
+/** The chart of accounts, with what was booked this year until today. */
+export const Muh1000 = defineList<AccountRow>({
+  code: 'Muh1000',
+  title: 'Muhasebe Hesap Planı',
+  method: 'muh_hesapkarti_listele',
+  rights: five('muh.muh1000'),
+  base: () => ({ params: { baslangictarihi: `${today().slice(0, 4)}-01-01`, tarih: today() } }),
+  options: [status('Aktif-Pasif'), voucherState('A', 'B', 'A+B'), costCentre],
+  search: ['hesapkodu', 'aciklama'],
+  row: {
+    name: 'hesapkodu',
+    design: design(
+      ['hesapkodu #1F4068 13 left 8', 'ba #00994C 12 right 1'],
+      ['aciklama+hesapsubesi black 14 left 8', '"Borç:"+borc black 14 right 4 para'],
+      ['"Bakiye:"+bakiye #1E8CCC 12 italic left 2 para', '"Alacak:"+alacak black 14 right 4 para'],
+    ),
+  },
+  record: form('Muh1001', 'Muhasebe Hesabı Bilgileri'),
+  tap: movements,
+  menu: [remove, copy, view, movements, rowDesign],
+  reports: [ledger, trialBalance],
+  remove: { method: 'muh_hesapkarti_sil', entity: 'Muhasebe Hesabı' },
+});

@@ -1,0 +1,61 @@
+import { hasKey } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { homeCountry } from '@/framework/form/home';
+import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
+import { keyOf } from '@/framework/form/template';
+import type { Looks } from '@/framework/form/types';
+import { each } from '@/framework/form/vouchers';
+
+/** Group of the authority codes for accounts. */
+const AUTHORITY = 20;
+
+/** Fields that only accounts of some kinds have, by `hesapcinsi`. */
+const OWN: [kinds: string, fields: string][] = [
+  ['4 5', '_key_sis_vergidairesi verginumarasi tckimlikno'],
+  ['7', 'kdvyuzde kdvdurumu'],
+  ['6 9', '_key_muh_kdvhesapkarti birim'],
+];
+
+export function ownFields(kind: unknown): Looks {
+  const looks = OWN.map(([kinds, names]) => each(names, { lock: !kinds.split(' ').includes(String(kind)) }));
+  return Object.assign({}, ...looks);
+}
+
+/** A copy takes the next code under its source: 120 is followed by 120.01. */
+export const prefixOf = (code: string): string => (code.includes('.') || code.length < 3 ? code : `${code}.`);
+
+export const Muh1001 = defineForm({
+  code: 'Muh1001',
+  title: 'Muhasebe Hesabı Bilgileri',
+  module: 'muh',
+  template: ['muh1001', 'SHS'],
+  api: 'muh_hesapkarti',
+  clears: ['hesapkodu'],
+  first: f => ({ _key_sis_ulke: homeCountry(), _key_sis_seviyekodu: f.my.authority(AUTHORITY) }),
+  look(f) {
+    const own = ownFields(keyOf(f.v.hesapcinsi));
+    const country = keyOf(f.v._key_sis_ulke);
+    const asked = own.verginumarasi?.lock ? undefined : inquiry(f);
+    const series = { templateType: '', statu: 2, oneki: prefixOf(String(f.row.hesapkodu ?? '')) };
+    return {
+      ...own,
+      tckimlikno: { ...own.tckimlikno, press: asked },
+      verginumarasi: { ...own.verginumarasi, press: asked },
+      hesapkodu: f.copy ? { kind: 'keyedit', series } : undefined,
+      // What is booked on an account is in its currency.
+      _key_sis_doviz: { lock: f.mode === 'Modify' && !f.copy },
+      _key_sis_sehirler: hasKey(country) ? { filter: [['_key_sis_ulkeler', '=', country]] } : undefined,
+    };
+  },
+  rules: [
+    taxpayer(found => ({
+      set: {
+        aciklama: found.Unvan,
+        adres1: `${found.MahalleSemt ?? ''} ${found.CaddeSokak ?? ''}`.trim(),
+        adres2: `Kapı No:${found.KapiNO ?? ''} ${found.IlceAdi ?? ''}`.trim(),
+        _key_sis_sehirler: cityOf(found),
+        ...(officeOf(found) && { _key_sis_vergidairesi: officeOf(found) }),
+      },
+    })),
+  ],
+});

@@ -1,0 +1,81 @@
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { ofSlip, report, rowDesign, view } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import type { Action, Ctx, Option } from '@/framework/list/types';
+import { behind, records, voucherNames } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { type LedgerAccount, ledger } from './account';
+
+const VIEW = 'muh.muh1000.01';
+const TYPES: Record<string, string> = { 1: 'Borç + Alacak', 2: 'Borç', 3: 'Alacak' };
+
+/** Some openers know the account's key only. */
+const accountOf = ({ opening }: Ctx): Partial<LedgerAccount> =>
+  opening.parameters?.dataScreen ?? { _key: opening.props.defaultParams };
+
+const shown = (key: string, title: string, text: (account: Partial<LedgerAccount>) => string | undefined) =>
+  ({
+    key,
+    title,
+    fixed: true,
+    choices: c => [['1', text(accountOf(c)) ?? '']],
+    start: '1',
+    part: () => ({}),
+  }) satisfies Option;
+
+interface Movement {
+  fisno: string;
+  subeadi: string;
+  tarih: string;
+  turu: string;
+  borc: string;
+  alacak: string;
+  kbakiye_yerel: string;
+  doviz: string;
+  hesapkodu: string;
+  hesapaciklamasi: string;
+  _key_muh_muhasebefisi: string;
+}
+
+export const Muh1010 = defineList<Movement>({
+  code: 'Muh1010',
+  title: 'Muhasebe Hesap Hareketleri Listesi',
+  method: 'muh_hesapkarti_hareket_listele',
+  rights: { list: 'muh.muh1000.00', view: VIEW, change: 'muh.muh1000.03' },
+  // Without an account the list would show everybody's.
+  base: c => (hasKey(accountOf(c)._key) ? { params: { _key: accountOf(c)._key } } : { none: true }),
+  top: [heading(c => [accountOf(c).aciklama, accountOf(c).hesapkodu])],
+  options: [
+    shown('hesapkodu', 'Kodu', account => account.hesapkodu),
+    shown('aciklama', 'Adı', account => account.aciklama),
+    shown('hesapturu', 'Türü', account => TYPES[String(account.hesapturu)]),
+  ],
+  search: ['hesapkodu', 'hesapaciklamasi'],
+  row: {
+    name: 'fisno',
+    words: { turu: voucherNames },
+    design: design(
+      ['fisno #FF6D00 14 left 3', 'subeadi #1E8CCC 10 center 4', 'tarih black 12 right 2'],
+      ['turu black 14 left 8'],
+      [
+        'borc+" (B)" black 14 bold left 4 para',
+        'alacak+" (A)" black 14 bold center 4 para',
+        'kbakiye_yerel+doviz black 14 bold right 4 para',
+      ],
+      ['hesapaciklamasi black 10 left 6'],
+    ),
+  },
+  // Whoever may change accounts may change what was booked on them.
+  record: { ...behind(records.voucher, '_key_muh_muhasebefisi'), rights: undefined },
+  menu: [view, rowDesign],
+  reports: (_, c) => [
+    report(
+      'muh1201a',
+      'Muhasebe Fişi',
+      ({ _key_muh_muhasebefisi: _key, fisno }) => ofSlip({ _key, fisno }),
+      VIEW,
+    ),
+    { ...ledger, run: (__, list) => ledger.run(accountOf(c) as LedgerAccount, list) } as Action<any>,
+  ],
+});

@@ -1,0 +1,39 @@
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { rowDesign, view } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import type { Ctx, Row } from '@/framework/list/types';
+import { behind, records, voucherNames } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { statement } from './centre';
+
+const centreOf = ({ opening }: Ctx): Row => opening.parameters?.dataScreen ?? {};
+const ofCentre = statement('muh.muh1000.05');
+
+export const Muh1110 = defineList({
+  code: 'Muh1110',
+  title: 'Masraf Merkezi Hareketleri Listesi',
+  method: 'muh_masrafmerkezi_hareket_listele',
+  rights: { list: 'muh.muh1100.00', view: 'muh.muh1100.01', change: 'muh.muh1100.03' },
+  // Without a cost centre the list would show everybody's.
+  base: c => (hasKey(centreOf(c)._key) ? { params: { _key: centreOf(c)._key } } : { none: true }),
+  top: [heading(c => [centreOf(c).aciklama, centreOf(c).kodu])],
+  row: {
+    name: 'fisno',
+    words: { turu: voucherNames },
+    design: design(
+      ['fisno #FF6D00 14 left 3', 'sube #1E8CCC 10 center 4', 'tarih black 12 right 2'],
+      ['turu black 14 left 8'],
+      [
+        'borc+" (B)" black 14 bold left 4 para',
+        'alacak+" (A)" black 14 bold center 4 para',
+        'kbakiye_yerel+doviz black 14 bold right 4 para',
+      ],
+      ['hesapaciklama black 10 left 6'],
+    ),
+  },
+  // Whoever may change cost centres may change what was booked on them.
+  record: { ...behind(records.voucher, '_key_muh_muhasebefisi'), rights: undefined },
+  menu: [view, rowDesign],
+  reports: (_, c) => [{ ...ofCentre, run: (__, list) => ofCentre.run(centreOf(c), list) }],
+});

@@ -1,0 +1,33 @@
+import { defineList } from '@/framework/list/define';
+import { design } from '@/framework/rows/design';
+
+/** Made at the desk; here they are only looked up. */
+const row = {
+  name: 'kodu' as const,
+  design: design(
+    ['kodu #1F4068 13 left 4', '"İlg.Kul:"+ekleyenkullaniciadi black 12 right 4'],
+    ['aciklama black 14 left 8'],
+  ),
+};
+
+export const Muh3000 = defineList({
+  code: 'Muh3000',
+  title: 'Mali Tablo Listesi',
+  method: 'muh_malitablo_listele',
+  rights: { list: 'muh.muh3000.00' },
+  search: ['aciklama', 'ekleyenkullaniciadi', '_cdate'],
+  row,
+  tap: null,
+  menu: [],
+});
+
+export const Muh3010 = defineList({
+  code: 'Muh3010',
+  title: 'Beyannameler',
+  method: 'muh_beyanname_listele',
+  rights: { list: 'muh.muh3010.00' },
+  search: ['aciklama', 'kodu', 'turu'],
+  row,
+  tap: null,
+  menu: [],
+});

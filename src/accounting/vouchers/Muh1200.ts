@@ -1,0 +1,88 @@
+import { infoPanel } from '@/core/info';
+import { translate } from '@/core/translate';
+import { defineList } from '@/framework/list/define';
+import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
+import type { Action, Menu } from '@/framework/list/types';
+import { records, voucherNames } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { ask } from '@/ui/dialogs/dialogs';
+import { addRights } from './kinds';
+
+interface Turn {
+  title: string;
+  question: string;
+  /** The mark that the voucher gets, and what is said when it has it already. */
+  iptal: 'X' | '-';
+  refusal: string;
+  more?: object;
+}
+
+/** A cancelled voucher keeps its number and counts for nothing until that is taken back. */
+const turn = (key: string, text: string, { title, question, iptal, refusal, more }: Turn): Action => ({
+  key,
+  text,
+  right: 'muh.muh1200.05',
+  async run(row, c) {
+    if (row.iptal === iptal) return infoPanel.updatePanel(refusal, 'Error');
+    const named = translate._(question, { r: [String(row.fisno ?? '')], d: ['<b>', '</b>'] });
+    const answer = await ask({ type: 'Warning', title, text: named, choices: ['Evet', 'Hayır'] });
+    if (answer === 'Evet')
+      await c.send('muh_muhasebefisi_guncelle', { kart: { _key: row._key, iptal, ...more } });
+  },
+});
+
+const turns = [
+  turn('iptalet', 'İptal Et', {
+    title: 'Muhasebe Fişi İptal Edilecek!',
+    question: 'muh00046',
+    iptal: 'X',
+    refusal: 'İptal edilmiş muhasebe fişi tekrar iptal edilemez!',
+  }),
+  turn('iptaligerial', 'İptali Geri Al', {
+    title: 'Muhasebe Fişi İptali Geri Alınacak',
+    question: 'muh00048',
+    iptal: '-',
+    refusal: 'İptal edilmemiş. Geri alma işlemi yapılamaz!',
+    more: { iptalislem: true },
+  }),
+];
+
+const menu =
+  (copying: Action): Menu =>
+  (_, c) => [remove, copying, view, ...(c.rights.change ? turns : []), rowDesign];
+
+/** Whoever copies a voucher has to be allowed to add its kind. */
+const copyOfKind: Action = {
+  ...copy,
+  run(row, c) {
+    if (row.turu in voucherNames && !c.can(addRights[row.turu]))
+      infoPanel.updatePanel('Hata: Bu fişi kopyalama yetkiniz yoktur.', 'Error');
+    else copy.run(row, c);
+  },
+};
+
+export const Muh1200 = defineList({
+  code: 'Muh1200',
+  title: 'Muhasebe Fişleri Listesi',
+  method: 'muh_muhasebefisi_listele',
+  rights: five('muh.muh1200'),
+  search: ['fisno', 'belgeno', 'fisaciklamasi', 'tarih'],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['turuuzun #FF6D00 16 left 4', 'tarih #00994C 14 right 4'],
+      ['"Fiş No:"+fisno black 14 left 4', 'sube #1E8CCC 12 right 4'],
+      ['aciklama black 14 left 6', '"Borç:"+borc black 14 right 4 para'],
+      ['yok', '"Alacak:"+alacak black 14 right 4 para'],
+    ),
+  },
+  record: records.voucher,
+  add: Object.entries(addRights).map(([fisTurNoSend, right]) => {
+    const fisTur = voucherNames[fisTurNoSend]!;
+    return add(fisTurNoSend, fisTur, { fisTur, fisTurNoSend }, { right, icon: 'receipt-outline' });
+  }),
+  menu: menu(copy),
+  reports: [report('muh1201a', 'Muhasebe Fişi', ofSlip, 'muh.muh1200.01')],
+  remove: { method: 'muh_muhasebefisi_sil', entity: 'Muhasebe Fişi' },
+  functional: { menu: menu(copyOfKind) },
+});

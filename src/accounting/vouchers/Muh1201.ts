@@ -1,0 +1,171 @@
+import { data } from '@/core/data';
+import { hasKey } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { keyOf } from '@/framework/form/template';
+import type { Form, Rule, Values } from '@/framework/form/types';
+import {
+  atPar,
+  each,
+  firsts,
+  mayOpen,
+  printAfter,
+  rateOf,
+  redate,
+  unbalanced,
+} from '@/framework/form/vouchers';
+import { voucherNames } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { Balance } from './Balance';
+import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
+
+// In one piece with the voucher: a line can be opened when the network is gone.
+export * from './lines';
+
+const LINES = 'm_kalemler';
+
+/** An opening voucher stands at the year's first moment, a closing one at the period's last. */
+function fixedMoment(f: Form): Values | undefined {
+  if (kindOf(f) === OPENING) return { tarih: `${f.my.today.slice(0, 4)}-01-01`, saat: '00:00:00' };
+  if (kindOf(f) === CLOSING) return { tarih: data.donem_bitis_tarihi.slice(0, 10), saat: '23:59:59' };
+  return undefined;
+}
+
+/** What a company wants to be the same in all lines; only the first of them that it switched on is looked at. */
+const SAME = [
+  ['belgenoayniolsun', 'islemfisno', 'farklı belge numaralarına'],
+  ['belgeturuayniolsun', 'belgeturu', 'farklı belge türüne'],
+  ['odemeturuayniolsun', 'odemeturu', 'farklı ödeme türüne'],
+] as const;
+
+/** Said, but no reason to keep the voucher from being stored. */
+function differing(f: Form): string | undefined {
+  const [, field, what] = SAME.find(([name]) => f.par(`muh.muhasebefisi.${name}`) === 'E') ?? [];
+  if (!field || new Set(f.lines(LINES).map(line => String(keyOf(line[field]) ?? ''))).size < 2)
+    return undefined;
+  return `Fişte ${what} sahip satırlar bulundu, kontrol ediniz!`;
+}
+
+/** The lines that close all accounts come from the server, for one branch or for the company. They replace what is there. */
+const closingLines: Rule = {
+  on: 'press:kapanisfisihazirla',
+  async run(f, io) {
+    if ((await io.ask('Kapanış Mizanı', 'Kapanış Değerleri Getirilsin mi?', 'Evet', 'Hayır')) !== 'Evet')
+      return;
+    const whose = 'Kapanış değerleri hangi şubeler için getirilsin? Fişin satırları bunlarla değişir.';
+    const answer = await io.ask('Uyarı', whose, 'Seçili Şube', 'Tüm Şubeler');
+    if (!answer) return;
+    const _key_sis_sube = keyOf((f.mode === 'New' ? f.v : f.record)._key_sis_sube);
+    const ofBranch = answer === 'Seçili Şube';
+    if (ofBranch && !hasKey(_key_sis_sube)) return io.say('Fişin şubesi seçilmemiş.');
+    const params = {
+      __ignoreYetkikodu: false,
+      __lang: 'tr',
+      muhfisdurum: '1',
+      ...(ofBranch && { _key_sis_sube }),
+    };
+    const found = await io.call('muh_kapanmafisi_kalemleri_getir', {
+      filters: [],
+      sorts: [],
+      params,
+      limit: 0,
+      offset: 0,
+    });
+    if (!Array.isArray(found?.__satirlar)) return;
+    const lines = found.__satirlar.map(({ _key, ...row }: Values) => ({
+      dovizkuru: '1',
+      _key_sis_doviz: f.my.currency,
+      ...row,
+      _key_muh_hesapkarti: {
+        _key: row._key_muh_hesapkarti,
+        hesapkodu: row.hesapkodu,
+        aciklama: row.hesapaciklama,
+      },
+    }));
+    return { lines: { [LINES]: lines } };
+  },
+};
+
+export const Muh1201 = defineForm({
+  code: 'Muh1201',
+  title: 'Muhasebe Fişi Bilgileri',
+  module: 'muh',
+  template: ['muh1201', ''],
+  api: 'muh_muhasebefisi',
+  clears: ['fisno'],
+  locks: [
+    [
+      f => kindOf(f) === RATE_DIFFERENCE,
+      'Kur Farkı Fişi',
+      'Kur Farkı Fişi ile ilgili sadece istemciden değişiklik yapabilirsiniz!',
+      true,
+    ],
+    [
+      f => (f.row.iptal ?? f.record.iptal) === 'X',
+      'İptal Edilmiş',
+      'İptal edilmiş belgeler değiştirilemezler!',
+    ],
+  ],
+  first: f => ({
+    ...firsts(f),
+    turu: kindOf(f),
+    durum: f.par('muh.muhasebefisi.durumontanimli') || undefined,
+    ...fixedMoment(f),
+  }),
+  look: f => ({
+    turu: { lock: true, kind: 'combo', choices: Object.entries(voucherNames) },
+    yevmiyeno: { lock: true },
+    ...(f.par('muh.muhasebefisi.mfdurumusabitleme') === 'E' && { durum: { lock: true } }),
+    ...(fixedMoment(f) && each('tarih saat', { lock: true })),
+    raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+  }),
+  rules: [
+    mayOpen,
+    {
+      // The books have been handed in: the server says in which words.
+      on: 'open',
+      run(f, io) {
+        if (f.mode !== 'Modify' || !f.record._edefter) return;
+        io.say(String(f.record._edefter), 'Uyarı');
+        return { view: true };
+      },
+    },
+    redate(LINES),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: f => f.my.today }),
+    closingLines,
+  ],
+  actions: [{ key: 'kapanisfisihazirla', text: 'Kapanış Fişi Hazırla', when: f => kindOf(f) === CLOSING }],
+  parts: { bar: Balance },
+  tabs: [
+    {
+      tag: LINES,
+      form: 'Muh1201Kalemler',
+      send: 'whole',
+      keepKeys: true,
+      gone: 'Kalem silindi.',
+      card: design(
+        ['_key_muh_hesapkarti.hesapkodu #FF6D00 14 left 1', '"B:"+yerelborc black 14 right 1 para'],
+        ['_key_muh_hesapkarti.aciklama black 14 left 1', '"A:"+yerelalacak black 14 right 1 para'],
+        ['aciklama black 12 left 1'],
+      ),
+    },
+  ],
+  checks: [
+    (f, io) => {
+      const text = differing(f);
+      if (text) io.say(text, 'Hata');
+    },
+    f =>
+      !f.lines(LINES).length && f.par('muh.muhasebefisi.boskaydet') !== 'E'
+        ? 'Kalemler boş bırakılamaz!!'
+        : undefined,
+    'must',
+    f => (mustBalance(f) && unbalanced(f, LINES) ? 'Alacak ve borç miktarı eşit olmalıdır!' : undefined),
+  ],
+  send: (body, f) => ({ ...body, turu: kindOf(f) }),
+  after: printAfter('muh1201a', 'Muhasebe Fişi', undefined, {
+    wanted: 'muh.muhasebefisi.yazdirmasorusu',
+    quick: true,
+    read: 'muh_muhasebefisi_getir',
+    alone: ({ fisno }) => ({ fisno1: fisno, fisno2: fisno, fisturleri: Object.keys(voucherNames) }),
+  }),
+});

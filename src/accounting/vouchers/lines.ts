@@ -1,0 +1,118 @@
+import { hasKey } from '@/core/keys';
+import { amount } from '@/core/numbers';
+import { defineLineForm } from '@/framework/form/define';
+import { keyOf } from '@/framework/form/template';
+import type { Form, Rule, Values } from '@/framework/form/types';
+import { atPar, each, rateOf, twoSides } from '@/framework/form/vouchers';
+import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
+
+const SHARES = 'm_masrafkalemleri';
+
+/** The part of a line's amount that falls on one cost centre. */
+export function shareOf(percent: unknown, line: Values): Values | undefined {
+  const side = ['borc', 'alacak'].find(name => !amount(line[name]).eq(0));
+  if (!side) return undefined;
+  return { borc: '', alacak: '', [side]: amount(line[side]).times(amount(percent)).div(100).toFixed() };
+}
+
+/** The line's text in the company's own words: "[turu] [fisno] [aciklama] [tarih]". */
+export function described(format: string, v: Values, account: string): string {
+  const parts: Values = { turu: v.mfkturu, fisno: v.islemfisno, aciklama: account, tarih: v.islemtarihi };
+  return Object.entries(parts).reduce(
+    (text, [name, value]) => text.replace(`[${name}]`, () => String(keyOf(value) ?? '')),
+    format,
+  );
+}
+
+const describe: Rule = {
+  on: ['mfkturu', '_key_muh_hesapkarti_karsi'],
+  run(f, _, { field, row }) {
+    if (f.par('muh.muhasebefisi.otomatiksatiraciklamasi') !== 'E') return;
+    const $cari = field === 'mfkturu' ? f.v.$cari : String(row?.aciklama ?? '');
+    const format = String(f.par('muh.muhasebefisi.otomatiksatiraciklamasiformati') ?? '');
+    return { set: { $cari, aciklama: described(format, f.v, $cari ?? ' ') } };
+  },
+};
+
+/** Money comes in and goes out through a cash account: that is the first line. */
+const throughCash = (f: Form): boolean => f.index === 0 && [RECEIPT, PAYMENT].includes(kindOf(f.up ?? f));
+
+const account: Rule = {
+  on: '_key_muh_hesapkarti',
+  run(f, io, { row }) {
+    if (!row) return;
+    const refusal =
+      throughCash(f) && String(row.hesapcinsi) !== '1'
+        ? 'Lütfen cinsi kasa olan bir hesap seçiniz!'
+        : row.anahesap === 'E' && 'Lütfen alt hesap seçiniz!';
+    if (!refusal) return;
+    io.say(refusal, 'Uyarı');
+    return { set: { _key_muh_hesapkarti: null } };
+  },
+};
+
+function oneSided(f: Form): string | undefined {
+  const sides = ['borc', 'alacak'].map(name => amount(f.v[name]));
+  const one = sides.some(side => side.eq(0)) && sides.some(side => side.gt(0));
+  return one && hasKey(keyOf(f.v._key_muh_hesapkarti)) ? undefined : 'Eksik veya Hatalı Giriş!';
+}
+
+/** Sales and purchases are reported to the tax office by customer and supplier. */
+const named = (f: Form): string | undefined =>
+  f.par('muh.muhasebefisi.formbabsdecarizorunlu') === 'E' &&
+  ['A', 'S'].includes(String(keyOf(f.v.mfkturu))) &&
+  !hasKey(keyOf(f.v._key_muh_hesapkarti_karsi))
+    ? 'Form ba/bs hesaplaması yapılabilmesi için  cari hesap bilgisini girmelisiniz!!'
+    : undefined;
+
+/** A document is known by its kind, number and day: all of them or none. */
+function documented(f: Form): string | undefined {
+  if (f.par('muh.muhasebefisi.belgetarihnoturzorunlulugu') !== 'E') return undefined;
+  const given = new Set([hasKey(keyOf(f.v.belgeturu)), !!f.v.islemfisno, !!f.v.islemtarihi]);
+  return given.size > 1 ? 'Belge No , Belge Tarihi ve Belge Türü boş bırakılamaz!' : undefined;
+}
+
+export const Muh1201Kalemler = defineLineForm({
+  code: 'Muh1201Kalemler',
+  first: f => ({ _key_sis_doviz: f.my.currency, dovizkuru: '1', islemtarihi: '', mfkturu: 'D' }),
+  look: f => ({
+    _key_muh_hesapkarti_karsi: { title: 'Cari Hesap' },
+    mfkturu: { title: 'Türü' },
+    islemtarihi: { title: 'Belge Tarihi' },
+    islemfisno: { title: 'Belge No', series: { getDataOnStart: false } },
+    yerelborc: { title: 'Borç (TL)' },
+    yerelalacak: { title: 'Alacak (TL)' },
+    dovizkuru: { lock: atPar(f), must: true },
+    ...(f.index === 0 && kindOf(f.up ?? f) === PAYMENT && { borc: { lock: true } }),
+    ...(f.index === 0 && kindOf(f.up ?? f) === RECEIPT && { alacak: { lock: true } }),
+    ...(kindOf(f.up ?? f) === RATE_DIFFERENCE && each('borc alacak', { show: false })),
+  }),
+  rules: [
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
+    ...twoSides,
+    {
+      on: ['borc', 'alacak'],
+      by: 'form',
+      run: f => ({ lines: { [SHARES]: share => shareOf(share.oran, f.v) } }),
+    },
+    account,
+    describe,
+  ],
+  tabs: [
+    {
+      tag: SHARES,
+      form: 'Muh1201MasrafKalemleri',
+      send: 'whole',
+      gone: 'Masraf Kalemi silindi.',
+      card: ['_key_muh_masrafmerkezi.aciklama', 'oran'],
+    },
+  ],
+  checks: ['must', oneSided, named, documented],
+});
+
+export const Muh1201MasrafKalemleri = defineLineForm({
+  code: 'Muh1201MasrafKalemleri',
+  first: () => ({ borc: '0.0', alacak: '0.0' }),
+  rules: [{ on: 'oran', by: 'load', run: (f, _, { value }) => ({ set: shareOf(value, f.up?.v ?? {}) }) }],
+  checks: [],
+});
