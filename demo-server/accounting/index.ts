@@ -1,36 +1,116 @@
-/** Cost centres. */
-import { type Area, decimal } from '../core.ts';
+/** Chart of accounts, vouchers, cost centres. */
+import { type Area, type Db, decimal } from '../core.ts';
+import { addReports } from '../reports/reports.ts';
+import { seedChart } from './chart.ts';
+import { papers } from './papers.ts';
+import {
+  accountMovements,
+  centreMovements,
+  checkAccount,
+  checkVoucher,
+  closingLines,
+  listAccounts,
+  listCentres,
+  listVouchers,
+  seedVouchers,
+} from './vouchers.ts';
+
+addReports(papers);
 
 const NAMES = ['Yönetim', 'Satış', 'Depo', 'Dağıtım', 'Otel', 'Atölye'];
 
+function seedCentres(db: Db): void {
+  const branches = db.table('sis_sube');
+  for (const [i, aciklama] of NAMES.entries())
+    db.add('muh_masrafmerkezi', {
+      kodu: `MM${String(i + 1).padStart(3, '0')}`,
+      aciklama,
+      butce: decimal(250000 + i * 50000),
+      _key_sis_sube: branches[i % branches.length]._key,
+      _key_sis_seviyekodu: 0,
+      durum: 'A',
+    });
+}
+
 export const area: Area = {
   forms: {
+    muh1001: [
+      'muh_hesapkarti',
+      {
+        Hesap: `*hesapkodu *aciklama hesapcinsi hesapturu _key_sis_doviz kdvyuzde kdvdurumu _key_muh_kdvhesapkarti birim
+          _key_sis_seviyekodu durum`,
+        Adres: `tckimlikno verginumarasi _key_sis_vergidairesi adres1 adres2 _key_sis_ulke _key_sis_sehirler`,
+      },
+    ],
     muh1101: [
       'muh_masrafmerkezi',
       { 'Masraf Merkezi': '*kodu# *aciklama butce _key_sis_sube _key_sis_seviyekodu durum' },
     ],
+    muh1201: [
+      'muh_muhasebefisi',
+      {
+        Fiş: `!turu *fisno# *tarih saat aciklama _key_sis_sube durum !yevmiyeno _key_sis_doviz_raporlama
+          raporlamadovizkuru _key_sis_ust_islem_turu _key_sis_seviyekodu`,
+        'm_kalemler:muh_muhasebefisi_kalemi Kalemler': `*_key_muh_hesapkarti borc alacak aciklama _key_sis_doviz dovizkuru
+          yerelborc yerelalacak _key_muh_hesapkarti_karsi mfkturu belgeturu islemfisno islemtarihi odemeturu`,
+        'm_kalemler/m_masrafkalemleri:muh_masrafmerkezi_kalemi Masraf Merkezleri':
+          '*_key_muh_masrafmerkezi *oran !borc !alacak',
+      },
+    ],
   },
   seed(db) {
-    const branches = db.table('sis_sube');
-    for (const [i, aciklama] of NAMES.entries())
-      db.add('muh_masrafmerkezi', {
-        kodu: `MM${String(i + 1).padStart(3, '0')}`,
-        aciklama,
-        butce: decimal(250000 + i * 50000),
-        _key_sis_sube: branches[i % branches.length]._key,
-        _key_sis_seviyekodu: 0,
-        durum: 'A',
-      });
+    seedCentres(db);
+    seedChart(db);
+    seedVouchers(db);
   },
+  samples: {
+    muh_malitablo: [
+      5,
+      'kodu aciklama',
+      {
+        kodu: 'BLN|GLR|NKT|OZK|FON',
+        aciklama: 'Bilanço|Gelir Tablosu|Nakit Akım Tablosu|Özkaynak Değişim Tablosu|Fon Akım Tablosu',
+      },
+    ],
+    muh_beyanname: [
+      4,
+      'kodu aciklama',
+      {
+        kodu: 'KDV1|MUHSGK|GECICI|KURUMLAR',
+        aciklama: 'Katma Değer Vergisi|Muhtasar ve Prim Hizmet|Kurum Geçici Vergi|Kurumlar Vergisi',
+        turu: 'Aylık|Aylık|Üç Aylık|Yıllık',
+      },
+    ],
+  },
+  methods: { muh_kapanmafisi_kalemleri_getir: closingLines },
   views: {
-    muh_masrafmerkezi_listele: (_, { db }) =>
-      db.table('muh_masrafmerkezi').map((row, i) => ({
-        ...row,
-        hesapsubesi: db.find(row._key_sis_sube)?.subeadi ?? '',
-        ba: '(B)',
-        borc: decimal((i + 1) * 18350.5),
-        alacak: decimal(i * 1200),
-        bakiye: decimal((i + 1) * 18350.5 - i * 1200),
-      })),
+    muh_muhasebefisi_listele: listVouchers,
+    muh_hesapkarti_listele: listAccounts,
+    muh_hesapkarti_hareket_listele: accountMovements,
+    muh_masrafmerkezi_listele: listCentres,
+    muh_masrafmerkezi_hareket_listele: centreMovements,
   },
+  before: { muh_muhasebefisi: checkVoucher, muh_hesapkarti: checkAccount },
+  parameters: {
+    'muh.muhasebefisi.durumontanimli': '1',
+    'muh.muhasebefisi.yazdirmasorusu': 'E',
+    'muh.muhasebefisi.boskaydet': 'H',
+  },
+  words: `
+    hesapkodu                            Hesap Kodu
+    muh_hesapkarti.hesapcinsi            Hesap Cinsi       0=Genel|1=Kasa|2=Banka|4=Müşteri|5=Tedarikçi|6=Mal Alış|7=KDV|9=Mal Satış
+    muh_hesapkarti.hesapturu             Hesap Türü        1=Borç + Alacak|2=Borç|3=Alacak
+    muh_hesapkarti.kdvyuzde              KDV Yüzdesi       numeric:0
+    muh_hesapkarti.kdvdurumu             KDV Durumu        H=Hariç|D=Dahil
+    _key_muh_kdvhesapkarti               KDV Hesabı        lookup:muh_hesapkarti
+    muh_masrafmerkezi.butce              Bütçe             numeric
+    yevmiyeno                            Yevmiye No
+    mfkturu                              Türü              D=Diğer|A=Alış|S=Satış
+    muh_masrafmerkezi_kalemi.oran        Oran (%)
+    muh_muhasebefisi_kalemi.belgeturu    Belge Türü        0=-|1=Fatura|2=Makbuz|3=Dekont
+    muh_muhasebefisi_kalemi.odemeturu    Ödeme Türü        0=-|1=Nakit|2=Banka|3=Çek
+    islemfisno                           Belge No
+    islemtarihi                          Belge Tarihi
+    muh_muhasebefisi.durum               Fiş Durumu        1=A|2=B
+  `,
 };

@@ -1,0 +1,329 @@
+/** Vouchers: those that the demo company has, the rules for new ones, and what they come to. */
+import { balanceColumns, bookingsOf, inPeriod, owed } from '../balances.ts';
+import { type Ctx, type Db, decimal, fail, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { rateOf } from '../system/company.ts';
+import { accountByCode } from './chart.ts';
+
+export const kinds: Record<string, string> = {
+  1: 'Mahsup Fişi',
+  2: 'Tahsil Fişi',
+  3: 'Tediye Fişi',
+  4: 'Özel Fiş',
+  5: 'Kapanış Fişi',
+  6: 'Açılış Fişi',
+  7: 'Kur Farkı Fişi',
+  8: 'Düzeltme Fişi',
+};
+const money = (value: unknown) => decimal((Math.round(Number(value || 0) * 100) / 100).toFixed(2));
+const total = (lines: Row[], name: string) =>
+  Math.round(lines.reduce((sum, line) => sum + Number(line[name] || 0) * 100, 0)) / 100;
+
+type Line = [code: string, debit: number, credit: number, more?: Row];
+
+export function seedVouchers(db: Db): void {
+  const [main] = db.table('sis_sube');
+  const centres = db.table('muh_masrafmerkezi');
+  let n = 0;
+  const write = (turu: string, tarih: string, aciklama: string, lines: Line[], more: Row = {}) =>
+    db.add('muh_muhasebefisi', {
+      fisno: `MF${String(++n).padStart(6, '0')}`,
+      belgeno: '',
+      yevmiyeno: String(n),
+      turu,
+      tarih,
+      saat: turu === '6' ? '00:00:00' : '17:30:00',
+      durum: '1',
+      iptal: '-',
+      aciklama,
+      _key_sis_sube: main._key,
+      _key_sis_seviyekodu: 0n,
+      _key_sis_ust_islem_turu: 0n,
+      _key_sis_doviz_raporlama: 1835n,
+      raporlamadovizkuru: rateOf(db, 1835n, tarih),
+      _edefter: '',
+      m_kalemler: lines.map(([code, debit, credit, line]) => ({
+        _key_muh_hesapkarti: accountByCode(db, code)._key,
+        _key_muh_hesapkarti_karsi: 0n,
+        aciklama,
+        borc: decimal(debit),
+        alacak: decimal(credit),
+        _key_sis_doviz: TL_KEY,
+        dovizkuru: decimal(1),
+        yerelborc: decimal(debit),
+        yerelalacak: decimal(credit),
+        mfkturu: 'D',
+        belgeturu: 0,
+        islemfisno: '',
+        islemtarihi: null,
+        odemeturu: 0,
+        kdvdurumu: 'H',
+        m_masrafkalemleri: [],
+        ...line,
+      })),
+      ...more,
+    });
+  const spread = (amount: number, ...percents: number[]): Row => ({
+    m_masrafkalemleri: percents.map((oran, i) => ({
+      _key_muh_masrafmerkezi: centres[i]._key,
+      oran: decimal(oran),
+      borc: decimal((amount * oran) / 100),
+      alacak: decimal(0),
+    })),
+  });
+
+  write('6', `${db.day(-100).slice(0, 4)}-01-01`, 'Açılış', [
+    ['100.01', 25000, 0],
+    ['102.01', 180000, 0],
+    ['500.01', 0, 205000],
+  ]);
+  const customers = db.table('scf_carikart').slice(0, 12);
+  const accountOf = (key: unknown) => {
+    const at = customers.findIndex(row => row._key === key);
+    return at < 0 ? undefined : `120.${String(at + 1).padStart(2, '0')}`;
+  };
+  const invoices = db.table('scf_fatura').filter(row => ['2', '3'].includes(String(row.turu)));
+  for (const invoice of invoices) {
+    const account = accountOf(invoice._key_scf_carikart);
+    if (!account || n > 14 || invoice._key_sis_doviz !== TL_KEY) continue;
+    const net = Number(Number(invoice.net).toFixed(2));
+    const vat = Number(Number(invoice.toplamkdv).toFixed(2));
+    const document = {
+      belgeturu: 1,
+      islemfisno: invoice.belgeno2 || invoice.fisno,
+      islemtarihi: invoice.tarih,
+    };
+    write('1', invoice.tarih, `Satış ${invoice.fisno}`, [
+      [account, net, 0, { mfkturu: 'S', ...document }],
+      ['600.01', 0, Number((net - vat).toFixed(2)), document],
+      ['391.20', 0, vat, document],
+    ]);
+  }
+  // Money that the cash boxes took and spent; the cashier sees which slip the books have.
+  for (const slip of db.table('scf_kasaislemleri')) {
+    if (slip.turu === 'TAH' && accountOf(slip._key_scf_carikart)) {
+      const paid = Number(slip.borc);
+      const voucher = write('2', slip.tarih, slip.aciklama, [
+        ['100.01', paid, 0],
+        [accountOf(slip._key_scf_carikart)!, 0, paid],
+      ]);
+      if (slip.m_muhasebefisi_baglantilari?.length)
+        slip.m_muhasebefisi_baglantilari = [{ _key: voucher._key, fisno: voucher.fisno }];
+    }
+    if (slip.turu === 'HZMT' && slip.fisno < 'KS000007') {
+      const spent = Number(slip.alacak);
+      write('3', slip.tarih, slip.aciklama, [
+        ['100.01', 0, spent],
+        ['770.01', spent, 0, spread(spent, 60, 40)],
+      ]);
+    }
+  }
+  write('7', db.day(-20), 'Dönem sonu değerleme', [
+    ['102.03', 640.5, 0],
+    ['646.01', 0, 640.5],
+  ]);
+  write(
+    '1',
+    db.day(-40),
+    'Beratı yüklenmiş defter',
+    [
+      ['770.02', 900, 0],
+      ['320.01', 0, 900],
+    ],
+    {
+      _edefter: 'Fiş e-deftere aktarılmış, değiştirilemez!',
+    },
+  );
+  write(
+    '1',
+    db.day(-3),
+    'Çift girilmiş',
+    [
+      ['770.03', 450, 0],
+      ['320.01', 0, 450],
+    ],
+    { iptal: 'X' },
+  );
+  write('1', db.day(0), 'Ofis kirası ve aidat', [
+    ['770.02', 18000, 0, spread(18000, 50, 30, 20)],
+    ['191.20', 3600, 0],
+    ['320.01', 0, 21600],
+  ]);
+}
+
+/** Amounts are kept in kuruş, and a line has one side. */
+function checkLine(line: Row, db: Db): void {
+  const account = db.find(line._key_muh_hesapkarti);
+  if (!account) throw refuse('Satırda muhasebe hesabı seçilmemiş.');
+  if (account.anahesap === 'E') throw refuse(`${account.hesapkodu} ana hesap, alt hesaba kayıt yapılmalı.`);
+  for (const name of ['borc', 'alacak', 'yerelborc', 'yerelalacak']) line[name] = money(line[name]);
+  line.dovizkuru = decimal(line.dovizkuru || 1);
+  if (Number(line.yerelborc) > 0 === Number(line.yerelalacak) > 0)
+    throw refuse(`${account.hesapkodu}: borç ya da alacak girilmeli.`);
+  const shares: Row[] = line.m_masrafkalemleri ?? [];
+  if (total(shares, 'oran') > 100)
+    throw refuse(`${account.hesapkodu}: masraf merkezi dağılımı %100'ü aşıyor.`);
+  for (const share of shares) {
+    share.oran = decimal(share.oran);
+    for (const name of ['borc', 'alacak']) share[name] = money(share[name]);
+  }
+}
+
+export function checkVoucher(row: Row, ctx: Ctx, old?: Row): void {
+  if (!kinds[row.turu]) throw refuse('Fiş türü belirtilmemiş.');
+  if (old?._edefter) throw refuse(old._edefter);
+  if (old?.iptal === 'X' && row.iptal === 'X') throw refuse('İptal edilmiş belgeler değiştirilemezler!');
+  const rows = ctx.db.table('muh_muhasebefisi');
+  if (rows.some(one => one !== old && one.fisno === row.fisno))
+    throw refuse(`${row.fisno} numaralı fiş zaten var.`);
+  row.m_kalemler ??= [];
+  for (const line of row.m_kalemler) checkLine(line, ctx.db);
+  const [debit, credit] = ['yerelborc', 'yerelalacak'].map(name => total(row.m_kalemler, name));
+  if ('1237'.includes(row.turu) && debit !== credit)
+    throw refuse(`Fiş dengede değil: borç ${debit.toFixed(2)}, alacak ${credit.toFixed(2)}.`);
+  row.saat ||= timeText(ctx.now());
+  row.iptal ||= '-';
+  row.yevmiyeno ||= String(rows.length + 1);
+}
+
+export const listVouchers = (args: Row, { db }: Ctx): Row[] =>
+  db
+    .table('muh_muhasebefisi')
+    .filter(inPeriod(args, db))
+    .map(
+      (row): Row => ({
+        ...row,
+        turuuzun: kinds[row.turu],
+        fisaciklamasi: row.aciklama,
+        borc: decimal(total(row.m_kalemler, 'yerelborc')),
+        alacak: decimal(total(row.m_kalemler, 'yerelalacak')),
+      }),
+    )
+    .sort((a, b) => `${b.tarih} ${b.saat}`.localeCompare(`${a.tarih} ${a.saat}`));
+
+/** What counts for a list's sums: days, official or internal vouchers, one cost centre. */
+function counted({ params }: Row): (row: Row) => boolean {
+  const { baslangictarihi, tarihbaslangic = baslangictarihi, tarih, tarihbitis = tarih } = params || {};
+  const state = String(params?.muhfisdurum ?? '');
+  const centre = keyOf(params?._key_muh_masrafmerkezi);
+  return row =>
+    (!tarihbaslangic || row.tarih >= tarihbaslangic) &&
+    (!tarihbitis || row.tarih <= tarihbitis) &&
+    (!'12'.includes(state) || !state || row.durum === state) &&
+    (!centre || row.m_masrafkalemleri?.some((share: Row) => share._key_muh_masrafmerkezi === centre));
+}
+
+const sums = (rows: Row[]) => ({
+  borc: decimal(total(rows, 'borc')),
+  alacak: decimal(total(rows, 'alacak')),
+  ...balanceColumns(rows.reduce((sum, row) => sum + owed(row), 0)),
+});
+
+/** The bookings of one record: the last one first, each with the balance after it. */
+function running(rows: Row[], args: Row, { db }: Ctx): Row[] {
+  let balance = 0;
+  return rows
+    .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
+    .map((row): Row => {
+      balance += owed(row);
+      return { ...row, kbakiye_yerel: balanceColumns(balance).bakiye, _key_sis_doviz: TL_KEY };
+    })
+    .filter(inPeriod(args, db))
+    .reverse();
+}
+
+const bookings = (db: Db): Row[] =>
+  bookingsOf(db, 'muh_muhasebefisi.m_kalemler').map(row => {
+    const { hesapkodu, aciklama } = db.find(row._key_muh_hesapkarti)!;
+    return { ...row, hesapkodu, hesapaciklamasi: aciklama, hesapaciklama: aciklama };
+  });
+
+/** A main account has what its sub-accounts have. */
+const under = (code: string) => (row: Row) => row.hesapkodu === code || row.hesapkodu.startsWith(`${code}.`);
+
+export function listAccounts(args: Row, { db }: Ctx): Row[] {
+  const rows = bookings(db).filter(counted(args));
+  return db
+    .table('muh_hesapkarti')
+    .map(
+      (account): Row => ({
+        ...account,
+        hesapsubesi: db.find(account._key_sis_sube)?.subeadi ?? '',
+        ...sums(rows.filter(under(account.hesapkodu))),
+      }),
+    )
+    .sort((a, b) => a.hesapkodu.localeCompare(b.hesapkodu));
+}
+
+export function accountMovements(args: Row, ctx: Ctx): Row[] {
+  const account = ctx.db.find(args.params?._key);
+  return running(bookings(ctx.db).filter(account ? under(account.hesapkodu) : () => true), args, ctx);
+}
+
+/** A share of a line is a booking on its cost centre. */
+const centreBookings = (db: Db): Row[] =>
+  bookings(db).flatMap(row =>
+    (row.m_masrafkalemleri ?? []).map((share: Row) => {
+      const local = (name: string) => money(Number(share[name] || 0) * Number(row.dovizkuru));
+      return { ...row, ...share, borc: local('borc'), alacak: local('alacak') };
+    }),
+  );
+
+export function listCentres(args: Row, { db }: Ctx): Row[] {
+  const rows = Map.groupBy(centreBookings(db).filter(counted(args)), row => row._key_muh_masrafmerkezi);
+  return db.table('muh_masrafmerkezi').map(centre => ({
+    ...centre,
+    hesapsubesi: db.find(centre._key_sis_sube)?.subeadi ?? '',
+    ...sums(rows.get(centre._key) ?? []),
+  }));
+}
+
+export function centreMovements(args: Row, ctx: Ctx): Row[] {
+  const wanted = keyOf(args.params?._key);
+  const rows = centreBookings(ctx.db).filter(row => !wanted || row._key_muh_masrafmerkezi === wanted);
+  return running(rows, args, ctx).map(row => ({
+    ...row,
+    kodu: ctx.db.find(row._key_muh_masrafmerkezi)?.kodu ?? '',
+  }));
+}
+
+/** Every account that has a balance gets it on its other side. */
+export function closingLines(args: Row, { db }: Ctx) {
+  const branch = keyOf(args.params?._key_sis_sube);
+  const rows = bookings(db)
+    .filter(row => row.turu !== '5' && (!branch || row._key_sis_sube === branch))
+    .filter(counted({ params: { muhfisdurum: args.params?.muhfisdurum } }));
+  const byAccount = Map.groupBy(rows, row => row._key_muh_hesapkarti);
+  const __satirlar = [...byAccount]
+    .map(([key, own]): Row => {
+      const balance = Math.round(own.reduce((sum, row) => sum + owed(row), 0) * 100) / 100;
+      const [borc, alacak] = [decimal(Math.max(-balance, 0)), decimal(Math.max(balance, 0))];
+      const { hesapkodu, aciklama: hesapaciklama } = db.find(key)!;
+      return {
+        _key_muh_hesapkarti: key,
+        hesapkodu,
+        hesapaciklama,
+        aciklama: 'Kapanış',
+        borc,
+        alacak,
+        yerelborc: borc,
+        yerelalacak: alacak,
+        kdvdurumu: 'H',
+        mfkturu: 'D',
+      };
+    })
+    .filter(row => Number(row.borc) || Number(row.alacak))
+    .sort((a, b) => a.hesapkodu.localeCompare(b.hesapkodu));
+  return { result: { __satirlar } };
+}
+
+/** A new account's code is free, and what it stands under is a main account that nothing is booked on. */
+export function checkAccount(row: Row, { db }: Ctx, old?: Row): void {
+  const accounts = db.table('muh_hesapkarti');
+  if (!row.hesapkodu) throw refuse('Hesap kodu boş olamaz.');
+  if (accounts.some(one => one !== old && one.hesapkodu === row.hesapkodu))
+    throw refuse(`${row.hesapkodu} kodlu hesap zaten var.`);
+  const parent = accounts.find(one => one.hesapkodu === row.hesapkodu.replace(/\.?[^.]*$/, ''));
+  if (row.hesapkodu.includes('.') && !parent) throw fail(`${row.hesapkodu}: üst hesap bulunamadı.`);
+  row.anahesap ??= row.hesapkodu.includes('.') ? 'H' : 'E';
+}
