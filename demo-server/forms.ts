@@ -42,7 +42,9 @@ function reference(db: Db, fieldname: string, name: string, named?: string): Row
       widgettype: 'combo',
       widgetinit: writeJson(choices),
       ...(table === 'sis_sube' && { specialwidgetinittype: common ? 'genel+subeler' : 'subeler' }),
-      ...(table === 'sis_doviz' && { default: TL_KEY }),
+      ...(table === 'sis_doviz' && {
+        default: /raporlama/.test(name) ? db.table('sis_doviz')[1]._key : TL_KEY,
+      }),
     };
   }
   const face = faceOf(table);

@@ -1,9 +1,32 @@
 /** The company's money at its banks. */
 import type { Area } from '../core.ts';
 import { accountArea, seedAccounts } from './accounts.ts';
+import { seedSlips, slipArea } from './slips.ts';
 
 export const area: Area = {
-  ...accountArea,
   after: ['stock'],
-  seed: seedAccounts,
+  seed(db) {
+    seedAccounts(db);
+    seedSlips(db);
+  },
+  forms: { ...accountArea.forms, ...slipArea.forms },
+  views: { ...accountArea.views, ...slipArea.views },
+  before: { ...accountArea.before, ...slipArea.before },
+  ledgers: slipArea.ledgers,
+  methods: slipArea.methods,
+  parameters: slipArea.parameters,
+  samples: {
+    bcs_kayitli_banka_sube: [
+      24,
+      'bankakodu bankaadi subekodu subeadi',
+      {
+        bankakodu: '0901|0902|0903',
+        bankaadi: 'Gökserpin Bankası|Kavakönlü Yatırım Bankası|Dağserpen Katılım',
+        subekodu: (i: number) => String(101 + 7 * i).padStart(5, '0'),
+        subeadi: 'Çarşı|Sahil|Organize Sanayi|Havalimanı|Şişli|Işıklar|Üniversite|Göl Kenarı',
+      },
+    ],
+  },
+  words: accountArea.words + slipArea.words,
+  records: accountArea.records,
 };

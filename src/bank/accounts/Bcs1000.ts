@@ -5,7 +5,6 @@ import { design } from '@/framework/rows/design';
 import { AMOUNTS, type BankAccount, MOVEMENTS, statement } from './account';
 
 interface AccountRow extends BankAccount {
-  hesapadi: string;
   hesapno: string;
   bankaadi: string;
   hesapsubesi: string;
@@ -25,7 +24,7 @@ interface AccountRow extends BankAccount {
 const movements = to<AccountRow>(
   'Bcs1010',
   'Banka Hesap Hareketleri',
-  ({ _key, hesapkodu }) => ({ parameters: { dataScreen: { _key, hesapkodu } } }),
+  ({ _key, hesapkodu, hesapadi }) => ({ parameters: { dataScreen: { _key, hesapkodu, hesapadi } } }),
   { key: 'hesaphareket', right: MOVEMENTS },
 );
 

@@ -4,6 +4,7 @@ import { report } from '@/framework/list/entries';
 export interface BankAccount {
   _key: Key;
   hesapkodu: string;
+  hesapadi?: string;
 }
 
 /** Whoever holds it sees what goes in and out of an account. */

@@ -138,6 +138,12 @@ export function unbalanced(f: Form, tag: string): boolean {
   return lines.every(line => amount(line.dovizkuru).eq(1)) || differ(totals(lines));
 }
 
+/** Both sides of a line in the main currency. */
+export function localSides(line: Values, rate: unknown): Values {
+  const local = (name: string) => rounded(amount(line[name]).times(amount(rate)));
+  return { yerelborc: local('borc'), yerelalacak: local('alacak') };
+}
+
 async function newRates(f: Form, io: Io, tag: string, day: unknown): Promise<(line: Values) => Values> {
   const keys = [...new Set(f.lines(tag).map(line => keyText(keyOf(line._key_sis_doviz))))].filter(Boolean);
   const rates = new Map(
@@ -145,14 +151,12 @@ async function newRates(f: Form, io: Io, tag: string, day: unknown): Promise<(li
   );
   return line => {
     const dovizkuru = rates.get(keyText(keyOf(line._key_sis_doviz)));
-    if (!dovizkuru) return {};
-    const local = (name: string) => rounded(amount(line[name]).times(dovizkuru));
-    return { dovizkuru, yerelborc: local('borc'), yerelalacak: local('alacak') };
+    return dovizkuru ? { dovizkuru, ...localSides(line, dovizkuru) } : {};
   };
 }
 
 /** Another date: the lines may take over its rates, and the date itself as the day they are due. */
-export const redate = (tag: string, due?: string): Rule => ({
+export const redate = (tag: string, due?: string, title = 'Döviz Kur Değişikliği'): Rule => ({
   on: 'tarih',
   async run(f, io, { value }) {
     const lines = f.lines(tag);
@@ -163,7 +167,7 @@ export const redate = (tag: string, due?: string): Rule => ({
     });
     const rates = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?';
     const change =
-      foreign && (await io.ask('Döviz Kur Değişikliği', rates, 'Tamam', 'Vazgeç')) === 'Tamam'
+      foreign && (await io.ask(title, rates, 'Tamam', 'Vazgeç')) === 'Tamam'
         ? await newRates(f, io, tag, value)
         : () => ({});
     const dues = 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?';

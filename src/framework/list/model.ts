@@ -636,8 +636,9 @@ export class ListModel {
   }
 
   async delete(row: Row, params: unknown = ''): Promise<void> {
-    if (this.body.remove && row._key !== undefined)
-      await this.send(this.body.remove.method, { key: row._key, params });
+    const { remove } = this.body;
+    const key = remove?.key ? remove.key(row) : row._key;
+    if (remove && key !== undefined) await this.send(remove.method, { key, params });
   }
 
   private async send(method: string, args: Params, module = this.module): Promise<boolean> {

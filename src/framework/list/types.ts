@@ -224,6 +224,8 @@ export interface ListBody<R extends Row = Row, L = any> {
   remove?: {
     method: string;
     entity: string;
+    /** Whose key is sent, where a listed row is not the record itself. */
+    key?(row: R): unknown;
     /** A second question; `undefined` as answer gives up. */
     ask?(row: R, c: Ctx<L>): Promise<Params | '' | undefined>;
   };

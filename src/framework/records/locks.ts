@@ -15,6 +15,10 @@ const looked =
   row =>
     when(row) ? ['', 'look'] : undefined;
 
+export const lockedSlip = closed(
+  (row, may) => row.kilitli === 't' && !may.locked,
+  'Hata: Belge kilitlenmiştir. Değiştirilemez!',
+);
 export const accounted = closed(row => row.muhasebelesme === 'M', 'scf02126');
 export const linkedToService = closed(row => hasKey(row._key_shy_servisformu_bagli), 'scf02543');
 export const cancelled: Lock = row => row.iptal === 'X' && ['scf02124', 'look', 'change'];
@@ -50,7 +54,7 @@ const madeByPayment = (row: Row): boolean =>
   );
 
 export const accountSlipLocks: Lock[] = [
-  closed((row, may) => row.kilitli === 't' && !may.locked, 'Hata: Belge kilitlenmiştir. Değiştirilemez!'),
+  lockedSlip,
   closed(row => hasKey(row.odemeplanikodu), 'scf00630'),
   closed(madeByPayment, 'Bir ödeme sonucu oluşan oluşan cari hesap fişleri Değiştirilemez!'),
 ];

@@ -9,6 +9,7 @@ import {
   delivered,
   invoiced,
   linkedToService,
+  lockedSlip,
   offerLocks,
   orderLocks,
 } from './locks';
@@ -89,7 +90,11 @@ export const records = {
     locks: [row => row.kilitli === 't' && ['', 'look']],
   },
   exchange: plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'),
-  bankSlip: slip('Bcs1101', 'Banka Fişi Bilgileri', 'bcs.bcs1100'),
+  bankSlip: {
+    ...slip('Bcs1101', 'Banka Fişi Bilgileri', 'bcs.bcs1100'),
+    locked: 'bcs.bcs1100.05',
+    locks: [lockedSlip],
+  },
   cheque: plain('Bcs2001', 'Çek-Senet', 'bcs.bcs2000'),
   /** Cheques and bonds that came in or went out together. They are passed on by now: nothing of it can be changed. */
   payroll: {

@@ -1,0 +1,27 @@
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+
+interface BankBranch {
+  bankakodu: string;
+  bankaadi: string;
+  subekodu: string;
+  subeadi: string;
+}
+
+/** Every branch of every bank in the country: cheques name theirs. */
+export const Bcs2130 = defineList<BankBranch>({
+  code: 'Bcs2130',
+  title: 'TCMB Kayıtlı Banka Şube Listesi',
+  method: 'bcs_kayitli_banka_sube_listele',
+  rights: { list: 'bcs.bcs2000.05' },
+  search: ['bankaadi', 'subeadi', 'bankakodu', 'subekodu'],
+  row: {
+    name: 'subeadi',
+    design: design(
+      ['bankakodu #1F4068 14 left 1', 'bankaadi #1C2733 12 left 4'],
+      ['subekodu #1B7446 14 left 1', 'subeadi #1C2733 14 bold left 4'],
+    ),
+  },
+  menu: [rowDesign],
+});

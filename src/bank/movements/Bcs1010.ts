@@ -1,0 +1,82 @@
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { rowDesign, view } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import { yesNo } from '@/framework/list/options';
+import type { Ctx, Part, Row } from '@/framework/list/types';
+import { records } from '@/framework/records/records';
+import { sourceOf } from '@/framework/records/source';
+import { design } from '@/framework/rows/design';
+import { AMOUNTS, type BankAccount, MOVEMENTS, statement } from '../accounts/account';
+import { slipNames } from '../slips/kinds';
+
+interface Movement {
+  fisno: string;
+  subeadi: string;
+  tarih: string;
+  turu: string;
+  detay: string;
+  borc: string;
+  alacak: string;
+  kbakiye_yerel: string;
+  doviz: string;
+  aciklama: string;
+  /** "Ç": cheques or bonds. */
+  bilgi: string;
+}
+
+const accountOf = ({ opening }: Ctx): BankAccount | undefined => opening.parameters?.dataScreen;
+
+/** Without an account the list would show everybody's. */
+function movementsOf(c: Ctx): Part {
+  const account = accountOf(c);
+  return hasKey(account?._key) ? { params: { _key: account!._key } } : { none: true };
+}
+
+const slip = {
+  ...records.bankSlip,
+  parameters: (row?: Row) => ({ fisTur: row?.turu, bcsfisiDuzenlenebilir: true }),
+};
+
+/** Cash that was taken to the bank, or fetched there, has its slip in the cash box. */
+function recordOf(row: Row | undefined) {
+  if (row?.bilgi === 'Ç') return { ...records.payroll, title: row.turu };
+  return row?.tip === 'KASAISLEM' ? sourceOf(row) : slip;
+}
+
+export const Bcs1010 = defineList<Movement>({
+  code: 'Bcs1010',
+  title: 'Banka Hesap Hareketleri Listesi',
+  method: 'bcs_bankahesap_hareket_listele',
+  rights: { list: 'bcs.bcs1100.00', view: 'bcs.bcs1100.01', change: 'bcs.bcs1100.03' },
+  base: movementsOf,
+  top: [heading(c => [accountOf(c)?.hesapadi, accountOf(c)?.hesapkodu])],
+  search: ['fisno', 'turu'],
+  options: [yesNo('ceksenetislemlerigoster', 'Çek Senetleri Dahil Et', 'False')],
+  row: {
+    name: 'fisno',
+    words: { turu: slipNames },
+    hidden: { [AMOUNTS]: ['borc', 'alacak', 'kbakiye_yerel'] },
+    // Slips and payrolls each count their keys on their own.
+    same: (row: Row) => `${row.bilgi}/${row._key}`,
+    design: design(
+      ['fisno #1F4068 14 left 3', 'subeadi #1E8CCC 10 center 4', 'tarih #1C2733 12 right 2'],
+      ['turu #1C2733 14 left 8', 'yok', 'detay #1C2733 11 right 4'],
+      [
+        'borc+"(B)" #1C2733 14 bold left 4',
+        'alacak+"(A)" #1C2733 14 bold center 4',
+        'kbakiye_yerel+doviz #1C2733 14 bold right 4',
+      ],
+      ['aciklama #1C2733 10 left 6'],
+    ),
+  },
+  record: recordOf,
+  tap: {
+    key: 'duzenle',
+    text: 'Düzenle',
+    right: MOVEMENTS,
+    run: (row, c) => c.open('Modify', row),
+  },
+  menu: [view, rowDesign],
+  reports: [{ ...statement, run: (_: Row, c: Ctx) => statement.run(accountOf(c)!, c) }],
+});

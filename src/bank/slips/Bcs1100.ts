@@ -1,0 +1,49 @@
+import { defineList } from '@/framework/list/define';
+import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { openRecord } from '@/framework/list/open';
+import { movementBranches } from '@/framework/list/options';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { slipKinds } from './kinds';
+
+interface SlipRow {
+  fisno: string;
+  turu: string;
+  turuack: string;
+  tarih: string;
+  sube: string;
+  aciklama: string;
+  borc: string;
+  alacak: string;
+  kilitli: string;
+}
+
+export const Bcs1100 = defineList<SlipRow>({
+  code: 'Bcs1100',
+  title: 'Banka Fişleri Listesi',
+  method: 'bcs_banka_fisi_listele',
+  rights: five('bcs.bcs1100'),
+  search: ['fisno', 'tarih', 'aciklama'],
+  options: [movementBranches('_key_sis_sube_source')],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['turuack #FF6D00 16 left 4', 'yok', 'tarih #00994C 14 right 4'],
+      ['"Fiş No:"+fisno black 14 left 4', 'sube #1E8CCC 12 left 4', 'yok'],
+      ['aciklama black 14 left 6', 'yok', '"Borç:"+borc black 14 right 4'],
+      ['yok', 'yok', '"Alacak:"+alacak black 14 right 4'],
+    ),
+  },
+  record: records.bankSlip,
+  add: Object.entries(slipKinds).flatMap(([fisTur, { name, right }]) =>
+    right
+      ? {
+          ...add(fisTur, name, {}, { right, icon: 'receipt-outline' }),
+          run: (_, c) => openRecord({ ...records.bankSlip, title: name }, 'New', undefined, c, { fisTur }),
+        }
+      : [],
+  ),
+  menu: [remove, copy, view, rowDesign],
+  reports: [report('bcs1101a', 'Banka Hesap Fişi', ofSlip, 'bcs.bcs1100.01')],
+  remove: { method: 'bcs_banka_fisi_sil', entity: 'Banka Fişi' },
+});

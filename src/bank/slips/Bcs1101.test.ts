@@ -1,0 +1,201 @@
+import { field, page } from '@/framework/form/template';
+import { lineScreen, type Surroundings, saveInTest } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { Bcs1101, Bcs1101Kalemler } from './Bcs1101';
+import { following, isComplete } from './kinds';
+
+const [LIRA, DOLLAR] = [1, 1835];
+const all = (table: string, kinds: Record<string, string>) =>
+  Object.entries(kinds).flatMap(([kind, names]) =>
+    names
+      .split(' ')
+      .map(name => field(`${table}.${name}`, name, kind, name === '_key_sis_doviz' ? { default: LIRA } : {})),
+  );
+const template = [
+  page(
+    'Genel',
+    all('bcs_banka_fisi', {
+      text: 'turu fisno aciklama saat',
+      date: 'tarih',
+      lookup: '_key_prj_proje',
+      combo: '_key_sis_doviz_raporlama',
+      numeric: 'raporlamadovizkuru',
+    }),
+  ),
+  {
+    ...page(
+      'Kalemler',
+      all('bcs_banka_fisi_kalemi', {
+        lookup: '_key_bcs_bankahesabi _key_scf_cari _key_scf_satiselemani _key_prj_proje',
+        combo: '_key_sis_doviz detay _key_sis_doviz_cari _key_sis_doviz_raporlama',
+        numeric: 'borc alacak borc_cari alacak_cari dovizkuru raporlamadovizkuru',
+        text: 'aciklama',
+      }),
+    ),
+    pagetype: 'Liste',
+    tagname: 'm_kalemler',
+  },
+];
+const account = (_key: number, currency = LIRA) => ({
+  _key,
+  hesapkodu: `B${_key}`,
+  _key_sis_doviz: { _key: currency },
+});
+const line = (_key: number, more: Values = {}): Values => ({
+  _key,
+  _key_bcs_bankahesabi: account(1),
+  _key_sis_doviz: { _key: LIRA },
+  dovizkuru: '1',
+  borc: '0',
+  alacak: '0',
+  raporlamadovizkuru: '40',
+  ...more,
+});
+const around: Surroundings = {
+  replies: {
+    sis_dinamik_ekran_getir: template,
+    bcs_banka_fisi_ekle: 'Eklendi',
+    bcs_banka_fisi_guncelle: 'Güncellendi',
+  },
+  rates: { [DOLLAR]: '40' },
+};
+const stored = { _key: 77, _key_bcs_cs_bordro: 0 };
+const opened = (data: Values, lines: Values[], more: Values = {}, edits: Values = {}, record: Values = {}) =>
+  saveInTest(
+    Bcs1101.def,
+    { mod: 'Modify', data, parameters: { fisTur: data.turu ?? 'BNK' }, ...more },
+    {
+      ...around,
+      replies: {
+        ...around.replies,
+        bcs_banka_fisi_getir: {
+          _key: 77,
+          turu: data.turu ?? 'BNK',
+          fisno: 'BF1',
+          tarih: '2026-03-01',
+          m_kalemler: lines,
+          ...record,
+        },
+      },
+    },
+    edits,
+  );
+
+test.each<[string, Values, Values, Values?]>([
+  ['an exchange difference, also to copy it', { turu: 'Kur Farkı Fişi (Banka)' }, { isDataCopy: true }],
+  ['what the books have', { muhasebelesme: 'M' }, {}],
+  ['what cheques made', { _key_bcs_cs_bordro: 5 }, {}],
+  ['what may be from cheques', { _key_bcs_cs_bordro: undefined }, {}],
+  ['what paid a debt', {}, {}, { m_borcalacakesleme_baglantilari: [{}] }],
+])('%s is only looked at', async (_, row, more, first = {}) => {
+  const { open, world } = await opened({ ...stored, ...row }, [line(1, { borc: '5', ...first })], more);
+  expect(open.form?.viewOnly.get()).toBe(true);
+  expect(world.asked).toHaveLength(1);
+});
+
+test.each<[string, Values, Values]>([
+  ['a copy of it', { muhasebelesme: 'M', _key_bcs_cs_bordro: 5 }, { isDataCopy: true }],
+  [
+    'from the movements of its account',
+    { _key_bcs_cs_bordro: 5 },
+    { parameters: { fisTur: 'BNK', bcsfisiDuzenlenebilir: true } },
+  ],
+])('%s can be changed', async (_, row, more) => {
+  const { closed } = await opened({ ...stored, ...row }, [line(1, { borc: '5' })], more, { aciklama: 'x' });
+  expect(closed).toBeTruthy();
+});
+
+test('a movement opens its slip, not itself; all lines are sent, a copy has no number yet', async () => {
+  const movement = { _key: 5, _key_bcs_banka_fisi: 77, _key_bcs_cs_bordro: 0 };
+  const lines = [line(1, { borc: '5', m_borcalacakesleme_baglantilari: [] }), line(2, { alacak: '5' })];
+  const { body, world } = await opened(movement, lines);
+  expect(world.calls.find(call => call.method === 'bcs_banka_fisi_getir')?.args.key).toBe(77);
+  expect(body).toMatchObject({
+    _key: 77,
+    m_kalemler: [{ _key: 1, _key_bcs_bankahesabi: 1 }, { _key: 2 }],
+    m_silinecek_kalemler: [],
+  });
+  const copy = await opened(movement, lines, { isDataCopy: true });
+  expect(copy.body?._key).toBeUndefined();
+  expect(copy.body?.fisno ?? '').toBe('');
+});
+
+test.each<[string, string, Values[], string]>([
+  ['a slip without lines', 'BNK', [], 'Kalemler boş bırakılamaz!!'],
+  [
+    'a transfer that loses money on the way',
+    'VRM',
+    [line(1, { borc: '100' }), line(2, { alacak: '99.9999' })],
+    'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!',
+  ],
+  ['one that doesn’t', 'VRM', [line(1, { borc: '100' }), line(2, { alacak: '99.99996' })], ''],
+])('%s', async (_, turu, lines, said) => {
+  const { open } = await opened({ ...stored, turu }, lines);
+  expect(open.problem.get()).toBe(said);
+});
+
+test('an opening slip stands before everything else of its year', async () => {
+  const props = { mod: 'New', parameters: { fisTur: 'ACLS' } };
+  const { open } = await saveInTest(Bcs1101.def, props, around);
+  expect(open.form?.v).toMatchObject({ turu: 'ACLS', tarih: '2026-01-01', saat: '00:00:00' });
+  for (const name of ['tarih', 'saat'])
+    expect(open.form?.field(`bcs_banka_fisi.${name}`).get().field.readonly).toBe(true);
+});
+
+test('another reporting currency brings its rate to every line, opening the slip changes none', async () => {
+  const lines = [line(1, { borc: '5' }), line(2, { borc: '5', raporlamadovizkuru: '39' })];
+  const untouched = await opened(stored, lines, {}, {}, { _key_sis_doviz_raporlama: { _key: DOLLAR } });
+  const rates = (body?: Values) => body?.m_kalemler.map((one: Values) => one.raporlamadovizkuru);
+  expect(rates(untouched.body)).toEqual(['40', '39']);
+  const { body } = await opened(stored, lines, {}, { _key_sis_doviz_raporlama: LIRA });
+  expect(rates(body)).toEqual(['1', '1']);
+});
+
+/** A line as its form hands it back, or what it says instead. */
+async function added(fisTur: string, edits: Values, more: Surroundings = {}) {
+  const { open } = await saveInTest(Bcs1101.def, { mod: 'New', parameters: { fisTur } }, around);
+  const opening = { up: open.form!, tag: 'm_kalemler', mod: 'New' as const, title: '' };
+  return lineScreen(Bcs1101Kalemler.line, edits, { ...around, ...more })(opening);
+}
+
+test('dollars come in: currency and rate follow the bank account, the customer gets as much', async () => {
+  const customer = { _key: 9, carikartkodu: 'C9', _key_sis_doviz: DOLLAR, _key_scf_satiselemani: 3 };
+  const edits = { _key_bcs_bankahesabi: account(2, DOLLAR), _key_scf_cari: customer, borc: '250' };
+  const answer = await added('Gelen Havale (Banka)', edits, {
+    parameters: { 'scf.satiselemani.islem.sec': 'E' },
+    replies: { scf_satiselemani_getir: { kodu: 'S3', aciklama: 'Oğuz' } },
+  });
+  expect(answer?.values).toMatchObject({
+    _key_sis_doviz: DOLLAR,
+    dovizkuru: '40',
+    borc_cari: '250',
+    yerelborc: '10000.000',
+    _key_sis_doviz_cari: DOLLAR,
+    _key_scf_satiselemani: { kodu: 'S3' },
+  });
+  expect(answer?.next?.$account).toMatchObject({ _key_scf_satiselemani: { kodu: 'S3' } });
+});
+
+test.each<[string, Values, boolean]>([
+  ['BNK', { borc: '5' }, true],
+  ['VRM', { borc: '100', alacak: '100' }, false],
+  ['ACLS', { alacak: '-5' }, false],
+  ['BNK', { borc: '5', _key_bcs_bankahesabi: { _key: 0 } }, false],
+  ['GEHVL', { borc: '5', _key_scf_cari: { _key: 9 } }, true],
+  ['GEHVL', { borc: '5', _key_scf_cari: { _key: 0, carikartkodu: '' } }, false],
+  ['GOHVL', { borc: '5', _key_scf_cari: { _key: 9 } }, false],
+  ['KF', { borc: '5' }, false],
+])('%s: %j is complete: %s', (code, edits, expected) => {
+  expect(isComplete(code, line(0, edits))).toBe(expected);
+});
+
+test.each<[string, string, string, Values]>([
+  ['BNK', 'borc', '50', { alacak: '0.00' }],
+  ['BNK', 'borc', '0', {}],
+  ['VRM', 'borc', '50', {}],
+  ['GEHVL', 'borc_cari', '50', { borc: '50' }],
+  ['GOHVL', 'alacak', '50', { alacak_cari: '50' }],
+  ['GOHVL', 'borc', '50', {}],
+])('%s: after %s = %s', (code, name, value, expected) => {
+  expect(following(code, name, value)).toEqual(expected);
+});

@@ -1,0 +1,220 @@
+import { hasKey } from '@/core/keys';
+import { amount } from '@/core/numbers';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import { keyOf, valueName } from '@/framework/form/template';
+import type { Form, Values } from '@/framework/form/types';
+import {
+  atPar,
+  DATE_RIGHT,
+  dayRate,
+  each,
+  firsts,
+  isMain,
+  localSides,
+  ownSalesPerson,
+  projectTo,
+  rateOf,
+  redate,
+  salesPerson,
+  unbalanced,
+  voucherDay,
+} from '@/framework/form/vouchers';
+import { design } from '@/framework/rows/design';
+import { following, hiddenAmounts, isComplete, kindOf, slipKey, slipKinds } from './kinds';
+
+const LINES = 'm_kalemler';
+/** Group of the authority codes for bank slips. */
+const AUTHORITY = 17;
+
+/** Lists that don't say which cheques a slip belongs to leave it open: then it stays closed. */
+const madeByCheques = ({ row, opener }: Form): boolean =>
+  !opener.bcsfisiDuzenlenebilir &&
+  (row._key_bcs_cs_bordro === undefined || hasKey(keyOf(row._key_bcs_cs_bordro)));
+
+/** The reporting currency and its rate stand in the lines. */
+function fromLines(record: Values): Values {
+  const [line] = record[LINES] ?? [];
+  const currency = keyOf(line?._key_sis_doviz_raporlama);
+  return {
+    ...record,
+    ...(hasKey(currency) && { _key_sis_doviz_raporlama: currency }),
+    ...(amount(line?.raporlamadovizkuru).gt(0) && { raporlamadovizkuru: line.raporlamadovizkuru }),
+  };
+}
+
+export const Bcs1101 = defineForm({
+  code: 'Bcs1101',
+  title: 'Banka Fişi Bilgileri',
+  module: 'bcs',
+  template: ['bcs1101', ''],
+  api: 'bcs_banka_fisi',
+  key: slipKey,
+  fit: fromLines,
+  clears: ['fisno'],
+  dateRight: DATE_RIGHT,
+  locks: [
+    [
+      f => kindOf(f) === 'KF',
+      'Kur Farkı Fişi',
+      'Kur Farkı Fişi ile ilgili sadece istemciden değişiklik yapabilirsiniz!',
+      true,
+    ],
+    [
+      f => [f.row, f.record].some(one => one.muhasebelesme === 'M'),
+      'Muhasebeleştirilmiş!',
+      'Banka fişi muhasebeleştirilmiş, değiştirmek için önce muhasebeleşme işaretini kaldırmalısınız!',
+    ],
+    [madeByCheques, 'Çek-Senet Bağlantısı', 'Çek-Senet işlemi sonucu oluşturulan banka fişi değiştirilemez!'],
+    [
+      f => f.lines(LINES)[0]?.m_borcalacakesleme_baglantilari?.length,
+      'BA Eşleme',
+      'Borç-Alacak veya taksit eşlemesi yapılan banka fişi değiştirilemez!',
+    ],
+  ],
+  first: f => ({
+    ...firsts(f, AUTHORITY),
+    turu: kindOf(f),
+    ...(kindOf(f) === 'ACLS' && { tarih: `${f.my.today.slice(0, 4)}-01-01`, saat: '00:00:00' }),
+  }),
+  look: f => ({
+    turu: { lock: true },
+    ...(kindOf(f) === 'ACLS' && each('tarih saat', { lock: true })),
+    ...(f.mode !== 'New' && f.par('bcs.fisno.enabled') !== 'E' && { fisno: { lock: true } }),
+    raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
+  }),
+  rules: [
+    projectTo(LINES),
+    redate(LINES, undefined, 'Döviz Kur Değişikliği!'),
+    {
+      on: 'open',
+      async run(f, io) {
+        const _key_scf_satiselemani = await ownSalesPerson(f, io);
+        const _key_prj_proje = f.mode === 'New' ? undefined : f.v._key_prj_proje;
+        return {
+          next: {
+            [LINES]: {
+              ...(_key_scf_satiselemani && { _key_scf_satiselemani }),
+              ...(hasKey(keyOf(_key_prj_proje)) && { _key_prj_proje }),
+            },
+          },
+        };
+      },
+    },
+    {
+      on: '_key_sis_doviz_raporlama',
+      by: 'form',
+      async run(f, io, { value }) {
+        const raporlamadovizkuru = (await dayRate(f, io, value, voucherDay(f))) ?? null;
+        const line = { _key_sis_doviz_raporlama: keyOf(value), raporlamadovizkuru };
+        return { set: { raporlamadovizkuru }, lines: { [LINES]: () => line } };
+      },
+    },
+    {
+      on: 'raporlamadovizkuru',
+      run: (_, __, { value }) => ({ lines: { [LINES]: () => ({ raporlamadovizkuru: value }) } }),
+    },
+  ],
+  tabs: [
+    {
+      tag: LINES,
+      form: 'Bcs1101Kalemler',
+      send: 'all',
+      gone: 'Kalem silindi.',
+      keepKeys: true,
+      // What was paid by the lines of the source isn't paid by those of its copy.
+      copy: ({ m_borcalacakesleme_baglantilari: _, ...line }) => line,
+      card: design(
+        ['_key_bcs_bankahesabi.hesapkodu #FF6D00 16 left 2'],
+        ['_key_bcs_bankahesabi.hesapadi+"/"+_key_bcs_bankahesabi.hesapsubesi black 14 left 6'],
+        ['"(A)"+alacak black 14 left 4 para', 'aciklama black 14 left 3'],
+        ['"(B)"+borc #2D62AC 14 left 4 para', '"Makbuz No:"+belgeno #2D62AC 14 left 3'],
+      ),
+    },
+  ],
+  checks: [
+    f => (f.lines(LINES).length ? undefined : 'Kalemler boş bırakılamaz!!'),
+    'must',
+    f =>
+      kindOf(f) === 'VRM' && unbalanced(f, LINES)
+        ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
+        : undefined,
+  ],
+});
+
+const SERVICE = 'HZMT';
+const isService = (f: Form) => keyOf(f.v.detay) === SERVICE;
+
+/** The server gives a line's reporting rate as the default of the field at this place. */
+const REPORTING_RATE_AT = 16;
+
+export const Bcs1101Kalemler = defineLineForm({
+  code: 'Bcs1101Kalemler',
+  remember: ['$account'],
+  pages([page], f) {
+    const field = page?.alanlar[REPORTING_RATE_AT];
+    if (field && valueName(field.fieldname) !== 'raporlamadovizkuru') f.v.$reportingRate = field.default;
+  },
+  first: f => ({
+    _key_sis_doviz: f.my.currency,
+    dovizkuru: '1',
+    _key_sis_doviz_raporlama: keyOf(f.up?.v._key_sis_doviz_raporlama),
+    raporlamadovizkuru: f.up?.v.raporlamadovizkuru,
+  }),
+  look: f => ({
+    ...each(hiddenAmounts(kindOf(f)).join(' '), { show: false }),
+    _key_sis_doviz: { lock: true },
+    dovizkuru: { lock: atPar(f), must: true },
+    raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
+    _key_scf_cari: {
+      ...(isService(f)
+        ? { list: 'scf2800', code: 'hizmetkartkodu', title: 'Hizmet Kodu' }
+        : { list: 'scf1100', code: 'carikartkodu', title: 'Cari Kart Kodu' }),
+      ...(!slipKinds[kindOf(f)]?.side && { lock: !isService(f) }),
+    },
+  }),
+  rules: [
+    {
+      on: 'open',
+      run: f => (f.mode === 'New' ? { set: f.v.$account } : undefined),
+    },
+    {
+      on: '_key_bcs_bankahesabi',
+      run(_, __, { row, value }) {
+        const currency = keyOf((row ?? value)?._key_sis_doviz);
+        return hasKey(currency) ? { set: { _key_sis_doviz: currency } } : undefined;
+      },
+    },
+    rateOf('_key_sis_doviz', 'dovizkuru'),
+    {
+      on: '_key_sis_doviz_raporlama',
+      async run(f, io, { value }) {
+        const has = amount(f.v.raporlamadovizkuru).gt(0) && hasKey(keyOf(f.v._key_bcs_bankahesabi));
+        const given = has && amount(f.v.$reportingRate).gt(0) ? f.v.$reportingRate : undefined;
+        return { set: { raporlamadovizkuru: given ?? (await dayRate(f, io, value, voucherDay(f))) ?? null } };
+      },
+    },
+    { on: 'detay', run: () => ({ set: { _key_scf_cari: null } }) },
+    {
+      on: '_key_scf_cari',
+      async run(f, io, { row }) {
+        if (!row || isService(f)) return;
+        if (f.par('bcs.bordro.not.bilgi') === 'E' && row.note) io.say(String(row.note), 'Cari Hesap Notu');
+        const currency = keyOf(row._key_sis_doviz);
+        const person = await salesPerson(f, io, row);
+        return {
+          set: {
+            ...(slipKinds[kindOf(f)]?.side && hasKey(currency) && { _key_sis_doviz_cari: currency }),
+            ...person,
+            $account: person,
+          },
+        };
+      },
+    },
+    {
+      on: ['borc', 'alacak', 'borc_cari', 'alacak_cari'],
+      run: (f, _, { field, value }) => ({ set: following(kindOf(f), field, value) }),
+    },
+  ],
+  checks: ['must', f => (isComplete(kindOf(f), f.v) ? undefined : 'Eksik veya Hatalı Giriş!')],
+  send: (line, f) => ({ ...line, ...localSides(f.v, f.v.dovizkuru) }),
+});

@@ -1,0 +1,40 @@
+import { defineList } from '@/framework/list/define';
+import { look, remove, rowDesign, view } from '@/framework/list/entries';
+import type { Row } from '@/framework/list/types';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { NOTHING } from '@/framework/rows/fields';
+import { slipKey } from './kinds';
+
+interface LineRow {
+  turu: string;
+  turuack: string;
+  sube: string;
+  doviz: string;
+  borc: string;
+  alacak: string;
+  hesapsubesi: string;
+  tarih: string;
+  bankahesapadi: string;
+  kalemaciklama: string;
+}
+
+/** Bank slips line by line. A line is looked at and removed with its slip. */
+export const Bcs1110 = defineList<LineRow>({
+  code: 'Bcs1110',
+  title: 'Banka Fişleri Listesi Ayrıntılı',
+  method: 'bcs_banka_fisi_listele_ayrintili',
+  rights: { list: 'bcs.bcs1000.00', view: 'bcs.bcs1000.01', remove: 'bcs.bcs1100.04' },
+  row: {
+    words: { borc: NOTHING, alacak: NOTHING },
+    design: design(
+      ['turuack #1F4068 12 left 8', 'sube #1C2733 12 center 3', 'doviz #1C2733 12 right 1'],
+      ['borc+hesapsubesi #1C2733 14 left 8', 'alacak red 14 right 4', 'tarih #1C2733 11 right 4'],
+      ['bankahesapadi #1C2733 10 left 8', 'yok', 'kalemaciklama #1C2733 10 right 5'],
+    ),
+  },
+  record: records.bankSlip,
+  tap: look,
+  menu: (_: Row, c) => [...(c.can('bcs.bcs1000.04') ? [remove] : []), view, rowDesign],
+  remove: { method: 'bcs_banka_fisi_sil', entity: 'Banka Fişi', key: slipKey },
+});
