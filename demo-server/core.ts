@@ -281,11 +281,14 @@ function received(kart: Row): Row {
 function patch(db: Db, row: Row, kart: Row, isNew: boolean) {
   const changes = received(kart);
   for (const [field, value] of Object.entries(changes)) {
-    if (!/^m_silin(ecek)?_/.test(field)) continue;
+    const [, name] = /^m_silin(?:ecek|en)?_(.+)$/.exec(field) ?? [];
+    if (!name) continue;
     delete changes[field];
     const removed = new Set((Array.isArray(value) ? value : String(value ?? '').split(',')).map(keyOf));
-    const name = field.replace(/^m_silin(ecek)?_/, 'm_');
-    const lines = [name, `${name}ler`, `${name}lar`].find(key => Array.isArray(row[key]));
+    // "m_silinen_sabitodemekesintiler" are those of "m_sabit_odemekesintiler".
+    const plain = (text: string) => text.replaceAll('_', '');
+    const names = ['', 'ler', 'lar'].map(end => plain(`m_${name}${end}`));
+    const lines = Object.keys(row).find(key => names.includes(plain(key)) && Array.isArray(row[key]));
     if (lines) row[lines] = row[lines].filter((line: Row) => !removed.has(line._key));
   }
   for (const [field, value] of Object.entries(changes)) {

@@ -1,0 +1,88 @@
+/** The company's employees: its users first, since they work here, too. */
+import { type Db, decimal, type Row } from '../core.ts';
+import { at, identity, person } from '../names.ts';
+import { MINIMUM_WAGE } from './definitions.ts';
+
+const DUTIES = [
+  'Müdür',
+  'Satış Danışmanı',
+  'Depo Sorumlusu',
+  'Garson',
+  'Resepsiyonist',
+  'Muhasebeci',
+  'Şoför',
+];
+const COUNT = 32;
+
+/** So many years ago, on a day of his own. */
+const yearsAgo = (db: Db, years: number, i: number) => db.day(-365 * years - 11 * i);
+
+export function seedPeople(db: Db): Row[] {
+  const [branches, departments, reasons, jobs, groups, shifts, extras, aids] = [
+    'sis_sube',
+    'sis_departman',
+    'per_istenayrilmanedenleri',
+    'per_iskur_meslekkodu',
+    'per_izingrubu',
+    'per_mesaigunleri',
+    'per_ekkazanc_kartlari',
+    'per_sosyalyardim_kalemi',
+  ].map(name => db.table(name));
+  const users = db.table('sis_kullanici');
+  return Array.from({ length: COUNT }, (_, i) => {
+    const user = users[i];
+    const left = i % 9 === 6;
+    const low = i % 5 === 3;
+    const line = (turu: string, item: Row, tutar: number) => ({
+      turu,
+      _key_per_odemekesinti: turu === 'E' ? item._key : 0,
+      _key_per_kesinti: 0,
+      _key_per_sosyalyardim: turu === 'Y' ? item._key : 0,
+      baslangictarihi: `${db.day().slice(0, 4)}-01-01`,
+      bitistarihi: '2099-12-31',
+      tutar: decimal(tutar),
+      netbrut: turu === 'E' ? 'B' : 'N',
+      birim: 'A',
+    });
+    return db.add('per_personel', {
+      sicilno: String(1001 + i),
+      adisoyadi: user?.gercekadi ?? person(i + 20),
+      ceptel: user?.ceptel ?? `0500 000 02 ${String(i).padStart(2, '0')}`,
+      eposta: user?.eposta ?? `personel${1001 + i}@yelduran.example`,
+      gorevi: at(DUTIES, i),
+      _key_sis_sube: at(branches, i)._key,
+      _key_sis_departman: i % 8 === 7 ? 0 : at(departments, i)._key,
+      durum: left ? 'P' : 'A',
+      isebaslamatarihi: yearsAgo(db, 1 + ((i * 3) % 14), i),
+      istenayrilmatarihi: left ? db.day(-20 - i) : null,
+      _key_per_istenayrilmanedenleri: left ? at(reasons, i)._key : 0,
+      _key_per_istenayrilmanedenleri_iskur: left ? at(reasons, i)._key : 0,
+      ucretturu: 'A',
+      odemeturu: 'B',
+      asgariucretli: low ? 'E' : 'H',
+      maas: low ? MINIMUM_WAGE : decimal(38000 + ((i * 7) % 11) * 4250),
+      sigortagrubu: i % 13 === 12 ? 'E' : 'N',
+      _key_per_izingrubu: groups[0]._key,
+      _key_per_mesaigunleri: at(shifts, i)._key,
+      iskurmeslekkodu: at(jobs, i)._key,
+      csgbiskolu: '10',
+      kidemtarihi: yearsAgo(db, 1 + ((i * 3) % 14), i),
+      sozlesmebitistarihi: '2099-12-31',
+      gvmatrahmuafiyetibaslangic: null,
+      _key_sis_seviyekodu: 0,
+      _key_prj_proje: 0,
+      tckimlikno: identity(i + 40),
+      dogumtarihi: yearsAgo(db, 24 + ((i * 5) % 31), i),
+      cinsiyet: i % 2 ? 'E' : 'K',
+      medenihali: i % 3 ? 'E' : 'B',
+      _key_sis_uyruk: db.table('sis_uyruk')[0]._key,
+      mezuniyettarihi: null,
+      verilistarihi: null,
+      carikartkodu: `335.${1001 + i}`,
+      m_sabit_odemekesintiler: [
+        line('Y', at(aids, i), 2400),
+        ...(i % 2 ? [line('E', at(extras, i), 1500 + 250 * (i % 4))] : []),
+      ],
+    });
+  });
+}

@@ -1,0 +1,99 @@
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import type { Form, Looks } from '@/framework/form/types';
+import { each } from '@/framework/form/vouchers';
+import { design } from '@/framework/rows/design';
+import { retitle } from '../titles';
+
+/** What has no end yet. */
+const OPEN_END = '2099-12-31';
+
+const cardTitles = retitle('per_personel', {
+  'Özel Kod 1': 'Özel Kodu',
+  'Özel Kod 2': 'Grup Kodu',
+  'Banka Hesabı': 'Per.Banka Hs.',
+  'Acente Banka Hesabı': 'Acente Banka Hs.',
+});
+
+const branchChoices = () => data.subeler.map((row): [string, string] => [keyText(row._key), row.subeadi]);
+
+function look(f: Form): Looks {
+  const works = f.v.durum === 'A';
+  return {
+    _key_sis_sube: { choices: branchChoices() },
+    ...each('istenayrilmatarihi _key_per_istenayrilmanedenleri _key_per_istenayrilmanedenleri_iskur', {
+      lock: works,
+    }),
+    maas: { lock: f.v.asgariucretli === 'E' },
+    gvmatrahmuafiyetibaslangic: { clear: false },
+    ...each('_key_sis_resim _key_prj_proje', { show: false }),
+    ...(f.mode === 'New' && { _key_sis_proje: { show: false } }),
+  };
+}
+
+/** A payment that comes every month, or is kept back: which kind it is decides what it names. */
+const ITEMS = { E: '_key_per_odemekesinti', K: '_key_per_kesinti', Y: '_key_per_sosyalyardim' };
+/** A line has one of them. */
+const ITEM_NAMES = `${Object.values(ITEMS)
+  .map(name => `${name}.aciklama`)
+  .join('+')} black 14`;
+
+export const Per1001 = defineForm({
+  code: 'Per1001',
+  title: 'Personel Kart Bilgileri',
+  module: 'per',
+  template: ['per1001', 'SHS'],
+  api: 'per_personel',
+  clears: ['sicilno'],
+  pages: cardTitles,
+  first: () => ({
+    _key_sis_sube: branchChoices()[0]?.[0],
+    sozlesmebitistarihi: OPEN_END,
+    gvmatrahmuafiyetibaslangic: null,
+    kidemtarihi: null,
+    mezuniyettarihi: null,
+    verilistarihi: null,
+  }),
+  look,
+  rules: [
+    {
+      // Who has just come hasn't left; a stored day stays, whatever is tried out on the card.
+      on: 'durum',
+      by: 'form',
+      run: f => (f.mode === 'New' ? { set: { istenayrilmatarihi: null } } : undefined),
+    },
+  ],
+  tabs: [
+    {
+      tag: 'm_sabit_odemekesintiler',
+      form: 'Per1001SabitOdemeKesintiler',
+      removed: 'm_silinen_sabitodemekesintiler',
+      gone: 'Altlar silindi.',
+      card: design(
+        ['baslangictarihi #FF6D00 16', 'bitistarihi #666666 14'],
+        ['tutar black 14 5 para', 'netbrut #FF6D00 14'],
+        ['birim #FF6D00 14', ITEM_NAMES],
+      ),
+    },
+  ],
+  // An empty branch of activity has a code of its own.
+  send: (body, f) =>
+    f.mode === 'Modify' && !f.copy && 'csgbiskolu' in body
+      ? { ...body, csgbiskolu: body.csgbiskolu || '00' }
+      : body,
+});
+
+export const Per1001SabitOdemeKesintiler = defineLineForm({
+  code: 'Per1001SabitOdemeKesintiler',
+  first: f => ({ baslangictarihi: `${f.my.today.slice(0, 7)}-01`, bitistarihi: OPEN_END }),
+  pages: retitle('per_sabit_odemekesinti', {
+    'Ödeme kesinti': 'Ek Kazanç',
+    'Sosyal yardım': 'Sosyal Yardım',
+  }),
+  look: f =>
+    f.v.turu in ITEMS
+      ? Object.fromEntries(Object.entries(ITEMS).map(([kind, name]) => [name, { show: kind === f.v.turu }]))
+      : {},
+  checks: [],
+});

@@ -1,0 +1,57 @@
+import { hasKey, keyText } from '@/core/keys';
+import { keyOf } from '@/framework/form/template';
+import type { Form, Rule, Stop, Values } from '@/framework/form/types';
+import { to } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import type { Ctx, Part, Right, Row } from '@/framework/list/types';
+
+/** What all records of an employee have in common: whose they are. */
+const NAMES = ['sicilno', 'adisoyadi'];
+const nameOf = (person: Row): Row => ({
+  _key: person._key,
+  ...Object.fromEntries(NAMES.map(name => [name, person[name]])),
+});
+
+/** Opens a list of one employee's records from his row. */
+export const ofRow = (screen: string, text: string, key: string, right: Right) =>
+  to(screen, text, row => ({ parameters: { dataScreen: nameOf(row) } }), { key, right });
+
+/** The employee that a list was opened for; none when it was opened from the menu. */
+export function personOf({ opening }: Pick<Ctx, 'opening'>): Row | undefined {
+  const person = opening.parameters?.dataScreen;
+  return hasKey(person?._key) ? person : undefined;
+}
+
+/** A list that shows nobody else's rows when it was opened for one employee, and says whose they are. */
+export const personal = (field = '_key_per_personel') => ({
+  base: (c: Ctx): Part => {
+    const person = personOf(c);
+    return person ? { filters: [[field, '=', person._key]] } : {};
+  },
+  top: [heading(c => [personOf(c)?.adisoyadi, personOf(c)?.sicilno])],
+});
+
+/** A new record in such a list is that employee's. */
+export const withPerson = {
+  parameters: (row: Row | undefined, c: Ctx) => {
+    const person = row ? undefined : personOf(c);
+    return person ? { _key_per_personel: nameOf(person) } : {};
+  },
+};
+
+/** The registration number follows the employee. */
+export const numberFollows: Rule = {
+  on: '_key_per_personel',
+  by: 'form',
+  run: (_, __, { value, row = value }) => ({ set: { sicilno: row?.sicilno ?? '' } }),
+};
+
+export const hasPerson = (f: Form): Stop =>
+  hasKey(keyOf(f.v._key_per_personel)) ? undefined : 'Personel bilgisi belirtilmelidir.';
+
+/** Some calls want the employee of a changed record by name as well. */
+export function namedPerson(body: Values, f: Form): Values {
+  const person = f.v._key_per_personel;
+  const changes = f.mode === 'Modify' && !f.copy && keyText(person?._key);
+  return changes ? { ...body, _key_per_personel: nameOf(person) } : body;
+}
