@@ -1,8 +1,7 @@
-import { WebServiceBody } from '@/core/bodies';
-import { data } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
-import { isCode, type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { type Outcome, reasonOf } from '@/core/webservice';
+import { type Line, line, Patience } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
 import { keyOf } from '@/framework/form/template';
@@ -10,37 +9,7 @@ import { addsOf, again, begin, type Job, next, pickedStep, type Shown, type Step
 
 type Row = Record<string, any>;
 
-/** What a count needs of the outside. Tests bring their own. */
-export interface Line {
-  send(method: string, args: Row): Promise<Outcome>;
-  /** Until another try makes sense. */
-  pause(): Promise<void>;
-}
-
-const SECONDS = 1000;
-
-async function send(method: string, args: Row): Promise<Outcome> {
-  const { sessionSerial } = data;
-  // Whoever scans has no eyes for messages about the connection: the codes themselves say how they fare.
-  const options = { silent: true, repeats: true, ms: 30 * SECONDS };
-  const ask = () => webservice.call(WebServiceBody.body(method, args), 'scf', options);
-  const answer = await ask();
-  // Refused for its old session alone: nothing was carried out, and there is a new one now.
-  const renewed =
-    answer.state === 'refused' && isCode(answer.reply, 401) && data.sessionSerial !== sessionSerial;
-  return renewed ? ask() : answer;
-}
-
-const line: Line = {
-  send,
-  async pause() {
-    await new Promise(resolve => setTimeout(resolve, 3 * SECONDS));
-    await webservice.pingWs();
-  },
-};
-
 const PAGE = 50;
-const TRIES = 3;
 
 /** One open count: the codes on their way into it, and what has got there during this visit. */
 export class OpenCount {
@@ -49,18 +18,23 @@ export class OpenCount {
   readonly log = new Cell<readonly string[]>([]);
   /** Stocks that were read and wait for their quantity, the newest first. */
   readonly shown = new Cell<readonly Shown[]>([]);
-  /** There is no connection: codes wait for it. */
-  readonly offline = new Cell(false);
   readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
-  private left = false;
+  private readonly calls: Patience;
   private lastShown = 0;
 
   constructor(
     private readonly listed: Row,
     private readonly io: Line = line,
-  ) {}
+  ) {
+    this.calls = new Patience(io);
+  }
+
+  /** There is no connection: codes wait for it. */
+  get offline(): Cell<boolean> {
+    return this.calls.offline;
+  }
 
   get key(): Key {
     return this.listed._key;
@@ -76,7 +50,7 @@ export class OpenCount {
 
   /** The screen is gone: nobody waits for a connection any more. */
   close(): void {
-    this.left = true;
+    this.calls.close();
   }
 
   /** Codes, or stocks with a quantity, that would be lost with the screen. */
@@ -84,16 +58,8 @@ export class OpenCount {
     return this.scans.scans.get().length > 0 || this.shown.get().length > 0;
   }
 
-  /** What wasn't sent, or only asks, is sent when it can be; what was sent without an answer never by itself. */
-  private async ask(step: Step, first?: Promise<Outcome>): Promise<Outcome> {
-    for (let turn = 1; ; turn++) {
-      const answer = await ((turn === 1 && first) || this.io.send(step.method, step.args));
-      const free = answer.state === 'unknown' && (answer.unsent || (step.reads && turn < TRIES));
-      this.offline.set(!!free);
-      if (!free || this.left) return answer;
-      await this.io.pause();
-    }
-  }
+  private ask = ({ method, args, reads }: Step, first?: Promise<Outcome>): Promise<Outcome> =>
+    this.calls.ask(method, args, { reads, first });
 
   private start = (kind: string, entry: ScanEntry): Job =>
     begin(this.key, kind, entry, {
