@@ -159,30 +159,6 @@ export const area: Area = {
         .filter(inPeriod(args, ctx.db))
         .reverse();
     },
-    /** Where shelf places are kept, most lies at hand and the rest above. */
-    [names.rafYeriStokMiktar](args, ctx) {
-      const { _key_sis_depo: place, _key_scf_stokkart: key } = args;
-      const card = ctx.db.find(key);
-      if (!card || ctx.db.find(place)?.rafyeritakibi !== 't') return [];
-      const sum = quantities({ params: { _key_sis_depo: place } }, ctx, row => row._key_scf_stokkart);
-      const there = sum.get(card._key) ?? 0;
-      const near = Math.ceil(there * 0.6);
-      return [
-        ['A-01-02', near],
-        ['B-03-01', there - near],
-      ].flatMap(([rafyerikodu, amount]) =>
-        Number(amount) > 0
-          ? [
-              {
-                stokkartkodu: card.stokkartkodu,
-                rafyerimiktar: decimal(amount!),
-                birimadi: unitName(ctx.db, card.m_birimler[0]),
-                rafyerikodu,
-              },
-            ]
-          : [],
-      );
-    },
     /** What is made, as the orders to make it say. */
     ure_uretim_emri_listele_ayrintili: (_, { db }) =>
       db
@@ -239,13 +215,6 @@ export const area: Area = {
       ),
   },
   methods: {
-    /** Warehouses that keep shelf places, as choices. */
-    [names.rafYeriTakipliDepolar]: (_, { db }) => ({
-      result: db
-        .table('sis_depo')
-        .filter(row => row.rafyeritakibi === 't')
-        .map(row => [row._key, row.depoadi]),
-    }),
     [names.barkodOku]({ barkodlist, karebarkod }, ctx) {
       const found = (barkodlist ?? []).flatMap(
         (code: string) => findReading(ctx.db, String(code).trim(), !!karebarkod) ?? [],

@@ -56,8 +56,20 @@ export const methods = {
 } as const;
 
 /** Codes of the server's own that its documentation leaves open as well. */
-export const shelfSlips = { entry: '1', exit: '2' } as const;
-export const shelfSources = { materialSlip: '4' } as const;
+export const shelfSlips = { entry: '1', exit: '2', transfer: '3' } as const;
+export const shelfStates = { open: '1', done: '2' } as const;
+/** The documents that a shelf slip is worked against. */
+export const shelfSources = { none: '0', IRS: '1', FAT: '2', SIP: '3', MAL: '4' } as const;
+/** What the documents of a shelf slip are turned into when it is closed. */
+export const shelfBatches = {
+  notesOut: 'TOPLU_FATURALAMA_SATIS',
+  ordersOut: { FAT: 'TOPLU_FATURALANDIRMA3', IRS: 'TOPLU_IRSALIYELENDIRME2' },
+  ordersIn: { FAT: 'TOPLU_FATURALANDIRMA4', IRS: 'TOPLU_IRSALIYELENDIRME3' },
+} as const;
+/** Where the number of a document comes from that is made in a batch. */
+export const batchNumbers = { drawn: 'S', typed: 'F' } as const;
+/** Whether a company prints what a closed shelf slip has made. */
+export const shelfPrinting = { ask: 'S', print: 'E', none: 'H' } as const;
 /** At what a count or a production slip is valued. */
 export const priceKinds: [key: string, label: string][] = [
   ...Array.from({ length: 10 }, (_, at): [string, string] => [String(at + 1), `Fiyat ${at + 1}`]),

@@ -55,6 +55,8 @@ export interface BarcodeBarProps {
   lotQuantityFirst?: boolean;
   /** Finds out whether a code is in that got no answer. */
   onLook?: (scan: Scan) => void;
+  /** Why codes wait, where it isn't the server that they wait for. */
+  waitsFor?: string;
 }
 
 /** A barcode definition of the company's own, chosen in place of a plain barcode. */
@@ -187,7 +189,7 @@ export function BarcodeBar({
           />
         )}
       </View>
-      <Pending queue={queue} onLook={p.onLook} />
+      <Pending queue={queue} onLook={p.onLook} waitsFor={p.waitsFor} />
     </View>
   );
 }
@@ -341,7 +343,7 @@ const textOf = ({ entry }: Scan) => String(entry.no ?? `${entry.start} – ${ent
 const SHOWN = 3;
 
 /** What is on its way, and what didn't get there. */
-function Pending({ queue, onLook }: Pick<BarcodeBarProps, 'queue' | 'onLook'>) {
+function Pending({ queue, onLook, waitsFor }: Pick<BarcodeBarProps, 'queue' | 'onLook' | 'waitsFor'>) {
   const scans = useCell(queue.scans);
   const failed = scans.filter(scan => scan.state === 'failed');
   const waiting = scans.length - failed.length;
@@ -349,7 +351,7 @@ function Pending({ queue, onLook }: Pick<BarcodeBarProps, 'queue' | 'onLook'>) {
     <>
       {waiting ? (
         <Text style={styles.waiting}>
-          {`${translate._('Gönderiliyor')}: ${textOf(scans.find(scan => scan.state !== 'failed')!)}`}
+          {`${translate._(waitsFor ?? 'Gönderiliyor')}: ${textOf(scans.find(scan => scan.state !== 'failed')!)}`}
           {waiting > 1 ? `  +${waiting - 1}` : ''}
         </Text>
       ) : null}

@@ -605,12 +605,14 @@ const isSamePage = (a: PageView, b: PageView | undefined): boolean =>
 
 function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinition {
   if (!look) return field;
-  const { must, clear, title, kind, choices, words, decimals, list, code, filter, series, press } = look;
+  const { must, clear, title, kind, choices, words, decimals, list, code, filter, params, series, press } =
+    look;
   const worded = words && (choices ?? choicesOf(field)).map(([key, text]) => [key, words[key] || text]);
   return {
     ...field,
     ...series,
     ...(press && { press }),
+    ...(params && { optional_parameters: params }),
     ...(must !== undefined && { mandatory: must }),
     ...(clear !== undefined && { optional_delete: !clear }),
     ...(title !== undefined && { title }),

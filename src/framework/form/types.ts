@@ -156,6 +156,8 @@ export interface Look {
   list?: string;
   code?: string;
   filter?: [field: string, operator: string, value: any][];
+  /** What that list is told besides, as its `opening.parameters`. */
+  params?: Values;
   /** A button beside the field, by this name; rules hear it as 'press:<value name>'. */
   press?: string;
   /** What a document number is drawn by: filters, subekey, depokey, kategori, oneki. */

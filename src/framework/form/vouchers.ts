@@ -251,7 +251,12 @@ export const mayOpen: Rule = {
 };
 
 /** Prints a record's report at once, on its first design. False: there is none, or it didn't come. */
-async function printQuickly(io: Io, report_code: string, title: string, record: Values): Promise<boolean> {
+export async function printQuickly(
+  io: Io,
+  report_code: string,
+  title: string,
+  record: Values,
+): Promise<boolean> {
   const asked = { report_code, _fromMobile: true };
   const pages: Page[] | undefined = await io.call('rpr_dinamik_raporparametreleri_getir', asked, 'rpr');
   const fields = pages?.[0]?.alanlar;

@@ -60,7 +60,9 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   function finish(text = draft) {
     if (text === undefined) return;
     setDraft(undefined);
-    model.search(text);
+    // What a hand scanner types while a kind of code is chosen is one of that kind.
+    if (scanning && modes.length > 1 && text.trim()) void model.scan(text.trim(), mode);
+    else model.search(text);
   }
   /** Whoever scans goes on scanning, also after a tap on a row. */
   function awaitScan() {

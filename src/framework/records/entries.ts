@@ -1,6 +1,7 @@
 import { documentKinds, type SifType, subKind, turuList } from '@/core/documentKinds';
 import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
+import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { add, copy, report, to } from '../list/entries';
 import type { Action, Params, Right, Row } from '../list/types';
 
@@ -69,7 +70,7 @@ export const linkedTasks = to(
 );
 
 /** Goods that a document gives away leave their shelf, others go onto one. */
-export const newShelfSlip = (type: SifType): Action =>
+export const newShelfSlip = (type: 'IRS' | 'FAT' | 'SIP'): Action =>
   to(
     'Scf7101',
     'Raf Yeri Fişi Oluştur',
@@ -77,8 +78,13 @@ export const newShelfSlip = (type: SifType): Action =>
       mod: 'New',
       title: 'Raf Yeri Fişi',
       isDataCopy: false,
-      data: { surec: '1', turu: turuList(type, { group: 'borc' }).includes(String(row.turu)) ? '2' : '1' },
-      aktarPrms: { fisno: row.fisno, _key_sis_depo: row._key_sis_depo_source, belgeTuru: type },
+      data: {
+        surec: shelfStates.open,
+        turu: turuList(type, { group: 'borc' }).includes(String(row.turu))
+          ? shelfSlips.exit
+          : shelfSlips.entry,
+      },
+      aktarPrms: { fisno: row.fisno, _key_sis_depo: row._key_sis_depo_source, belgeTuru: shelfSources[type] },
     }),
     { key: 'rafyerifisiolustur', right: 'scf.scf7100.02' },
   );

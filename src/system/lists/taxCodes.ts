@@ -18,6 +18,7 @@ export const Sis9150i = defineList({
   title: 'İstisna Kodları',
   method: 'sis_istisnakodu_listele',
   template: 'sis9150',
+  base: ({ opening }) => ({ params: opening.parameters?.trx_id && { trx_id: opening.parameters.trx_id } }),
   search: ['kodu', 'aciklama'],
   row: reasons,
   menu: [rowDesign],

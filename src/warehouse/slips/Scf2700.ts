@@ -32,7 +32,7 @@ const shelve: Action = {
         aktarPrms: {
           fisno: row.fisno,
           _key_sis_depo: row._key_sis_depo,
-          belgeTuru: shelfSources.materialSlip,
+          belgeTuru: shelfSources.MAL,
         },
       },
       c,

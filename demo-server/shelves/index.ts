@@ -1,0 +1,121 @@
+/** Shelf places of the two warehouses that keep them, and the slips that fill and empty them. */
+import { shelfPrinting, shelfSlips, shelfSources, shelfStates } from '../../src/core/methods.ts';
+import { type Area, type Db, decimal, type Row, refuse } from '../core.ts';
+import { parameters } from '../system/parameters.ts';
+import { SLIPS, STEPS, views } from './moves.ts';
+import { slips } from './slips.ts';
+
+Object.assign(parameters, {
+  'scf.rafyeri.siparis.fisyazdirma': shelfPrinting.ask,
+  'scf.rafyeri.irsaliye.fisyazdirma': shelfPrinting.ask,
+  'scf.rafyeri.belgekalemleri.siralama': 'sonrafyeri',
+  'scf.rafyeri.belgekalemleri.siralama2': '',
+  'scf.rafyeri.belgekalemleri.siralamaturu': 'asc',
+  'scf.rafyeri.belgekalemleri.siralamaturu2': 'asc',
+});
+
+/** Corridor, shelf and level are in the code; the lowest level is the one at hand. */
+function addPlaces(db: Db, warehouse: Row, corridors: string): Row[] {
+  return [...corridors].flatMap(corridor =>
+    Array.from({ length: 6 }, (_, n) => {
+      const [shelf, level] = [Math.floor(n / 3) + 1, (n % 3) + 1];
+      return db.add('scf_rafyeri', {
+        kod: `${corridor}-0${shelf}-0${level}`,
+        aciklama: `${corridor} koridoru, ${shelf}. raf, ${level}. kat`,
+        _key_sis_depo: warehouse._key,
+        en: decimal(120),
+        boy: decimal(80),
+        maxnetagirlik: decimal(level === 1 ? 800 : 400),
+        maxdesi: decimal(60),
+        durum: 'A',
+      });
+    }),
+  );
+}
+
+/** Everything began with one slip for each warehouse. */
+function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [number, number]) {
+  const slip = db.add(SLIPS, {
+    fisno: `RF00000${at}`,
+    aciklama: `${warehouse.depoadi} ilk yerleşim`,
+    tarih: db.day(-90),
+    saat: '08:30:00',
+    turu: shelfSlips.entry,
+    belgeturu: shelfSources.none,
+    surec: shelfStates.done,
+    durum: 'A',
+    _key_sis_depo: warehouse._key,
+    _key_scf_belgeler: [],
+  });
+  const put = (card: Row, place: Row, amount: number, numbers: Row[] = []) =>
+    db.add(STEPS, {
+      _key_scf_rafyeri_fisi: slip._key,
+      _key_kalem: 0n,
+      _key_scf_siparis_kalemi: 0n,
+      _key_scf_stokkart: card._key,
+      _key_scf_stokkart_birimleri: card.m_birimler[0]._key,
+      _key_scf_rafyeri: place._key,
+      _key_scf_rafyeri_dest: 0n,
+      miktar: decimal(amount),
+      m_numaralar: numbers,
+    });
+  const cards = db.table('scf_stokkart').filter(card => card.durum === 'A' && !card.m_varyantlar.length);
+  for (const [i, card] of cards.entries()) {
+    if (card.stokkartkodu === 'OZL-POSET') card.rafyeritakibi = 'f';
+    else if (card.takip === '-') {
+      put(card, places[i % places.length], amounts[0]);
+      put(card, places[(i + 7) % places.length], amounts[1]);
+    } else if (at === 1) {
+      const many = card.takip === 'S' ? 1 : 40;
+      const numbers = db.table('scf_serilot').filter(row => row._key_kalemturu === card._key);
+      const rows = numbers.map(({ numarasi, turu }) => ({
+        numarasi,
+        turu,
+        miktar: decimal(many),
+        aciklama: card.aciklama,
+      }));
+      put(card, places[i % places.length], many * rows.length, rows);
+    }
+  }
+}
+
+export const area: Area = {
+  tables: [SLIPS, STEPS],
+  seed(db) {
+    const [main, coast] = db.table('sis_depo').filter(row => row.rafyeritakibi === 't');
+    fill(db, main, addPlaces(db, main, 'ABC'), 1, [60, 40]);
+    fill(db, coast, addPlaces(db, coast, 'S'), 2, [10, 5]);
+  },
+  forms: {
+    scf7001: [
+      'scf_rafyeri',
+      { 'Raf Yeri': '*kod *aciklama *_key_sis_depo en boy maxnetagirlik maxdesi durum' },
+    ],
+  },
+  words: `
+    en                       En (cm)                   numeric:2
+    boy                      Boy (cm)                  numeric:2
+    maxnetagirlik            En Çok Net Ağırlık (kg)   numeric:2
+    maxdesi                  En Çok Desi               numeric:2
+    rafyerikodu              Raf Yeri
+    rafyerimiktar            Miktar                    numeric:2
+    kalanmiktar              Kalan Miktar              numeric:2
+    stokkartaciklama         Stok Adı
+    sonrafyeri               Son Raf Yeri
+    surecack                 Süreç
+  `,
+  joins: {
+    // Invoices, orders and dispatch notes call their warehouse by another name.
+    _key_sis_depo: ['_key_sis_depo_source'],
+  },
+  views: { ...views, ...slips.views },
+  methods: slips.methods,
+  before: {
+    scf_rafyeri(row, { db }, old) {
+      if (db.find(row._key_sis_depo)?.rafyeritakibi !== 't')
+        throw refuse('Bu depoda raf yeri takibi yapılmıyor.');
+      if (db.table('scf_rafyeri').some(other => other !== old && other.kod === row.kod))
+        throw refuse(`${row.kod} kodlu raf yeri zaten var.`);
+    },
+  },
+};

@@ -1,0 +1,194 @@
+/** What lies on which shelf, and what of a document still waits for one: both follow from the slips' operations. */
+import type Big from 'big.js';
+import { methods as names, shelfSlips, shelfSources } from '../../src/core/methods.ts';
+import { type Ctx, type Db, fail, type Row } from '../core.ts';
+import { unitName, unitOf } from '../documents/cards.ts';
+import { big, unitFactor, written } from '../documents/compute.ts';
+import { type Kind, kinds } from '../documents/kinds.ts';
+import { carriedOn, openAmount } from '../documents/ledger.ts';
+import { keyOf } from '../json.ts';
+
+export const SLIPS = 'scf_rafyeri_fisi';
+export const STEPS = 'scf_rafyeri_fisi_kalemi';
+
+/** A refusal as the shelf calls word it. */
+export const refused = (text: string) => fail(text, 501);
+
+interface Lying {
+  place: Row;
+  card: Row;
+  /** Of the serial or lot; "" for goods without. */
+  number: string;
+  amount: Big;
+}
+
+/** In the main unit. */
+export const amountOf = (db: Db, step: Row): Big =>
+  big(step.miktar).times(
+    unitFactor(unitOf(db.find(step._key_scf_stokkart), step._key_scf_stokkart_birimleri)),
+  );
+
+export function lying(db: Db): Lying[] {
+  const found = new Map<string, Lying>();
+  const move = (place: unknown, card: Row, number: string, amount: Big) => {
+    const id = `${place} ${card._key} ${number}`;
+    const there = found.get(id) ?? { place: db.find(place)!, card, number, amount: big(0) };
+    found.set(id, { ...there, amount: there.amount.plus(amount) });
+  };
+  for (const step of db.table(STEPS)) {
+    const { turu } = db.find(step._key_scf_rafyeri_fisi)!;
+    const card = db.find(step._key_scf_stokkart)!;
+    const parts: [string, Big][] = step.m_numaralar.length
+      ? step.m_numaralar.map((row: Row) => [row.numarasi, big(row.miktar)])
+      : [['', amountOf(db, step)]];
+    for (const [number, amount] of parts) {
+      move(step._key_scf_rafyeri, card, number, turu === shelfSlips.entry ? amount : amount.times(-1));
+      if (turu === shelfSlips.transfer) move(step._key_scf_rafyeri_dest, card, number, amount);
+    }
+  }
+  return [...found.values()].filter(one => one.amount.gt(0));
+}
+
+interface Wanted {
+  place?: unknown;
+  warehouse?: unknown;
+  card?: unknown;
+  number?: string;
+}
+export const lyingAt = (db: Db, { place, warehouse, card, number }: Wanted): Lying[] =>
+  lying(db).filter(
+    one =>
+      (!keyOf(place) || one.place._key === keyOf(place)) &&
+      (!keyOf(warehouse) || one.place._key_sis_depo === keyOf(warehouse)) &&
+      (!keyOf(card) || one.card._key === keyOf(card)) &&
+      (!number || one.number === number),
+  );
+
+/** One row for each stock on each place. */
+export function stockRows(args: Row, { db }: Ctx): Row[] {
+  const of = { ...args, ...(args.params && typeof args.params === 'object' ? args.params : {}) };
+  const rows = new Map<string, Row>();
+  const wanted = { place: of._key_scf_rafyeri, warehouse: of._key_sis_depo, card: of._key_scf_stokkart };
+  for (const { place, card, amount } of lyingAt(db, wanted)) {
+    const id = `${place._key} ${card._key}`;
+    const unit = unitOf(card, of.birimkey);
+    const there = big(rows.get(id)?.rafyerimiktar);
+    rows.set(id, {
+      _key: place._key,
+      _key_scf_rafyeri: place._key,
+      _key_scf_stokkart: card._key,
+      kod: place.kod,
+      rafyerikodu: place.kod,
+      stokkartkodu: card.stokkartkodu,
+      stokaciklama: card.aciklama,
+      rafyerimiktar: written(there.plus(amount.div(unitFactor(unit)))),
+      birimadi: unitName(db, unit),
+    });
+  }
+  return [...rows.values()].sort((a, b) => a.kod.localeCompare(b.kod));
+}
+
+/** The kinds of documents that a slip is worked against, by the code of their source. */
+const sources = [kinds.IRS, kinds.FAT, kinds.SIP, kinds.MAL];
+export const sourceCode = (kind: Kind): string => shelfSources[kind.type as 'IRS'];
+
+export interface Line {
+  kind: Kind;
+  doc: Row;
+  line: Row;
+  card: Row;
+  /** Not yet on, or off, its shelf; in the main unit. */
+  left: Big;
+}
+
+const isTracked = (card: Row) => card.rafyeritakibi !== 'f';
+
+/** Of these documents; of all where none are named. */
+export function documentLines(keys: unknown, { db }: Ctx): Line[] {
+  const wanted = keys === undefined ? undefined : (Array.isArray(keys) ? keys : [keys]).map(keyOf);
+  const carried = carriedOn(db);
+  const worked = new Map<bigint, Big>();
+  for (const step of db.table(STEPS)) {
+    // What a closed slip took for an order has become a document, and counts there.
+    const slip = db.find(step._key_scf_rafyeri_fisi)!;
+    if (slip.belgeturu === shelfSources.SIP && slip.surec !== '1') continue;
+    worked.set(step._key_kalem, (worked.get(step._key_kalem) ?? big(0)).plus(amountOf(db, step)));
+  }
+  return sources.flatMap(kind =>
+    db
+      .table(kind.tag)
+      .filter(doc => !wanted || wanted.includes(doc._key))
+      .flatMap(doc =>
+        doc.m_kalemler.flatMap((line: Row) => {
+          const card = db.find(line[kind.card]);
+          if (!card?.m_birimler || line.kalemturu === 'HZMT') return [];
+          const whole = kind.type === 'SIP' ? openAmount(line, kind, carried) : big(line.anamiktar);
+          return [{ kind, doc, line, card, left: whole.minus(worked.get(line._key) ?? 0) }];
+        }),
+      ),
+  );
+}
+
+export const isOpen = ({ card, left }: Line) => isTracked(card) && left.gt(0);
+
+export function lineRow({ kind, doc, line, card, left }: Line, { db }: Ctx): Row {
+  const unit = unitOf(card, line[kind.unit])!;
+  const last = db.table(STEPS).findLast(step => step._key_scf_stokkart === card._key);
+  return {
+    _key: line._key,
+    _key_kalem: line._key,
+    fisno: doc.fisno,
+    sirano: line.sirano,
+    stokkartkodu: card.stokkartkodu,
+    stokkartaciklama: card.aciklama,
+    kalanmiktar: written(left.div(unitFactor(unit))),
+    birimadi: unitName(db, unit),
+    takip: card.takip === '-' ? 'B' : card.takip,
+    barkodlar: unit.m_barkodlar?.[0]?.barkod ?? '',
+    rafyeritakibi: isTracked(card) ? 't' : 'f',
+    rafyerikodu: db.find(last?._key_scf_rafyeri)?.kod ?? '',
+    sonrafyeri: db.find(last?._key_scf_rafyeri)?.aciklama ?? '',
+    marka: db.find(card._key_scf_marka)?.kod ?? '',
+    ...Object.fromEntries(
+      Array.from({ length: 11 }, (_, n) => [
+        `M${n + 1}`,
+        db.find(card[`_key_sis_ozelkod${n + 1}`])?.aciklama ?? '',
+      ]),
+    ),
+    _key_scf_stokkart: card._key,
+    _key_scf_stokkart_birimleri: unit._key,
+    ...Object.fromEntries(
+      sources.map(one => [`_key_${one.tag}_kalemi`, one.type === kind.type ? line._key : 0n]),
+    ),
+  };
+}
+
+/** Shelf places; with a condition on a stock, or on one number of it, only those that hold it. */
+function places({ params }: Row, { db }: Ctx): Row[] {
+  const rows = db.table('scf_rafyeri');
+  if (!params?.__stokFiltreli && !params?.__seriLotFiltreli) return rows;
+  const numberOf = (one: Lying) =>
+    db.table('scf_serilot').find(row => row._key_kalemturu === one.card._key && row.numarasi === one.number)
+      ?._key ?? 0n;
+  const found = lying(db).map(one => ({
+    ...one.place,
+    _key_scf_stokkart: one.card._key,
+    _key_scf_serilot: params.__seriLotFiltreli ? numberOf(one) : 0n,
+  }));
+  const same = (one: Row) => `${one._key} ${one._key_scf_stokkart} ${one._key_scf_serilot}`;
+  return [...new Map(found.map(one => [same(one), one])).values()];
+}
+
+export const views = {
+  scf_rafyeri_listele: places,
+  [names.rafYeriStokMiktar]: stockRows,
+  [names.rafYeriSeriLotMiktar]: ({ params = {} }: Row, { db }: Ctx): Row[] =>
+    lyingAt(db, { place: params._key_scf_rafyeri, card: params._key_scf_stokkart })
+      .filter(one => one.number)
+      .map(({ place, card, number, amount }) => ({
+        turu: card.takip === 'S' ? 'Seri' : 'Lot',
+        serinumarasi: number,
+        rafyerimiktar: written(amount),
+        rafyerikodu: place.kod,
+      })),
+};

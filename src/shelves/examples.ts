@@ -1,0 +1,20 @@
+import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
+import type { Examples } from '@/core/registry';
+
+export const examples: Examples = {
+  Scf7000Stoklar: { row: 'scf_rafyeri', props: place => ({ data: place }) },
+  Scf7101: {
+    props: { mod: 'New', data: { surec: shelfStates.open, turu: shelfSlips.entry } },
+    shows: 'Belge Türü',
+  },
+  Scf7101CikisFisi: {
+    props: {
+      parameters: { tur: 'Fatura', fisTuru: shelfSlips.exit, belgeTuru: shelfSources.IRS, belgeKeys: [] },
+    },
+  },
+  Scf7101Kalemler: { row: 'scf_irsaliye', props: ({ _key }) => ({ paramsDefault: { belgeKeys: [_key] } }) },
+  Scf7101Rafyerleri: {
+    row: 'scf_stokkart',
+    props: ({ _key }) => ({ paramsDefault: { _key_scf_stokkart: _key } }),
+  },
+};

@@ -1,0 +1,56 @@
+import { WebServiceBody } from '@/core/bodies';
+import { methods } from '@/core/methods';
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import type { Action, Ctx } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { showTable } from '@/ui/dialogs/requestTable';
+
+const placeOf = ({ opening }: Ctx) => opening.props.data ?? {};
+
+const numbers: Action = {
+  key: 'serilot',
+  text: 'Seriler/Lotlar',
+  run: row =>
+    showTable({
+      title: row.stokaciklama,
+      body: WebServiceBody.body(methods.rafYeriSeriLotMiktar, {
+        params: { _key_scf_rafyeri: row._key_scf_rafyeri, _key_scf_stokkart: row._key_scf_stokkart },
+      }),
+      module: 'scf',
+      empty: 'Seri Lot Bulunamadı',
+      columns: [
+        ['turu', 'Tür'],
+        ['serinumarasi', 'S/L No'],
+        ['rafyerimiktar', 'Miktar'],
+        ['rafyerikodu', 'R.Y. Kodu'],
+      ],
+    }),
+};
+
+/** What lies on one shelf place. */
+export const Scf7000Stoklar = defineList({
+  code: 'Scf7000Stoklar',
+  title: 'Stoklar',
+  method: methods.rafYeriStokMiktar,
+  template: false,
+  rights: { list: 'scf.scf7000.00' },
+  base: c => ({
+    params: { _key_scf_rafyeri: placeOf(c)._key, _key_sis_depo: placeOf(c)._key_sis_depo },
+    none: !placeOf(c)._key,
+  }),
+  top: [heading(c => [placeOf(c).aciklama, placeOf(c).kod])],
+  search: ['stokaciklama', 'stokkartkodu'],
+  row: {
+    name: 'stokkartkodu',
+    types: { rafyerimiktar: 'numeric' },
+    same: row => String(row._key_scf_stokkart),
+    design: design(
+      ['stokaciklama black 16 bold left 9', 'rafyerikodu #1E8CCC 14 right 3'],
+      ['rafyerimiktar+birimadi black 16 left 9 miktar', 'stokkartkodu black 12 right 3'],
+    ),
+  },
+  tap: numbers,
+  menu: [numbers, rowDesign],
+});

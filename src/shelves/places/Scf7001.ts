@@ -1,0 +1,44 @@
+import { keyText, sameKey } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { choicesOf, type FieldDefinition, keyOf, type Page, valueName } from '@/framework/form/template';
+import { readTracked } from '../tracked';
+
+const SIZES = ['en', 'boy', 'maxdesi', 'maxnetagirlik'];
+/** Digits before the decimal point. */
+const LONGEST = 10;
+
+const warehouseOf = (pages: Page[]): FieldDefinition | undefined =>
+  pages.flatMap(page => page.alanlar).find(field => field.fieldname === 'scf_rafyeri._key_sis_depo');
+
+export const Scf7001 = defineForm({
+  code: 'Scf7001',
+  title: 'Raf Yeri',
+  module: 'scf',
+  /** Only warehouses that keep shelf places are offered, whatever others the user may work in. */
+  async template(_, io) {
+    const asked = { screen_name: 'scf7001', screen_type: 'SHS', params: {} };
+    const [pages, tracked] = await Promise.all([
+      io.call('sis_dinamik_ekran_getir', asked, 'sis') as Promise<Page[] | undefined>,
+      readTracked().catch(() => undefined),
+    ]);
+    if (!pages || !tracked) return undefined;
+    Object.assign(warehouseOf(pages) ?? {}, { widgetinit: tracked, default: tracked[0]?.[0] ?? null });
+    return pages;
+  },
+  pages(pages, f) {
+    // A place stays in its warehouse, also when that one keeps no shelf places any more.
+    const field = warehouseOf(pages);
+    const own = f.record._key_sis_depo;
+    if (field && keyText(keyOf(own)) && !choicesOf(field).some(([key]) => sameKey(key, keyOf(own))))
+      Object.assign(field, { widgetinit: [...choicesOf(field), [keyOf(own), own?.depoadi ?? '']] });
+    for (const { alanlar } of pages)
+      for (const one of alanlar) if (SIZES.includes(valueName(one.fieldname))) one.maxlen = LONGEST;
+  },
+  api: 'scf_rafyeri',
+  clears: ['kod'],
+  checks: [
+    'must',
+    f =>
+      SIZES.some(name => String(f.v[name] ?? '').split('.')[0]!.length > LONGEST) ? 'scf03462.1' : undefined,
+  ],
+});

@@ -1,0 +1,134 @@
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { showDay } from '@/core/days';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { shelfSources } from '@/core/methods';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import type { Mode } from '@/framework/barcode/modes';
+import { useCell } from '@/framework/form/cell';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { warn } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import type { OpenSlip } from './openSlip';
+import { isTransfer, offered, type Row, searchOf, sourceOf } from './slip';
+
+const modesOf = (code: string): Mode[] =>
+  (sourceOf(code)?.numbers ?? []).map(([field, label]) => ({
+    key: field,
+    label,
+    code: label.charAt(0),
+    kind: field,
+    placeholder: label,
+    testID: 'belge',
+    maxLength: 64,
+  }));
+
+/** The documents whose goods the slip is about. */
+export function Documents({ open }: { open: OpenSlip }) {
+  const slip = useCell(open.slip);
+  const documents = useCell(open.documents);
+  const locked = !!slip._key;
+  if (isTransfer(slip))
+    return (
+      <Text style={styles.hint}>
+        {translate._('Transfer fişine belge eklenmez. Başlat düğmesine basın.')}
+      </Text>
+    );
+  const source = sourceOf(slip.belgeturu);
+  return (
+    <View style={styles.fill}>
+      <View style={styles.kind}>
+        <NuvCombo
+          label="Belge Türü"
+          options={offered(slip.turu, right => zxcommon.getAuth(right))}
+          readonly={locked || documents.length > 0}
+          value={slip.belgeturu}
+          onChange={belgeturu => open.change({ belgeturu })}
+          style={styles.combo}
+        />
+      </View>
+      {locked || !source ? null : (
+        <BarcodeBar
+          key={slip.belgeturu}
+          queue={open.searches}
+          modes={modesOf(slip.belgeturu)}
+          definitions={false}
+          buttons={[{ icon: 'list', label: 'Listeden Seç', onPress: () => void pick(open) }]}
+        />
+      )}
+      <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill}>
+        {documents.map(row => (
+          <View key={keyText(row._key)} style={styles.row}>
+            <View style={styles.fill}>
+              <View style={styles.line}>
+                <Text style={styles.number}>{row.fisno}</Text>
+                <Text style={styles.text}>{showDay(String(row.tarih ?? ''))}</Text>
+              </View>
+              <View style={styles.line}>
+                <Text numberOfLines={1} style={[styles.text, styles.fill]}>
+                  {row.__carikartkodu}
+                </Text>
+                <Text style={styles.what}>{source ? row[source.kind] : ''}</Text>
+              </View>
+            </View>
+            {locked ? null : (
+              <NuvButton
+                icon="trash-outline"
+                label={`${row.fisno}: ${translate._('Sil')}`}
+                color={colors.ACTIONNEGATIVE}
+                onPress={() => open.leaveOut(row)}
+              />
+            )}
+          </View>
+        ))}
+        {documents.length ? null : (
+          <Text style={styles.hint}>
+            {translate._(
+              slip.belgeturu === shelfSources.none
+                ? 'Belgesiz fişe ürünler okutularak eklenir.'
+                : 'Belgenin numarasını okutun, yazın ya da listeden seçin.',
+            )}
+          </Text>
+        )}
+      </ScrollView>
+    </View>
+  );
+}
+
+async function pick(open: OpenSlip): Promise<void> {
+  const slip = open.slip.get();
+  const { screen } = sourceOf(slip.belgeturu)!;
+  const { filters, params } = searchOf(slip);
+  const row = await navigation.open<Row>(screen, {
+    screenName: screen,
+    isLookup: true,
+    filterScreenParameter: filters,
+    defaultParam: params,
+  });
+  const joined = row && (await open.join([row]));
+  if (joined && joined !== true) await warn(joined);
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  kind: { paddingHorizontal: 12, paddingTop: 8 },
+  combo: { marginBottom: 0 },
+  hint: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 12,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    backgroundColor: colors.LISTBACKGROUND,
+  },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  number: { flex: 1, fontSize: 18, fontWeight: 'bold', color: colors.TEXTSUCCESS },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  what: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTORANGE },
+});

@@ -1,0 +1,76 @@
+import { ScrollView, StyleSheet } from 'react-native';
+import { keyText } from '@/core/keys';
+import { shelfStates } from '@/core/methods';
+import { useCell } from '@/framework/form/cell';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
+import type { OpenSlip } from './openSlip';
+import { KINDS } from './slip';
+
+const SERIES = { table_name: 'scf_rafyeri_fisi', column_name: 'fisno', statu: 2, templateType: '' };
+const nothing = () => {};
+
+/** What the slip is called, and where it is worked. Once it is started, nothing of it changes. */
+export function Info({ open, hidden }: { open: OpenSlip; hidden: boolean }) {
+  const slip = useCell(open.slip);
+  const warehouses = useCell(open.warehouses);
+  const documents = useCell(open.documents);
+  const readonly = !!slip._key;
+  return (
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      style={hidden && styles.hidden}
+      contentContainerStyle={styles.body}
+    >
+      <NuvTextInput label="Türü" value={KINDS[slip.turu]} readonly onChange={nothing} />
+      <NuvTextInput
+        label="Süreç"
+        value={slip.surec === shelfStates.open ? 'Açık' : 'Tamamlandı'}
+        readonly
+        onChange={nothing}
+      />
+      <NuvKeyEdit
+        label="Fiş No"
+        series={SERIES}
+        readonly={readonly}
+        value={slip.fisno}
+        onChange={fisno => open.change({ fisno: fisno ?? '' })}
+        testID="fisno"
+      />
+      <NuvDatePicker
+        label="Tarih"
+        clear={false}
+        readonly={readonly}
+        value={slip.tarih}
+        onChange={tarih => tarih && open.change({ tarih })}
+      />
+      <NuvTimePicker
+        label="Saat"
+        clear={false}
+        readonly={readonly}
+        value={slip.saat}
+        onChange={saat => saat && open.change({ saat })}
+      />
+      <NuvTextInput
+        label="Açıklama"
+        readonly={readonly}
+        value={slip.aciklama}
+        onChange={aciklama => open.change({ aciklama: aciklama ?? '' })}
+        testID="aciklama"
+      />
+      <NuvCombo
+        label="Depo"
+        // The documents are those of this warehouse.
+        readonly={readonly || documents.length > 0}
+        options={warehouses.map(([key, name]) => [keyText(key), name] as const)}
+        value={keyText(slip._key_sis_depo)}
+        onChange={_key_sis_depo => open.change({ _key_sis_depo })}
+        testID="depo"
+      />
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({ hidden: { display: 'none' }, body: { padding: 12 } });

@@ -1,0 +1,339 @@
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { keyText, sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import type { Mode } from '@/framework/barcode/modes';
+import { useCell } from '@/framework/form/cell';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvStepper } from '@/ui/fields/NuvStepper';
+import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import type { Levels } from './levels';
+import type { Kind, ShelfWork } from './shelfWork';
+import { hasDocuments, isNumbered, isTransfer, type Movement, type Place, type Row } from './slip';
+
+const mode = (kind: Kind, label: string, code: string): Mode => ({
+  key: kind,
+  label,
+  code,
+  kind,
+  placeholder: label,
+  testID: kind,
+  maxLength: 256,
+});
+const MODES = [
+  mode('barkod', 'Barkod', 'B'),
+  mode('seri', 'Seri', 'S'),
+  mode('lot', 'Lot', 'L'),
+  mode('stok', 'Stok Kodu', 'SK'),
+  mode('raf', 'Raf Yeri', 'R'),
+];
+/** What documents hold is found by barcode, serial and lot only. */
+const OF_DOCUMENTS = MODES.filter(one => one.key !== 'stok');
+
+/** Where codes become movements: a stock, its quantity, its shelf. */
+export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
+  const movement = useCell(work.movement);
+  const problem = useCell(work.problem);
+  const adding = useCell(work.adding);
+  const offline = useCell(work.calls.offline);
+  const log = useCell(work.log);
+  const withDocuments = hasDocuments(work.slip);
+  const buttons: BarButton[] = withDocuments
+    ? [{ text: 'K', label: 'Belge Kalemleri', onPress: () => void pickLine(work, levels) }]
+    : [];
+  return (
+    <View style={styles.fill}>
+      <BarcodeBar
+        queue={work.scans}
+        modes={withDocuments ? OF_DOCUMENTS : MODES}
+        definitions={false}
+        buttons={buttons}
+        waitsFor={movement && !adding ? 'Sırada' : undefined}
+      />
+      <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
+        {offline ? (
+          <Text role="alert" style={styles.offline}>
+            {translate._('Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince işlenecek.')}
+          </Text>
+        ) : null}
+        {movement ? (
+          <Stock work={work} movement={movement} />
+        ) : (
+          <Text style={styles.hint}>{translate._('Ürünün, sonra rafın barkodunu okutun.')}</Text>
+        )}
+        <Places work={work} movement={movement} />
+        {problem ? (
+          <View style={styles.problem}>
+            <Text role="alert" style={styles.problemText}>
+              {problem.text}
+            </Text>
+            {problem.unsure ? (
+              <NuvButton text={translate._('Eklenmiş mi, Bak')} onPress={() => void look(work)} />
+            ) : null}
+          </View>
+        ) : null}
+        {log.slice(0, LOGGED).map((text, at) => (
+          <Text
+            key={log.length - at}
+            role={at ? undefined : 'status'}
+            style={[styles.entry, !at && styles.last]}
+          >
+            {text}
+          </Text>
+        ))}
+      </ScrollView>
+      <View style={styles.bottom}>
+        <NuvButton
+          text={translate._(adding ? 'Ekleniyor...' : 'İşleme Ekle')}
+          testID="isleme-ekle"
+          disabled={adding || problem?.unsure}
+          onPress={() => void work.add()}
+          style={styles.add}
+        />
+      </View>
+    </View>
+  );
+}
+
+/** The rest stands among the operations. */
+const LOGGED = 20;
+
+function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
+  const { line, lines, code, name } = movement;
+  const numbered = isNumbered(line);
+  return (
+    <View style={styles.card}>
+      <View style={styles.line}>
+        <Text style={styles.name}>{name}</Text>
+        <NuvButton
+          icon="close"
+          label={`${name}: ${translate._('Kaldır')}`}
+          color={colors.LISTGRAYDARK}
+          onPress={() => work.drop()}
+        />
+      </View>
+      {numbered ? (
+        <Text style={code ? styles.text : styles.problemText}>
+          {code
+            ? `${translate._(line.takip === 'S' ? 'Seri' : 'Lot')}: ${code}`
+            : translate._(line.takip === 'S' ? 'Seri numarasını okutun.' : 'Lot numarasını okutun.')}
+        </Text>
+      ) : null}
+      {lines.length > 1 ? (
+        <NuvCombo
+          label="Belge Kalemi"
+          options={lines.map(one => [
+            keyText(one._key_kalem),
+            `Belge No: ${one.fisno} - Sıra No: ${one.sirano} (${showNumber(one.kalanmiktar)})`,
+          ])}
+          value={keyText(line._key_kalem)}
+          onChange={key => void work.chooseLine(key)}
+        />
+      ) : line.fisno ? (
+        <Text style={styles.text}>{`Belge No: ${line.fisno} - Sıra No: ${line.sirano}`}</Text>
+      ) : null}
+      <NuvStepper
+        label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
+        decimals={work.decimals}
+        readonly={line.takip === 'S'}
+        value={movement.amount}
+        onChange={amount => work.change({ amount })}
+        testID="miktar"
+        style={styles.close}
+      />
+    </View>
+  );
+}
+
+function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
+  const place = useCell(work.place);
+  const target = useCell(work.target);
+  const { _key_sis_depo } = work.slip;
+  const ofWarehouse = { field: '_key_sis_depo', operator: '=' as const, value: _key_sis_depo };
+  const held = movement?.held;
+  const holding = held?.length
+    ? [{ field: '_key', operator: 'IN' as const, value: held.map(one => keyText(one._key)).join(',') }]
+    : [];
+  return (
+    <View style={styles.places}>
+      {held?.length ? (
+        <View style={styles.chips}>
+          {held.map(one => {
+            const chosen = sameKey(one._key, place?._key);
+            return (
+              <Pressable
+                key={keyText(one._key)}
+                role="button"
+                aria-pressed={chosen}
+                onPress={() => work.choose(one, 'place')}
+                style={[styles.chip, chosen && styles.chosen]}
+              >
+                <Text style={[styles.chipCode, chosen && styles.chosenText]}>{one.kod}</Text>
+                <Text style={[styles.text, chosen && styles.chosenText]}>{showNumber(one.amount)}</Text>
+              </Pressable>
+            );
+          })}
+        </View>
+      ) : null}
+      <View style={styles.line}>
+        <PlaceField
+          label={isTransfer(work.slip) ? 'Alınacak Raf' : 'Raf Yeri'}
+          value={place}
+          filter={[ofWarehouse, ...holding]}
+          onChange={chosen => (chosen ? void work.choose(chosen, 'place') : work.place.set(undefined))}
+          testID="rafyeri"
+        />
+        <NuvButton
+          icon="warehouse"
+          label={translate._('Mevcut Raf Yerleri')}
+          onPress={() => void pickPlace(work)}
+        />
+      </View>
+      {isTransfer(work.slip) ? (
+        <PlaceField
+          label="Hedef Raf Yeri"
+          value={target}
+          filter={[ofWarehouse]}
+          onChange={chosen => (chosen ? void work.choose(chosen, 'target') : work.target.set(undefined))}
+          testID="hedefrafyeri"
+        />
+      ) : null}
+    </View>
+  );
+}
+
+function PlaceField(p: {
+  label: string;
+  value: Place | undefined;
+  filter: { field: string; operator: '=' | 'IN'; value: unknown }[];
+  onChange: (place?: Place) => void;
+  testID: string;
+}) {
+  return (
+    <NuvLookup
+      label={p.label}
+      targetscreenid="scf7000"
+      targetresultkey="kod"
+      filter={p.filter}
+      value={p.value}
+      onChange={row => p.onChange(row ? { _key: row._key, kod: row.kod } : undefined)}
+      testID={p.testID}
+      style={styles.place}
+    />
+  );
+}
+
+const paramsOf = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });
+
+/** A line of the documents in place of a code, for goods whose label is gone. */
+async function pickLine(work: ShelfWork, levels: Levels): Promise<void> {
+  const row = await navigation.open<Row>('Scf7101Kalemler', {
+    screenName: 'scf7105',
+    isLookup: true,
+    levels,
+    paramsDefault: {
+      ...paramsOf(),
+      belgeKeys: work.documents,
+      _key_sis_depo: work.slip._key_sis_depo,
+    },
+  });
+  if (row) await work.pick(row);
+}
+
+/** Where the stock in hand lies already. */
+async function pickPlace(work: ShelfWork): Promise<void> {
+  const line = work.movement.get()?.line;
+  if (!line) {
+    await ask({ type: 'Warning', title: 'Uyarı!', text: 'Stok seçimi yapınız' });
+    return;
+  }
+  const row = await navigation.open<Row>('Scf7101Rafyerleri', {
+    screenName: 'scf7108',
+    isLookup: true,
+    paramsDefault: {
+      ...paramsOf(),
+      _key_scf_stokkart: line._key_scf_stokkart,
+      _key_sis_depo: work.slip._key_sis_depo,
+      birimkey: line._key_scf_stokkart_birimleri,
+    },
+  });
+  if (row) work.choose({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'place');
+}
+
+/** Nothing is booked twice because an answer was lost: the user sees what is there, and decides. */
+async function look(work: ShelfWork): Promise<void> {
+  const found = await work.look();
+  if (found === undefined) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
+  const there = found || translate._('Bu stok için fişte işlem yok.');
+  const answer = await ask({
+    type: 'Warning',
+    title: 'Yanıt Gelmeyen İşlem',
+    text: `${there}\n${translate._('Bu işlem fişe eklenmiş mi?')}`,
+    choices: ['Eklenmiş', 'Tekrar Ekle', 'Sonra'],
+  });
+  if (answer === 'Eklenmiş') work.booked();
+  if (answer === 'Tekrar Ekle') await work.add();
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  body: { paddingVertical: 10, gap: 10 },
+  hint: { padding: 12, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  offline: {
+    marginHorizontal: 12,
+    padding: 10,
+    borderRadius: 8,
+    backgroundColor: '#FFF3D6',
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTDARK,
+  },
+  card: {
+    marginHorizontal: 12,
+    padding: 12,
+    gap: 8,
+    borderWidth: 2,
+    borderRadius: 8,
+    borderColor: colors.NUVLOGOORANGE,
+  },
+  line: { flexDirection: 'row', alignItems: 'flex-end', gap: 8 },
+  name: { flex: 1, alignSelf: 'center', fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  close: { marginBottom: 0 },
+  places: { paddingHorizontal: 12, gap: 10 },
+  place: { flex: 1, marginBottom: 0 },
+  chips: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  chip: {
+    minHeight: 52,
+    minWidth: 84,
+    alignItems: 'center',
+    justifyContent: 'center',
+    paddingHorizontal: 10,
+    borderWidth: 1,
+    borderRadius: 8,
+    borderColor: colors.TEXTINPUTBORDER,
+  },
+  chosen: { backgroundColor: colors.BUTTONDARK },
+  chipCode: { fontSize: 18, fontWeight: 'bold', color: colors.TEXTDARK },
+  chosenText: { color: colors.TEXTLIGHT },
+  problem: { marginHorizontal: 12, padding: 10, gap: 8, borderRadius: 8, backgroundColor: '#FCEBEA' },
+  problemText: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTERROR },
+  entry: {
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTDARK,
+  },
+  last: { fontSize: 18, fontWeight: 'bold', color: colors.TEXTSUCCESS },
+  bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  add: { minHeight: 60 },
+});

@@ -1,0 +1,44 @@
+import { methods, shelfSlips, shelfStates } from '@/core/methods';
+import { defineList } from '@/framework/list/define';
+import { five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { launch } from '@/framework/list/open';
+import type { Action } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+
+const add = (turu: string, text: string, icon: string): Action<void> => ({
+  key: turu,
+  text,
+  icon,
+  right: 'add',
+  record: true,
+  run: (_, c) =>
+    launch(
+      'Scf7101',
+      { mod: 'New', title: 'Raf Yeri Fişi', isDataCopy: true, data: { surec: shelfStates.open, turu } },
+      c,
+    ),
+});
+
+export const Scf7100 = defineList({
+  code: 'Scf7100',
+  title: 'Raf Yeri Fişi Listesi',
+  method: methods.rafYeriFisiListele,
+  rights: five('scf.scf7100'),
+  base: { filters: [['durum', '=', 'A']] },
+  search: ['fisno'],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['"Fiş :"+fisno #FF6D00 13 left 1', 'aciklama black 14 left 1', 'tarih #00994C 14 right 1'],
+      ['surecack black 12 left 1', 'depoadi black 14 left 1', 'turuack black 14 right 1'],
+    ),
+  },
+  record: form('Scf7101', 'Raf Yeri Fişi'),
+  add: [
+    add(shelfSlips.entry, 'Raf Giriş Fişi', 'enter'),
+    add(shelfSlips.exit, 'Raf Çıkış Fişi', 'exit'),
+    add(shelfSlips.transfer, 'Raf Transfer Fişi', 'swap'),
+  ],
+  menu: [remove, view, rowDesign],
+  remove: { method: 'scf_rafyeri_fisi_sil', entity: 'Raf Yeri Fişi' },
+});

@@ -1,0 +1,189 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { shelfStates } from '@/core/methods';
+import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { turkishToUpperCase } from '@/core/text';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { NuvListPageView } from '@/framework/list/ListView';
+import { useList } from '@/framework/list/useList';
+import { Failed } from '@/shell/ScreenState';
+import { InBar } from '@/ui/buttons/InBar';
+import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask, warn } from '@/ui/dialogs/dialogs';
+import { finishEditing } from '@/ui/fields/editing';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { TabBar } from '@/ui/page/TabBar';
+import { Documents } from './Documents';
+import { finish } from './finish';
+import { Info } from './Info';
+import { Lines } from './Lines';
+import { companyOrder } from './levels';
+import { OpenSlip, type SlipProps } from './openSlip';
+import { hasDocuments, KINDS, type Slip } from './slip';
+import { steps } from './steps';
+
+type Tab = 'info' | 'documents' | 'lines' | 'steps';
+const TABS: { key: Tab; label: string }[] = [
+  { key: 'info', label: 'FİŞ BİLGİLERİ' },
+  { key: 'documents', label: 'BELGELER' },
+  { key: 'lines', label: 'KALEMLER' },
+  { key: 'steps', label: 'İŞLEMLER' },
+];
+
+/** Where goods are put onto shelves, taken from them or moved. */
+export function Scf7101({ componentId, ...props }: SlipProps & { componentId: string }) {
+  const [open] = useState(() => new OpenSlip(props));
+  const [levels] = useState(companyOrder);
+  const [chosen, setTab] = useState<Tab>();
+  const [busy, setBusy] = useState(false);
+  const ready = useCell(open.ready);
+  const problem = useCell(open.problem);
+  const slip = useCell(open.slip);
+  const work = useCell(open.work);
+  const documents = useCell(open.documents);
+
+  async function load() {
+    const refused = await open.load();
+    if (!refused) return;
+    await ask({ type: 'Info', title: 'Raf Yeri Fişi', text: refused });
+    navigation.pop(componentId);
+  }
+  useEffect(() => {
+    void load();
+    return () => open.close();
+  }, [open]);
+
+  const isClosed = slip.surec !== shelfStates.open;
+  const viewed = props.mod === 'View' || isClosed;
+  const tab = chosen ?? (!work ? 'documents' : viewed ? 'steps' : 'lines');
+  const shown = TABS.filter(({ key }) => {
+    if (key === 'documents') return !work || (hasDocuments(slip) && documents.length > 0);
+    return key === 'info' || (!!work && (key === 'steps' || !viewed));
+  });
+
+  const unfinished = () => !!work?.isBusy || (!work && documents.length > 0);
+  async function leave() {
+    finishEditing();
+    if (unfinished()) {
+      const answer = await ask({
+        type: 'Warning',
+        title: 'Fiş Bitmedi',
+        text: work
+          ? 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız işlenmez.'
+          : 'Fiş başlatılmadı. Çıkarsanız eklediğiniz belgeler silinir.',
+        choices: ['Fişe Dön', 'Yine de Çık'],
+      });
+      if (answer !== 'Yine de Çık') return;
+    }
+    navigation.pop(componentId);
+  }
+  useBack(() => {
+    void leave();
+    return true;
+  });
+  useUnsaved(unfinished);
+
+  /** One thing at a time, however often it is pressed. */
+  async function once(run: () => Promise<void>) {
+    if (busy) return;
+    setBusy(true);
+    await run().finally(() => setBusy(false));
+  }
+  const start = () =>
+    once(async () => {
+      const refused = await open.start();
+      if (refused) await warn(refused);
+      else setTab('lines');
+    });
+  const close = () =>
+    once(async () => {
+      if (work?.isBusy) return void (await warn('Okutulan ürünleri önce işleme ekleyin ya da kaldırın.'));
+      if (await finish(open)) navigation.pop(componentId);
+    });
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={KINDS[slip.turu] ?? 'Raf Yeri Fişi'} onBack={() => void leave()} />
+      {ready ? (
+        <>
+          {slip._key ? <Head slip={slip} isClosed={isClosed} /> : null}
+          <TabBar tabs={shown} chosen={tab} onChoose={setTab} />
+          <Info open={open} hidden={tab !== 'info'} />
+          {tab === 'documents' ? <Documents open={open} /> : null}
+          {tab === 'lines' && work ? <Lines work={work} levels={levels} /> : null}
+          {tab === 'steps' ? <Steps componentId={componentId} slip={slip} isClosed={viewed} /> : null}
+          {!work && tab !== 'info' ? (
+            <View style={styles.bottom}>
+              <NuvButton
+                text={translate._(busy ? 'Başlatılıyor...' : 'Başlat')}
+                testID="baslat"
+                disabled={busy}
+                onPress={() => void start()}
+                style={styles.start}
+              />
+            </View>
+          ) : null}
+          {work && !viewed ? (
+            <InBar>
+              <NuvActionButton
+                inBar
+                customIcon="ok"
+                label="Fişi Kapat"
+                color={colors.ACTIONPOSITIVE}
+                onPress={() => void close()}
+              />
+            </InBar>
+          ) : null}
+        </>
+      ) : problem ? (
+        <Failed text={problem} onRetry={() => void load()} />
+      ) : (
+        <NuvSpinnerWithoutModal _text="Raf Yeri Fişi" />
+      )}
+    </View>
+  );
+}
+
+function Head({ slip, isClosed }: { slip: Slip; isClosed: boolean }) {
+  return (
+    <View style={styles.head}>
+      <Text style={styles.number}>{slip.fisno}</Text>
+      <Text numberOfLines={1} style={styles.text}>
+        {slip.aciklama}
+      </Text>
+      {isClosed ? <Text style={styles.closed}>{turkishToUpperCase(translate._('Tamamlandı'))}</Text> : null}
+    </View>
+  );
+}
+
+/** All that has been done on the slip. */
+function Steps({ componentId, slip, isClosed }: { componentId: string; slip: Slip; isClosed: boolean }) {
+  const { model, state } = useList(steps, 'class', {
+    componentId,
+    surec: isClosed ? shelfStates.done : shelfStates.open,
+    paramsDefault: { __where: [['_key_scf_rafyeri_fisi', '=', slip._key]] },
+  });
+  return model && state ? <NuvListPageView model={model} state={state} /> : null;
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  head: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    backgroundColor: colors.LISTBACKGROUND,
+  },
+  number: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  text: { flex: 1, fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+  closed: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold', color: colors.TEXTERROR },
+  bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  start: { minHeight: 60 },
+});

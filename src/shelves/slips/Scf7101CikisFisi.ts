@@ -1,0 +1,148 @@
+import { timeOf, two } from '@/core/days';
+import { batchNumbers, methods, shelfSlips, shelfSources } from '@/core/methods';
+import { defineForm } from '@/framework/form/define';
+import { field, keyOf, page } from '@/framework/form/template';
+import type { Form } from '@/framework/form/types';
+
+type Choices = [key: string, label: string][];
+
+const SCENARIOS: Record<string, Choices> = {
+  Fatura: [
+    ['', '-'],
+    ['2', 'E Arşiv Normal'],
+    ['3', 'E Arşiv İnternet'],
+  ],
+  İrsaliye: [
+    ['', '-'],
+    ['0', 'E İrsaliye Temel'],
+    ['1', 'E İrsaliye Sanal'],
+    ['2', 'E İrsaliye Muhtelif'],
+    ['3', 'E İrsaliye HKS'],
+  ],
+};
+const TYPES: Record<string, Choices> = {
+  Fatura: [
+    ['', '-'],
+    ['SATIS', 'Satış'],
+    ['IADE', 'İade'],
+    ['TEVKIFAT', 'Tevkifat'],
+    ['ISTISNA', 'İstisna'],
+    ['OZELMATRAH', 'Özel Matrah'],
+    ['IHRACKAYITLI', 'İhraç Kayıtlı'],
+    ['SGK', 'SGK'],
+    ['KOMISYONCU', 'Komisyoncu'],
+  ],
+  İrsaliye: [
+    ['', '-'],
+    ['SEVK', 'Sevk'],
+    ['MATBUDAN', 'Matbudan'],
+  ],
+};
+/** Each type of invoice has exemption codes of its own. */
+const EXEMPTIONS: Record<string, string> = {
+  ISTISNA: 'tr_sis9151',
+  OZELMATRAH: 'tr_sis9152',
+  IHRACKAYITLI: 'tr_sis9154',
+};
+const exemptionsOf = (type: unknown) => (type ? { trx_id: EXEMPTIONS[String(type)] ?? 'tr_sis9153' } : {});
+
+const now = () => {
+  const date = new Date();
+  return `${timeOf(date)}:${two(date.getSeconds())}`;
+};
+
+const combo = (name: string, title: string, choices: Choices, first = choices[0]![0]) =>
+  field(`fis.${name}`, title, 'combo', { widgetinit: choices as any, default: first });
+
+const isInvoice = (f: Form) => f.opener.tur === 'Fatura';
+const isElectronic = (f: Form) => isInvoice(f) && !!f.v._earsivsenaryosu;
+
+/** What the documents of a shelf slip become when it is closed: the header of the new invoices or dispatch notes. */
+export const Scf7101CikisFisi = defineForm({
+  code: 'Scf7101CikisFisi',
+  title: 'Belge Oluştur',
+  module: 'scf',
+  list: 'Scf2220',
+  template: ({ opener: { tur } }) => [
+    page('Genel', [
+      field('fis.tarih', 'Tarih', 'date'),
+      field('fis.saat', 'Saat', 'time'),
+      field('fis.aciklama1', 'Açıklama 1'),
+      field('fis.aciklama2', 'Açıklama 2'),
+      field('fis.aciklama3', 'Açıklama 3'),
+      combo('faturaNoSecim', `${tur} No`, [
+        [batchNumbers.drawn, 'Sistemden Al'],
+        [batchNumbers.typed, 'Sabitten Al'],
+      ]),
+      field('fis.faturano', `${tur} No`),
+      combo('_earsivsenaryosu', tur === 'Fatura' ? 'E Arşiv Senaryo' : 'E İrsaliye Senaryo', SCENARIOS[tur]!),
+      combo('_earsivgonderimsekli', 'Gönderim Şekli', [
+        ['E', 'E-Posta'],
+        ['K', 'Kağıt'],
+      ]),
+      combo('_efaturatipkodu', 'Tipi', TYPES[tur]!),
+      field('fis._efaturavergimuafiyetkodu', 'Muafiyet', 'lookup', {
+        targetscreenid: 'sis9150i',
+        targetresultkey: 'kodu',
+        infofields: ['aciklama'],
+      }),
+      field('fis._efaturavergimuafiyetsebebi', 'Sebebi'),
+      field('fis.kargogonderimtarihi', 'Kargo Gönderim Tarihi', 'date'),
+    ]),
+  ],
+  first: f => ({ tarih: f.my.today, saat: now(), kargogonderimtarihi: f.my.today }),
+  look: f => {
+    const isEntry = f.opener.fisTuru === shelfSlips.entry;
+    const extra = { show: isElectronic(f) };
+    return {
+      tarih: { clear: false },
+      saat: { clear: false },
+      faturano: { show: f.v.faturaNoSecim === batchNumbers.typed },
+      _earsivsenaryosu: { show: !isEntry },
+      _efaturatipkodu: { show: !isEntry },
+      _earsivgonderimsekli: extra,
+      _efaturavergimuafiyetkodu: { ...extra, params: exemptionsOf(f.v._efaturatipkodu) },
+      _efaturavergimuafiyetsebebi: extra,
+      kargogonderimtarihi: { ...extra, clear: false },
+    };
+  },
+  rules: [
+    // A code of another type, or of no electronic invoice, must not go into this one.
+    {
+      on: ['_efaturatipkodu', '_earsivsenaryosu'],
+      run: () => ({ set: { _efaturavergimuafiyetkodu: null, _efaturavergimuafiyetsebebi: '' } }),
+    },
+    {
+      on: '_efaturavergimuafiyetkodu',
+      run: (_f, _io, { value }) => ({ set: { _efaturavergimuafiyetsebebi: value?.aciklama ?? '' } }),
+    },
+  ],
+  question: false,
+  api: {
+    add: (_, f, send) => {
+      const { v, opener } = f;
+      const isNotes = opener.belgeTuru === shelfSources.IRS;
+      const kart = {
+        islem: opener.islem,
+        tarih: v.tarih,
+        saat: v.saat,
+        aciklama1: v.aciklama1 ?? '',
+        aciklama2: v.aciklama2 ?? '',
+        aciklama3: v.aciklama3 ?? '',
+        _earsivgonderimsekli: v._earsivgonderimsekli,
+        _earsivsenaryosu: v._earsivsenaryosu ?? '',
+        _efaturatipkodu: v._efaturatipkodu ?? '',
+        _efaturavergimuafiyetkodu: v._efaturavergimuafiyetkodu?.kodu ?? 0,
+        _efaturavergimuafiyetsebebi: v._efaturavergimuafiyetsebebi ?? '',
+        kargogonderimtarihi: v.kargogonderimtarihi,
+        faturano: v.faturaNoSecim === batchNumbers.typed ? (v.faturano ?? '') : '',
+        faturaNoSecim: v.faturaNoSecim,
+        gruplama: 'FATURALANDIRMA_GRUP_CARI',
+        _key_scf_rafyeri_fisi: opener.fisKey,
+        sipKalDetay: opener.sipKalDetay,
+        [isNotes ? 'aktarilanIrsaliye' : 'aktarilanSiparis']: opener.belgeKeys.map(keyOf),
+      };
+      return send(isNotes ? methods.irsaliyeFaturalandir : methods.siparisDonustur, { kart });
+    },
+  },
+});

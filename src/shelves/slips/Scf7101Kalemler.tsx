@@ -1,0 +1,121 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import type { Ctx } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
+import { companyOrder, FIELDS, fieldOf, type Level, type Levels, partOf } from './levels';
+
+const levelsOf = ({ opening }: Ctx): Levels => {
+  opening.props.levels ??= companyOrder();
+  return opening.props.levels;
+};
+
+/** Two fields that the lines are ordered by, each with the values that are wanted of it. */
+function Ordering({ list }: { list: Ctx }) {
+  const order = levelsOf(list);
+  const { levels } = useCell(order);
+  const [open, setOpen] = useState(false);
+  const change = (at: number, part: Partial<Level>) => {
+    order.set({ levels: levels.map((one, n) => (n === at ? { ...one, ...part } : one)), chosen: true });
+    list.reload();
+  };
+  const said = levels
+    .filter(({ code }) => code)
+    .map(({ code, direction }) => `${translate._(fieldOf(code).label)} ${direction === 'ASC' ? '↑' : '↓'}`);
+  return (
+    <View style={styles.panel}>
+      <Pressable role="button" aria-expanded={open} onPress={() => setOpen(!open)} style={styles.head}>
+        <Text style={styles.text}>{`${translate._('Sıralama')}: ${said.join(', ') || '-'}`}</Text>
+        <Icon name={open ? 'chevron-up' : 'chevron-down'} size={20} />
+      </Pressable>
+      {open
+        ? levels.map((level, at) => {
+            const { list: offered, value, filter } = fieldOf(level.code);
+            return (
+              <View key={at} style={styles.level}>
+                <NuvCombo
+                  label={`${at + 1}. ${translate._('Alan')}`}
+                  options={FIELDS.map(({ code, label }) => [code, label] as const)}
+                  value={level.code}
+                  onChange={code => change(at, { code, values: [] })}
+                  style={styles.field}
+                />
+                <NuvCombo
+                  label="Yön"
+                  options={[
+                    ['DESC', 'Azalan'],
+                    ['ASC', 'Artan'],
+                  ]}
+                  value={level.direction}
+                  onChange={direction => change(at, { direction: direction as Level['direction'] })}
+                  style={styles.direction}
+                />
+                {offered ? (
+                  <NuvMultiLookup
+                    label="Değerler"
+                    targetscreenid={offered}
+                    targetresultkey={value!}
+                    filter={filter}
+                    value={level.values}
+                    onChange={values => change(at, { values })}
+                    style={styles.values}
+                  />
+                ) : null}
+              </View>
+            );
+          })
+        : null}
+    </View>
+  );
+}
+
+/** The lines of a slip's documents that still wait for their shelf. */
+export const Scf7101Kalemler = defineList({
+  code: 'Scf7101Kalemler',
+  title: 'Belge Kalemleri',
+  method: 'scf_rafyeri_fisi_belge_kalemleri_listele',
+  rights: { list: true },
+  base: c => ({ ...partOf(levelsOf(c).get()), where: [['kalanmiktar', '>', '0']] }),
+  options: [
+    {
+      key: 'rafyeritakibi',
+      title: 'Raf Yeri Takibi Olmayanları da Dahil Et',
+      choices: [
+        ['t', 'Hayır'],
+        ['f', 'Evet'],
+      ],
+      start: 't',
+      part: value => (value === 't' ? { where: [['rafyeritakibi', '=', 't']] } : {}),
+    },
+  ],
+  top: [Ordering],
+  search: ['rafyerikodu'],
+  row: {
+    name: 'stokkartkodu',
+    types: { kalanmiktar: 'numeric' },
+    ground: row => (row.rafyeritakibi === 'f' ? '#9e9999' : undefined),
+    design: design(
+      ['fisno #FF6D00 14 left 1', 'kalanmiktar #00994C 14 right 1 miktar'],
+      ['stokkartkodu black 14 left 1', 'yok'],
+    ),
+  },
+  menu: [rowDesign],
+});
+
+const styles = StyleSheet.create({
+  panel: { paddingHorizontal: 12, backgroundColor: colors.TEXTLIGHT },
+  head: { minHeight: 44, flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
+  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  level: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 8 },
+  field: { flex: 3 },
+  direction: { flex: 2 },
+  values: { flexBasis: '100%' },
+});

@@ -1,0 +1,131 @@
+import { changes } from '@/core/changes';
+import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
+import { shelfPrinting, shelfSources, shelfStates } from '@/core/methods';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { reasonOf } from '@/core/webservice';
+import { ioOf } from '@/framework/form/formRoad';
+import { world } from '@/framework/form/outside';
+import { printQuickly } from '@/framework/form/vouchers';
+import { ask, warn } from '@/ui/dialogs/dialogs';
+import { type OpenSlip, operate } from './openSlip';
+import { batchOf, closing, hasDocuments, orderAmounts, type Row } from './slip';
+
+type Into = 'FAT' | 'IRS';
+const NAMES = { FAT: 'Fatura', IRS: 'İrsaliye' };
+const REPORTS: Record<Into, [code: string, title: string]> = {
+  FAT: ['scf2201c', 'Fatura Fişi'],
+  IRS: ['scf2201a', 'İrsaliye Fişi'],
+};
+
+/** How far the documents have been worked. Null: nobody could say, and an unanswered question closes nothing. */
+async function worked(open: OpenSlip): Promise<Row[] | undefined | null> {
+  const slip = open.slip.get();
+  const belgeKeys = open.work.get()!.documents;
+  if (!hasDocuments(slip) || !belgeKeys.length) return undefined;
+  const answer =
+    slip.belgeturu === shelfSources.SIP
+      ? await operate('sipariskalemisevk', { rafyerifisi: slip._key })
+      : await operate('belgesevkkontrol', { belgeKeys });
+  if (answer.state === 'done') return answer.reply.result ?? [];
+  infoPanel.updatePanel(reasonOf(answer), 'Error');
+  return null;
+}
+
+async function choose(): Promise<Into | undefined> {
+  const answer = await ask({
+    type: 'WarningMulti',
+    title: 'Belge Oluştur',
+    text: 'scf03215',
+    choices: ['Fatura', 'İrsaliye', 'Vazgeç'],
+  });
+  return ({ Fatura: 'FAT', İrsaliye: 'IRS' } as Record<string, Into>)[answer ?? ''];
+}
+
+/** Documents that this slip has brought about already: closing it may have failed after that. */
+async function made(open: OpenSlip): Promise<Row[] | null> {
+  const answer = await operate('yazdirilacakbelgeler', { _key: open.slip.get()._key });
+  if (answer.state === 'done') return answer.reply.result ?? [];
+  infoPanel.updatePanel(reasonOf(answer), 'Error');
+  return null;
+}
+
+/** Turns the slip's documents into others, once. False: not done, the slip stays open. */
+async function convert(open: OpenSlip, rows: Row[], into: Into): Promise<boolean> {
+  const before = await made(open);
+  if (!before) return false;
+  if (before.length) {
+    const again = await ask({
+      type: 'Warning',
+      title: 'Belge Oluşturulmuş',
+      text: 'Bu fişin belgesi daha önce oluşturulmuş. Fiş, yeni belge oluşturmadan kapatılsın mı?',
+      choices: ['Kapat', 'Yeniden Oluştur', 'Vazgeç'],
+    });
+    if (again !== 'Yeniden Oluştur') return again === 'Kapat';
+  }
+  const slip = open.slip.get();
+  const tur = NAMES[into];
+  const saved = await navigation.open('Scf7101CikisFisi', {
+    mod: 'New',
+    title: `${tur} Oluştur`,
+    parameters: {
+      tur,
+      islem: batchOf(slip, into),
+      belgeTuru: slip.belgeturu,
+      fisKey: slip._key,
+      fisTuru: slip.turu,
+      belgeKeys: open.work.get()!.documents,
+      sipKalDetay: slip.belgeturu === shelfSources.SIP ? orderAmounts(rows) : {},
+    },
+  });
+  return !!saved;
+}
+
+async function print(open: OpenSlip, into: Into): Promise<void> {
+  const setting = open.printing;
+  if (setting !== shelfPrinting.ask && setting !== shelfPrinting.print) return;
+  if (setting === shelfPrinting.ask) {
+    const choices = ['Evet', 'Hayır'] as const;
+    if ((await ask({ type: 'Info', title: 'Yazdır', text: 'scf03214', choices })) !== 'Evet') return;
+  }
+  const [document] = (await made(open)) ?? [];
+  const [code, title] = REPORTS[into];
+  if (document) await printQuickly(ioOf(world, 'rpr'), code, title, { _key: document._key });
+}
+
+/** Closes the slip, with all that its documents become by it. True when it is closed. */
+export async function finish(open: OpenSlip): Promise<boolean> {
+  let into = open.made.get();
+  if (!into) {
+    const rows = await worked(open);
+    if (rows === null) return false;
+    const next = closing(open.slip.get(), rows);
+    if (next !== 'close') {
+      if ('refuse' in next) {
+        await warn(next.refuse);
+        return false;
+      }
+      if ('ask' in next) {
+        const choices = ['Evet', 'Hayır'] as const;
+        if ((await ask({ type: 'Info', title: 'Fişi Kapat', text: next.ask, choices })) !== 'Evet')
+          return false;
+      } else {
+        into = next.convert === 'choose' ? await choose() : next.convert;
+        if (!into || !(await convert(open, rows!, into))) return false;
+        open.made.set(into);
+      }
+    }
+  }
+  const { _key, fisno } = open.slip.get();
+  const answer = await operate('fisikapat', { __firma: data.firma_kodu, __donem: data.donem_kodu, _key });
+  if (answer.state !== 'done') {
+    infoPanel.updatePanel(reasonOf(answer, 'Sunucudan yanıt gelmedi. Fişin kapandığı kesin değil.'), 'Error');
+    return false;
+  }
+  changes.note();
+  infoPanel.updatePanel(translate._('scf03220').replace('%s', fisno), 'Success');
+  open.change({ surec: shelfStates.done });
+  if (into) await print(open, into);
+  return true;
+}

@@ -1,0 +1,233 @@
+import { WebServiceBody } from '@/core/bodies';
+import { changes } from '@/core/changes';
+import { timeOf, today, two } from '@/core/days';
+import { infoPanel } from '@/core/info';
+import { keyText, sameKey } from '@/core/keys';
+import { methods, shelfSources, shelfStates } from '@/core/methods';
+import { translate } from '@/core/translate';
+import { type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { Cell } from '@/framework/form/cell';
+import { keyOf } from '@/framework/form/template';
+import { readTracked, type Tracked } from '../tracked';
+import { ShelfWork } from './shelfWork';
+import { describe, hasDocuments, holdersOf, type Row, refusal, type Slip, searchOf, sourceOf } from './slip';
+
+export interface SlipProps {
+  mod?: string;
+  /** The listed slip, or the kind of a new one. */
+  data: Row;
+  /** The document that a new slip is made for. */
+  aktarPrms?: { fisno: string; _key_sis_depo: unknown; belgeTuru: string };
+}
+
+export const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> =>
+  webservice.call<T>(WebServiceBody.body(method, args), 'scf');
+
+export const operate = (islem: string, args: Row): Promise<Outcome<Row[]>> =>
+  call<Row[]>(methods.rafYeriFisiIslem, { islem, ...args });
+
+const parameter = (name: string) => zxcommon.getScreenParameterValue(name.split('.')[0]!, name);
+
+const now = () => {
+  const date = new Date();
+  return `${timeOf(date)}:${two(date.getSeconds())}`;
+};
+
+/** One shelf slip from its documents to its end. */
+export class OpenSlip {
+  readonly slip: Cell<Slip>;
+  readonly documents = new Cell<readonly Row[]>([]);
+  readonly warehouses = new Cell<readonly Tracked[]>([]);
+  /** The goods on their way; none before the slip is started. */
+  readonly work = new Cell<ShelfWork | undefined>(undefined);
+  readonly ready = new Cell(false);
+  readonly problem = new Cell('');
+  /** What its documents have become: that is done once, also when closing the slip fails afterwards. */
+  readonly made = new Cell<'FAT' | 'IRS' | undefined>(undefined);
+  /** Numbers of documents that are to join the slip. */
+  readonly searches = new ScanQueue<string>(async (field, [entry]) => {
+    const found = await this.find(field, entry!);
+    return found === true || { reason: found, text: entry!.no };
+  });
+  /** Sent, and never heard of again: it may be there. */
+  private perhapsStarted = false;
+
+  constructor(private readonly props: SlipProps) {
+    const { data } = props;
+    this.slip = new Cell<Slip>({
+      fisno: '',
+      tarih: today(),
+      saat: now(),
+      aciklama: '',
+      turu: String(data.turu),
+      belgeturu: shelfSources.IRS,
+      surec: String(data.surec ?? shelfStates.open),
+      _key_sis_depo: undefined,
+    });
+  }
+
+  get isNew(): boolean {
+    return this.props.mod === 'New';
+  }
+
+  change(part: Partial<Slip>): void {
+    this.slip.set({ ...this.slip.get(), ...part });
+  }
+
+  close(): void {
+    this.work.get()?.close();
+  }
+
+  /** Answers why the slip can't be made at all. */
+  async load(): Promise<string | undefined> {
+    this.problem.set('');
+    try {
+      this.warehouses.set(await readTracked());
+    } catch (error) {
+      this.problem.set((error as Error).message);
+      return undefined;
+    }
+    return this.isNew ? this.begin() : this.read();
+  }
+
+  private async begin(): Promise<string | undefined> {
+    const [first] = this.warehouses.get();
+    if (!first) return 'scf03229';
+    const { aktarPrms: from } = this.props;
+    const own = from && this.warehouses.get().find(([key]) => sameKey(key, keyOf(from._key_sis_depo)));
+    if (from && !own) return 'scf03216';
+    this.change({ _key_sis_depo: (own ?? first)[0], ...(from && { belgeturu: String(from.belgeTuru) }) });
+    this.ready.set(true);
+    if (from) this.searches.add('fisno', { no: from.fisno });
+    return undefined;
+  }
+
+  private async read(): Promise<undefined> {
+    const answer = await call(methods.rafYeriFisiGetir, { key: this.props.data._key });
+    const read: Row | undefined = answer.state === 'unknown' ? undefined : answer.reply.result;
+    if (!read?._key) {
+      this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
+      return;
+    }
+    const slip: Slip = {
+      _key: read._key,
+      fisno: read.fisno,
+      tarih: read.tarih,
+      saat: String(read.saat ?? '').slice(0, 5),
+      aciklama: read.aciklama ?? '',
+      turu: String(read.turu),
+      belgeturu: String(read.belgeturu),
+      // A slip that the server hands over with a refusal is only looked at.
+      surec: answer.state === 'done' ? String(read.surec) : shelfStates.done,
+      _key_sis_depo: keyOf(read._key_sis_depo),
+    };
+    const belgeKeys = ([read._key_scf_belgeler ?? []].flat() as unknown[]).map(keyOf).filter(keyText);
+    if (belgeKeys.length && hasDocuments(slip)) {
+      const found = await operate('belgelerigetir', { belgeKeys });
+      if (found.state !== 'done') {
+        this.problem.set(reasonOf(found));
+        return;
+      }
+      this.documents.set(found.reply.result ?? []);
+    }
+    this.slip.set(slip);
+    this.startWork(belgeKeys);
+    this.ready.set(true);
+  }
+
+  private startWork(documents: any[]): void {
+    this.work.set(
+      new ShelfWork(this.slip.get(), documents, {
+        decimals: Number(parameter('sis.ondalik.miktar')) || 0,
+        lots: parameter('scf.sif.lot.lotdepomiktari') !== 'H',
+      }),
+    );
+  }
+
+  private async find(field: string, { no }: ScanEntry): Promise<true | string> {
+    const slip = this.slip.get();
+    const { method } = sourceOf(slip.belgeturu)!;
+    const search = searchOf(slip, [field, String(no)]);
+    const answer = await call<Row[]>(method, { ...search, limit: 2 });
+    return answer.state === 'done' ? this.join(answer.reply.result ?? []) : reasonOf(answer);
+  }
+
+  /** Documents that were found or picked: true, or why they can't join. */
+  async join(rows: readonly Row[]): Promise<true | string> {
+    const { belgeturu, aciklama } = this.slip.get();
+    const no = refusal(belgeturu, rows);
+    if (no) return translate._(no);
+    const [row] = rows as [Row];
+    const holders = await call<Row[]>(methods.rafYeriFisiListele, { ...holdersOf(belgeturu, row), limit: 1 });
+    if (holders.state !== 'done') return reasonOf(holders);
+    if (holders.reply.result?.length)
+      return translate._(belgeturu === shelfSources.SIP ? 'scf03209' : 'scf03209.01');
+    const before = this.documents.get();
+    if (!before.some(one => sameKey(one._key, row._key))) this.documents.set([...before, row]);
+    if (this.props.aktarPrms && !aciklama) this.change({ aciklama: describe(belgeturu, row) });
+    return true;
+  }
+
+  leaveOut(document: Row): void {
+    this.documents.set(this.documents.get().filter(one => one !== document));
+  }
+
+  /** Adds the slip on the server; answers why it couldn't. */
+  async start(): Promise<string | undefined> {
+    await this.searches.settled();
+    const slip = this.slip.get();
+    const documents = hasDocuments(slip) ? this.documents.get().map(row => row._key) : [];
+    if (hasDocuments(slip) && !documents.length) return 'scf03207';
+    if (!slip.fisno) return 'Fiş numarası girmelisiniz!';
+    if (this.perhapsStarted && (await this.wasStarted(documents))) return undefined;
+    const answer = await call(methods.rafYeriFisiEkle, {
+      kart: {
+        fisno: slip.fisno,
+        tarih: slip.tarih,
+        saat: slip.saat,
+        turu: slip.turu,
+        belgeturu: slip.belgeturu,
+        _key_scf_belgeler: documents,
+        _key_sis_depo: slip._key_sis_depo,
+        aciklama: slip.aciklama,
+        cmb_Surec: 'Açık',
+      },
+    });
+    if (answer.state === 'done') {
+      infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
+      this.started(answer.reply.key, documents);
+      return undefined;
+    }
+    this.perhapsStarted = answer.state === 'unknown' && !answer.unsent;
+    if (this.perhapsStarted && (await this.wasStarted(documents))) return undefined;
+    return reasonOf(answer);
+  }
+
+  private started(_key: unknown, documents: any[]): void {
+    changes.note();
+    this.change({ _key: _key as Slip['_key'] });
+    this.startWork(documents);
+  }
+
+  /** No answer came: the list knows whether the slip is there. */
+  private async wasStarted(documents: any[]): Promise<boolean> {
+    const { fisno, turu } = this.slip.get();
+    const filters = [
+      { field: 'fisno', operator: '=', value: fisno },
+      { field: 'turu', operator: '=', value: turu },
+    ];
+    const answer = await call<Row[]>(methods.rafYeriFisiListele, { filters, params: {}, limit: 2 });
+    const found = answer.state === 'done' ? answer.reply.result?.[0] : undefined;
+    if (found) this.started(found._key, documents);
+    return !!found;
+  }
+
+  /** What the company does with a document that a slip has brought about. */
+  get printing(): unknown {
+    const { belgeturu } = this.slip.get();
+    const of = { [shelfSources.SIP]: 'siparis', [shelfSources.IRS]: 'irsaliye' }[belgeturu];
+    return of && parameter(`scf.rafyeri.${of}.fisyazdirma`);
+  }
+}

@@ -1,0 +1,303 @@
+import { changes } from '@/core/changes';
+import { data } from '@/core/data';
+import { type Key, keyText, sameKey } from '@/core/keys';
+import { methods, shelfSlips } from '@/core/methods';
+import { Big, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { type Outcome, reasonOf } from '@/core/webservice';
+import { type Line, line, Patience } from '@/framework/barcode/patience';
+import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { Cell } from '@/framework/form/cell';
+import { beep, missSound } from '@/platform/sound';
+import {
+  bookingOf,
+  freeLine,
+  hasDocuments,
+  isNumbered,
+  isTransfer,
+  lacking,
+  lacksNumber,
+  type Movement,
+  type Place,
+  type Row,
+  type Slip,
+} from './slip';
+
+export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf';
+
+/** The operation that reads a code of this kind, without documents and with them. */
+const READS: Record<Exclude<Kind, 'raf'>, [free: string, documents: string]> = {
+  barkod: ['barkodokutuldu', 'barkodkontrol'],
+  seri: ['serilotokutuldu', 'serilotkontrol'],
+  lot: ['serilotokutuldu', 'serilotkontrol'],
+  stok: ['stokkoduokutuldu', 'serilotkontrol'],
+};
+
+const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
+
+export interface Problem {
+  text: string;
+  /** It was sent, and nobody knows whether it was carried out. */
+  unsure?: boolean;
+}
+
+/**
+ * The goods of one slip on their way to their shelves. Codes are taken in the order in which they were read: first a
+ * stock, then the shelf that it belongs to. The next stock waits until the one before is booked, so no code can push
+ * another one out.
+ */
+export class ShelfWork {
+  /** The stock in hand. */
+  readonly movement = new Cell<Movement | undefined>(undefined);
+  /** They stay for the next stock. */
+  readonly place = new Cell<Place | undefined>(undefined);
+  readonly target = new Cell<Place | undefined>(undefined);
+  readonly log = new Cell<readonly string[]>([]);
+  readonly problem = new Cell<Problem | undefined>(undefined);
+  readonly adding = new Cell(false);
+  readonly calls: Patience;
+  readonly scans = new ScanQueue<Kind>(async (kind, [entry]) => {
+    const taken = await this.take(kind, entry!);
+    return taken === true || { reason: taken, text: entry!.no };
+  }, true);
+  private waiting?: () => void;
+  private left = false;
+
+  constructor(
+    readonly slip: Slip,
+    readonly documents: readonly Key[],
+    /** Decimals of quantities, and whether the quantity of a lot is proposed. */
+    private readonly company: { decimals: number; lots: boolean },
+    io: Line = line,
+  ) {
+    this.calls = new Patience(io);
+  }
+
+  get decimals(): number {
+    return this.company.decimals;
+  }
+
+  close(): void {
+    this.left = true;
+    this.calls.close();
+    this.waiting?.();
+  }
+
+  /** Codes, or a stock without its place, that would be lost with the screen. */
+  get isBusy(): boolean {
+    return this.scans.scans.get().length > 0 || !!this.movement.get();
+  }
+
+  private step = (islem: string, args: Row): Promise<Outcome<Row[]>> =>
+    this.calls.ask(methods.rafYeriFisiIslem, { islem, ...args }, { reads: true });
+
+  /** Until there is no stock in hand. */
+  private async handsFree(): Promise<void> {
+    while (this.movement.get() && !this.left)
+      await new Promise<void>(resolve => {
+        this.waiting = resolve;
+      });
+  }
+
+  private async take(kind: Kind, { no }: ScanEntry): Promise<true | string> {
+    const code = String(no ?? '').trim();
+    if (kind === 'raf') return (await this.takePlace(code)) ?? translate._('Raf yeri bulunamadı.');
+    const now = this.movement.get();
+    if (now) {
+      const placed = kind === 'barkod' ? await this.takePlace(code) : undefined;
+      if (placed) return placed;
+      if (lacksNumber(now)) {
+        await this.hold({ ...now, code, line: await this.withLot(now.line, code) });
+        return true;
+      }
+      await this.handsFree();
+      if (this.left) return '';
+    }
+    const answer = await this.read(kind, code);
+    if (answer.state !== 'done') return reasonOf(answer);
+    const rows = answer.reply.result ?? [];
+    if (rows.length) {
+      await this.show(code, rows, kind);
+      return true;
+    }
+    // No stock has this code: perhaps it hangs on a shelf.
+    const placed = kind === 'barkod' ? await this.takePlace(code) : undefined;
+    return placed ?? translate._('Barkod bulunamadı');
+  }
+
+  private read(kind: Exclude<Kind, 'raf'>, code: string): Promise<Outcome<Row[]>> {
+    const { slip } = this;
+    const [free, ofDocuments] = READS[kind];
+    if (hasDocuments(slip)) {
+      const belgeKeys = this.documents;
+      return kind === 'barkod'
+        ? this.step(ofDocuments, { barkod: code, belgeKeys })
+        : this.step(ofDocuments, { serilot: code, belgeKeys, turu: kind === 'seri' ? 'S' : 'L' });
+    }
+    const number = kind === 'seri' ? 'S' : 'L';
+    return free === 'serilotokutuldu'
+      ? this.step(free, { turu: number, fisturu: slip.turu, _key_sis_depo: slip._key_sis_depo, barkod: code })
+      : this.step(free, { barkod: code });
+  }
+
+  /** A shelf's code. Undefined: it isn't one. */
+  private async takePlace(code: string): Promise<true | string | undefined> {
+    const answer = await this.step('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
+    if (answer.state !== 'done') return reasonOf(answer);
+    const [found] = answer.reply.result ?? [];
+    return found && (this.choose({ _key: found._key, kod: found.kod }) ?? true);
+  }
+
+  /**
+   * The shelf that was read or picked. Goods that move have two: the one they leave, then the one they come to.
+   * Answers why it can't be.
+   */
+  choose(place: Place, as?: 'place' | 'target'): string | undefined {
+    const isTarget = as ? as === 'target' : isTransfer(this.slip) && !!this.place.get();
+    if (isTarget) {
+      this.target.set(place);
+      return undefined;
+    }
+    const held = this.movement.get()?.held;
+    if (held && !held.some(one => sameKey(one._key, place._key)))
+      return `${translate._('Bu stok seçilen rafta yok')}: ${place.kod}`;
+    this.place.set(place);
+    return undefined;
+  }
+
+  private async show(code: string, rows: Row[], kind: Kind): Promise<void> {
+    const withDocuments = hasDocuments(this.slip);
+    // A printed barcode names the stock, but not which one of it.
+    const number = kind === 'barkod' || kind === 'stok' ? '' : code;
+    const lines = withDocuments
+      ? await Promise.all(rows.map(row => this.withLot(row, number)))
+      : [freeLine(rows[0]!, code, this.company.lots)];
+    const [first] = lines as [Row];
+    await this.hold({ code: isNumbered(first) ? number : code, lines, line: first, name: '', amount: '' });
+  }
+
+  /** What is left of the lot that was read, not of all that the line has. */
+  private async withLot(row: Row, code: string): Promise<Row> {
+    if (row.takip !== 'L' || !code || !hasDocuments(this.slip)) return row;
+    const answer = await this.step('lotmiktar', { lotnumarasi: code, _key_kalem: row._key_kalem });
+    const left = answer.state === 'done' ? answer.reply.result?.[0]?.kalanmiktar : undefined;
+    return left === undefined ? row : { ...row, kalanmiktar: left };
+  }
+
+  /** A stock is in hand: how much of it, and where it can lie. */
+  private async hold(movement: Movement): Promise<void> {
+    const { line: of, code } = movement;
+    const held = this.slip.turu === shelfSlips.entry ? undefined : await this.placesOf(of, code);
+    const [only, another] = held ?? [];
+    const place = this.place.get();
+    if (held && !held.some(one => sameKey(one._key, place?._key)))
+      this.place.set(only && !another ? only : undefined);
+    this.problem.set(held && !held.length ? { text: translate._('scf03196') } : undefined);
+    this.movement.set({
+      ...movement,
+      name: of.stokkartaciklama,
+      amount: of.takip === 'S' && code ? '1' : this.amountOf(of),
+      held,
+    });
+  }
+
+  private amountOf = ({ kalanmiktar }: Row): string =>
+    (toBig(kalanmiktar) ?? new Big(0)).round(this.company.decimals).toFixed();
+
+  /** Nothing is known without an answer: then any place will do, and the server has the last word. */
+  private async placesOf(of: Row, serilot: string): Promise<Movement['held']> {
+    const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = of;
+    const { _key_sis_depo } = this.slip;
+    const stock = { _key_scf_stokkart, birimkey, _key_sis_depo };
+    const params = { ...stock, __firma: data.firma_kodu, __donem: data.donem_kodu };
+    const [keys, rows] = await Promise.all([
+      this.step('mevcutrafyerleri', { ...stock, serilot }),
+      this.calls.ask(
+        methods.rafYeriStokMiktar,
+        { filters: [], sorts: [], params, limit: 50, offset: 0 },
+        { reads: true },
+      ),
+    ]);
+    if (keys.state !== 'done' || rows.state !== 'done') return undefined;
+    const holding = (keys.reply.result ?? []).map(row => keyText(row._key_scf_rafyeri));
+    return ((rows.reply.result ?? []) as Row[])
+      .filter(row => holding.includes(keyText(row._key_scf_rafyeri)))
+      .map(row => ({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu, amount: row.rafyerimiktar }));
+  }
+
+  /** A line that was picked in the list of the documents' lines. */
+  async pick(row: Row): Promise<void> {
+    await this.hold({ code: '', lines: [row], line: row, name: '', amount: '' });
+  }
+
+  /** Another of the lines that the code fits. */
+  async chooseLine(key: unknown): Promise<void> {
+    const movement = this.movement.get();
+    const chosen = movement?.lines.find(one => sameKey(one._key_kalem, key));
+    if (movement && chosen) await this.hold({ ...movement, line: chosen });
+  }
+
+  change(part: Partial<Pick<Movement, 'amount' | 'code'>>): void {
+    const movement = this.movement.get();
+    if (movement) this.movement.set({ ...movement, ...part });
+  }
+
+  /** It is put aside without being booked. */
+  drop(): void {
+    this.problem.set(undefined);
+    this.movement.set(undefined);
+    this.waiting?.();
+  }
+
+  /** Books the stock in hand: once, however often it is pressed. */
+  async add(): Promise<void> {
+    if (this.adding.get()) return;
+    const { slip } = this;
+    const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
+    const lack = lacking(slip, movement, place, target);
+    if (lack) {
+      void missSound();
+      return this.problem.set({ text: translate._(lack) });
+    }
+    this.adding.set(true);
+    this.problem.set(undefined);
+    const kart = bookingOf(slip, movement!, place!, isTransfer(slip) ? target : undefined);
+    const answer = await this.calls.ask(methods.rafYeriFisiGuncelle, { kart });
+    this.adding.set(false);
+    if (answer.state !== 'done') {
+      void missSound();
+      const unsure = answer.state === 'unknown' && !answer.unsent;
+      return this.problem.set({ text: unsure ? translate._(NO_ANSWER) : reasonOf(answer), unsure });
+    }
+    this.booked();
+  }
+
+  /** The stock in hand is in its place. */
+  booked(): void {
+    const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
+    if (!movement) return;
+    void beep();
+    changes.note();
+    const to = isTransfer(this.slip) ? ` > ${target?.kod}` : '';
+    this.log.set([
+      `${movement.name} x ${toBig(movement.amount)?.toFixed()} x ${place?.kod}${to}`,
+      ...this.log.get(),
+    ]);
+    this.drop();
+  }
+
+  /** What the slip has of the stock in hand: tells whether one without an answer got in. */
+  async look(): Promise<string | undefined> {
+    const params = { __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]] };
+    const asked = { filters: [], sorts: [], params, limit: 50, offset: 0 };
+    const answer = await this.calls.ask('scf_rafyeri_fisi_islemler_listele', asked, { reads: true });
+    if (answer.state !== 'done') return undefined;
+    const stock = this.movement.get()?.line._key_scf_stokkart;
+    const own = ((answer.reply.result ?? []) as Row[]).filter(
+      row => row._key_scf_stokkart === undefined || sameKey(row._key_scf_stokkart, stock),
+    );
+    return own
+      .map(row => `${row.stokkartkodu}: ${toBig(row.miktar)?.toFixed()} ${row.birimadi}, ${row.rafyerikodu}`)
+      .join('\n');
+  }
+}

@@ -1,0 +1,332 @@
+import { acceptedApproval, turuList } from '@/core/documentKinds';
+import { type Key, keyText, sameKey } from '@/core/keys';
+import { shelfBatches, shelfSlips, shelfSources } from '@/core/methods';
+import { Big, toBig } from '@/core/numbers';
+
+/** What decides on a shelf slip, without screen or network. */
+
+export type Row = Record<string, any>;
+
+export interface Slip {
+  /** None until it is started. */
+  _key?: Key;
+  fisno: string;
+  tarih: string;
+  saat: string;
+  aciklama: string;
+  turu: string;
+  belgeturu: string;
+  surec: string;
+  _key_sis_depo: unknown;
+}
+
+export const isTransfer = ({ turu }: Pick<Slip, 'turu'>): boolean => turu === shelfSlips.transfer;
+/** Its codes belong to lines of documents. */
+export const hasDocuments = (slip: Pick<Slip, 'turu' | 'belgeturu'>): boolean =>
+  !isTransfer(slip) && slip.belgeturu !== shelfSources.none;
+
+export const KINDS: Record<string, string> = {
+  [shelfSlips.entry]: 'Raf Giriş Fişi',
+  [shelfSlips.exit]: 'Raf Çıkış Fişi',
+  [shelfSlips.transfer]: 'Raf Transfer Fişi',
+};
+
+export interface Source {
+  code: string;
+  label: string;
+  screen: string;
+  method: string;
+  /** The field with the words for a document's kind. */
+  kind: string;
+  /** The numbers that it is found by. */
+  numbers: [field: string, label: string][];
+}
+
+const FISNO: [string, string] = ['fisno', 'Fiş No'];
+const BELGENO: [string, string] = ['belgeno', 'Belge No'];
+export const SOURCES: readonly Source[] = [
+  {
+    code: shelfSources.IRS,
+    label: 'İrsaliye',
+    screen: 'Scf2210',
+    method: 'scf_irsaliye_listele',
+    kind: 'turuack',
+    numbers: [FISNO, BELGENO, ['belgeno2', 'İrsaliye No']],
+  },
+  {
+    code: shelfSources.FAT,
+    label: 'Fatura',
+    screen: 'Scf2220',
+    method: 'scf_fatura_listele',
+    kind: 'turuack',
+    numbers: [FISNO, BELGENO, ['belgeno2', 'Fatura No']],
+  },
+  {
+    code: shelfSources.SIP,
+    label: 'Sipariş',
+    screen: 'Scf2200',
+    method: 'scf_siparis_listele',
+    kind: 'turuuzun',
+    numbers: [FISNO, BELGENO],
+  },
+  {
+    code: shelfSources.MAL,
+    label: 'Malzeme Fişi',
+    screen: 'Scf2700',
+    method: 'scf_malzeme_fisi_listele',
+    kind: 'turu_txt',
+    numbers: [FISNO, BELGENO],
+  },
+];
+export const sourceOf = (code: string): Source | undefined => SOURCES.find(one => one.code === code);
+
+/** What a slip can be worked against, by the rights of its user. */
+export function offered(turu: string, can: (right: string) => boolean): [code: string, label: string][] {
+  const without = { [shelfSlips.entry]: 'scf.scf7100.05', [shelfSlips.exit]: 'scf.scf7100.06' }[turu];
+  return [
+    ...SOURCES.filter(one => can(`scf.${one.screen.toLowerCase()}.00`)).map((one): [string, string] => [
+      one.code,
+      one.label,
+    ]),
+    ...(without && can(without) ? [[shelfSources.none, 'Belgesiz'] as [string, string]] : []),
+  ];
+}
+
+interface Search {
+  filters: { field: string; operator: '=' | 'IN' | '!' | 'LIKE'; value: unknown }[];
+  params: Row;
+}
+
+const INCOMING = ['2', '5', '6', '8'];
+const OUTGOING = ['3', '4', '7', '9', '1'];
+const TRANSFER = '1';
+
+/** The documents that a slip may take: those that bring goods into its warehouse, or take them out of it. */
+export function searchOf(
+  { turu, belgeturu, _key_sis_depo }: Slip,
+  number?: [field: string, text: string],
+): Search {
+  const isEntry = turu === shelfSlips.entry;
+  const group = isEntry ? 'alacak' : 'borc';
+  const found = number ? [{ field: number[0], operator: '=' as const, value: number[1] }] : [];
+  const filter = (field: string, operator: '=' | 'IN' | '!' | 'LIKE', value: unknown) => ({
+    field,
+    operator,
+    value,
+  });
+  const notCancelled = filter('iptal', '!', 'X');
+  switch (belgeturu) {
+    case shelfSources.IRS:
+      return {
+        filters: [
+          ...found,
+          filter('_key_sis_depo_source', '=', _key_sis_depo),
+          filter('turu', 'IN', turuList('IRS', { group }).join(',')),
+          notCancelled,
+        ],
+        params: {},
+      };
+    case shelfSources.FAT:
+      return {
+        filters: [
+          ...found,
+          filter('turu', 'IN', turuList('FAT', { group }).join(',')),
+          filter('_key_sis_depo', '=', _key_sis_depo),
+          notCancelled,
+        ],
+        params: {},
+      };
+    case shelfSources.SIP:
+      return {
+        filters: [
+          ...found,
+          filter('turu', 'IN', turuList('SIP', { group }).join(',')),
+          filter('_key_sis_depo_source', '=', _key_sis_depo),
+          filter('onay', '=', acceptedApproval),
+          filter('siparisdurum', 'LIKE', '+'),
+        ],
+        params: {},
+      };
+    default:
+      if (!isEntry)
+        return {
+          filters: [
+            filter('turu', 'IN', OUTGOING.join(',')),
+            filter('_key_sis_depo', '=', _key_sis_depo),
+            ...found,
+          ],
+          params: {},
+        };
+      return {
+        filters: found,
+        params: {
+          __where: [
+            {
+              OR: [
+                {
+                  AND: [
+                    ['turu', 'IN', INCOMING.map(Number)],
+                    ['_key_sis_depo', '=', _key_sis_depo],
+                    ['rafyerisevkedildi', '=', 'H'],
+                  ],
+                },
+                {
+                  AND: [
+                    ['turu', '=', TRANSFER],
+                    ['_key_sis_depo_dest', '=', _key_sis_depo],
+                  ],
+                },
+              ],
+            },
+          ],
+        },
+      };
+  }
+}
+
+/** Slips that hold a document already: it can't be worked twice. */
+export function holdersOf(belgeturu: string, { _key, turu }: Row): Search {
+  const holds = { field: '_key_scf_belgeler', operator: 'ANY' as '=', value: _key };
+  if (belgeturu === shelfSources.SIP)
+    return { filters: [holds, { field: 'surec', operator: '=', value: '1' }], params: {} };
+  if (belgeturu !== shelfSources.MAL || String(turu) !== TRANSFER) return { filters: [holds], params: {} };
+  // What one warehouse gave out, the other one takes in: two slips of different kinds.
+  const own = ['_key_scf_belgeler', 'ANY', _key];
+  return {
+    filters: [holds],
+    params: {
+      __whereOR: [
+        { AND: [['surec', '=', '1'], own] },
+        { AND: [['surec', '=', '2'], ['turu', '=', turu], own] },
+      ],
+    },
+  };
+}
+
+/** Why the documents found can't join the slip. */
+export function refusal(belgeturu: string, rows: readonly Row[]): string | undefined {
+  if (rows.length > 1) return 'scf03210';
+  if (!rows.length) return 'Belge Bulunamadı';
+  const [row] = rows as [Row];
+  if (belgeturu === shelfSources.IRS && row.__fatura === 'F') return 'scf03213';
+  return belgeturu === shelfSources.SIP && row.rafyerisevkedildi === 'E' ? 'scf03208' : undefined;
+}
+
+/** What a slip over one document is about: "IR000004/12 Mal Alım İrsaliye istinaden". */
+export function describe(belgeturu: string, document: Row): string {
+  const source = sourceOf(belgeturu)!;
+  return `${document.fisno}/${document.belgeno ?? ''} ${document[source.kind] ?? ''} ${source.label} istinaden`;
+}
+
+export type Closing =
+  | { refuse: string }
+  | { ask: string }
+  /** Its documents become others first; the user says which where there is a choice. */
+  | { convert: 'choose' | 'FAT' }
+  | 'close';
+
+/** What closing a slip leads to. `rows` say how far its documents have been worked; none for a slip without documents. */
+export function closing({ turu, belgeturu }: Slip, rows?: readonly Row[]): Closing {
+  if (!rows) return 'close';
+  const isUndone = rows.some(row => row.rafyerisevkedildi === 'H');
+  const isOrder = belgeturu === shelfSources.SIP;
+  if (turu === shelfSlips.entry && !isOrder) return isUndone ? { ask: 'scf03212' } : 'close';
+  if (!rows.length) return { refuse: 'scf03201' };
+  if (isUndone) return { refuse: 'scf03211' };
+  if (isOrder) return { convert: 'choose' };
+  return belgeturu === shelfSources.IRS ? { convert: 'FAT' } : 'close';
+}
+
+export const batchOf = ({ turu, belgeturu }: Slip, into: 'FAT' | 'IRS'): string =>
+  belgeturu === shelfSources.IRS
+    ? shelfBatches.notesOut
+    : shelfBatches[turu === shelfSlips.entry ? 'ordersIn' : 'ordersOut'][into];
+
+/** How much of each order line was worked, in the main unit. */
+export function orderAmounts(rows: readonly Row[]): Record<string, string> {
+  const sums: Record<string, Big> = {};
+  for (const row of rows) {
+    const key = keyText(row._key_scf_siparis_kalemi);
+    sums[key] = (sums[key] ?? new Big(0)).plus(toBig(row.anamiktar) ?? 0);
+  }
+  return Object.fromEntries(Object.entries(sums).map(([key, sum]) => [key, sum.toFixed()]));
+}
+
+export interface Place {
+  _key: Key;
+  kod: string;
+}
+
+/** A stock that was read and waits for its quantity and its place. */
+export interface Movement {
+  /** As it was read; "" for a line picked in the list. */
+  code: string;
+  /** The document lines that the code fits; just one, without a key, where the slip has no documents. */
+  lines: Row[];
+  line: Row;
+  name: string;
+  amount: string;
+  /** The places that hold it; none given: any will do. */
+  held?: (Place & { amount?: string })[];
+}
+
+/** Kept by serial or lot. */
+export const isNumbered = ({ takip }: Row): boolean => takip === 'S' || takip === 'L';
+/** Then it must be known which one it is. */
+export const lacksNumber = ({ line, code }: Movement): boolean => line.takip !== 'B' && !code;
+
+/** Why a movement can't be booked yet. */
+export function lacking(
+  slip: Slip,
+  movement: Movement | undefined,
+  place: Place | undefined,
+  target: Place | undefined,
+): string | undefined {
+  if (!movement) return isTransfer(slip) ? 'Stok seçimi yapınız' : 'scf03194';
+  if (!place) return 'scf03195';
+  if (lacksNumber(movement)) return 'scf03237';
+  if (!isTransfer(slip)) return undefined;
+  if (!target) return 'Hedef raf yeri seçimi yapınız.';
+  return sameKey(place._key, target._key) ? 'Hedef raf yeri, raf yeri ile aynı olamaz.' : undefined;
+}
+
+/** A movement as the server books it. */
+export const bookingOf = (
+  slip: Slip,
+  { line, code, amount }: Movement,
+  place: Place,
+  target?: Place,
+): Row => ({
+  _key: slip._key,
+  _key_kalem: line._key_kalem ?? 0,
+  _key_scf_fatura_kalemi: line._key_scf_fatura_kalemi ?? 0,
+  _key_scf_irsaliye_kalemi: line._key_scf_irsaliye_kalemi ?? 0,
+  _key_scf_malzeme_fisi_kalemi: line._key_scf_malzeme_fisi_kalemi ?? 0,
+  _key_scf_rafyeri: place._key,
+  _key_scf_rafyeri_dest: target?._key ?? 0,
+  _key_scf_siparis_kalemi: line._key_scf_siparis_kalemi ?? 0,
+  _key_scf_stokkart: line._key_scf_stokkart,
+  _key_scf_stokkart_birimleri: line._key_scf_stokkart_birimleri,
+  belgeturu: slip.belgeturu,
+  fistur: slip.turu,
+  miktar: amount,
+  serilot: code,
+  takip: line.takip,
+  turkisa: slip.belgeturu,
+  kalanmiktar: line.kalanmiktar,
+  ...(slip.belgeturu === shelfSources.MAL && { _key_sis_depo: slip._key_sis_depo }),
+});
+
+/** The line that stands for a stock read without a document. `lots`: the quantity of a lot is proposed, too. */
+export function freeLine(stock: Row, code: string, lots: boolean): Row {
+  const left = stock.turu === 'S' ? '1' : lots ? (stock.kalanmiktar ?? '0') : '0';
+  return {
+    kalanmiktar: left,
+    _key_scf_stokkart: stock._key,
+    _key_scf_stokkart_birimleri: stock.birimkey ?? stock.anabirimkey,
+    takip: stock.takip || stock.turu,
+    barkodlar: code,
+    stokkartaciklama: stock.stokaciklama ?? stock.aciklama,
+    birimadi: stock.birimadi,
+  };
+}

@@ -1,0 +1,101 @@
+import { methods, shelfStates } from '@/core/methods';
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { launch } from '@/framework/list/open';
+import type { Action, Ctx, ListDef, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { ask } from '@/ui/dialogs/dialogs';
+
+/** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. */
+const isOpen = (c: Ctx): boolean => c.opening.props.surec === shelfStates.open;
+
+const serials: Action = {
+  key: 'serilot',
+  text: 'Seriler/Lotlar',
+  run: (row, c) =>
+    launch(
+      'Scf7101IslemlerSeriLot',
+      {
+        title: 'Seriler Lotlar',
+        listFilter: [{ field: '_key_scf_rafyeri_fisi_kalemi', operator: '=', value: row._key }],
+        fisKalemiKey: row._key,
+        surec: c.opening.props.surec,
+      },
+      c,
+    ),
+};
+
+const remove: Action = {
+  key: 'sil',
+  text: 'Sil',
+  async run(row, c) {
+    const text = 'Satırı Silmek İstiyor Musunuz?';
+    if ((await ask({ type: 'Error', title: 'Sil', text, choices: ['Evet', 'Hayır'] })) === 'Evet')
+      await c.send(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: row._key });
+  },
+};
+
+const removeSerial: Action = {
+  ...remove,
+  run: (row, c) =>
+    c.send(methods.rafYeriFisiIslem, {
+      islem: 'serilotislemsil',
+      rows: [[row._key, { miktar: row.miktar, _key_scf_rafyeri_fisi_kalemi: c.opening.props.fisKalemiKey }]],
+    }),
+};
+
+/** What has been done on a slip. */
+export const steps: ListDef<Row> = {
+  code: 'Scf7106',
+  title: 'İşlemler',
+  method: 'scf_rafyeri_fisi_islemler_listele',
+  rights: { list: true },
+  search: ['stokkartkodu'],
+  row: {
+    name: 'stokkartkodu',
+    types: { miktar: 'numeric' },
+    design: design(
+      ['stokkartkodu #FF6D00 14 left 1', 'miktar+birimadi #00994C 14 right 1 miktar'],
+      ['rafyerikodu black 14 left 1', 'yok'],
+    ),
+  },
+  tap: serials,
+  menu: (_, c) => [serials, rowDesign, ...(isOpen(c) ? [remove] : [])],
+};
+export const Scf7106 = defineList(steps);
+
+export const Scf7101IslemlerSeriLot = defineList({
+  code: 'Scf7101IslemlerSeriLot',
+  title: 'Seriler Lotlar',
+  method: 'scf_rafyeri_fisi_islemler_serilot_listele',
+  rights: { list: true },
+  search: ['numarasi'],
+  row: {
+    name: 'numarasi',
+    types: { miktar: 'numeric' },
+    design: design(
+      ['numarasi #FF6D00 14 left 1', 'miktar #00994C 14 right 1 miktar'],
+      ['aciklama black 14 left 1', 'turu black 14 right 1'],
+    ),
+  },
+  tap: { key: 'islemler', text: 'İşlemler', run: (row, c) => c.menu(row) },
+  menu: (_, c) => [rowDesign, ...(isOpen(c) ? [removeSerial] : [])],
+});
+
+/** The places of the slip's warehouse that hold a stock. */
+export const Scf7101Rafyerleri = defineList({
+  code: 'Scf7101Rafyerleri',
+  title: 'Mevcut Raf Yerleri',
+  method: methods.rafYeriStokMiktar,
+  rights: { list: true },
+  search: ['rafyerikodu'],
+  row: {
+    name: 'rafyerikodu',
+    types: { rafyerimiktar: 'numeric' },
+    design: design(
+      ['rafyerikodu #FF6D00 14 left 1', 'rafyerimiktar #00994C 14 right 1 miktar'],
+      ['stokkartkodu black 14 left 1', 'birimadi black 14 right 1'],
+    ),
+  },
+  menu: [rowDesign],
+});

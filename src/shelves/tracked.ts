@@ -1,0 +1,14 @@
+import { WebServiceBody } from '@/core/bodies';
+import type { Key } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { reasonOf, webservice } from '@/core/webservice';
+import { Unread } from '@/framework/list/types';
+
+export type Tracked = [key: Key, name: string];
+
+/** The warehouses that keep shelf places. Without an answer nobody may take that for "none". */
+export async function readTracked(): Promise<Tracked[]> {
+  const answer = await webservice.call<Tracked[]>(WebServiceBody.body(methods.rafYeriTakipliDepolar), 'scf');
+  if (answer.state !== 'done') throw new Unread(reasonOf(answer));
+  return answer.reply.result ?? [];
+}
