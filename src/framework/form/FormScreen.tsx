@@ -34,6 +34,7 @@ export function NuvDynamicView({ def, componentId, world: outside = world, ...pr
   const saving = useCell(open.saving);
   const problem = useCell(open.problem);
   const doubt = useCell(open.doubt);
+  const changeable = useCell(open.changeable);
   useEffect(() => {
     void open.load();
   }, [open]);
@@ -63,6 +64,7 @@ export function NuvDynamicView({ def, componentId, world: outside = world, ...pr
           isUnsaved={() => stage.form.isTouched}
           saveText={def.saveText ?? 'Kaydet'}
           onSave={() => void open.save()}
+          onEdit={changeable ? () => void open.edit() : undefined}
         />
       ) : null}
     </View>
@@ -80,6 +82,8 @@ interface ReadyProps {
   isUnsaved?: () => boolean;
   saveText: string;
   onSave: () => void;
+  /** From looking at the record to changing it. */
+  onEdit?: () => void;
 }
 
 /** Pages, what stands in the way of a save, and the button for it: the same for forms and line forms. */
@@ -121,7 +125,18 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
           {p.onCheck ? <NuvButton text={translate._('Listeyi Aç')} onPress={p.onCheck} /> : null}
         </ScrollView>
       ) : null}
-      {viewOnly ? null : low ? (
+      {viewOnly ? (
+        p.onEdit && (
+          <View style={styles.bottom}>
+            <NuvButton
+              text={translate._('Düzenle')}
+              iconRight="create-outline"
+              onPress={p.onEdit}
+              style={styles.save}
+            />
+          </View>
+        )
+      ) : low ? (
         <InBar>
           <Buttons form={form} />
           <NuvButton

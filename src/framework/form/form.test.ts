@@ -460,3 +460,22 @@ test('an opened row can be the record, and the opener may be the one who takes w
   const { closed } = await saveInTest(split, { mod: 'Modify', data: { tutar: '5' } }, {}, { tutar: '7' });
   expect(closed?.body).toMatchObject({ tutar: '7' });
 });
+
+test('who may change a record that is looked at can go on to that, and meets its locks there', async () => {
+  const locked = def({ locks: [[f => f.record.kod === 'K1', 'Kilitli!', 'Değiştirilemez.']] });
+  const view: FormOpenProps = { mod: 'View', data: { _key: BIG } };
+  const opened = async (given: FormDef, props: FormOpenProps) => {
+    const world = testWorld(server());
+    const open = new OpenForm(given, props, world, () => {});
+    await open.load();
+    return { open, world };
+  };
+  expect((await opened(def(), view)).open.changeable.get()).toBe(false);
+  const { open } = await opened(def(), { ...view, isAuthChange: true });
+  expect([open.changeable.get(), open.form!.viewOnly.get()]).toEqual([true, true]);
+  await open.edit();
+  expect([open.changeable.get(), open.form!.viewOnly.get()]).toEqual([false, false]);
+  const other = await opened(locked, { ...view, isAuthChange: true });
+  await other.open.edit();
+  expect([other.open.form!.viewOnly.get(), other.world.asked]).toEqual([true, ['Kilitli!']]);
+});

@@ -62,6 +62,8 @@ export class OpenForm {
   readonly page = new Cell<string | undefined>(undefined);
   /** The last save may have gone through unheard: the list that tells, where there is one. */
   readonly doubt = new Cell<string | undefined>(undefined);
+  /** The record is only looked at, by somebody who may change it. */
+  readonly changeable = new Cell(false);
   private asking = false;
   /** It is on its way out: a last touch of "Kaydet" must not store it again. */
   private stored = false;
@@ -182,9 +184,16 @@ export class OpenForm {
     form.revision.watch(() => {
       if (this.stopped && !form.missing().length) this.problem.set('');
     });
+    this.changeable.set(mode === 'View' && !def.viewOnly && this.props.isAuthChange === true);
     this.stage.set({ at: 'ready', form });
     if (lock) void world.ask(lock[1], lock[2], ['Tamam'], 'Warning');
     await form.begin();
+  }
+
+  /** Reads the record again, to be changed: what keeps one from that counts here too. */
+  edit(): Promise<void> {
+    this.mode = 'Modify';
+    return this.load();
   }
 
   private follow(form: FormModel): void {

@@ -87,7 +87,7 @@ export const records = {
   },
   cashSlip: {
     ...slip('Scf3101', 'Kasa Fişi', 'scf.scf3100', 'fisTuru'),
-    locks: [row => row.kilitli === 't' && ['', 'look']],
+    locks: [closed(row => row.kilitli === 't')],
   },
   exchange: plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'),
   bankSlip: {
