@@ -1,16 +1,14 @@
+import { amount } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { atPar, each } from '@/framework/form/vouchers';
-import { rateOf, worth } from './amounts';
+import { rateOf } from './amounts';
 
 const BANK = 'bankaadi subekodu hesapno iban';
 const SURETIES = 'kefil kefilbilgi kefil2 kefil2bilgi';
 const OWN_ACCOUNT = '_key_bcs_bankahesabi';
 const LINK = '_key_scf_malzeme_baglantisi';
-
-/** Of the total. */
-const DECIMALS = 5;
 
 /** What a kind of cheque or bond doesn't have, and what is settled for good once it was passed on. */
 const kinds: Record<string, [without: string, settled: string]> = {
@@ -27,7 +25,7 @@ const isProcessed = (f: Form): boolean => f.mode === 'Modify' && Number(f.row.bo
 function withTotal(pages: Page[]) {
   for (const { alanlar } of pages.filter(page => page.pagename === 'Genel')) {
     const rate = alanlar.findIndex(({ fieldname }) => valueName(fieldname) === 'dovizkuru');
-    const more = { precision: DECIMALS, maxlen: 32, default: '0.00' };
+    const more = { maxlen: 32, default: '0.00' };
     if (rate >= 0)
       alanlar.splice(rate + 1, 0, field('bcs_ceksenet.toplamtutar', 'Döviz Tutar', 'numeric', more));
   }
@@ -66,8 +64,8 @@ export const Bcs2001 = defineForm({
       on: ['tutar', 'dovizkuru'],
       by: 'form',
       run({ v }) {
-        const { toplamtutar } = worth(v.tutar, v.dovizkuru, undefined, DECIMALS);
-        return toplamtutar && { set: { toplamtutar } };
+        const total = amount(v.tutar).times(amount(v.dovizkuru));
+        return { set: { toplamtutar: total.eq(0) ? '0.00' : total.toFixed() } };
       },
     },
   ],

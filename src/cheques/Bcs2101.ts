@@ -223,7 +223,7 @@ export const Bcs2101Kalemler = defineLineForm({
           set: {
             bankaadi: { ...value, bankaadi: row.bankaadi, _key: row.bankaadi },
             subekodu: row.subekodu,
-            ...Object.fromEntries(stale.map(name => [name, null])),
+            ...Object.fromEntries(stale.map(name => [name, ''])),
           },
         };
       },

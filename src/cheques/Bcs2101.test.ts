@@ -1,0 +1,141 @@
+import { data } from '@/core/data';
+import { editLine } from '@/framework/form/formRoad';
+import type { FormModel } from '@/framework/form/model';
+import { OpenForm } from '@/framework/form/open';
+import { field, page } from '@/framework/form/template';
+import { lineScreen, type Surroundings, testWorld } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { Bcs2101, Bcs2101Kalemler } from './Bcs2101';
+
+const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
+const choices = [LIRA, DOLLAR, EURO].map(key => [key, String(key)]) as unknown as string;
+const of = (table: string, kind: string, names: string) =>
+  names
+    .split(' ')
+    .map(name =>
+      field(`${table}.${name}`, name, kind, kind === 'combo' ? { widgetinit: choices, default: LIRA } : {}),
+    );
+const template = [
+  page('Bordro', [
+    ...of('bcs_cs_bordro', 'lookup', '_key_kodu'),
+    ...of('bcs_cs_bordro', 'date', 'bordrotarihi'),
+    ...of('bcs_cs_bordro', 'combo', '_key_sis_doviz_raporlama'),
+    ...of('bcs_cs_bordro', 'numeric', 'raporlamadovizkuru'),
+  ]),
+  {
+    ...page('Çekler', [
+      ...of('bcs_ceksenet', 'keyedit', 'serino'),
+      ...of('bcs_ceksenet', 'date', 'vade'),
+      ...of('bcs_ceksenet', 'text', 'borclu bankaadi subekodu hesapno iban'),
+      ...of('bcs_ceksenet', 'lookup', '_key_bcs_bankahesabi'),
+      ...of('bcs_ceksenet', 'numeric', 'tutar'),
+      ...of('bcs_ceksenet', 'combo', '_key_sis_doviz'),
+      ...of('bcs_cs_bordro_iliski', 'numeric', 'dovizkuru_iliski'),
+      ...of('bcs_cs_bordro_iliski', 'combo', '_key_sis_doviz_cari'),
+    ]),
+    pagetype: 'Liste',
+    tagname: 'm_ceksenet',
+  },
+];
+const around: Surroundings = {
+  replies: { sis_dinamik_ekran_getir: template, bcs_cs_bordro_ekle: { _key: 70 } },
+  rates: { [DOLLAR]: '41.2', [EURO]: '48.1' },
+  parameters: { 'sis.ondalik.doviz': 4 },
+};
+const customer = { _key: 77, carikartkodu: '120.077', unvan: 'Işık Market', _key_sis_doviz: LIRA };
+
+/** Enters the lines one after the other, as somebody at the counter does, and saves. */
+async function enter(
+  kind: Values,
+  lines: Values[],
+  more: Surroundings = {},
+  then?: (form: FormModel) => void,
+) {
+  const all = { ...around, ...more };
+  const waiting = lines.map(line => lineScreen(Bcs2101Kalemler.line, line, all));
+  const world = testWorld({ ...all, screens: { Bcs2101Kalemler: (p: any) => waiting.shift()!(p) } });
+  const open = new OpenForm(
+    Bcs2101.def,
+    { mod: 'New', parameters: { cariData: customer, ...kind } },
+    world,
+    () => {},
+  );
+  await open.load();
+  for (const _ of lines) await editLine(world, open.form!, 'm_ceksenet');
+  then?.(open.form!);
+  await open.save();
+  const sent = world.calls.find(call => call.method === 'bcs_cs_bordro_ekle')?.args.kart;
+  return { sent, entered: open.form!.lines('m_ceksenet'), problem: open.problem.get() };
+}
+const received = { turu: 'CG', kalemturu: 'CEK_MST' };
+const issued = { turu: 'CC_CH', kalemturu: 'CEK_KND' };
+
+test('three leaves of a customer’s cheque book', async () => {
+  data.firma_adi = 'Bizim A.Ş.';
+  const bank = { _key: 900, bankakodu: '0010', bankaadi: 'Ihlamur Bankası', subekodu: '0142' };
+  const { sent } = await enter(received, [
+    { serino: '0099', tutar: '12500.55', bankaadi: bank, hesapno: '6299301' },
+    { tutar: '12500.55' },
+    { tutar: '12500.5', bankaadi: { ...bank, bankaadi: 'Çınar Bank', subekodu: '7' } },
+  ]);
+  expect(sent).toMatchObject({ turu: 'CG', _key_kodu: 77 });
+  const common = { turu: 'CEK_MST', borclu: 'Işık Market', _key: 0, dovizkuru_iliski: '1' };
+  const first = { ...common, bankaadi: 'Ihlamur Bankası', subekodu: '0142', hesapno: '6299301' };
+  expect(sent.m_ceksenet).toMatchObject([
+    { ...first, serino: '0099', toplamtutar: '12500.5500', tutar_cari: '12500.5500' },
+    { ...first, serino: '0100' },
+    // The account belongs to the other bank.
+    { ...common, serino: '0101', bankaadi: 'Çınar Bank', subekodu: '7', hesapno: '' },
+  ]);
+});
+
+const account = (currency: number) => ({ _key: 5, hesapkodu: 'B01', _key_sis_doviz: currency });
+test.each<[string, Values, Values[], number]>([
+  ['an own cheque needs its account', issued, [{ tutar: '5' }], 0],
+  [
+    'in its currency',
+    issued,
+    [{ tutar: '5', _key_sis_doviz: DOLLAR, _key_bcs_bankahesabi: account(EURO) }],
+    0,
+  ],
+  [
+    'and then it is taken',
+    issued,
+    [{ tutar: '5', _key_sis_doviz: DOLLAR, _key_bcs_bankahesabi: account(DOLLAR) }],
+    1,
+  ],
+  [
+    'one currency in a payroll',
+    received,
+    [
+      { tutar: '5', _key_sis_doviz: DOLLAR },
+      { tutar: '5', _key_sis_doviz: LIRA },
+    ],
+    1,
+  ],
+  ['a currency without a rate is worth nothing yet', received, [{ tutar: '5', _key_sis_doviz: 9 }], 0],
+])('%s', async (_, kind, lines, taken) => {
+  expect((await enter(kind, lines)).entered).toHaveLength(taken);
+});
+
+test('without cheques nothing is sent', async () => {
+  const { sent, problem } = await enter(received, []);
+  expect([sent, problem]).toEqual([undefined, 'Tüm kayıtların tutarı girilmelidir!']);
+});
+
+test.each([
+  ['Tamam', '40.0000', '4000.0000'],
+  ['Vazgeç', '41.2', '4120.0000'],
+])('another day, and its rates: %s', async (answer, rate, total) => {
+  const rates: Record<string, string> = { [DOLLAR]: '41.2' };
+  const lines = ['100', '0.5'].map(tutar => ({ tutar, _key_sis_doviz: DOLLAR }));
+  const answers = { 'Döviz Kur Değişikliği!': answer };
+  const { sent } = await enter(received, lines, { rates, answers }, form => {
+    rates[DOLLAR] = '40.0000';
+    form.choose('bordrotarihi', '2026-02-01');
+  });
+  expect(sent.m_ceksenet).toMatchObject([
+    { dovizkuru_iliski: rate, toplamtutar: total, tutar_cari: total },
+    { dovizkuru_iliski: '41.2', toplamtutar: '20.6000' },
+  ]);
+});
