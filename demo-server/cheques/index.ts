@@ -113,9 +113,9 @@ function seed(db: Db) {
   const tailor = accounts[21]!;
   const drawn = {
     borclu: tailor.unvan,
-    bankaadi: 'Ihlamur Bankası',
-    subekodu: '0142',
-    muhabirsube: 'Kadıköy',
+    bankaadi: 'Gökserpin Bankası',
+    subekodu: '00101',
+    muhabirsube: 'Çarşı',
     hesapno: '6299301',
   };
   const four = payroll(
@@ -309,12 +309,12 @@ export const area: Area = {
   records: `
     bcs_ceksenet             Çek-Senet             portfoyno serino
     bcs_cs_bordro            Çek-Senet Bordrosu    bordrono
+    scf_malzeme_baglantisi   Malzeme Bağlantısı    kodu aciklama
   `,
   words: `
     portfoyno            Portföy No
     serino               Seri No
     borclu               Borçlu
-    bankaadi             Banka Adı
     subekodu             Şube Kodu
     muhabirsube          Muhabir Şube
     senettarihi          Senet Tarihi            date
@@ -331,7 +331,6 @@ export const area: Area = {
     durumuack            Durumu
     firmaadi             Firma Adı
     hesap                Hesap
-    hesapkodu            Hesap Kodu
     bordrosayisi         Bordro Sayısı           numeric:0
     toplamtutar          Toplam Tutar            numeric
     _key_kodu            Kodu                    lookup:scf_carikart
