@@ -171,6 +171,6 @@ export function companyRow(db: Db, { user }: Ctx): Row {
     ontanimli__eirsaliyexsltkey: 0,
     efatura_entegrator_gbpk: 'urn:mail:yelduranpk@yelduran.example',
     eirsaliye_entegrator_gbpk: 'urn:mail:yelduranpk@yelduran.example',
-    tanimli__key_nuv_bayi: first('nuv_bayi'),
+    tanimli__key_nuv_bayi: user.kullaniciadi === 'bayi' ? first('nuv_bayi') : 0,
   };
 }

@@ -207,6 +207,8 @@ Bayi ico_bayi
   Nuv1000 Üyeler
   Nuv2250 Üye Teklifleri
   Nuv1500 Paketler
+  Nuv0100 Üye Yönetimi
+  Nuv1001 Yeni Üye
 `;
 
 /** The seven launch values of an entry. All reports share one screen; their code stands behind its name. */

@@ -25,4 +25,7 @@ export const screens: ScreenTable = {
   Sis9150iFunctional: () => import('./lists/taxCodes').then(m => m.Sis9150i.functional),
   Sis9150o: () => import('./lists/taxCodes').then(m => m.Sis9150o),
   Sis9150t: () => import('./lists/taxCodes').then(m => m.Sis9150t),
+  Dmr1100: () => import('./lists/trade').then(m => m.Dmr1100),
+  Ith1000: () => import('./lists/trade').then(m => m.Ith1000),
+  Rez1100: () => import('./lists/trade').then(m => m.Rez1100),
 };

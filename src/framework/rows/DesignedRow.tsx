@@ -23,6 +23,7 @@ const LEGIBLE: Record<string, string> = {
   '#F9B43A': '#755400',
   '#6361A7': '#4F4D93',
   '#00994C': '#0C6237',
+  [colors.TEXTSUCCESS]: '#0C6237',
   '#D01E4E': '#A8153C',
   '#1F6FB2': '#14598F',
   red: '#B3261E',

@@ -1,0 +1,140 @@
+/** Companies that run the ERP, their dealers and their servers. */
+import { type Area, type Ctx, decimal, type Row, refuse } from '../core.ts';
+import { at, firm, taxNumber } from '../names.ts';
+import { rows } from '../system/definitions.ts';
+
+const memberOf = (params: Row, { db }: Ctx): Row => {
+  const member = db.table('nuv_uye').find(row => row.uyekodu === params.uyekodu);
+  if (!member) throw refuse('Üye bulunamadı.');
+  return member;
+};
+const note = (member: Row, ctx: Ctx, text: string) => {
+  const time = ctx.now().toTimeString().slice(0, 8);
+  member.kayitlar = [...member.kayitlar, `200 LOG 000 ${ctx.today()} ${time} ${text}`];
+};
+const change =
+  (running: boolean, text: string) =>
+  ({ kart }: Row, ctx: Ctx) => {
+    for (const uyekodu of kart.uyekodlari) {
+      const member = memberOf({ uyekodu }, ctx);
+      member.calisiyor = running;
+      note(member, ctx, text);
+    }
+    return { msg: `${kart.uyekodlari.join(', ')}: ${text}.` };
+  };
+const log =
+  (database: boolean) =>
+  ({ params }: Row, ctx: Ctx) => {
+    const lines: string[] = memberOf(params, ctx).kayitlar.slice(-params.satirsayisi);
+    const sonuc = lines.map(line => (database ? line.replace('LOG', 'DBLOG') : line)).join('\n');
+    return { result: { durum: 'tamam', sonuc, mesaj: 'Kayıtlar getirildi.' } };
+  };
+
+export const area: Area = {
+  seed(db) {
+    const dealers = rows(db, 'nuv_bayi', 'kodu unvan', 'KUZ Kuzey Bilişim|GNY Güney Yazılım');
+    rows(
+      db,
+      'nuv_paket',
+      'kodu turu urunler adi',
+      'TIC Temel ticari Ticari Paket|OTL Temel otel Otel Paketi|URT Ek uretim Üretim Eklentisi|EFT Ek efatura E-Fatura Kontörü',
+    );
+    for (let i = 0; i < 14; i++) {
+      const dealer = at(dealers, i % 3 ? 0 : 1);
+      const member = db.add('nuv_uye', {
+        uyekodu: `uye${String(i + 1).padStart(3, '0')}`,
+        firmaunvani: firm(i + 20),
+        turu: i % 4 ? 'Standart' : 'Kurumsal',
+        kullanicisayisi_ticari: 3 + i,
+        kullanicisayisi_mobil: 2 + (i % 5),
+        otelsayisi: i % 6 ? 0 : 1,
+        uyeliktarihi: `${db.day(-400 + 20 * i)} 10:15:00`,
+        enterprisemi: i % 4 ? '' : 'E',
+        _key_nuv_bayi: dealer._key,
+        bayi: dealer.unvan,
+        sonlogintarihi: db.day(-(i % 4)),
+        sonloginsaati: `${9 + (i % 8)}:40:00`,
+        sozlesmeno: `SZL-${2100 + i}`,
+        sunucuadresi: `10.20.0.${i + 10}`,
+        sunucuturu: i % 2 ? 'Bulut' : 'Yerel',
+        calisiyor: i % 5 !== 4,
+        kayitlar: Array.from(
+          { length: 60 },
+          (_, n) =>
+            `200 LOG 000 ${db.day(-1)} ${String(8 + Math.floor(n / 6)).padStart(2, '0')}:${(n % 6) * 10 || '00'} Yedek alındı`,
+        ),
+      });
+      if (i % 2) continue;
+      db.add('nuv_teklif', {
+        teklifno: String(5200 + i),
+        versiyonno: 1 + (i % 3),
+        tarih: db.day(-i),
+        tarih_ekleme: db.day(-i - 1),
+        saat_ekleme: '11:20:00',
+        musteri_unvan: member.firmaunvani,
+        musteri_vergino: taxNumber(i + 900),
+        musteri_email: `satinalma${i + 1}@yelduran.example`,
+        _key_nuv_bayi: dealer._key,
+        _key_nuv_uye: member._key,
+        bayi_bilgi: dealer.unvan,
+        durum: i % 4 ? 'Onaylandı' : 'Bekliyor',
+        teklifturu: 'Yenileme',
+        uyekodu: member.uyekodu,
+        tekliftutari_fark: decimal(18000 + 750 * i),
+      });
+    }
+  },
+  methods: {
+    nuv_sunucu_baslat: change(true, 'Sunucu başlatıldı'),
+    nuv_sunucu_durdur: change(false, 'Sunucu durduruldu'),
+    nuv_sunucu_guvenli_guncelle: change(true, 'Sunucu güncellendi'),
+    nuv_guncelleme_tarihi_gir({ kart }, { db }) {
+      const member = db.find(kart._key_nuv_uye);
+      if (!member) throw refuse('Üye bulunamadı.');
+      member.guncellemetarihi = kart.guncelleme_tarihi;
+      return { msg: 'Güncelleme tarihi kaydedildi.' };
+    },
+    nuv_sunucu_durumu_getir({ params }, ctx) {
+      const member = memberOf(params, ctx);
+      const running = member.calisiyor;
+      return {
+        result: [
+          'ticari, mobil',
+          member.kullanicisayisi_ticari,
+          4100,
+          member.sunucuturu,
+          '',
+          running ? 2 : 0,
+          running ? 'Çalışıyor' : 'Durduruldu',
+          member.kullanicisayisi_mobil,
+          member.otelsayisi,
+          running ? '3 gün 4 saat' : '',
+        ],
+      };
+    },
+    nuv_sunucu_kayitlari_getir: log(false),
+    nuv_veritabani_kayitlari_getir: log(true),
+  },
+  words: `
+    uyekodu                 Üye Kodu
+    firmaunvani             Firma Ünvanı
+    kullanicisayisi_ticari  Masaüstü Kullanıcı     numeric:0
+    kullanicisayisi_mobil   Mobil Kullanıcı        numeric:0
+    otelsayisi              Otel Sayısı            numeric:0
+    uyeliktarihi            Üyelik Tarihi
+    bayi                    Bayi
+    bayi_bilgi              Bayi
+    sonlogintarihi          Son Giriş
+    sonloginsaati           Son Giriş Saati
+    teklifno                Teklif No
+    versiyonno              Versiyon
+    tarih_ekleme            Kayıt Tarihi
+    saat_ekleme             Kayıt Saati
+    musteri_unvan           Müşteri
+    musteri_vergino         Vergi No
+    teklifturu              Teklif Türü
+    tekliftutari_fark       Teklif Tutarı          numeric
+    enterprisemi            Kurumsal
+    sunucuadresi            Sunucu Adresi
+  `,
+};

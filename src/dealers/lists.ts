@@ -1,0 +1,100 @@
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { hasKey, keyText } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { report, rowDesign, to } from '@/framework/list/entries';
+import type { Part, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+
+/** A dealer sees what is theirs; the maker's own people see everything. */
+export const ownDealer = (): Part =>
+  hasKey(data.tanimli__key_nuv_bayi)
+    ? { filters: [['_key_nuv_bayi', '=', keyText(data.tanimli__key_nuv_bayi)]] }
+    : {};
+
+const seen = { list: true, view: true } as const;
+
+export const Nuv1000 = defineList({
+  code: 'Nuv1000',
+  title: 'Üye Listesi',
+  method: 'nuv_uye_listele',
+  rights: seen,
+  base: ownDealer,
+  search: ['turu', 'uyekodu', 'firmaunvani'],
+  row: {
+    name: 'uyekodu',
+    types: { kullanicisayisi_ticari: 'numeric', kullanicisayisi_mobil: 'numeric', otelsayisi: 'numeric' },
+    design: design(
+      [
+        'uyekodu #FF6D00 14 left 2',
+        `kullanicisayisi_ticari+kullanicisayisi_mobil+otelsayisi ${colors.LISTTEMPLATEHEADERTEXT} 14 center 1 sayi`,
+        `uyeliktarihi ${colors.LISTTEMPLATEDETAILLEFTTEXT} 14 right 3`,
+      ],
+      ['firmaunvani black 14 left 7', 'enterprisemi black 14 right 1'],
+      ['bayi #1E8CCC 14 left 3 italic', `sonlogintarihi+sonloginsaati ${colors.TEXTSUCCESS} 14 right 2`],
+    ),
+  },
+  tap: to<Row>('Nuv0100', 'Üye Yönetimi', row => ({ data: row })),
+  menu: [rowDesign],
+  // Opened from the menu the server alone decides which members are shown.
+  functional: { title: 'Nuv Üye Listesi', base: {} },
+});
+
+export const Nuv2250 = defineList({
+  code: 'Nuv2250',
+  title: 'Teklif Listesi',
+  method: 'nuv_teklif_listele',
+  rights: seen,
+  base: ownDealer,
+  search: ['durum', 'uyekodu', 'teklifturu'],
+  row: {
+    name: 'teklifno',
+    design: design(
+      [
+        'teklifno+"-"+versiyonno #FF6D00 14 left 3 sayi',
+        `tarih ${colors.TEXTSUCCESS} 14 center 2`,
+        '"Kayıt:"+tarih_ekleme red 14 right 3',
+      ],
+      ['musteri_unvan black 12 left 5', 'saat_ekleme red 12 right 1'],
+      ['bayi_bilgi #1E8CCC 12 left 3', 'durum red 12 right 1'],
+      [
+        'teklifturu+uyekodu black 12 left 4',
+        '"V.No:"+musteri_vergino black 12 center 3',
+        'tekliftutari_fark black 14 right 2 bold para',
+      ],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+  reports: [
+    {
+      ...report('nuv2251a', 'Teklif Fişi Raporu', ({ _key, teklifno, musteri_email }: Row) => ({
+        mailToParams: { email: musteri_email ?? '' },
+        teklifno: { _key, teklifno },
+      })),
+      text: 'Teklif Fişi',
+    },
+  ],
+});
+
+export const Nuv1500 = defineList({
+  code: 'Nuv1500',
+  title: 'Paket Listesi',
+  method: 'nuv_paket_listele',
+  rights: seen,
+  base: {
+    filters: [
+      ['urunler', 'NOT IN', 'efatura,edefter_saklama,earsiv,emustahsil,emustahsil,eirsaliye,edefter'],
+    ],
+  },
+  search: ['adi', 'kodu', 'turu'],
+  row: {
+    name: 'kodu',
+    design: design(
+      [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 1`],
+      [`adi ${colors.TEXTDARK} 14 left 1`],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+});

@@ -1,0 +1,12 @@
+import type { ScreenTable } from '@/core/registry';
+
+export const screens: ScreenTable = {
+  Nuv0100: () => import('./Nuv0100').then(m => m.Nuv0100),
+  Nuv0100Log: () => import('./server').then(m => m.Nuv0100Log),
+  Nuv0100SunucuDurumu: () => import('./server').then(m => m.Nuv0100SunucuDurumu),
+  Nuv1000: () => import('./lists').then(m => m.Nuv1000),
+  Nuv1000Functional: () => import('./lists').then(m => m.Nuv1000.functional),
+  Nuv1001: () => import('./Nuv1001').then(m => m.Nuv1001),
+  Nuv1500: () => import('./lists').then(m => m.Nuv1500),
+  Nuv2250: () => import('./lists').then(m => m.Nuv2250),
+};

@@ -1,0 +1,119 @@
+import { type ComponentRef, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import { ScreenLoading } from '@/shell/ScreenState';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { type Member, serverOf } from './member';
+
+/** Reads once, when the screen opens; `undefined` while it does. */
+function useOnce<T>(read: () => Promise<T>): T | undefined {
+  const [value, setValue] = useState<T>();
+  const onOpen = useEffectEvent(read);
+  useEffect(() => {
+    void onOpen().then(setValue);
+  }, []);
+  return value;
+}
+
+const facts: [text: string, place: number | 'address'][] = [
+  ['Masaüstü', 1],
+  ['Mobil', 7],
+  ['Otel', 8],
+  ['Çalışma Süresi', 9],
+  ['Sunucu Türü', 3],
+  ['Sunucu Adresi', 'address'],
+  ['Port', 2],
+  ['Durum', 6],
+  ['Bağlı Kullanıcı', 5],
+  ['Ürünler', 0],
+];
+
+interface Props {
+  componentId: string;
+  title: string;
+  uye: Member;
+}
+
+export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
+  const values = useOnce(async () => {
+    const body = WebServiceBody.getDataWithParam('nuv_sunucu_durumu_getir', serverOf(uye));
+    const answer = await webservice.call<unknown[]>(body, 'nuv', { silent: true });
+    const read = answer.state === 'done' && Array.isArray(answer.reply.result);
+    if (read) infoPanel.updatePanel('Sunucu durumu getirildi.', 'Success');
+    else infoPanel.updatePanel('Sunucu muhtemelen çalışmıyor.', 'Warning');
+    return read ? answer.reply.result! : [];
+  });
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      {values ? (
+        <ScrollView>
+          {facts.map(([text, place]) => (
+            <View key={text}>
+              <Text style={styles.caption}>{text}</Text>
+              <Text selectable style={styles.value}>
+                {String((place === 'address' ? uye.sunucuadresi : values[place]) || '-')}
+              </Text>
+            </View>
+          ))}
+        </ScrollView>
+      ) : (
+        <ScreenLoading />
+      )}
+    </View>
+  );
+}
+
+export function Nuv0100Log({
+  componentId,
+  title,
+  uye,
+  wsName,
+  prefix,
+}: Props & { wsName: string; prefix: string }) {
+  const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
+  const lines = useOnce(async () => {
+    const body = WebServiceBody.getDataWithParam(wsName, { ...serverOf(uye), satirsayisi: 400 });
+    const answer = await webservice.call<{ durum?: string; sonuc?: string; mesaj?: string }>(body, 'nuv');
+    if (answer.state !== 'done') return [];
+    const { durum, sonuc = '', mesaj } = answer.reply.result ?? {};
+    const read = durum === 'tamam';
+    if (mesaj) infoPanel.updatePanel(mesaj, read ? 'Success' : 'Warning');
+    return read ? sonuc.split('\n').map(line => line.replace(prefix, '')) : [];
+  });
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      {lines ? (
+        <ScrollView ref={scroll} onContentSizeChange={() => scroll.current?.scrollToEnd({ animated: false })}>
+          {lines.map((line, at) => (
+            <Text key={at} selectable style={styles.line}>
+              {line}
+            </Text>
+          ))}
+        </ScrollView>
+      ) : (
+        <ScreenLoading />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  caption: {
+    backgroundColor: '#d0d6e2',
+    color: colors.TEXTDARK,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    paddingHorizontal: 16,
+    paddingVertical: 6,
+  },
+  value: { color: colors.TEXTDARK, fontSize: fonts.FONTSIZETEXT, paddingHorizontal: 16, paddingVertical: 10 },
+  line: { color: colors.TEXTDARK, fontSize: 12, paddingHorizontal: 8, paddingVertical: 2 },
+});

@@ -1,0 +1,57 @@
+import { colors } from '@/core/colors';
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+
+/** Import and export cards share a list; whoever opens it says which: 1 or 2. */
+export const Ith1000 = defineList({
+  code: 'Ith1000',
+  title: c =>
+    Number(c.opening.part.filters?.[0]?.[2]) === 2 ? 'İhracat Kart Tanımları' : 'İthalat Kart Tanımları',
+  method: 'ith_kart_listele',
+  rights: { list: 'ith.ith1000.00', view: 'ith.ith1000.01' },
+  row: {
+    name: 'kodu',
+    design: design(
+      [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 8`, `gcgbtarihi ${colors.TEXTDARK} 12 right 1`],
+      [`carihesap_unvan ${colors.TEXTDARK} 14 left 8`, 'aciklama black 11 right 4'],
+      ['baglifaturalar black 10 left 8'],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+});
+
+export const Dmr1100 = defineList({
+  code: 'Dmr1100',
+  title: 'Amortisman ve Değerleme Tablosu',
+  method: 'dmr_amortisman_listele',
+  rights: { list: 'dmr.dmr1100.00', view: 'dmr.dmr1100.01' },
+  search: ['tarih', 'yontem'],
+  row: {
+    name: 'demirbaskodu',
+    design: design(
+      ['demirbaskodu #FF6D00 14 left 1', 'demirbasadi #FF6D00 14 left 1'],
+      ['amortismanzamani black 14 left 1 bold', `tarih ${colors.TEXTSUCCESS} 14 right 1`],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+});
+
+export const Rez1100 = defineList({
+  code: 'Rez1100',
+  title: 'Hizmet Rezervasyon Talepleri',
+  method: 'rez_rezervasyonfisi_listele',
+  rights: { list: 'rez.rez1100.00', view: 'rez.rez1100.01' },
+  search: ['tarih', 'fisno'],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['fisno #FF6D00 14 left 1', 'carikodu #FF6D00 14 left 1'],
+      ['kisisayisi black 14 left 1 bold', `kayittarihi ${colors.TEXTSUCCESS} 14 right 1`],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+});
