@@ -2,7 +2,7 @@ import { changes } from '@/core/changes';
 import { hasKey } from '@/core/keys';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
-import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
+import { type Outcome, reasonOf, textsOf, type WsReply } from '@/core/webservice';
 import { bodyOf } from './body';
 import { Cell } from './cell';
 import { firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
@@ -39,6 +39,7 @@ export type Stage =
 const methodsOf = ({ api }: FormDef): Api =>
   typeof api === 'string' ? { get: `${api}_getir`, add: `${api}_ekle`, change: `${api}_guncelle` } : api;
 
+const NO_SCREEN = 'Ekran açılamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Girdiğiniz bilgiler duruyor; tekrar kaydetmeden önce listeyi kontrol edin.';
@@ -113,9 +114,9 @@ export class OpenForm {
       const args = { screen_name: this.screen, screen_type: template[1], params: {} };
       return this.send('sis_dinamik_ekran_getir', args, 'sis');
     }
-    return done(
-      typeof template === 'function' ? await template(this.opening, ioOf(this.world, module)) : template,
-    );
+    if (typeof template !== 'function') return done(template);
+    const made = await template(this.opening, ioOf(this.world, module));
+    return made && 'state' in made ? made : done(made);
   }
 
   get form(): FormModel | undefined {
@@ -137,10 +138,8 @@ export class OpenForm {
     ]);
     const failed = [template, record].find(outcome => outcome && !hasResult(outcome));
     if (failed || template.state !== 'done') {
-      return this.stage.set({
-        at: 'failed',
-        reasons: failed?.state === 'refused' ? failed.reasons : [NO_RECORD],
-      });
+      const reason = reasonOf(failed ?? template, failed === record ? NO_RECORD : NO_SCREEN);
+      return this.stage.set({ at: 'failed', reasons: [reason] });
     }
     const read = record?.state === 'done' ? (record.reply.result as Values) : {};
     await this.show(template.reply.result as Page[], read);

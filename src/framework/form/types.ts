@@ -259,14 +259,14 @@ export interface Api {
   copy?: Write;
 }
 
+/** Pages that a form makes itself, or why there are none. */
+type Made = Maybe<Page[] | Outcome<Page[]>>;
+
 export interface FormDef extends Sheet {
   title: string;
   module: string;
   /** Name and type of the server's screen template, or pages of one's own: see `page` and `field` in template.ts. */
-  template:
-    | [name: string, type: string]
-    | Page[]
-    | ((opening: Opening, io: Io) => Maybe<Page[]> | Promise<Maybe<Page[]>>);
+  template: [name: string, type: string] | Page[] | ((opening: Opening, io: Io) => Made | Promise<Made>);
   /** Other templates that an opener may name as its `templateType`. */
   variants?: string[];
   /** Stem of _getir, _ekle and _guncelle, or what stands in their place. */

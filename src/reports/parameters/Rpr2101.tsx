@@ -1,14 +1,17 @@
 import { Platform } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
-import { webservice } from '@/core/webservice';
+import { hasKey, keyText } from '@/core/keys';
+import { type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FormModel } from '@/framework/form/model';
-import { field, type Page } from '@/framework/form/template';
-import type { Action, FormDef, Opening } from '@/framework/form/types';
+import { done } from '@/framework/form/open';
+import { field, keyOf, type Page } from '@/framework/form/template';
+import type { Action, Form, FormDef, Opening, Patch, Values } from '@/framework/form/types';
 import { RprWebServiceBody } from '../calls';
 import { prepared } from './prepare';
-import { namesOf, reportOf } from './request';
+import { reportOf } from './request';
 import { heard, looksOf, valuesAfter } from './rules';
 import { reportRoads } from './run';
 import { ReportBar } from './SavedSets';
@@ -16,20 +19,33 @@ import { applied, type SavedSet } from './sets';
 
 const par = (name: string) => zxcommon.getScreenParameterValue(name.split('.')[0]!, name);
 
+/** Whoever sells sees his own sales in this report. */
+async function ownSalesPerson(report: string): Promise<Values | undefined> {
+  const key = data.ontanimli__key_scf_satiselemani;
+  if (report !== 'scf6000b' || !hasKey(key)) return undefined;
+  const outcome = await webservice.call(WebServiceBody.getDataWithKey(key, 'scf_satiselemani_getir'), 'scf');
+  const { kodu, aciklama } = (outcome.state === 'done' && outcome.reply.result) || {};
+  return { _key: keyText(key), kodu, aciklama };
+}
+
 /**
  * The server's pages for the report, or for the company's own one in its place. Every later call, rule and saved set
  * goes by the code that is settled here; without an answer there is none, and the form says so.
  */
-async function readPages({ opener }: Opening): Promise<Page[] | undefined> {
+async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
   const asked = String(opener.report_code ?? '');
   const linked = await webservice.call<{ raporkodu: string }[]>(
     RprWebServiceBody.ozelRaporListele([{ field: 'bagliraporkodu', operator: '=', value: asked }]),
     'rpr',
   );
-  if (linked.state === 'unknown') return undefined;
+  if (linked.state === 'unknown') return linked;
   const report = (linked.state === 'done' && linked.reply.result?.[0]?.raporkodu) || asked;
-  const outcome = await webservice.call<Page[]>(RprWebServiceBody.getRaporEkrani(report), 'rpr');
-  if (outcome.state !== 'done' || !outcome.reply.result?.length) return undefined;
+  const [outcome, person] = await Promise.all([
+    webservice.call<Page[]>(RprWebServiceBody.getRaporEkrani(report), 'rpr'),
+    ownSalesPerson(report),
+  ]);
+  if (outcome.state !== 'done') return outcome;
+  if (!outcome.reply.result?.length) return done();
   const pages = prepared(report, outcome.reply.result, {
     opener,
     branches: data.subeler,
@@ -38,9 +54,24 @@ async function readPages({ opener }: Opening): Promise<Page[] | undefined> {
     par,
     now: new Date(),
   });
-  pages[0]!.alanlar.push(field('param.$report', '', 'text', { show: false, default: report }));
-  return pages;
+  for (const [name, value] of Object.entries({ $report: report, $person: person }))
+    pages[0]!.alanlar.push(field(`param.${name}`, '', 'text', { show: false, default: value }));
+  return done(pages);
 }
+
+/** What no opener and no saved set changes. */
+const fixed = ({ v: { $person } }: Form): Values =>
+  $person ? { satiselemani1: $person, satiselemani2: $person } : {};
+
+/** As the form was opened. A record that was chosen since stays: whoever resets the rest still wants its report. */
+const asFirst = (form: FormModel): Patch => ({
+  set: Object.fromEntries(
+    Object.entries(form.v.$first as Values)
+      .filter(([name, value]) => form.widget(name) !== 'lookup' || hasKey(keyOf(value)))
+      .map(([name, value]) => [name, value ?? null]),
+  ),
+  lines: { filtreler: [], gruplama: [], siralama: [] },
+});
 
 const buttons: Action[] = [
   ...(Platform.OS === 'ios' ? [] : [{ key: 'save', text: 'İndir', label: 'PDF olarak indir' }]),
@@ -48,7 +79,7 @@ const buttons: Action[] = [
   { key: 'print', text: 'Yazdır' },
 ];
 
-const def: FormDef = {
+export const reportForm: FormDef = {
   code: 'Rpr2101',
   title: 'Rapor',
   module: 'rpr',
@@ -58,6 +89,7 @@ const def: FormDef = {
   leave: 'free',
   buttons,
   parts: { bar: ReportBar },
+  first: fixed,
   look: form => looksOf(reportOf(form), form.v),
   tabs: [
     {
@@ -89,14 +121,9 @@ const def: FormDef = {
       on: 'press:apply',
       run(form, _io, { value }) {
         const model = form as FormModel;
-        if (value)
-          return applied(value as SavedSet, {
-            names: namesOf(model),
-            widget: model.widget,
-            pageOf: model.linePage,
-          });
-        const { $first, ...first } = form.v.$first;
-        return { set: first, lines: { filtreler: [], gruplama: [], siralama: [] } };
+        if (!value) return asFirst(model);
+        const { set, lines } = applied(value as SavedSet, { widget: model.widget, pageOf: model.linePage });
+        return { set: { ...set, ...fixed(form) }, lines };
       },
     },
     // Not awaited: the form waits for its rules before the next run, and the user may have given this one up.
@@ -126,7 +153,7 @@ export const Rpr2101 = {
       {...props}
       mod="New"
       data={undefined}
-      def={def}
+      def={reportForm}
       parameters={{ ...parameters, $title: props.title }}
     />
   ),

@@ -5,63 +5,87 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { reasonOf, webservice } from '@/core/webservice';
 import { useCell } from '@/framework/form/cell';
 import type { FormModel } from '@/framework/form/model';
 import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, askText, choose } from '@/ui/dialogs/dialogs';
+import { lookupsSettled } from '@/ui/lookup/lookup';
 import { RprWebServiceBody } from '../calls';
 import { parametersOf, reportOf } from './request';
 import { runOf } from './run';
 import { type SavedSets, setOf } from './sets';
 
-/** undefined: there was no answer, which isn't "none". */
-async function readSets(report: string): Promise<SavedSets | undefined> {
-  const outcome = await webservice.call<SavedSets>(RprWebServiceBody.saveLoadRaporParametresi(report), 'rpr');
-  return outcome.state === 'done' ? { ...outcome.reply.result } : undefined;
-}
+const callSets = (report: string, sets?: SavedSets) =>
+  webservice.call<SavedSets>(RprWebServiceBody.saveLoadRaporParametresi(report, sets), 'rpr');
+
+const NOT_STORED = 'Parametreler kaydedilemedi.';
+const UNSURE = 'Sunucudan yanıt alınamadı, değişikliğin kaydedildiği kesin değil. Kayıtlı listeye bakın.';
 
 /** Above the parameters: sets of them that the user keeps by name, and the report that is on its way. */
 export function ReportBar({ form: live }: { form: LiveForm }) {
   const form = live as FormModel;
   const report = reportOf(form);
-  const [sets, setSets] = useState<SavedSets>({});
+  /** undefined: not read, which isn't "none". */
+  const [sets, setSets] = useState<SavedSets>();
   const [chosen, setChosen] = useState<string>();
   const [busy, setBusy] = useState(false);
+
+  async function read(): Promise<SavedSets | undefined> {
+    const outcome = await callSets(report);
+    const found = outcome.state === 'done' ? { ...outcome.reply.result } : undefined;
+    setSets(found);
+    if (!found) infoPanel.updatePanel(reasonOf(outcome, 'Kayıtlı parametreler okunamadı.'), 'Error');
+    return found;
+  }
   useEffect(() => {
-    void readSets(report).then(read => read && setSets(read));
+    void read();
   }, []);
 
+  async function whileBusy<T>(work: () => Promise<T>): Promise<T | undefined> {
+    if (busy) return undefined;
+    setBusy(true);
+    try {
+      return await work();
+    } finally {
+      setBusy(false);
+    }
+  }
+
   async function apply() {
-    const options = [['', '...'], ...Object.keys(sets).map(one => [one, one] as const)] as const;
+    const all = sets ?? (await whileBusy(read));
+    if (!all) return;
+    const options = [['', '...'], ...Object.keys(all).map(one => [one, one] as const)] as const;
     const name = await choose({ title: 'Kayıtlı Parametreler', options, value: chosen ?? '' });
     if (name === undefined) return;
     setChosen(name || undefined);
-    form.fire('press:apply', name && sets[name]);
+    form.fire('press:apply', name && all[name]);
   }
 
   /** All sets travel together, so a change starts from what the server holds now. */
-  async function store(change: (sets: SavedSets) => void): Promise<boolean> {
-    if (busy) return false;
-    setBusy(true);
-    const now = await readSets(report);
-    let stored = false;
-    if (now) {
+  const store = (change: (sets: SavedSets) => void) =>
+    whileBusy(async () => {
+      const now = await read();
+      if (!now) return false;
       change(now);
-      const body = RprWebServiceBody.saveLoadRaporParametresi(report, now);
-      stored = (await webservice.call(body, 'rpr')).state === 'done';
-      if (stored) setSets(now);
-    }
-    if (!stored) infoPanel.updatePanel('Parametreler kaydedilemedi.', 'Error');
-    setBusy(false);
-    return stored;
-  }
+      const outcome = await callSets(report, now);
+      if (outcome.state === 'done') {
+        setSets(now);
+        return true;
+      }
+      const isUnsure = outcome.state === 'unknown' && !outcome.unsent;
+      // What the server holds now is asked when the list is opened next.
+      if (isUnsure) setSets(undefined);
+      infoPanel.updatePanel(isUnsure ? translate._(UNSURE) : reasonOf(outcome, NOT_STORED), 'Error');
+      return false;
+    });
 
   async function save() {
     const name = (await askText({ title: 'Parametre Adı', value: chosen, required: true }))?.trim();
     if (!name) return;
-    const set = setOf(parametersOf(form), form.linePage);
+    await lookupsSettled();
+    const set = setOf(parametersOf(form), { widget: form.widget, pageOf: form.linePage });
     if (!(await store(all => Object.assign(all, { [name]: set })))) return;
     setChosen(name);
     infoPanel.updatePanel('Parametreler kaydedildi.', 'Success');
@@ -85,6 +109,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
           iconRight="chevron-down"
           color={colors.BUTTONLIGHT}
           textColor={colors.BUTTONDARK}
+          disabled={busy}
           onPress={() => void apply()}
           style={styles.choice}
         />

@@ -2,6 +2,7 @@ import { keyText } from '@/core/keys';
 import type { FormModel } from '@/framework/form/model';
 import { type FieldDefinition, outgoing, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
+import { findByKey } from '@/ui/lookup/lookup';
 
 /** The code that was settled when the form opened. */
 export const reportOf = (form: Form): string => String(form.v.$report ?? '');
@@ -34,6 +35,31 @@ export function parametersOf(form: FormModel): Values {
   return map;
 }
 
+/** Some reports look for stock cards by their codes. A card known by its key only is asked for. */
+async function codesIn(form: FormModel, name: string): Promise<string> {
+  const { targetscreenid = '', targetresultkey = '' } = fieldIn(form, name) ?? {};
+  const codes = [form.v[name] ?? []].flat().map(async (row: Values) => {
+    const known =
+      row[targetresultkey] ??
+      (await findByKey({ targetscreenid, targetresultkey }, row._key))?.[targetresultkey];
+    if (!known) throw new Error(name);
+    return known;
+  });
+  return (await Promise.all(codes)).join(',');
+}
+
+/** All parameters of a run; undefined when something about them can't be read now. */
+export async function readParameters(form: FormModel): Promise<Values | undefined> {
+  const map = parametersOf(form);
+  const byCode = reportOf(form) === 'scf9007a' ? ['stokkartkodu1', 'stokkartkodu2'] : [];
+  try {
+    for (const name of byCode) if (form.widget(name) === 'mlookup') map[name] = await codesIn(form, name);
+    return map;
+  } catch {
+    return undefined;
+  }
+}
+
 const none = (value: unknown) => !keyText(value);
 const listed = (value: unknown) => (Array.isArray(value) && value.length === 1 ? value : [value]);
 const ACCOUNTS = ['_key_cari', '_key_cari_gk', ...[1, 2, 3, 4, 5].map(n => `_key_cari_ok${n}`)];
@@ -48,14 +74,14 @@ const wishes: Record<string, (map: Values) => Values> = {
       if (!map[`stokkartkodu${number}`]) set[`stokkartkodu${number}`] = 0;
       for (const [at, side] of ['alici', 'satici'].entries()) {
         const name = `${side}carikartkodu${number}`;
-        if (map[name] === undefined) set[name] = open[at];
+        if (none(map[name])) set[name] = open[at];
       }
     }
     return set;
   },
   scf9010a: map =>
     Object.fromEntries(
-      ['sevkaracikodu1', 'sevkaracikodu2'].filter(name => map[name] === '0').map(name => [name, '']),
+      ['sevkaracikodu1', 'sevkaracikodu2'].filter(name => none(map[name])).map(name => [name, '']),
     ),
   ote3500a: map => ({ maidkeys: [map.maidkeys] }),
   scf9004a: map =>

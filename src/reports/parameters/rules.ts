@@ -78,14 +78,14 @@ const rules: Record<string, ReportRule[]> = {
       on: 'satirturu',
       is: {
         stokkartkodu: { clear: '_key_satir', free: 'stokkart1 stokkart2' },
-        '*': { free: '_key_satir', clear: 'stokkart1 stokkart2' },
+        '*': { free: '_key_satir', lock: 'stokkart1 stokkart2', empty: 'stokkart1 stokkart2' },
       },
     },
     {
       on: 'carifiltreturu',
       is: {
         carikartkodu: { clear: '_key_filtre_cari', free: 'carikart1 carikart2' },
-        '*': { free: '_key_filtre_cari', clear: 'carikart1 carikart2' },
+        '*': { free: '_key_filtre_cari', lock: 'carikart1 carikart2', empty: 'carikart1 carikart2' },
       },
     },
   ],
@@ -175,6 +175,8 @@ const special: Record<string, (v: Values) => Looks> = {
   // Only a choice of the user changes the list; it is remembered as such.
   scf4320a: ({ $liste }) =>
     $liste ? { _key: { list: $liste === 'sip' ? 'scf2200' : 'scf2220', code: 'fisno' } } : {},
+  scf6000b: ({ $person }) =>
+    $person ? { satiselemani1: { lock: true }, satiselemani2: { lock: true } } : {},
   scf9018a: v => ({
     _key_satir:
       v.satirturu === '_key_scf_marka'
@@ -212,6 +214,8 @@ function leaveSpan(v: Values): Values {
   return { gunaraligi: String((to - from) / DAY_MS + 1), izindonustarihi: isoOf(to + DAY_MS) };
 }
 
+const OTHER_LISTS: Record<string, string> = { satirturu: '_key_satir', carifiltreturu: '_key_filtre_cari' };
+
 /** Names whose changes set other values. */
 export const heard = [
   ...new Set([
@@ -241,8 +245,16 @@ export function valuesAfter(
     const debitsFirst = v[field] === 'False' && by.par('muh.muhasebefisi.onceborclargelsin') === 'E';
     set.onceborclarlistelensin = debitsFirst ? 'True' : 'False';
   }
+  // One voucher or several: what was chosen stays chosen.
+  if (report === 'muh1201a' && field === 'secim') {
+    const chosen = [v.fisno1 ?? []].flat();
+    set.fisno1 = v.secim === 'toplusecim' ? chosen : (chosen[0] ?? null);
+  }
   if (!by.user) return set;
   if (report === 'scf4320a' && field === 'listeturu') Object.assign(set, { $liste: v.listeturu, _key: null });
+  // What was chosen is a record of the list that the field looked into before.
+  const looksInto = report === 'scf9018a' && OTHER_LISTS[field];
+  if (looksInto && !(looksInto in set)) set[looksInto] = null;
   if (rules[report] === payroll && field === 'raporlamaayi') set.aygunsayisi = daysIn(v.raporlamaayi);
   if (field.startsWith('izin')) Object.assign(set, leaveSpan(v));
   return set;

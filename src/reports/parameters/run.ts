@@ -2,17 +2,21 @@ import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
+import { firstStop, ioOf } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
+import { world } from '@/framework/form/outside';
 import type { Form, Values } from '@/framework/form/types';
 import { type Output, output } from '@/ui/files/output';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { type Format, RprWebServiceBody } from '../calls';
 import { labelIn } from './entries';
 import { recipientOf } from './mail';
-import { fieldIn, likelyReason, parametersOf, refusalOf, reportOf, requestOf } from './request';
+import { fieldIn, likelyReason, readParameters, refusalOf, reportOf, requestOf } from './request';
 
 /** A server may compute for minutes; the user can stop waiting at any time. */
 const LIMIT_MS = 600_000;
+
+const NO_REPORT = 'Rapor alınamadı. Parametreler duruyor, tekrar deneyebilirsiniz.';
 
 const runs = new WeakMap<Form, Cell<object | undefined>>();
 /** Holds something while a report is on its way to this form. Emptied, nobody waits for it any more. */
@@ -28,11 +32,19 @@ async function fetchReport(
   format: Format,
 ): Promise<{ content: string; map: Values } | undefined> {
   await lookupsSettled();
+  await form.settle();
+  const stop = await firstStop(form, form.def, ioOf(world, 'rpr', form));
+  if (stop) {
+    form.target.set(stop.field);
+    infoPanel.updatePanel(stop.text ?? '', 'Warning');
+    return undefined;
+  }
   const report = reportOf(form);
-  const map = requestOf(report, parametersOf(form));
-  const refusal = refusalOf(report, map);
-  if (refusal) {
-    infoPanel.updatePanel(refusal, 'Error');
+  const parameters = await readParameters(form);
+  const map = parameters && requestOf(report, parameters);
+  const refusal = map ? refusalOf(report, map) : NO_REPORT;
+  if (!map || refusal) {
+    infoPanel.updatePanel(refusal ?? '', 'Error');
     return undefined;
   }
   const waiting = runOf(form);
@@ -47,10 +59,9 @@ async function fetchReport(
     return { content: String(outcome.reply.result), map };
   }
   const said = outcome.state === 'refused' ? outcome.reasons : [];
-  const reason = likelyReason(report, map);
-  const text =
-    reason ?? (said.length ? said : 'Rapor alınamadı. Parametreler duruyor, tekrar deneyebilirsiniz.');
-  infoPanel.updatePanel(text, 'Error');
+  const reason = outcome.state === 'unknown' ? undefined : likelyReason(report, map);
+  const texts = [...said, ...(reason ? [reason] : [])];
+  infoPanel.updatePanel(texts.length ? texts : NO_REPORT, 'Error');
   return undefined;
 }
 

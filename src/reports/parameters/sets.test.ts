@@ -20,7 +20,7 @@ const widgets: Record<string, string> = {
   subeler: 'mcombo',
   tarih: 'date',
 };
-const fields = { names: Object.keys(widgets), widget: (name: string) => widgets[name], pageOf };
+const fields = { widget: (name: string) => widgets[name], pageOf };
 
 const map = {
   _key: 9223365439785136700n,
@@ -31,7 +31,7 @@ const map = {
 };
 
 test('what was saved comes back exactly: one branch of many, the value of a filter, 64-bit keys', () => {
-  const { set, lines } = applied(setOf(map, pageOf), fields);
+  const { set, lines } = applied(setOf(map, fields), fields);
   expect(set).toEqual({
     _key: { _key: 9223365439785136700n },
     kodlar: [{ _key: 4 }, { _key: 5 }],
@@ -46,7 +46,7 @@ test('what was saved comes back exactly: one branch of many, the value of a filt
 });
 
 test('the server gets every filter that there is, the unused ones empty', () => {
-  const { filters: saved, groups } = setOf(map, pageOf);
+  const { filters: saved, groups } = setOf(map, fields);
   expect(saved!.map(one => [one.filtreadi, one.filtreturu])).toEqual([
     ['fisno', null],
     ['turu', 'denkucuk'],
@@ -66,5 +66,5 @@ test.each([
 });
 
 test('an empty lookup is saved as none and leaves the field as it is', () => {
-  expect(applied(setOf({ ...map, _key: 0 }, pageOf), fields).set).not.toHaveProperty('_key');
+  expect(applied(setOf({ ...map, _key: 0 }, fields), fields).set).not.toHaveProperty('_key');
 });

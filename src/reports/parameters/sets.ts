@@ -15,15 +15,22 @@ export type SavedSets = Record<string, SavedSet>;
 
 const EMPTY = { filtreturu: null, ilkdeger: null, sondeger: null, serbest: null };
 
+interface Fields {
+  /** By value name; undefined for what is no parameter of the report. */
+  widget: (name: string) => string | undefined;
+  pageOf: (tag: string) => Page | undefined;
+}
+
 /** @param map what a run would send: lookups are keys in it */
-export function setOf(map: Values, pageOf: (tag: string) => Page | undefined): SavedSet {
+export function setOf(map: Values, { widget, pageOf }: Fields): SavedSet {
   const parameters: Values = {
     __donem: data.donem_kodu,
     __firma: data.firma_kodu,
     _key_rpr_tasarimlar: Number(map.tasarim_key) || 0,
     basimsekli: 'single',
   };
-  for (const [name, value] of Object.entries(map)) parameters[name] = value === 0 ? null : value;
+  for (const [name, value] of Object.entries(map))
+    parameters[name] = widget(name) === 'lookup' && !hasKey(value) ? null : value;
   const offered = pageOf('filtreler')?.alanlar.find(field => valueName(field.fieldname) === 'filtreadi');
   const filters: Values[] = map.filtreler ?? [];
   return {
@@ -40,32 +47,24 @@ export function setOf(map: Values, pageOf: (tag: string) => Page | undefined): S
   };
 }
 
-interface Fields {
-  /** Value names of the parameter page. */
-  names: readonly string[];
-  widget: (name: string) => string | undefined;
-  pageOf: (tag: string) => Page | undefined;
-}
-
-const record = (key: unknown) => ({ _key: key });
+const isKey = (value: unknown) => hasKey(value) && /^\d+$/.test(String(value));
 
 /** The changes that bring a saved set back. What it doesn't name stays as it is. */
-export function applied(set: SavedSet, { names, widget, pageOf }: Fields): Patch {
+export function applied(set: SavedSet, { widget, pageOf }: Fields): Patch {
   const values: Values = {};
-  for (const name of names) {
-    const saved = set.parameters[name];
-    if (saved === undefined || saved === null) continue;
-    const keys = [saved].flat();
-    switch (widget(name)) {
-      case 'lookup':
-        if (hasKey(keys[0])) values[name] = record(keys[0]);
-        break;
-      case 'mlookup':
-        if (keys.length) values[name] = keys.filter(hasKey).map(record);
-        break;
-      default:
-        values[name] = saved;
+  for (const [name, saved] of Object.entries(set.parameters)) {
+    if (!widget(name) || saved === undefined || saved === null) continue;
+    const kind = widget(name)!;
+    if (!kind.endsWith('lookup')) {
+      values[name] = saved;
+      continue;
     }
+    const records = [saved]
+      .flat()
+      .filter(isKey)
+      .map(_key => ({ _key }));
+    // Another parameter of the set can turn a choice of one into one of several.
+    if (records.length) values[name] = kind === 'lookup' && !records[1] ? records[0] : records;
   }
   const lists: Record<string, Values[]> = {
     filtreler: (set.filters ?? []).filter(one => one.filtreturu !== null),

@@ -1,0 +1,118 @@
+import { ioOf } from '@/framework/form/formRoad';
+import { FormModel } from '@/framework/form/model';
+import { field, page } from '@/framework/form/template';
+import { testWorld } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { reportForm } from './Rpr2101';
+import { parametersOf, readParameters, requestOf } from './request';
+import { setOf } from './sets';
+
+const combo = (name: string, ...keys: unknown[]) =>
+  field(`param.${name}`, name, 'combo', { widgetinit: keys.map(key => [key, String(key)]) as any });
+const lookup = (name: string, kind = 'lookup') =>
+  field(`param.${name}`, name, kind, { targetscreenid: 'scf1100', targetresultkey: 'kod' });
+
+async function open(report: string, fields: ReturnType<typeof field>[], own?: Values) {
+  const world = testWorld();
+  const hidden = Object.entries({ $report: report, $person: own }).map(([name, value]) =>
+    field(`param.${name}`, '', 'text', { show: false, default: value }),
+  );
+  const pages = [page('Rapor', [...fields, ...hidden])];
+  const form = new FormModel(reportForm, { mode: 'New', pages }, world.session(), model =>
+    ioOf(world, 'rpr', model),
+  );
+  await form.begin();
+  return form;
+}
+const sent = async (form: FormModel) => requestOf(form.v.$report, (await readParameters(form))!);
+const saved = (form: FormModel) => setOf(parametersOf(form), { widget: form.widget, pageOf: form.linePage });
+
+test('a report on buyers or sellers leaves the others out, and names stock cards by their codes', async () => {
+  const form = await open('scf9007a', [
+    combo('raporlamaturu', 'T', 'A', 'S'),
+    ...['alicicarikartkodu1', 'alicicarikartkodu2', 'saticicarikartkodu1', 'saticicarikartkodu2'].map(name =>
+      lookup(name),
+    ),
+    lookup('stokkartkodu1', 'mlookup'),
+    lookup('stokkartkodu2', 'mlookup'),
+  ]);
+  const cards = [
+    { _key: 7, kod: 'KRT-007' },
+    { _key: 8, kod: 'KRT-008' },
+  ];
+  form.choose('stokkartkodu1', cards);
+  form.choose('saticicarikartkodu1', { _key: 5 });
+  form.choose('raporlamaturu', 'A');
+  expect(await sent(form)).toMatchObject({
+    stokkartkodu1: 'KRT-007,KRT-008',
+    stokkartkodu2: 0,
+    alicicarikartkodu1: 'Z',
+    alicicarikartkodu2: 'Z',
+    saticicarikartkodu1: 5,
+    saticicarikartkodu2: '',
+  });
+  // The other way round nothing of the seller is left; the saved set brings him back.
+  form.choose('stokkartkodu1', []);
+  const set = saved(form);
+  form.choose('raporlamaturu', 'S');
+  expect(await sent(form)).toMatchObject({ alicicarikartkodu1: '', saticicarikartkodu1: 'Z' });
+  form.fire('press:apply', set);
+  expect(await sent(form)).toMatchObject({ alicicarikartkodu1: 'Z', saticicarikartkodu1: 5 });
+});
+
+test('a record of one list is no choice for another one; a saved set keeps its own', async () => {
+  const form = await open('scf9018a', [
+    combo('satirturu', 'stokkartkodu', '_key_sis_ozelkod2', '_key_scf_marka'),
+    lookup('_key_satir', 'mlookup'),
+    lookup('stokkart1'),
+  ]);
+  form.choose('stokkart1', { _key: 3 });
+  form.choose('satirturu', '_key_sis_ozelkod2');
+  form.choose('_key_satir', [{ _key: 4 }]);
+  const set = saved(form);
+  expect(await sent(form)).toMatchObject({ _key_satir: [4], stokkart1: 0 });
+  form.choose('satirturu', '_key_scf_marka');
+  expect(await sent(form)).toMatchObject({ _key_satir: [] });
+  form.choose('satirturu', 'stokkartkodu');
+  expect(await sent(form)).not.toHaveProperty('_key_satir');
+  form.fire('press:apply', set);
+  expect(await sent(form)).toMatchObject({ satirturu: '_key_sis_ozelkod2', _key_satir: [4] });
+});
+
+test('several vouchers of a saved set come back into a form that asks for one', async () => {
+  const form = await open('muh1201a', [combo('secim', 'tek', 'toplusecim'), lookup('fisno1')]);
+  form.choose('secim', 'toplusecim');
+  form.choose('fisno1', [{ _key: 1 }, { _key: 2 }]);
+  const set = saved(form);
+  form.choose('secim', 'tek');
+  expect(await sent(form)).toMatchObject({ fisno1: 1 });
+  form.fire('press:apply', set);
+  expect(await sent(form)).toMatchObject({ fisno1: [1, 2] });
+});
+
+test('the user’s own salesperson stands fast, whatever is applied', async () => {
+  const people = [lookup('satiselemani1'), lookup('satiselemani2')];
+  const form = await open('scf6000b', people, { _key: 9, kodu: 'P9' });
+  expect(form.field('satiselemani1').get()).toMatchObject({
+    field: { readonly: true },
+    value: { kodu: 'P9' },
+  });
+  form.fire('press:apply', { parameters: { satiselemani1: 1 } });
+  expect(await sent(form)).toMatchObject({ satiselemani1: 9, satiselemani2: 9 });
+});
+
+test('“...” brings the first values back, and a choice of 0 is a choice', async () => {
+  const form = await open('scf1100a', [
+    combo('depo', 5, 0),
+    lookup('_key'),
+    field('param.tarih', '', 'date'),
+  ]);
+  form.choose('depo', 0);
+  const set = saved(form);
+  form.choose('tarih', '2026-01-01');
+  form.choose('_key', { _key: 3 });
+  form.fire('press:apply');
+  expect(await sent(form)).toMatchObject({ depo: 5, tarih: '', _key: 3 });
+  form.fire('press:apply', set);
+  expect(await sent(form)).toMatchObject({ depo: 0 });
+});
