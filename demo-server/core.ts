@@ -202,6 +202,9 @@ const aliases: Record<string, string> = {
   scf_lot: 'scf_serilot',
   miy_potansiyel: 'scf_carikart',
   ote_hk_oda: 'ote_oda',
+  per_kidem_ihbar: 'per_tazminat',
+  per_icra_nafaka: 'per_icra_dosyasi',
+  per_ekodemekesinti_fisleri: 'per_ekodemekesinti',
 };
 
 const unsetFlags: Row = { iptal: '-', kilitli: 'f', durum: 'A' };

@@ -1,7 +1,103 @@
 /** The company's people, and what is kept of each: leaves, relatives, payments, files. */
-import { type Area, refuse } from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
+import { at, identity } from '../names.ts';
 import { seedDefinitions } from './definitions.ts';
-import { seedPeople } from './people.ts';
+import { checkLeave, leaveViews, seedLeaves } from './leaves.ts';
+import { addPapers } from './papers.ts';
+import { nameFor, ofPerson, said, seedPeople } from './people.ts';
+import { seedSeverance, severance } from './severance.ts';
+
+addPapers();
+
+function seedRecords(db: Db, people: Row[]): void {
+  const [extras, deductions, aids] = [
+    'per_ekkazanc_kartlari',
+    'per_kesinti_kalemi',
+    'per_sosyalyardim_kalemi',
+  ].map(name => db.table(name));
+  for (const [i, { _key: _key_per_personel, ...own }] of people.entries()) {
+    const of = { _key_per_personel, sicilno: own.sicilno };
+    const year = db.day().slice(0, 4);
+    const relative = (yakinlikderecesi: string, cinsiyet: string, age: number) => {
+      const isChild = yakinlikderecesi === '2';
+      db.add('per_personel_yakini', {
+        ...of,
+        adisoyadi: `${nameFor(cinsiyet, i + age)} ${own.adisoyadi.split(' ').at(-1)}`,
+        yakinlikderecesi,
+        cinsiyet,
+        tckimlikno: identity(i * 3 + age),
+        dogumtarihi: db.day(-365 * age - i),
+        cocukdurumu: isChild ? 'O' : '',
+        agiuygulansin: isChild ? 'E' : 'H',
+        agibaslangictarihi: isChild ? `${year}-01-01` : null,
+        agibitistarihi: isChild ? `${year}-12-31` : null,
+      });
+    };
+    if (own.medenihali === 'E') relative('1', own.cinsiyet === 'K' ? 'E' : 'K', 33);
+    if (i % 3 === 1) relative('2', i % 2 ? 'K' : 'E', 4 + (i % 9));
+
+    const track = (durum: string, islemtarihi: string) =>
+      db.add('per_izlemekayitlari', {
+        ...of,
+        durum,
+        islemtarihi,
+        gorevi: own.gorevi,
+        _key_sis_sube: own._key_sis_sube,
+        _key_sis_departman: own._key_sis_departman,
+        aciklama: durum === 'G' ? 'İşe giriş' : 'Kendi isteğiyle',
+      });
+    track('G', own.isebaslamatarihi);
+    if (own.istenayrilmatarihi) track('C', own.istenayrilmatarihi);
+
+    if (i % 7 === 2)
+      db.add('per_icra_dosyasi', {
+        ...of,
+        turu: i % 2 ? 'N' : 'I',
+        dosyano: `${year}/${4100 + i * 17}`,
+        islemtarihi: db.day(-40 - 9 * i),
+        durum: i > 20 ? 'P' : 'A',
+        toplamtutar: decimal(i % 2 ? 0 : 18000 + i * 900),
+        aylikkesintitutari: decimal(3000 + i * 50),
+        tahsiledilentutar: decimal(i % 2 ? 0 : 6000),
+        nafakabitistarihi: i > 20 ? db.day(-10) : null,
+        aciklama: '',
+      });
+    if (i % 3 === 0) {
+      const turu = at(['E', 'K', 'Y'], i / 3);
+      const item = at({ E: extras, K: deductions, Y: aids }[turu]!, i);
+      db.add('per_ekodemekesinti', {
+        ...of,
+        turu,
+        _key_per_odemekesinti: turu === 'E' ? item._key : 0,
+        _key_per_kesinti: turu === 'K' ? item._key : 0,
+        _key_per_sosyalyardim: turu === 'Y' ? item._key : 0,
+        tarih: db.day(-2 * i),
+        yil: db.day(-2 * i).slice(0, 4),
+        tutar: decimal(1250 + 130 * i),
+        birim: 'A',
+        netbrut: 'N',
+        aciklama: item.aciklama,
+        islemaciklamasi: 'Aylık bordroya',
+      });
+    }
+  }
+}
+
+/** Rows with their employee and the words for their letters. */
+const listed =
+  (table: string, words: Record<string, string>) =>
+  (_: Row, { db }: Ctx): Row[] =>
+    db.table(table).map(row => ({
+      ...row,
+      ...ofPerson(db, row),
+      ...Object.fromEntries(Object.entries(words).map(([name, column]) => [name, said(table, column, row)])),
+    }));
+
+const follow = (row: Row, { db }: Ctx) => {
+  const owner = db.find(row._key_per_personel);
+  if (!owner) throw refuse('Personel bulunamadı.');
+  row.sicilno = owner.sicilno;
+};
 
 export const area: Area = {
   forms: {
@@ -17,12 +113,101 @@ export const area: Area = {
           _key_per_kesinti _key_per_sosyalyardim baslangictarihi bitistarihi *tutar netbrut birim`,
       },
     ],
+    per1031: [
+      'per_tazminat',
+      {
+        'Kıdem-İhbar': `*_key_per_personel isebaslamatarihi istenayrilmatarihi maas ucretsizizingun
+          kumulatifgelirvergisimatrahi kidemhesapla kidemtazminatitutari kidemdamgavergisiorani kidemdamgavergisi
+          netodenenkidemtazminattutari ihbarhesapla ihbartazminattutari ihbargelirvergisiorani ihbargelirvergisi
+          ihbardamgavergisiorani ihbardamgavergisi netodenenihbartazminattutari`,
+      },
+    ],
+    per1041: [
+      'per_izlemekayitlari',
+      {
+        'İzleme Kaydı':
+          '*_key_per_personel !sicilno durum *islemtarihi gorevi _key_sis_sube _key_sis_departman aciklama',
+      },
+    ],
+    per1061: [
+      'per_izinler',
+      {
+        İzin: `*_key_per_personel !sicilno *_key_per_izinkarti *baslangictarihi *bitistarihi *izinligunsayisi
+          onaydurumu izindurumu izineklecikar bodroyaaktar aciklama ~izinturu`,
+      },
+    ],
+    per1091: [
+      'per_icra_dosyasi',
+      {
+        Dosya: `*_key_per_personel !sicilno turu *dosyano islemtarihi durum nafakabitistarihi toplamtutar
+          aylikkesintitutari tahsiledilentutar aciklama`,
+      },
+    ],
+    per1101: [
+      'per_personel_yakini',
+      {
+        Yakını: `*_key_per_personel *adisoyadi yakinlikderecesi cinsiyet tckimlikno dogumtarihi cocukdurumu
+          agiuygulansin agibaslangictarihi agibitistarihi !sicilno`,
+      },
+    ],
+    per1301: [
+      'per_ekodemekesinti',
+      {
+        Fiş: `*_key_per_personel !sicilno *tarih turu _key_per_odemekesinti _key_per_kesinti _key_per_sosyalyardim
+          *tutar birim netbrut aciklama islemaciklamasi`,
+      },
+    ],
   },
+  parameters: {
+    'per.personelizin.ontanimliizindurumu': 'P',
+    'per.personelizin.ontanimliyillikizneetkisi': 'E',
+    'per.personelizin.ontanimlionaydurumu': 'B',
+    'per.personelizin.yillikizinhaketmedenkullanma': 'H',
+  },
+  tables: ['per_yillikizin_hakedisleri'],
+  lists: { per1070hakedisler: 'per_yillikizin_hakedisleri' },
   seed(db) {
     seedDefinitions(db);
-    seedPeople(db);
+    const people = seedPeople(db);
+    seedLeaves(db, people);
+    seedRecords(db, people);
+    seedSeverance(db, people);
+  },
+  methods: { per_tazminat_hesapla: severance },
+  views: {
+    ...leaveViews,
+    per_personel_yakini_listele: listed('per_personel_yakini', {
+      yakinlik: 'yakinlikderecesi',
+      cinsiyet: 'cinsiyet',
+    }),
+    per_izlemekayitlari_listele: listed('per_izlemekayitlari', { durumack: 'durum' }),
+    per_icra_nafaka_listele: listed('per_icra_dosyasi', { turuack: 'turu' }),
+    per_ekodemekesinti_fisleri_listele: listed('per_ekodemekesinti', {
+      turuack: 'turu',
+      netbrutack: 'netbrut',
+      birim: 'birim',
+    }),
+    per_kidem_ihbar_listele: (_, { db }) =>
+      db.table('per_tazminat').map(row => ({
+        ...row,
+        ...ofPerson(db, row),
+        netihbarkidem: decimal(
+          Number(row.netodenenkidemtazminattutari) + Number(row.netodenenihbartazminattutari),
+        ),
+      })),
   },
   before: {
+    per_izinler(row, ctx, old) {
+      follow(row, ctx);
+      checkLeave(row, ctx, old);
+    },
+    per_personel_yakini: follow,
+    per_izlemekayitlari: follow,
+    per_icra_dosyasi: follow,
+    per_ekodemekesinti(row, ctx) {
+      follow(row, ctx);
+      row.yil = String(row.tarih).slice(0, 4);
+    },
     per_personel(row, { db }, old) {
       if (db.table('per_personel').some(one => one !== old && one.sicilno === row.sicilno))
         throw refuse(`${row.sicilno} sicil numarası başka bir personelde kullanılıyor.`);
@@ -73,6 +258,56 @@ export const area: Area = {
     tutar                      Tutar
     netbrut                    Net-Brüt               N=Net|B=Brüt
     birim                      Birim                  A=Aylık|G=Günlük|S=Saatlik
+    personelkodu               Personel Kodu
+    personelsicilno            Sicil No
+    personeladisoyadi          Personel
+    personeldepartman          Departman
+    personelsube               Şube
+    izinkarti                  İzin Türü
+    izinligunsayisi            İzinli Gün Sayısı      numeric:1
+    onaydurumu                 Onay Durumu            B=Onay Bekliyor|O=Onaylandı|R=Reddedildi
+    onaytarihi                 Onay Tarihi
+    onay_personeladisoyadi     Onaylayan
+    izindurumu                 İzin Durumu            P=Planlandı|K=Kullanıldı
+    izindurumuack              İzin Durumu
+    izineklecikar              Yıllık İzne Etkisi     E=Düşülür|H=Düşülmez
+    bodroyaaktar               Bordroya Aktar         H=Hayır|E=Evet
+    yil                        Yıl
+    hakedilengun               Hak Edilen Gün         numeric:0
+    kullanilangun              Kullanılan Gün         numeric:0
+    kalangun                   Kalan Gün              numeric:0
+    yakinlikderecesi           Yakınlığı              1=Eş|2=Çocuk|3=Anne|4=Baba
+    yakinlik                   Yakınlığı
+    cocukdurumu                Çocuk Durumu           =Yok|O=Okuyor|C=Çalışıyor
+    agiuygulansin              AGİ Uygulansın         H=Hayır|E=Evet
+    agibaslangictarihi         AGİ Başlangıç Tarihi
+    agibitistarihi             AGİ Bitiş Tarihi
+    islemtarihi                İşlem Tarihi
+    per_izlemekayitlari.durum  Durumu                 G=İşe Giriş|C=İşten Çıkış|D=Görev Değişikliği
+    per_icra_dosyasi.turu      Türü                   I=İcra|N=Nafaka
+    dosyano                    Dosya No
+    toplamtutar                Toplam Tutar
+    aylikkesintitutari         Aylık Kesinti Tutarı
+    tahsiledilentutar          Tahsil Edilen Tutar
+    nafakabitistarihi          Nafaka Bitiş Tarihi
+    per_ekodemekesinti.turu    Türü                   E=Ek Kazanç|K=Kesinti|Y=Sosyal Yardım
+    islemaciklamasi            İşlem Açıklaması
+    netbrutack                 Net-Brüt
+    ucretsizizingun            Ücretsiz İzin Günü     numeric:0
+    kumulatifgelirvergisimatrahi  Kümülatif Gelir Vergisi Matrahı  numeric
+    kidemhesapla               Kıdem Hesapla          E=Evet|H=Hayır
+    kidemtazminatitutari       Kıdem Tazminatı Tutarı
+    kidemdamgavergisiorani     Kıdem Damga Vergisi Oranı  numeric:5
+    kidemdamgavergisi          Kıdem Damga Vergisi    numeric
+    netodenenkidemtazminattutari  Net Ödenen Kıdem Tazminatı
+    ihbarhesapla               İhbar Hesapla          E=Evet|H=Hayır
+    ihbartazminattutari        İhbar Tazminatı Tutarı
+    ihbargelirvergisiorani     İhbar Gelir Vergisi Oranı  numeric:5
+    ihbargelirvergisi          İhbar Gelir Vergisi    numeric
+    ihbardamgavergisiorani     İhbar Damga Vergisi Oranı  numeric:5
+    ihbardamgavergisi          İhbar Damga Vergisi    numeric
+    netodenenihbartazminattutari  Net Ödenen İhbar Tazminatı
+    netihbarkidem              Net Kıdem İhbar
   `,
-  joins: { departmanadi: ['_key_sis_departman.aciklama'] },
+  joins: { departmanadi: ['_key_sis_departman.aciklama'], personelkodu: ['sicilno'] },
 };

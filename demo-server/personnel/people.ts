@@ -1,6 +1,7 @@
 /** The company's employees: its users first, since they work here, too. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { at, identity, person } from '../names.ts';
+import { wordOf } from '../words.ts';
 import { MINIMUM_WAGE } from './definitions.ts';
 
 const DUTIES = [
@@ -13,6 +14,10 @@ const DUTIES = [
   'Şoför',
 ];
 const COUNT = 32;
+const MEN = 'Oğuz İlker Ümit Ömer Kerem Tuğrul Mert Yiğit Cihan'.split(' ');
+const WOMEN = 'Nilay Şule Çağla Işıl Güneş Şirin Iraz Özge Pınar Gökçe Ahu'.split(' ');
+const firstName = (name: string) => name.split(' ')[0];
+export const nameFor = (cinsiyet: string, i: number): string => at(cinsiyet === 'E' ? MEN : WOMEN, i);
 
 /** So many years ago, on a day of his own. */
 const yearsAgo = (db: Db, years: number, i: number) => db.day(-365 * years - 11 * i);
@@ -44,9 +49,10 @@ export function seedPeople(db: Db): Row[] {
       netbrut: turu === 'E' ? 'B' : 'N',
       birim: 'A',
     });
+    const adisoyadi = user?.gercekadi ?? person(i + 20);
     return db.add('per_personel', {
       sicilno: String(1001 + i),
-      adisoyadi: user?.gercekadi ?? person(i + 20),
+      adisoyadi,
       ceptel: user?.ceptel ?? `0500 000 02 ${String(i).padStart(2, '0')}`,
       eposta: user?.eposta ?? `personel${1001 + i}@yelduran.example`,
       gorevi: at(DUTIES, i),
@@ -73,7 +79,7 @@ export function seedPeople(db: Db): Row[] {
       _key_prj_proje: 0,
       tckimlikno: identity(i + 40),
       dogumtarihi: yearsAgo(db, 24 + ((i * 5) % 31), i),
-      cinsiyet: i % 2 ? 'E' : 'K',
+      cinsiyet: MEN.includes(firstName(adisoyadi)) ? 'E' : 'K',
       medenihali: i % 3 ? 'E' : 'B',
       _key_sis_uyruk: db.table('sis_uyruk')[0]._key,
       mezuniyettarihi: null,
@@ -85,4 +91,31 @@ export function seedPeople(db: Db): Row[] {
       ],
     });
   });
+}
+
+/** What a list says of the employee that a record belongs to. */
+export function ofPerson(db: Db, row: Row): Row {
+  const person = db.find(row._key_per_personel) ?? {};
+  const branch = row._key_sis_sube || person._key_sis_sube || 0;
+  const department = db.find(person._key_sis_departman)?.aciklama ?? '';
+  const subeadi = db.find(branch)?.subeadi ?? '';
+  return {
+    personelsicilno: person.sicilno ?? '',
+    personeladisoyadi: person.adisoyadi ?? '',
+    personeldepartman: department,
+    departmanadi: department,
+    personelsube: subeadi,
+    subeadi,
+    sube: subeadi,
+    carikartkodu: person.carikartkodu ?? '',
+    _key_sis_sube: branch,
+  };
+}
+
+/** The word for a letter that a column keeps. */
+export function said(table: string, column: string, row: Row): string {
+  const choices = wordOf(column, table)
+    .kind.split('|')
+    .map(choice => choice.split('='));
+  return choices.find(([letter]) => letter === row[column])?.[1] ?? '';
 }

@@ -25,7 +25,7 @@ export const day = (value: unknown) =>
     .reverse()
     .join('.');
 
-const field = (name: string, title: string, widgettype: string, more: Row = {}): Row => ({
+export const field = (name: string, title: string, widgettype: string, more: Row = {}): Row => ({
   fieldname: `param.${name}`,
   title,
   widgettype,

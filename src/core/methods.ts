@@ -76,3 +76,34 @@ export const priceKinds: [key: string, label: string][] = [
   ['11', 'Ortalama Maliyet'],
   ['12', 'Son Alış Fiyatı'],
 ];
+
+const paper = (code: string, right = 'per.per1000.00') => ({ code, right });
+/**
+ * Papers about an employee: the report's code and the right to it. Those named by words have no known code: a wrong
+ * one would print another paper about a person, so until they are told the server says that it has no such report.
+ */
+export const papers = {
+  belirliissozlesmesi: paper('per_belirli_is_sozlesmesi'),
+  belirsizsureliissozlesmesi: paper('per_belirsiz_is_sozlesmesi'),
+  iscibildirimlistesi: paper('per_isci_bildirim', 'per.per9000.01'),
+  sigortaliisegirisbildirgesi: paper('per_ise_giris', 'per.per9000.02'),
+  iscicikisbildirimlistesi: paper('per_isci_cikis', 'per.per9000.03'),
+  istenayrilmabildirgesi: paper('per_isten_ayrilma', 'per.per9000.04'),
+  istifadilekcesi: paper('per_istifa'),
+  ibraname: paper('per_ibraname'),
+  kidemihbartazminatbordrosu: paper('per1030a', 'per.per9000.05'),
+  personelcalismabelgesi: paper('per_calisma_belgesi'),
+  vizitekagidi: paper('per_vizite', 'per.per9000.06'),
+  vizitekagidiescocukicin: paper('per_vizite_yakin', 'per.per9000.06'),
+  sigortakolutercihbildirimi: paper('per_sigorta_kolu', 'per.per9000.07'),
+  ucretliizinistekformu: paper('per9013a', 'per.per9000.19'),
+  ucretsizizinistekformu: paper('per9012a', 'per.per9000.18'),
+  ihtarname: paper('per_ihtarname'),
+  devamsizliktutanagi: paper('per_devamsizlik'),
+  personelisedavetyazisi: paper('per_ise_davet'),
+  personelailedurumubildirimi: paper('per_aile_durumu'),
+  calisanlaraaitkimlikbildirmebelgesi: paper('per_kimlik_bildirme'),
+} as const;
+
+/** What a year of leave consists of, beside its number `yil`. */
+export const leaveDays = { earned: 'hakedilengun', taken: 'kullanilangun', left: 'kalangun' } as const;

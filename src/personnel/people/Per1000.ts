@@ -7,6 +7,7 @@ import { branches } from '@/framework/list/options';
 import { listService } from '@/framework/list/service';
 import { type Choice, type Ctx, type Option, type Row, Unread } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
+import { allPapers } from '../papers';
 import { ofRow } from '../person';
 
 const LEAVES = 'per.per1060';
@@ -76,5 +77,6 @@ export const Per1000 = defineList<Row, Departments>({
     rowDesign,
     photos('per_personel', 'Personel Resimleri'),
   ],
+  reports: allPapers,
   remove: { method: 'per_personel_sil', entity: 'Personel Kart' },
 }).functional;

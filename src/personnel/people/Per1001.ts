@@ -4,6 +4,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Form, Looks } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
+import { ITEM_NAMES, itemLooks } from '../items';
 import { retitle } from '../titles';
 
 /** What has no end yet. */
@@ -31,13 +32,6 @@ function look(f: Form): Looks {
     ...(f.mode === 'New' && { _key_sis_proje: { show: false } }),
   };
 }
-
-/** A payment that comes every month, or is kept back: which kind it is decides what it names. */
-const ITEMS = { E: '_key_per_odemekesinti', K: '_key_per_kesinti', Y: '_key_per_sosyalyardim' };
-/** A line has one of them. */
-const ITEM_NAMES = `${Object.values(ITEMS)
-  .map(name => `${name}.aciklama`)
-  .join('+')} black 14`;
 
 export const Per1001 = defineForm({
   code: 'Per1001',
@@ -73,7 +67,7 @@ export const Per1001 = defineForm({
       card: design(
         ['baslangictarihi #FF6D00 16', 'bitistarihi #666666 14'],
         ['tutar black 14 5 para', 'netbrut #FF6D00 14'],
-        ['birim #FF6D00 14', ITEM_NAMES],
+        ['birim #FF6D00 14', `${ITEM_NAMES} black 14`],
       ),
     },
   ],
@@ -91,9 +85,6 @@ export const Per1001SabitOdemeKesintiler = defineLineForm({
     'Ödeme kesinti': 'Ek Kazanç',
     'Sosyal yardım': 'Sosyal Yardım',
   }),
-  look: f =>
-    f.v.turu in ITEMS
-      ? Object.fromEntries(Object.entries(ITEMS).map(([kind, name]) => [name, { show: kind === f.v.turu }]))
-      : {},
+  look: itemLooks,
   checks: [],
 });

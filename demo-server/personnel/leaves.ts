@@ -1,0 +1,150 @@
+/** Annual leave: what each year of work earns, what was taken of it, and what may still be. */
+import { leaveDays } from '../../src/core/methods.ts';
+import { type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { at } from '../names.ts';
+import { ofPerson, said } from './people.ts';
+
+const yearOf = (day: string) => Number(day.slice(0, 4));
+const count = (rows: Row[], name: string) => rows.reduce((sum, row) => sum + Number(row[name] || 0), 0);
+const isAnnual = (db: Db, leave: Row) => db.find(leave._key_per_izinkarti)?.izinturu === '1';
+
+/** What was refused is nobody's leave. */
+const leavesOf = (db: Db, person: unknown) =>
+  db
+    .table('per_izinler')
+    .filter(row => keyOf(row._key_per_personel) === keyOf(person) && row.onaydurumu !== 'R');
+
+/** The oldest year is used up first. */
+export function yearsOf(db: Db, person: unknown): Row[] {
+  let taken = count(
+    leavesOf(db, person).filter(row => isAnnual(db, row)),
+    'izinligunsayisi',
+  );
+  return db
+    .table('per_yillikizin_hakedisleri')
+    .filter(row => row._key_per_personel === keyOf(person))
+    .map(row => {
+      const used = Math.min(taken, Number(row[leaveDays.earned]));
+      taken -= used;
+      return {
+        ...row,
+        [leaveDays.taken]: decimal(used),
+        [leaveDays.left]: decimal(Number(row[leaveDays.earned]) - used),
+      };
+    });
+}
+
+export function seedLeaves(db: Db, people: Row[]): void {
+  const year = yearOf(db.day());
+  const [annual, unpaid, excused, ill] = db.table('per_izinkarti');
+  const approver = db.table('sis_kullanici').find(row => row.rol === 'personel')!;
+  for (const [i, { _key: _key_per_personel, sicilno, isebaslamatarihi }] of people.entries()) {
+    for (const yil of [year - 1, year]) {
+      const worked = yil - yearOf(isebaslamatarihi);
+      if (worked < 1) continue;
+      const earned = worked < 5 ? 14 : worked < 15 ? 20 : 26;
+      db.add('per_yillikizin_hakedisleri', {
+        _key_per_personel,
+        yil: String(yil),
+        [leaveDays.earned]: decimal(earned),
+      });
+    }
+    const add = (card: Row, from: string, days: number, onaydurumu: string) =>
+      db.add('per_izinler', {
+        _key_per_personel,
+        sicilno,
+        _key_per_izinkarti: card._key,
+        izinturu: card.izinturu,
+        baslangictarihi: from,
+        bitistarihi: later(from, days),
+        izinligunsayisi: decimal(days),
+        izindurumu: from < db.day() ? 'K' : 'P',
+        onaydurumu,
+        onaytarihi: onaydurumu === 'O' ? later(from, -12) : null,
+        _key_sis_kullanici_onay: onaydurumu === 'O' ? approver._key : 0,
+        izineklecikar: 'E',
+        bodroyaaktar: 'H',
+        aciklama: '',
+      });
+    if (yearOf(isebaslamatarihi) < year - 1) add(annual, `${year - 1}-07-${10 + (i % 15)}`, 7, 'O');
+    if (yearOf(isebaslamatarihi) < year) add(annual, `${year}-0${1 + (i % 3)}-1${i % 9}`, 3 + (i % 4), 'O');
+    if (i % 5 === 4) add(at([ill, excused, unpaid], i), db.day(-9 - i), 1 + (i % 3), 'O');
+    if (i % 4 === 1) add(annual, db.day(6 + i), 2, 'B');
+  }
+}
+
+function later(day: string, days: number): string {
+  const date = new Date(`${day}T12:00:00Z`);
+  date.setUTCDate(date.getUTCDate() + days);
+  return date.toISOString().slice(0, 10);
+}
+
+const shown = (day: string) => String(day).slice(0, 10).split('-').reverse().join('.');
+
+export function checkLeave(row: Row, { db, user, today }: Ctx, old?: Row): void {
+  if (!db.find(row._key_per_personel)) throw refuse('Personel bulunamadı.');
+  if (row.bitistarihi < row.baslangictarihi) throw refuse('Bitiş tarihi başlangıçtan önce olamaz.');
+  const others = leavesOf(db, row._key_per_personel).filter(one => one !== old);
+  const other = others.find(
+    one => one.baslangictarihi < row.bitistarihi && row.baslangictarihi < one.bitistarihi,
+  );
+  if (other && row.onaydurumu !== 'R')
+    throw refuse(
+      `${shown(other.baslangictarihi)} - ${shown(other.bitistarihi)} tarihlerinde başka bir izni var.`,
+    );
+  if (isAnnual(db, row) && row.onaydurumu !== 'R') {
+    const free =
+      count(yearsOf(db, row._key_per_personel), leaveDays.left) +
+      (old && isAnnual(db, old) ? Number(old.izinligunsayisi) : 0);
+    if (Number(row.izinligunsayisi) > free)
+      throw refuse(`Kalan yıllık izin ${free} gün, daha fazlası girilemez.`);
+  }
+  row.izinturu = db.find(row._key_per_izinkarti)?.izinturu ?? '';
+  if (row.onaydurumu === old?.onaydurumu) return;
+  const approved = row.onaydurumu === 'O';
+  Object.assign(row, {
+    onaytarihi: approved ? today() : null,
+    _key_sis_kullanici_onay: approved ? user._key : 0,
+  });
+}
+
+const leaveRow = (db: Db, row: Row): Row => ({
+  onaytarihi: row.onaytarihi,
+  onaydurumu: said('per_izinler', 'onaydurumu', row),
+  onay_personeladisoyadi: db.find(row._key_sis_kullanici_onay)?.gercekadi ?? '',
+  izindurumuack: said('per_izinler', 'izindurumu', row),
+});
+
+export const leaveViews: Record<string, (args: Row, ctx: Ctx) => Row[]> = {
+  per_izinler_listele: (_, { db }) =>
+    db
+      .table('per_izinler')
+      .map(row => ({
+        ...row,
+        ...ofPerson(db, row),
+        ...leaveRow(db, row),
+        izinkarti: db.find(row._key_per_izinkarti)?.aciklama ?? '',
+      }))
+      .sort((a: Row, b: Row) => String(b.baslangictarihi).localeCompare(String(a.baslangictarihi))),
+  per_hakedilen_izin_listele: (_, { db }) =>
+    db
+      .table('per_personel')
+      .filter(person => person.durum === 'A')
+      .map(person => {
+        const years = yearsOf(db, person._key);
+        const last = leavesOf(db, person._key).at(-1);
+        return {
+          _key: person._key,
+          ...ofPerson(db, { _key_per_personel: person._key }),
+          ...leaveRow(db, last ?? {}),
+          izinligunsayisi: decimal(count(years, leaveDays.taken)),
+          [leaveDays.earned]: decimal(count(years, leaveDays.earned)),
+          [leaveDays.left]: decimal(count(years, leaveDays.left)),
+        };
+      }),
+  per_yillikizin_hakedisleri_listele: ({ params }, { db }) =>
+    (params?._key ? [params._key] : db.table('per_personel').map(row => row._key))
+      .flatMap(person => yearsOf(db, person))
+      .reverse(),
+};

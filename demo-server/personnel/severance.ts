@@ -1,0 +1,65 @@
+/** What is owed to somebody who goes. */
+import { type Ctx, decimal, type Reply, type Row } from '../core.ts';
+
+const STAMP = 0.00759;
+const INCOME = 0.15;
+const two = (value: number) => decimal(value.toFixed(2));
+
+function compute(person: Row, today: string): Row {
+  const istenayrilmatarihi = person.istenayrilmatarihi || today;
+  const days =
+    (Date.parse(istenayrilmatarihi) - Date.parse(person.kidemtarihi || person.isebaslamatarihi)) / 86400000;
+  const wage = Number(person.maas);
+  // Nothing is earned in the first year; notice grows with the years.
+  const severance = days < 365 ? 0 : (wage * days) / 365;
+  const weeks = days < 182 ? 2 : days < 547 ? 4 : days < 1095 ? 6 : 8;
+  const notice = (wage / 30) * 7 * weeks;
+  return {
+    maas: person.maas,
+    isebaslamatarihi: person.isebaslamatarihi,
+    istenayrilmatarihi,
+    hakedilenkidemtutari: two(severance),
+    kidemdamgavergisi: two(severance * STAMP),
+    kidemnetodenen: two(severance * (1 - STAMP)),
+    ihbartazminattutari: two(notice),
+    ihbargelirvergisi: two(notice * INCOME),
+    ihbardamgavergisi: two(notice * STAMP),
+    ihbarnetodenen: two(notice * (1 - INCOME - STAMP)),
+    ucretsizizinligun: decimal(0),
+    kumulatifgelirvergisimatrahi: two(wage * 0.85 * Number(today.slice(5, 7))),
+  };
+}
+
+/** One call reads a stored record by its key and computes for a person by his. */
+export function severance({ key }: Row, { db, call, today }: Ctx): Reply {
+  const row = db.find(key);
+  const isPerson = row && db.table('per_personel').includes(row);
+  return isPerson ? { result: compute(row, today()) } : call('per_kidem_ihbar_getir', { key });
+}
+
+export function seedSeverance(db: Ctx['db'], people: Row[]): void {
+  for (const person of people.filter(row => row.durum === 'P')) {
+    const of = compute(person, db.day());
+    db.add('per_tazminat', {
+      _key_per_personel: person._key,
+      _key_sis_sube: 0,
+      kidemhesapla: 'E',
+      ihbarhesapla: 'E',
+      maas: of.maas,
+      isebaslamatarihi: of.isebaslamatarihi,
+      istenayrilmatarihi: of.istenayrilmatarihi,
+      kidemtazminatitutari: of.hakedilenkidemtutari,
+      kidemdamgavergisiorani: decimal(STAMP),
+      kidemdamgavergisi: of.kidemdamgavergisi,
+      netodenenkidemtazminattutari: of.kidemnetodenen,
+      ihbartazminattutari: of.ihbartazminattutari,
+      ihbargelirvergisiorani: decimal(INCOME),
+      ihbargelirvergisi: of.ihbargelirvergisi,
+      ihbardamgavergisiorani: decimal(STAMP),
+      ihbardamgavergisi: of.ihbardamgavergisi,
+      netodenenihbartazminattutari: of.ihbarnetodenen,
+      ucretsizizingun: of.ucretsizizinligun,
+      kumulatifgelirvergisimatrahi: of.kumulatifgelirvergisimatrahi,
+    });
+  }
+}

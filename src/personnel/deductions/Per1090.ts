@@ -1,0 +1,43 @@
+import { colors } from '@/core/colors';
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { branches, status } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+
+const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
+
+/** What a court has kept back from wages, and alimony. */
+export const Per1090 = defineList({
+  code: 'Per1090',
+  title: 'İcra/Nafaka Dosyaları',
+  method: 'per_icra_nafaka_listele',
+  rights: five('per.per1090'),
+  options: [branches('_key_sis_sube', { none: true }), status()],
+  search: ['personelsicilno', 'personeladisoyadi', 'dosyano'],
+  row: {
+    name: '_key',
+    types: { islemtarihi: 'date' },
+    words: { durum: { A: 'Aktif', P: 'Pasif' } },
+    design: design(
+      [
+        `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
+        `islemtarihi ${colors.PERSONELGREEN} 14 bold left 2`,
+        `turuack ${BLUE} 14 left 2`,
+      ],
+      [
+        `personeladisoyadi ${colors.PERSONELORANGE} 14 left 2`,
+        `"Dosya No:"+dosyano ${PURPLE} 14 left 2`,
+        `"İcra T:"+toplamtutar ${PURPLE} 14 left 2 para`,
+      ],
+      [
+        `subeadi ${colors.TEXTDARK} 14 left 2`,
+        `durum ${BLUE} 14 left 1`,
+        `"Aylık Kesinti T."+aylikkesintitutari ${BLUE} 14 left 2 para`,
+      ],
+    ),
+  },
+  record: form('Per1091', 'İcra/Nafaka Dosyası'),
+  // A copy is offered to whoever may change.
+  menu: [remove, { ...copy, right: 'change' }, view, rowDesign],
+  remove: { method: 'per_icra_nafaka_sil', entity: 'İcra Dosyası' },
+}).functional;

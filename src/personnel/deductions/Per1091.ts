@@ -1,0 +1,27 @@
+import { defineForm } from '@/framework/form/define';
+import type { Form } from '@/framework/form/types';
+import { hasPerson } from '../person';
+
+const isGarnishment = (f: Form) => f.v.turu === 'I';
+
+export const Per1091 = defineForm({
+  code: 'Per1091',
+  title: 'İcra/Nafaka Dosyası',
+  module: 'per',
+  template: ['per1091', 'SHS'],
+  api: 'per_icra_nafaka',
+  clears: ['sicilno'],
+  first: f => ({ _key_sis_sube: 0, turu: f.opener.dataScreen?.dosya_tipi }),
+  look: f => ({
+    nafakabitistarihi: { show: f.v.durum !== 'A', title: 'Bitiş Tarihi' },
+    toplamtutar: { show: isGarnishment(f) },
+    tahsiledilentutar: { show: isGarnishment(f) },
+    ...(isGarnishment(f) && { aylikkesintitutari: { show: true } }),
+  }),
+  checks: [
+    hasPerson,
+    // Alimony has no total, so none can be missing.
+    f => (isGarnishment(f) && f.v.toplamtutar === '0.0' ? 'İcra tutarı girilmelidir.' : undefined),
+    'must',
+  ],
+});

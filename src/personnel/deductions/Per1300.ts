@@ -1,0 +1,62 @@
+import { colors } from '@/core/colors';
+import { defineForm } from '@/framework/form/define';
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { branches } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+import { hasItem, itemLooks, onlyItsItem } from '../items';
+import { hasPerson, numberFollows } from '../person';
+import { retitle } from '../titles';
+
+const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELPURPLE: PURPLE } = colors;
+
+/** What somebody gets, or gives up, once. */
+export const Per1300 = defineList({
+  code: 'Per1300',
+  title: 'Ek Ödeme-Kesinti Fişleri',
+  method: 'per_ekodemekesinti_fisleri_listele',
+  rights: five('per.per1300'),
+  options: [branches('_key_sis_sube', { none: true })],
+  search: ['yil'],
+  row: {
+    name: 'personeladisoyadi',
+    picture: () => undefined,
+    types: { tarih: 'date' },
+    design: design(
+      [
+        `personelsicilno ${DARK} 14 bold left 2`,
+        `aciklama ${GREEN} 14 left 2`,
+        `"Toplam:"+tutar ${PURPLE} 14 left 2 para`,
+      ],
+      [
+        `personeladisoyadi ${colors.PERSONELORANGE} 14 left 2`,
+        `turuack ${colors.PERSONELBLUE} 14 left 2`,
+        `"Birim:"+birim ${colors.PERSONELRED} 14 left 2`,
+      ],
+      [`tarih ${GREEN} 14 left 2`, `islemaciklamasi ${DARK} 14 left 2`, `netbrutack ${DARK} 14 left 2`],
+    ),
+  },
+  record: form('Per1301', 'Ödeme-Kesinti-Yardım Fişi'),
+  // A copy is offered to whoever may change.
+  menu: [remove, { ...copy, right: 'change' }, view, rowDesign],
+  remove: { method: 'per_ekodemekesinti_fisleri_sil', entity: 'Ek Ödeme-Kesinti Fişleri' },
+}).functional;
+
+export const Per1301 = defineForm({
+  code: 'Per1301',
+  title: 'Ödeme-Kesinti-Yardım Fişi',
+  module: 'per',
+  template: ['per1301', 'SHS'],
+  api: 'per_ekodemekesinti_fisleri',
+  clears: ['sicilno'],
+  pages: retitle('per_ekodemekesinti', {
+    'Ödeme kesinti': 'Ek Kazanç',
+    'Sosyal Yardım': 'Türü',
+    'Sosyal yardım': 'Sosyal Yardım',
+  }),
+  first: () => ({ _key_sis_sube: 0 }),
+  look: itemLooks,
+  rules: [numberFollows],
+  checks: [hasPerson, f => (hasItem(f) ? undefined : 'Ek kazanç-kesinti-yardım girilmelidir.'), 'must'],
+  send: onlyItsItem,
+});

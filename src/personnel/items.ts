@@ -1,0 +1,25 @@
+import { hasKey } from '@/core/keys';
+import { keyOf } from '@/framework/form/template';
+import type { Form, Looks, Values } from '@/framework/form/types';
+
+/** What is paid or kept back names an item of its kind (`turu`): extra earning, deduction, social aid. */
+const ITEMS: Record<string, string> = {
+  E: '_key_per_odemekesinti',
+  K: '_key_per_kesinti',
+  Y: '_key_per_sosyalyardim',
+};
+const FIELDS = Object.values(ITEMS);
+
+/** For a card's cell: the one item that is there. */
+export const ITEM_NAMES = FIELDS.map(name => `${name}.aciklama`).join('+');
+
+export const itemLooks = (f: Form): Looks =>
+  f.v.turu in ITEMS ? Object.fromEntries(FIELDS.map(name => [name, { show: name === ITEMS[f.v.turu] }])) : {};
+
+export const hasItem = (f: Form): boolean => hasKey(keyOf(f.v[ITEMS[f.v.turu] ?? '']));
+
+/** An item of the kind that was chosen before doesn't stay beside the new one. */
+export const onlyItsItem = (body: Values, f: Form): Values => ({
+  ...body,
+  ...Object.fromEntries(FIELDS.filter(name => name !== ITEMS[f.v.turu]).map(name => [name, 0])),
+});

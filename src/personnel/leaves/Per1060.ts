@@ -1,0 +1,138 @@
+import { colors } from '@/core/colors';
+import { leaveDays } from '@/core/methods';
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { branches } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+import { leaveRequests } from '../papers';
+import { personal, personOf, withPerson } from '../person';
+
+const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELRED: RED, PERSONELORANGE: ORANGE } = colors;
+const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
+
+const ownBranches = branches('_key_sis_sube', { none: true });
+const leave = form('Per1061', 'Personel İzinleri', withPerson);
+
+/** What somebody has earned in each year, and what is left of it. */
+const years = to(
+  'Per1070Hakedisler',
+  'Personel Yıllık İzin Hak Edişleri',
+  row => ({
+    parameters: {
+      dataScreen: {
+        _key: row._key_per_personel ?? row._key,
+        sicilno: row.personelsicilno,
+        adisoyadi: row.personeladisoyadi,
+      },
+    },
+  }),
+  { key: 'yillikizinhakedisleri', right: 'per.per1000.00' },
+);
+
+/** Leaves of one person, or of everybody that the user may see. */
+export const Per1060 = defineList({
+  code: 'Per1060',
+  title: 'Personel Yıllık İzin Listesi',
+  method: 'per_izinler_listele',
+  rights: { ...five('per.per1060'), list: 'per.per1060' },
+  ...personal(),
+  options: [ownBranches],
+  search: ['personelsicilno', 'personeladisoyadi'],
+  row: {
+    name: 'personeladisoyadi',
+    types: { baslangictarihi: 'date', bitistarihi: 'date', onaytarihi: 'date', izinligunsayisi: 'numeric' },
+    design: design(
+      [
+        `personelsicilno ${DARK} 14 bold left 2`,
+        `onaytarihi ${GREEN} 14 left 2`,
+        `onaydurumu ${RED} 14 left 2`,
+      ],
+      [
+        `personeladisoyadi ${ORANGE} 14 left 2`,
+        `personeldepartman ${DARK} 14 left 2`,
+        `"İzinli Gün: "+izinligunsayisi ${BLUE} 14 left 2 sayi`,
+      ],
+      [
+        `personelsube ${DARK} 14 left 2`,
+        `"Onay:"+onay_personeladisoyadi ${PURPLE} 14 left 2`,
+        `izindurumuack ${PURPLE} 14 left 2`,
+      ],
+      [`baslangictarihi+" - "+bitistarihi ${DARK} 14 left 2`],
+    ),
+  },
+  record: leave,
+  // A copy is offered to whoever may change.
+  menu: [remove, { ...copy, right: 'change' }, view, years, rowDesign],
+  reports: leaveRequests,
+  remove: { method: 'per_izinler_sil', entity: 'İzin Listesi' },
+}).functional;
+
+/** What somebody has earned, and how much of it he has taken. */
+export const Per1070 = defineList({
+  code: 'Per1070',
+  title: 'Personel Yıllık İzin Çizelgesi',
+  method: 'per_hakedilen_izin_listele',
+  rights: {
+    list: 'per.per1060',
+    view: 'per.per1000.01',
+    add: 'per.per1000.02',
+    change: 'per.per1000.03',
+    remove: 'per.per1000.04',
+  },
+  ...personal('_key'),
+  options: [ownBranches],
+  row: {
+    name: 'personeladisoyadi',
+    // Rows name the person, not themselves.
+    same: row => Object.values(row).join(),
+    types: { onaytarihi: 'date', izinligunsayisi: 'numeric' },
+    design: design(
+      [
+        `personeladisoyadi ${DARK} 14 bold left 2`,
+        `onaytarihi ${GREEN} 14 left 2`,
+        `onaydurumu ${RED} 14 left 2`,
+      ],
+      [
+        `personeladisoyadi ${ORANGE} 14 left 2`,
+        `personeldepartman ${DARK} 14 left 2`,
+        `"İzinli Gün: "+izinligunsayisi ${BLUE} 14 left 2 sayi`,
+      ],
+      [
+        `personelsube ${DARK} 14 left 2`,
+        `"Onay:"+onay_personeladisoyadi ${PURPLE} 14 left 2`,
+        `izindurumuack ${PURPLE} 14 left 2`,
+      ],
+      [
+        `"Hak: "+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
+        `"Kalan: "+${leaveDays.left} ${GREEN} 14 bold left 4 sayi`,
+      ],
+    ),
+  },
+  // Its rows are no leaves, but a new one can be entered here.
+  record: row => (row ? undefined : leave),
+  tap: years,
+  menu: [years, rowDesign],
+  reports: leaveRequests,
+  tabs: [{ label: 'İzin Çizelgesi' }, { label: 'İzin Hakedişleri' }],
+}).functional;
+
+export const Per1070Hakedisler = defineList({
+  code: 'Per1070Hakedisler',
+  title: 'Personel Yıllık İzin Hak Edişleri Listele',
+  method: 'per_yillikizin_hakedisleri_listele',
+  rights: five('per.per1000'),
+  base: c => ({ params: { _key: personOf(c)?._key } }),
+  top: personal().top,
+  row: {
+    name: 'yil',
+    design: design([
+      `yil ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 14 bold left 1`,
+      `"Hak: "+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
+      `"Kullanılan: "+${leaveDays.taken} ${DARK} 14 left 3 sayi`,
+      `"Kalan: "+${leaveDays.left} ${GREEN} 14 bold right 2 sayi`,
+    ]),
+  },
+  tap: null,
+  menu: [],
+  add: [],
+});

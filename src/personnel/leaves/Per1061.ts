@@ -1,0 +1,47 @@
+import { hasKey } from '@/core/keys';
+import { amount } from '@/core/numbers';
+import { defineForm } from '@/framework/form/define';
+import { keyOf } from '@/framework/form/template';
+import { hasPerson, namedPerson, numberFollows } from '../person';
+import { daysBetween } from './days';
+
+const setting = (name: string) => `per.personelizin.${name}`;
+
+export const Per1061 = defineForm({
+  code: 'Per1061',
+  title: 'Personel İzinleri',
+  module: 'per',
+  template: ['per1061', ''],
+  api: 'per_izinler',
+  clears: ['izinturu'],
+  first: f => ({
+    izindurumu: f.par(setting('ontanimliizindurumu')),
+    izineklecikar: f.par(setting('ontanimliyillikizneetkisi')),
+    onaydurumu: f.par(setting('ontanimlionaydurumu')),
+    bodroyaaktar: f.par(setting('yillikizinhaketmedenkullanma')),
+  }),
+  // Only annual leave can count against what was earned, or not.
+  look: f => ({ izineklecikar: { lock: String(f.v.$izinturu) !== '1' } }),
+  rules: [
+    numberFollows,
+    {
+      on: '_key_per_izinkarti',
+      by: 'load',
+      run: (_, __, { value, row = value }) => ({ set: { $izinturu: row?.izinturu ?? null } }),
+    },
+    {
+      on: ['baslangictarihi', 'bitistarihi'],
+      run(f) {
+        const days = daysBetween(f.v.baslangictarihi, f.v.bitistarihi);
+        return days === undefined ? undefined : { set: { izinligunsayisi: `${days}.0000` } };
+      },
+    },
+  ],
+  checks: [
+    hasPerson,
+    f => (hasKey(keyOf(f.v._key_per_izinkarti)) ? undefined : 'İzin türü belirtilmelidir.'),
+    f => (amount(f.v.izinligunsayisi).eq(0) ? 'İzin gün sayısı SIFIR olmamalıdır.' : undefined),
+    'must',
+  ],
+  send: namedPerson,
+});

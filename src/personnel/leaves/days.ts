@@ -1,0 +1,14 @@
+const DAY = 86_400_000;
+
+/** "2026-05-01" or "2026-05-01 13:00:00.00", read without a time zone. */
+const momentOf = (text: unknown): number => {
+  const [, day, time = '00:00:00'] =
+    /^(\d{4}-\d\d-\d\d)(?:[ T](\d\d:\d\d:\d\d))?/.exec(String(text ?? '')) ?? [];
+  return Date.parse(`${day}T${time}Z`);
+};
+
+/** From one day to the other, whichever comes first: whoever is back on the fifth was away for four days. */
+export function daysBetween(from: unknown, to: unknown): number | undefined {
+  const days = Math.ceil(Math.abs(momentOf(to) - momentOf(from)) / DAY);
+  return Number.isNaN(days) ? undefined : days;
+}

@@ -1,0 +1,45 @@
+import { papers } from '@/core/methods';
+import { report } from '@/framework/list/entries';
+import type { Action, Params, Row } from '@/framework/list/types';
+
+/** Whose paper it is, under both names that the reports know, and where it can be mailed. */
+const about = (_key: unknown, { sicilno, personelsicilno = sicilno, carikartkodu }: Row): Params => ({
+  mailToParams: { getirWsName: 'per_personel_getir', getirWsKey: _key },
+  personelkodu: { _key, personelkodu: personelsicilno },
+  carikartkodu: { _key, carikartkodu },
+});
+
+/** A paper about an employee, from his own row or from that of one of his records. */
+export const paper = (name: keyof typeof papers, text: string, right = papers[name].right): Action => ({
+  ...report(papers[name].code, text, row => about(row._key_per_personel ?? row._key, row), right),
+  key: name,
+});
+
+export const leaveRequests = [
+  paper('ucretliizinistekformu', 'Ücretli İzin İstek Formu'),
+  paper('ucretsizizinistekformu', 'Ücretsiz İzin İstek Formu'),
+];
+export const severancePaper = (text: string, right?: string) =>
+  paper('kidemihbartazminatbordrosu', text, right);
+
+export const allPapers = [
+  paper('belirliissozlesmesi', 'Personel Belirli Süreli İş Sözleşmesi'),
+  paper('belirsizsureliissozlesmesi', 'Personel Belirsiz Süreli İş Sözleşmesi'),
+  paper('iscibildirimlistesi', 'İşçi Bildirim Listesi (EK-1)'),
+  paper('sigortaliisegirisbildirgesi', 'Sigortalı İşe Giriş Bildirgesi'),
+  paper('iscicikisbildirimlistesi', 'İşçi Çıkış Bildirim Listesi (EK-2)'),
+  paper('istenayrilmabildirgesi', 'İşten Ayrılma Bildirgesi (İAB)'),
+  paper('istifadilekcesi', 'İstifa Dilekçesi'),
+  paper('ibraname', 'İbraname'),
+  severancePaper('Kıdem-İhbar Tazminatı Bordrosu'),
+  paper('personelcalismabelgesi', 'Personel Çalışma Belgesi'),
+  paper('vizitekagidi', 'Vizite Kağıdı(EK-4)'),
+  paper('vizitekagidiescocukicin', 'Vizite Kağıdı-Eş, Çocuk için (EK-4)'),
+  paper('sigortakolutercihbildirimi', 'Sigorta Kolu Tercih Bildirimi'),
+  ...leaveRequests,
+  paper('ihtarname', 'İhtarname'),
+  paper('devamsizliktutanagi', 'Devamsızlık Tutanağı (EK-5)'),
+  paper('personelisedavetyazisi', 'Personel İşe Davet Yazısı'),
+  paper('personelailedurumubildirimi', 'Personel Aile Durumu Bildirimi'),
+  paper('calisanlaraaitkimlikbildirmebelgesi', 'Çalışanlara Ait Kimlik Bildirme Belgesi (Polis)'),
+];

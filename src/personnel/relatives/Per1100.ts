@@ -1,0 +1,33 @@
+import { colors } from '@/core/colors';
+import { defineList } from '@/framework/list/define';
+import { five, form } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+import { personal, withPerson } from '../person';
+
+export const Per1100 = defineList({
+  code: 'Per1100',
+  title: 'Personel Yakınları',
+  method: 'per_personel_yakini_listele',
+  rights: five('per.per1100'),
+  ...personal(),
+  search: ['adisoyadi', 'personeladisoyadi', 'personelsicilno'],
+  row: {
+    name: 'sicilno',
+    types: { dogumtarihi: 'date' },
+    design: design(
+      [
+        `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
+        `yakinlik ${colors.PERSONELRED} 14 left 2`,
+        `adisoyadi ${colors.PERSONELPURPLE} 14 right 2`,
+      ],
+      [
+        `personeladisoyadi ${colors.PERSONELORANGE} 14 left 2`,
+        `cinsiyet ${colors.TEXTSUCCESS} 14 left 2`,
+        `tckimlikno ${colors.PERSONELRED} 14 right 2`,
+      ],
+      ['yok', 'yok', `dogumtarihi ${colors.PERSONELGREEN} 14 right 2`],
+    ),
+  },
+  record: form('Per1101', 'Personel Yakını', withPerson),
+  remove: { method: 'per_personel_yakini_sil', entity: 'Personel Kart' },
+}).functional;

@@ -1,0 +1,27 @@
+import { data } from '@/core/data';
+import { defineForm } from '@/framework/form/define';
+import { each } from '@/framework/form/vouchers';
+import { hasPerson } from '../person';
+
+const CHILD = '2';
+
+export const Per1101 = defineForm({
+  code: 'Per1101',
+  title: 'Personel Yakını',
+  module: 'per',
+  template: ['per1101', 'SHS'],
+  api: 'per_personel_yakini',
+  clears: ['sicilno'],
+  first: () => ({
+    _key_sis_sube: 0,
+    agibitistarihi: `${data.donem_baslangic_tarihi.slice(0, 4)}-12-31`,
+  }),
+  look(f) {
+    const isChild = String(f.v.yakinlikderecesi) === CHILD;
+    return {
+      ...each('cocukdurumu agiuygulansin', { lock: !isChild }),
+      ...each('agibaslangictarihi agibitistarihi', { lock: f.v.agiuygulansin !== 'E' }),
+    };
+  },
+  checks: [hasPerson, 'must'],
+});

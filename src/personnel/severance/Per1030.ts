@@ -1,0 +1,34 @@
+import { colors } from '@/core/colors';
+import { defineList } from '@/framework/list/define';
+import { five, form } from '@/framework/list/entries';
+import { branches } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+import { severancePaper } from '../papers';
+
+export const Per1030 = defineList({
+  code: 'Per1030',
+  title: 'Kıdem-İhbar Listesi',
+  method: 'per_kidem_ihbar_listele',
+  rights: five('per.per1030'),
+  options: [branches('_key_sis_sube', { none: true })],
+  search: ['personelsicilno', 'personeladisoyadi'],
+  row: {
+    name: 'personeladisoyadi',
+    types: { isebaslamatarihi: 'date', istenayrilmatarihi: 'date' },
+    design: design(
+      [
+        `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
+        `"İş. Ayrılma:"+istenayrilmatarihi ${colors.PERSONELRED} 14 left 2`,
+      ],
+      ['yok', `personeladisoyadi ${colors.PERSONELORANGE} 14 left 2`],
+      [`"Net Kıdem İhbar:"+netihbarkidem ${colors.PERSONELBLUE} 14 left 2 para`, 'yok'],
+      [
+        `"İş. Baslangıç:"+isebaslamatarihi ${colors.PERSONELGREEN} 14 left 2`,
+        `"Kıdem Tazminati:"+kidemtazminatitutari ${colors.PERSONELPURPLE} 14 left 2 para`,
+      ],
+    ),
+  },
+  record: form('Per1031', 'Kıdem-İhbar Hesapla'),
+  reports: [severancePaper('Kidem-İhbar tazminatı bordrosu.', 'per.per1030.00')],
+  remove: { method: 'per_kidem_ihbar_sil', entity: 'Personel Kart' },
+}).functional;

@@ -1,0 +1,60 @@
+import { hasKey } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { keyOf } from '@/framework/form/template';
+import type { Values } from '@/framework/form/types';
+import { each } from '@/framework/form/vouchers';
+import { hasPerson } from '../person';
+
+/** What each field takes from the server's computation. */
+const COMPUTED: Record<string, string> = {
+  maas: 'maas',
+  isebaslamatarihi: 'isebaslamatarihi',
+  istenayrilmatarihi: 'istenayrilmatarihi',
+  ihbartazminattutari: 'ihbartazminattutari',
+  kidemtazminatitutari: 'hakedilenkidemtutari',
+  ihbargelirvergisiorani: 'ihbargelirvergisi',
+  ihbardamgavergisiorani: 'ihbardamgavergisi',
+  netodenenihbartazminattutari: 'ihbarnetodenen',
+  netodenenkidemtazminattutari: 'kidemnetodenen',
+  ihbargelirvergisi: 'ihbargelirvergisi',
+  kidemdamgavergisi: 'kidemdamgavergisi',
+  ucretsizizingun: 'ucretsizizinligun',
+  kumulatifgelirvergisimatrahi: 'kumulatifgelirvergisimatrahi',
+};
+
+/** Without a computation nothing of the person before may stay. */
+const filledFrom = (computed: Values = {}): Values =>
+  Object.fromEntries(Object.entries(COMPUTED).map(([name, from]) => [name, computed[from] ?? null]));
+
+const COMPUTE = 'per_tazminat_hesapla';
+const SEVERANCE =
+  'kidemtazminatitutari kidemdamgavergisiorani kidemdamgavergisi netodenenkidemtazminattutari';
+const NOTICE =
+  'ihbartazminattutari ihbargelirvergisiorani ihbardamgavergisiorani ihbardamgavergisi ihbargelirvergisi ' +
+  'netodenenihbartazminattutari';
+
+export const Per1031 = defineForm({
+  code: 'Per1031',
+  title: 'Kıdem-İhbar Hesapla',
+  module: 'per',
+  template: ['per1031', 'SHS'],
+  // The computing call also reads a stored record, by its key.
+  api: { get: COMPUTE, add: 'per_kidem_ihbar_ekle', change: 'per_kidem_ihbar_guncelle' },
+  clears: ['_key_per_personel'],
+  first: () => ({ _key_sis_sube: 0 }),
+  look: f => ({
+    ...each(SEVERANCE, { show: f.v.kidemhesapla === 'E' }),
+    ...each(NOTICE, { show: f.v.ihbarhesapla === 'E' }),
+  }),
+  rules: [
+    {
+      on: '_key_per_personel',
+      by: 'form',
+      async run(_, io, { value }) {
+        const key = keyOf(value);
+        return { set: filledFrom(hasKey(key) ? await io.call(COMPUTE, { key }) : undefined) };
+      },
+    },
+  ],
+  checks: [hasPerson, 'must'],
+});

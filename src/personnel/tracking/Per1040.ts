@@ -1,0 +1,61 @@
+import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+import { defineForm } from '@/framework/form/define';
+import { defineList } from '@/framework/list/define';
+import { five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { branches } from '@/framework/list/options';
+import type { Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { ask } from '@/ui/dialogs/dialogs';
+import { namedPerson, numberFollows, personal, withPerson } from '../person';
+
+const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
+
+/** Who came and who went is a fact: whoever tries to remove it is told so. */
+async function refuse(row: Row): Promise<void> {
+  const subject = `${translate._('sis00833')} Personel Kart <<${row.personeladisoyadi}>>`;
+  const answer = await ask({
+    type: 'Warning',
+    title: 'Uyarı !',
+    text: subject,
+    choices: ['Sil', 'Vazgeç'],
+  });
+  if (answer !== 'Sil') return;
+  const text = 'İşçi giriş ve çıkış kayıtlarını silemezsiniz!';
+  await ask({ type: 'Error', title: 'Hata', text, choices: ['Tamam'] });
+}
+
+export const Per1040 = defineList({
+  code: 'Per1040',
+  title: 'Personel İzleme Kayıtları',
+  method: 'per_izlemekayitlari_listele',
+  rights: five('per.per1040'),
+  ...personal(),
+  options: [branches('_key_sis_sube', { none: true })],
+  search: ['personelsicilno', 'personeladisoyadi'],
+  row: {
+    name: 'personeladisoyadi',
+    types: { islemtarihi: 'date' },
+    design: design(
+      [
+        `personelsicilno ${DARK} 14 bold left 2`,
+        `personeladisoyadi ${DARK} 14 bold left 2`,
+        `durumack ${BLUE} 14 left 2`,
+      ],
+      [`islemtarihi ${GREEN} 14 left 2`, 'yok', `aciklama ${PURPLE} 14 left 2`],
+      [`gorevi ${GREEN} 14 left 2`, `sube ${DARK} 14 left 2`, `departmanadi ${PURPLE} 14 left 2`],
+    ),
+  },
+  record: form('Per1041', 'Personel İzleme Kayıtları', withPerson),
+  menu: [{ ...remove, run: refuse }, view, rowDesign],
+}).functional;
+
+export const Per1041 = defineForm({
+  code: 'Per1041',
+  title: 'Personel İzleme Kayıtları',
+  module: 'per',
+  template: ['per1041', ''],
+  api: 'per_izlemekayitlari',
+  rules: [numberFollows],
+  send: namedPerson,
+});
