@@ -79,3 +79,21 @@ test('without the right there is no amount anywhere', async ({ app }) => {
   await expect(amount.filter({ visible: true })).toHaveCount(0);
   await expect(page.getByLabel(/Borç|Alacak/)).toHaveCount(0);
 });
+
+test('a customer’s row leads to the card, and to notes that belong to the customer', async ({ app }) => {
+  const { page } = app;
+  await accounts(app, 'satis');
+  const customer = page.getByTestId('120.003');
+  await customer.click({ button: 'right' });
+  await page.getByRole('button', { name: 'Düzenle' }).click();
+  await expect(page.getByRole('button', { name: 'Kaydet' })).toBeVisible();
+  await page.getByRole('button', { name: 'Geri' }).click();
+
+  await customer.click({ button: 'right' });
+  await page.getByRole('button', { name: 'Görüşme Notları' }).click();
+  await page.getByRole('button', { name: 'Ekle' }).click();
+  await page.getByRole('textbox', { name: 'Görüşme Notu' }).fill('Yeni raf istiyor');
+  await page.getByRole('button', { name: 'Kaydet' }).click();
+  await page.getByRole('button', { name: 'Tamam' }).click();
+  await expect(page.getByTestId('Yeni raf istiyor')).toContainText('120.003');
+});

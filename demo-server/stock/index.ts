@@ -113,6 +113,7 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) => {
         ...row,
         _key_sis_depo: place,
         miktar: decimal(counted.reduce((sum, move) => sum + amount(move), 0)),
+        durumu: moves.length ? (inside > 0 ? '1' : '0') : '-1',
         sldurumu: moves.length ? (inside > 0 ? '+ İçeride' : '- Dışarıda') : '0 Yeni',
         subeadi: ctx.db.find(ctx.db.find(place)?._key_sis_sube)?.subeadi ?? '',
         stokkodu: card?.stokkartkodu ?? '',

@@ -220,7 +220,6 @@ export function seedStock(db: Db) {
       tarih: db.day(-40 + n),
       _key_kalemturu: stock._key,
       _key_sis_depo: db.table('sis_depo')[0]._key,
-      durumu: '',
       durum: 'A',
       ...by,
     });

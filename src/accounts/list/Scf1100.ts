@@ -3,7 +3,15 @@ import { add, copy, files, five, form, photos, remove, rowDesign, to, view } fro
 import { branches, status as state, upperOperations, YES_NO, yesNo } from '@/framework/list/options';
 import type { Ctx, Option, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { accountReports, BALANCES, balanceFields, movements, status, unlessRefused } from '../account';
+import {
+  accountOf,
+  accountReports,
+  BALANCES,
+  balanceFields,
+  movements,
+  status,
+  unlessRefused,
+} from '../account';
 
 /** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */
 const takesProspects = ({ opening }: Ctx): boolean => {
@@ -30,6 +38,7 @@ const meetings = to(
   'Görüşme Notları',
   row => ({
     filterScreenParameter: [{ field: '_key_scf_carikart', operator: '=', value: row._key }],
+    newParameters: { carikartkodu: accountOf(row) },
   }),
   { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
 );

@@ -7,7 +7,7 @@ import { nameOf, plainFields } from '../rows/fields';
 import { allowed, copy, remove, rowDesign, view } from './entries';
 import { chooseEntry } from './menu';
 import { hasVariants, type ListModel } from './model';
-import { hasForm, openRecord, recordOf } from './open';
+import { hasForm, mayChange, openRecord, recordOf } from './open';
 import type { Action, Ctx, Menu, Row } from './types';
 
 /** What a row is called when people are asked about it. */
@@ -55,7 +55,8 @@ export function withScreen(model: ListModel): ListModel {
     // What the user has chosen since then, such as the period, counts.
     const now = model.context;
     const record = recordOf(model.body, row, now);
-    if (record) openRecord({ module: model.body.module, ...record }, how, row, now, parameters);
+    const given = how === 'New' ? { ...now.opening.newParameters, ...parameters } : parameters;
+    if (record) openRecord({ module: model.body.module, ...record }, how, row, now, given);
     else if (model.body.record) infoPanel.updatePanel('Bu hareketin açılacak bir belgesi yok.', 'Info');
   };
   return model;
@@ -74,13 +75,18 @@ async function choose(title: string, entries: Action<any, any>[], row: unknown, 
 export const showReports = (model: ListModel, row: Row) =>
   choose('Raporlar', allowed(model.body.reports, row, model.context), row, model.context);
 
-/** The reports have a menu of their own behind a swipe, which not everybody finds, and not everybody can make. */
+/**
+ * Also what else stands behind a swipe, which not everybody finds, and not everybody can make: the reports, and the way
+ * to change a record where a tap leads elsewhere.
+ */
 export function showMenu(model: ListModel, row: Row): Promise<void> {
   const { body, context: c } = model;
+  const changes = body.tap !== undefined && c.opening.mode === 'list' && mayChange(body, row, c);
+  const edit: Menu = [{ key: 'duzenle', text: 'Düzenle', run: () => c.open('Modify', row) }];
   const reports: Menu = [
     { key: 'raporlar', text: 'Raporlar', icon: 'newspaper-outline', run: () => showReports(model, row) },
   ];
-  const all = [menuOf(model), allowed(body.reports, row, c).length ? reports : []];
+  const all = [changes ? edit : [], menuOf(model), allowed(body.reports, row, c).length ? reports : []];
   return choose(
     'İşlemler',
     all.flatMap(menu => allowed(menu, row, c)),

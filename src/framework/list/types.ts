@@ -47,6 +47,8 @@ export interface Opening {
   search: string;
   /** The rows chosen before, in the order of choosing. */
   chosen: Row[];
+  /** What a record added here starts with: the account, say, whose list this is. */
+  newParameters?: Params;
   /** The field definition's own parameters, as the field carries them. */
   parameters?: any;
   /** Everything that was handed over, for the few lists that look closer. */

@@ -48,6 +48,7 @@ export function openingOf(props: Record<string, any>): Opening {
     period: props.donem_kodu,
     search: String(props.searchTextFromLookup ?? props.lookupSearch ?? ''),
     chosen: Array.isArray(chosen) ? chosen : [],
+    newParameters: props.newParameters,
     parameters: props.optional_parameters ?? props.parameters,
     props,
   };

@@ -28,24 +28,26 @@ export const copyDocument = (type: SifType): Action => ({
 /** What was said with the account about this document. */
 export const meetingNotes = (type: SifType): Action[] => {
   const field = `_key_${documentKinds[type].tag}`;
+  const about = (row: Row) => ({
+    [field]: { _key: row._key, fisno: row.fisno },
+    _key_scf_carikart: {
+      _key: row._key_scf_carikart,
+      carikartkodu: row.__carikodu,
+      unvan: row.__cariunvan,
+    },
+  });
   return [
-    to(
-      'Gts2001',
-      'Görüşme Notu Ekle',
-      row => ({
-        mod: 'New',
-        isDataCopy: false,
-        parameters: {
-          [field]: { _key: row._key, fisno: row.fisno },
-          _key_scf_carikart: { _key: row._key_scf_carikart, carikartkodu: row.__carikodu },
-        },
-      }),
-      { key: 'gorusmenotu', right: 'gts.gts2000.02' },
-    ),
+    to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', isDataCopy: false, parameters: about(row) }), {
+      key: 'gorusmenotu',
+      right: 'gts.gts2000.02',
+    }),
     to(
       'Gts2000',
       'Görüşme Notları',
-      row => ({ filterScreenParameter: [{ field, operator: '=', value: row._key }] }),
+      row => ({
+        filterScreenParameter: [{ field, operator: '=', value: row._key }],
+        newParameters: about(row),
+      }),
       { key: 'gorusmenotlari', right: 'gts.gts2000.00' },
     ),
   ];

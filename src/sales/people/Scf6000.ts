@@ -7,7 +7,7 @@ export const Scf6000 = defineList({
   code: 'Scf6000',
   title: 'Satış Elemanı Listesi',
   method: 'scf_satiselemani_listele',
-  rights: {},
+  rights: { list: 'scf.scf6000.00', view: 'scf.scf6000.01' },
   search: ['aciklama', 'carikodu', 'cariunvan'],
   options: [status('Aktif-Pasif')],
   row: {
