@@ -29,7 +29,6 @@ const MORE = `
 `;
 
 export function seedChart(db: Db): void {
-  const branch = db.table('sis_sube')[0]._key;
   const add = (hesapkodu: string, aciklama: string, hesapcinsi: string, more: Row = {}) =>
     db.add('muh_hesapkarti', {
       hesapkodu,
@@ -50,7 +49,7 @@ export function seedChart(db: Db): void {
       birim: '',
       _key_sis_doviz: TL_KEY,
       _key_sis_seviyekodu: 0n,
-      _key_sis_sube: branch,
+      _key_sis_sube: 0n,
       durum: 'A',
       ...more,
     });

@@ -226,7 +226,7 @@ function running(rows: Row[], args: Row, { db }: Ctx): Row[] {
     .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
     .map((row): Row => {
       balance += owed(row);
-      return { ...row, kbakiye_yerel: balanceColumns(balance).bakiye, _key_sis_doviz: TL_KEY };
+      return { ...row, kbakiye_yerel: decimal(balance.toFixed(2)), _key_sis_doviz: TL_KEY };
     })
     .filter(inPeriod(args, db))
     .reverse();

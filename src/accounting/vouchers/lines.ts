@@ -4,6 +4,7 @@ import { defineLineForm } from '@/framework/form/define';
 import { keyOf } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { atPar, each, rateOf, twoSides } from '@/framework/form/vouchers';
+import { design } from '@/framework/rows/design';
 import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
 const SHARES = 'm_masrafkalemleri';
@@ -104,7 +105,11 @@ export const Muh1201Kalemler = defineLineForm({
       form: 'Muh1201MasrafKalemleri',
       send: 'whole',
       gone: 'Masraf Kalemi silindi.',
-      card: ['_key_muh_masrafmerkezi.aciklama', 'oran'],
+      card: design([
+        '_key_muh_masrafmerkezi.aciklama #FF6D00 14 left 3',
+        '"Oran: %"+oran black 14 right 2',
+        'borc+alacak black 14 right 2 para',
+      ]),
     },
   ],
   checks: ['must', oneSided, named, documented],
@@ -112,6 +117,7 @@ export const Muh1201Kalemler = defineLineForm({
 
 export const Muh1201MasrafKalemleri = defineLineForm({
   code: 'Muh1201MasrafKalemleri',
+  title: 'Masraf Merkezi',
   first: () => ({ borc: '0.0', alacak: '0.0' }),
   rules: [{ on: 'oran', by: 'load', run: (f, _, { value }) => ({ set: shareOf(value, f.up?.v ?? {}) }) }],
   checks: [],

@@ -1,0 +1,204 @@
+import { data } from '@/core/data';
+import { parseJson } from '@/core/json';
+import type { Outcome } from '@/core/webservice';
+import { editLine } from '@/framework/form/formRoad';
+import type { FormModel } from '@/framework/form/model';
+import { type FormOpenProps, OpenForm } from '@/framework/form/open';
+import { OpenLine } from '@/framework/form/openLine';
+import { type Surroundings, testWorld } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { writeJson } from '../../../demo-server/json.ts';
+import { createWorld } from '../../../demo-server/world.ts';
+import * as lineForms from './lines';
+import { Muh1201 } from './Muh1201';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+
+const [TL, USD] = ['9223365439785136625', '1835'];
+let demo = createWorld();
+let session_id = '';
+beforeEach(() => {
+  demo = createWorld();
+  session_id = demo.answer('login', { username: 'demo', password: 'demo' }).msg ?? '';
+});
+const call = (method: string, args: Values): any =>
+  parseJson(writeJson(demo.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args })));
+const one = (method: string, field: string, value: string): Values =>
+  call(method, { filters: [{ field, operator: '=', value }], params: { __tumdonemler: true } }).result[0];
+const account = (code: string) => one('muh_hesapkarti_listele', 'hesapkodu', code);
+const centre = (code: string) => one('muh_masrafmerkezi_listele', 'kodu', code);
+const voucher = (aciklama: string) => one('muh_muhasebefisi_listele', 'aciklama', aciklama);
+
+/** A voucher as the accountant has it before him: `line` opens a line's form, works in it and accepts. */
+async function open(props: FormOpenProps, around: Surroundings = {}) {
+  const server = (method: string, args: Values): Outcome => {
+    const reply = call(method, args);
+    return Number(reply.code) === 200
+      ? { state: 'done', reply }
+      : { state: 'refused', reply, reasons: [String(reply.msg)] };
+  };
+  type Work = (form: FormModel) => unknown;
+  const waiting: Work[] = [];
+  const screens = Object.fromEntries(
+    [lineForms.Muh1201Kalemler, lineForms.Muh1201MasrafKalemleri].map(({ line }) => [
+      line.code,
+      async (opening: any) => {
+        let answer: unknown;
+        const item = new OpenLine(line, opening, world, given => {
+          answer = given;
+        });
+        await waiting.shift()!(item.form);
+        await item.accept();
+        return answer;
+      },
+    ]),
+  );
+  const world = testWorld({ server, screens, rates: { [USD]: '41.2345' }, my: { currency: TL }, ...around });
+  const opened = new OpenForm(Muh1201.def, props, world, () => {});
+  await opened.load();
+  const line = async (form: FormModel, tag: string, index: number | undefined, work: Work | Values) => {
+    waiting.push(typeof work === 'function' ? (work as Work) : inner => fill(inner, work));
+    await editLine(world, form, tag, index === undefined ? undefined : form.tabLines(tag).list[index]!.id);
+  };
+  const form = opened.form!;
+  return {
+    form,
+    world,
+    line,
+    write: (edits: Values, index?: number) => line(form, 'm_kalemler', index, edits),
+    problem: () => opened.problem.get(),
+    async save(): Promise<Values | undefined> {
+      await opened.save();
+      return world.calls.findLast(({ args }) => 'kart' in args)?.args.kart;
+    },
+  };
+}
+
+async function fill(form: FormModel, edits: Values) {
+  for (const [name, value] of Object.entries(edits)) {
+    form.choose(name, value, typeof value === 'object' ? value : undefined);
+    await form.settle();
+  }
+}
+const fresh = (kind: string): FormOpenProps => ({ mod: 'New', parameters: { fisTurNoSend: kind } });
+
+test.each<[does: string, kind: string, lira: string, problem: string]>([
+  // 36.41 dollars are 1501.348145 lira: no amount of money meets that to the last digit.
+  ['dollars meet lira as they are booked', '1', '1501.35', ''],
+  ['a kuruş too little', '1', '1501.34', 'Alacak ve borç miktarı eşit olmalıdır!'],
+  ['some kinds have one side only', '4', '7', ''],
+])('%s', async (_, kind, lira, problem) => {
+  const slip = await open(fresh(kind));
+  slip.form.choose('fisno', 'MF900');
+  await slip.write({ _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, borc: '36.41' });
+  await slip.write({ _key_muh_hesapkarti: account('320.01'), alacak: lira });
+  await slip.save();
+  expect(slip.problem()).toBe(problem);
+  expect(one('muh_muhasebefisi_listele', 'fisno', 'MF900')?.turu).toBe(problem ? undefined : kind);
+});
+
+test('another amount is spread anew, and every share goes out under its key', async () => {
+  const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') });
+  await slip.line(slip.form, 'm_kalemler', 0, async line => {
+    line.tabLines('m_masrafkalemleri').remove(line.tabLines('m_masrafkalemleri').list[2]!.id);
+    await slip.line(line, 'm_masrafkalemleri', undefined, {
+      _key_muh_masrafmerkezi: centre('MM005'),
+      oran: '20',
+    });
+    await fill(line, { alacak: '1000' });
+  });
+  await slip.write({ borc: '200' }, 1);
+  await slip.write({ borc: '800' }, 2);
+  const before = slip.form.record.m_kalemler[0].m_masrafkalemleri;
+  const [rent] = (await slip.save())!.m_kalemler;
+  expect(slip.problem()).toBe('');
+  expect(rent.m_masrafkalemleri).toMatchObject([
+    { _key: before[0]._key, alacak: '500' },
+    { _key: before[1]._key, alacak: '300' },
+    { _key: 0, alacak: '200' },
+  ]);
+  expect(rent.m_silinecek_masrafkalemleri).toEqual([before[2]._key]);
+});
+
+test('a line that was not opened is sent as it was read, its cost centres too', async () => {
+  const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') });
+  slip.form.choose('aciklama', 'Kira');
+  const { m_kalemler, turu } = (await slip.save())!;
+  expect(turu).toBe('1');
+  expect(m_kalemler.map((line: Values) => line.m_masrafkalemleri.length)).toEqual([3, 0, 0]);
+  expect(m_kalemler[0]).toMatchObject({ yerelborc: '18000.0000000000', kdvdurumu: 'H' });
+});
+
+test('closing values take the place of stored lines, which are named as removed', async () => {
+  data.donem_bitis_tarihi = '2026-12-31';
+  const kasa = account('100.01');
+  const kart = { turu: '5', fisno: 'MF901', tarih: '2026-12-31', durum: '1', m_kalemler: [line(kasa, '5')] };
+  const { key } = call('muh_muhasebefisi_ekle', { kart });
+  const props: FormOpenProps = { mod: 'Modify', data: { _key: key, turu: '5' } };
+  const back = await open(props, { answers: { Uyarı: null } });
+  back.form.fire('press:kapanisfisihazirla');
+  await back.form.settle();
+  expect(back.form.lines('m_kalemler')).toHaveLength(1);
+
+  const slip = await open(props, { answers: { Uyarı: 'Tüm Şubeler' } });
+  const stored = slip.form.lines('m_kalemler')[0]!._key;
+  slip.form.fire('press:kapanisfisihazirla');
+  await slip.form.settle();
+  const sent = (await slip.save())!;
+  expect(slip.problem()).toBe('');
+  expect(sent.m_silinecek_kalemler).toEqual([stored]);
+  const lines = call('muh_muhasebefisi_getir', { key }).result.m_kalemler;
+  expect(lines).toHaveLength(sent.m_kalemler.length);
+  expect(lines.length).toBeGreaterThan(5);
+});
+const line = ({ _key }: Values, borc: string) => ({ _key_muh_hesapkarti: _key, borc, yerelborc: borc });
+
+test('a cancelled voucher can only be looked at; its copy is a new one without its number', async () => {
+  const row = voucher('Çift girilmiş');
+  const shown = await open({ mod: 'Modify', data: row });
+  expect(shown.world.asked).toEqual(['İptal Edilmiş']);
+  expect(shown.form.viewOnly.get()).toBe(true);
+  const copy = await open({ mod: 'Modify', isDataCopy: true, data: row });
+  expect(copy.form.viewOnly.get()).toBe(false);
+  expect(copy.form.v.fisno).toBeUndefined();
+});
+
+const refused = 'Eksik veya Hatalı Giriş!';
+const document = 'Belge No , Belge Tarihi ve Belge Türü boş bırakılamaz!';
+const nobody = 'Form ba/bs hesaplaması yapılabilmesi için  cari hesap bilgisini girmelisiniz!!';
+test.each<[does: string, kind: string, code: string, edits: Values, said: string | null]>([
+  ['an account with a debit', '1', '770.01', { borc: '5' }, null],
+  ['no amount', '1', '770.01', {}, refused],
+  ['a main account', '1', '770', { borc: '5' }, 'Uyarı'],
+  ['money that comes into no box', '2', '770.01', { borc: '5' }, 'Uyarı'],
+  ['money that comes into a box', '2', '100.01', { borc: '5' }, null],
+  ['a document without its day', '1', '770.01', { borc: '5', islemfisno: 'A1' }, document],
+  ['a sale to nobody', '1', '600.01', { alacak: '5', mfkturu: 'S' }, nobody],
+])('a first line: %s', async (_, kind, code, edits, said) => {
+  const wanted = ['belgetarihnoturzorunlulugu', 'formbabsdecarizorunlu'];
+  const parameters = Object.fromEntries(wanted.map(name => [`muh.muhasebefisi.${name}`, 'E']));
+  const slip = await open(fresh(kind), { parameters });
+  await slip.write({ _key_muh_hesapkarti: account(code), ...edits });
+  expect(slip.form.lines('m_kalemler')).toHaveLength(said ? 0 : 1);
+  if (said) expect([...slip.world.said, ...slip.world.asked]).toContain(said);
+});
+
+test('a currency whose rate nobody knows keeps the old one, to be typed over', async () => {
+  const slip = await open(fresh('1'), { rates: {} });
+  await slip.line(slip.form, 'm_kalemler', undefined, async line => {
+    await fill(line, { _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, borc: '10' });
+    expect(line.v.yerelborc).toBe('10.000');
+    expect(line.field('muh_muhasebefisi_kalemi.dovizkuru').get().field.readonly).toBe(false);
+    await fill(line, { dovizkuru: '40' });
+  });
+  expect(slip.form.lines('m_kalemler')[0]).toMatchObject({ yerelborc: '400.000' });
+});
+
+test.each<[format: string, values: Values, account: string, text: string]>([
+  ['[turu] [fisno] [aciklama] [tarih]', { mfkturu: 'A', islemfisno: 123 }, ' ', 'A 123   '],
+  ['[fisno] $& [fisno]', { islemfisno: "$'1" }, '', "$'1 $& [fisno]"],
+])('a line is described by %s', (format, values, name, text) => {
+  expect(lineForms.described(format, values, name)).toBe(text);
+});
