@@ -1,6 +1,7 @@
 /** The company's money at its banks. */
 import type { Area } from '../core.ts';
 import { accountArea, seedAccounts } from './accounts.ts';
+import { ebankArea, seedEbanks } from './ebank.ts';
 import { seedSlips, slipArea } from './slips.ts';
 
 export const area: Area = {
@@ -8,12 +9,15 @@ export const area: Area = {
   seed(db) {
     seedAccounts(db);
     seedSlips(db);
+    seedEbanks(db);
   },
   forms: { ...accountArea.forms, ...slipArea.forms },
-  views: { ...accountArea.views, ...slipArea.views },
+  views: { ...accountArea.views, ...slipArea.views, ...ebankArea.views },
   before: { ...accountArea.before, ...slipArea.before },
   ledgers: slipArea.ledgers,
-  methods: slipArea.methods,
+  methods: { ...slipArea.methods, ...ebankArea.methods },
+  tables: ebankArea.tables,
+  lists: ebankArea.lists,
   parameters: slipArea.parameters,
   samples: {
     bcs_kayitli_banka_sube: [
@@ -27,6 +31,6 @@ export const area: Area = {
       },
     ],
   },
-  words: accountArea.words + slipArea.words,
+  words: accountArea.words + slipArea.words + ebankArea.words,
   records: accountArea.records,
 };

@@ -10,5 +10,7 @@ export const screens: ScreenTable = {
   Bcs1101: () => import('./slips/Bcs1101').then(m => m.Bcs1101),
   Bcs1101Kalemler: () => import('./slips/Bcs1101').then(m => m.Bcs1101Kalemler),
   Bcs1110: () => import('./slips/Bcs1110').then(m => m.Bcs1110),
+  Bcs5000: () => import('./ebank/Bcs5000').then(m => m.Bcs5000),
+  Bcs5000Hareketler: () => import('./ebank/Bcs5000Hareketler').then(m => m.Bcs5000Hareketler),
   Bcs2130: () => import('./branches/Bcs2130').then(m => m.Bcs2130),
 };

@@ -19,5 +19,7 @@ export const appinfo = {
   /** Android package of the payment app: that of master servers, and that of all others. */
   paymentTerminalPackage: process.env.EXPO_PUBLIC_PAYMENT_TERMINAL || '',
   paymentTerminalDemoPackage: process.env.EXPO_PUBLIC_PAYMENT_TERMINAL_DEMO || '',
+  /** Folder with the banks' pictures, ending with a slash. */
+  bankIconsUrl: process.env.EXPO_PUBLIC_BANK_ICONS_URL || '',
   chatIconsUrl: process.env.EXPO_PUBLIC_CHAT_ICONS_URL || '',
 } as const;

@@ -1,0 +1,287 @@
+import { useEffect, useRef, useState } from 'react';
+import { Image, Pressable, RefreshControl, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { appinfo } from '@/core/appinfo';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { reasonOf, webservice } from '@/core/webservice';
+import { Failed } from '@/shell/ScreenState';
+import { Icon } from '@/ui/buttons/Icon';
+import { InBar } from '@/ui/buttons/InBar';
+import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { choose } from '@/ui/dialogs/dialogs';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import {
+  accountBalance,
+  accountTitle,
+  balanceText,
+  type Ebank,
+  type EbankAccount,
+  found,
+  iconFile,
+  totalsOf,
+  totalText,
+} from './board';
+
+const ALL = '0';
+const branchName = (key: string) => data.subeler.find(one => keyText(one._key) === key)?.subeadi;
+
+const readBanks = (branch: string) =>
+  webservice.call<Ebank[]>(
+    WebServiceBody.body('bcs_ebanka_hesabi_listele', {
+      filters: '',
+      sorts: '',
+      params: { _key_sis_sube: BigInt(branch) },
+      offset: 0,
+    }),
+    'bcs',
+  );
+
+function openMovements(of: object) {
+  navigation.push('Bcs5000Hareketler', {
+    mod: 'View',
+    title: 'Hesap hareketleri',
+    screenName: 'bcs5030',
+    isDataCopy: false,
+    isLookup: false,
+    isMultiLookup: false,
+    listFilter: [],
+    paramsDefault: of,
+  });
+}
+
+/** What the company has at its banks, as they last told the server. */
+export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: string; title?: string }) {
+  const [banks, setBanks] = useState<readonly Ebank[]>([]);
+  const [problem, setProblem] = useState<string>();
+  const [busy, setBusy] = useState(true);
+  const [branch, setBranch] = useState(ALL);
+  const [search, setSearch] = useState('');
+  const [open, setOpen] = useState<string>();
+  const turn = useRef(0);
+
+  /** Only the newest reading counts. */
+  async function load(of = branch, fresh = false) {
+    const mine = ++turn.current;
+    setBusy(true);
+    setOpen(undefined);
+    // Whatever the banks answer, the server may know something new.
+    if (fresh) await webservice.call(WebServiceBody.body('bcs_ebanka_guncel_verileri_al', {}), 'bcs');
+    const answer = await readBanks(of);
+    if (mine !== turn.current) return;
+    setBanks((answer.state === 'done' && answer.reply.result) || []);
+    setProblem(answer.state === 'done' ? undefined : reasonOf(answer));
+    setBusy(false);
+  }
+  useEffect(() => void load(ALL), []);
+
+  async function chooseBranch() {
+    const options = [
+      [ALL, 'Yetkili Olduğum Şubeler'],
+      ...data.subeler.map(one => [keyText(one._key), one.subeadi]),
+    ];
+    const chosen = await choose({ title: 'Şube', value: branch, options: options as [string, string][] });
+    if (!chosen || chosen === branch) return;
+    setBranch(chosen);
+    void load(chosen);
+  }
+
+  const find = (text: string) => {
+    setSearch(text);
+    setOpen(undefined);
+  };
+  const shown = found(banks, search);
+  return (
+    <View style={styles.page}>
+      <NuvNavbar
+        title={title}
+        onBack={() => navigation.pop(componentId)}
+        actions={[{ icon: 'options-outline', label: 'Diğer', onPress: () => void chooseBranch() }]}
+      />
+      {busy ? (
+        <NuvSpinnerWithoutModal _text="Hesaplar" />
+      ) : problem ? (
+        <Failed text={problem} onRetry={() => void load()} />
+      ) : (
+        <>
+          <NuvTextInput
+            label="Arama"
+            hideLabel
+            placeholder="Arama"
+            upper={false}
+            value={search}
+            onChange={text => find(text ?? '')}
+            actions={
+              search ? [{ icon: 'close', label: 'Aramayı temizle', onPress: () => find('') }] : undefined
+            }
+            style={styles.search}
+          />
+          {branch === ALL ? null : (
+            <Text style={styles.branch}>{`${translate._('Şube')}: ${branchName(branch)}`}</Text>
+          )}
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            refreshControl={<RefreshControl refreshing={false} onRefresh={() => void load()} />}
+          >
+            {shown.map((bank, at) => {
+              const key = keyText(bank._key);
+              return (
+                <Bank
+                  key={key}
+                  bank={bank}
+                  at={at}
+                  isOpen={open === key}
+                  onToggle={() => setOpen(open === key ? undefined : key)}
+                />
+              );
+            })}
+            {shown.length ? null : <Text style={styles.empty}>{translate._('Kayıt bulunamadı.')}</Text>}
+          </ScrollView>
+          <View style={styles.totals}>
+            {[...totalsOf(banks)].map(([currency, sum]) => (
+              <Text key={currency} style={styles.text}>
+                <Text style={styles.strong}>{`${currency}: `}</Text>
+                {totalText(sum)}
+              </Text>
+            ))}
+          </View>
+        </>
+      )}
+      <InBar>
+        <NuvActionButton
+          inBar
+          customIcon="cloud-download-outline"
+          label="Güncel verileri al"
+          onPress={() => {
+            if (!busy) void load(branch, true);
+          }}
+        />
+      </InBar>
+    </View>
+  );
+}
+
+interface BankProps {
+  bank: Ebank;
+  at: number;
+  isOpen: boolean;
+  onToggle: () => void;
+}
+
+const GROUNDS = [colors.TEXTLIGHT, '#ebebeb'];
+const ground = (at: number) => ({ backgroundColor: GROUNDS[at % 2] });
+
+function Bank({ bank, at, isOpen, onToggle }: BankProps) {
+  return (
+    <>
+      <View style={[styles.line, ground(at)]}>
+        <Pressable
+          role="button"
+          aria-expanded={isOpen}
+          accessibilityLabel={`${bank.aciklama}: ${translate._('Hesaplar')}`}
+          onPress={onToggle}
+          style={({ pressed }) => [styles.arrow, pressed && styles.pressed]}
+        >
+          <Icon name={isOpen ? 'chevron-down' : 'chevron-forward'} />
+        </Pressable>
+        <Pressable
+          role="button"
+          onPress={() => openMovements({ _key_bcs_ebanka: bank._key })}
+          style={({ pressed }) => [styles.line, styles.fill, styles.bank, pressed && styles.pressed]}
+        >
+          <BankIcon name={bank.ebanka_adi} />
+          <View style={styles.fill}>
+            <Text style={[styles.text, styles.strong]}>{bank.aciklama}</Text>
+            <Text numberOfLines={2} style={styles.text}>
+              {`${translate._('T.bakiye')}: ${balanceText(bank.bakiyeler)}`}
+            </Text>
+          </View>
+        </Pressable>
+      </View>
+      {isOpen
+        ? bank.hesaplar?.map((account, index) => (
+            <Account key={keyText(account._key)} account={account} at={at + 1 + index} />
+          ))
+        : null}
+    </>
+  );
+}
+
+/** Current account, term account, credit card. */
+const ACCOUNT_ICONS: Record<string, string> = { 0: 'cash', 1: 'clock', 2: 'card' };
+
+function Account({ account, at }: { account: EbankAccount; at: number }) {
+  const icon = ACCOUNT_ICONS[String(account.hesapturu)];
+  return (
+    <Pressable
+      role="button"
+      onPress={() => openMovements({ _key_bcs_ebanka_hesaplar: account._key })}
+      style={({ pressed }) => [styles.line, styles.account, ground(at), pressed && styles.pressed]}
+    >
+      <View style={styles.icon}>{icon ? <Icon name={icon} /> : null}</View>
+      <View style={styles.fill}>
+        <Text style={styles.text}>{accountTitle(account)}</Text>
+        <Text style={styles.text}>
+          <Text style={styles.strong}>{`${translate._('Bakiye')}: `}</Text>
+          {accountBalance(account)}
+        </Text>
+      </View>
+    </Pressable>
+  );
+}
+
+function BankIcon({ name = '' }: { name?: string }) {
+  const [failed, setFailed] = useState(!appinfo.bankIconsUrl || !name);
+  return (
+    <View style={styles.icon}>
+      {failed ? (
+        <Icon name="bank" size={30} color={colors.BUTTONDARK} />
+      ) : (
+        <Image
+          source={{ uri: appinfo.bankIconsUrl + iconFile(name) }}
+          onError={() => setFailed(true)}
+          accessibilityIgnoresInvertColors
+          resizeMode="contain"
+          style={styles.picture}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  search: { marginHorizontal: 12, marginTop: 12, marginBottom: 8 },
+  branch: {
+    paddingHorizontal: 12,
+    paddingBottom: 8,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.TEXTDARK,
+  },
+  fill: { flex: 1 },
+  line: { minHeight: 56, flexDirection: 'row', alignItems: 'center', gap: 8 },
+  bank: { paddingVertical: 6, paddingRight: 12 },
+  // Under the name of its bank.
+  account: { paddingLeft: 56, paddingRight: 12, paddingVertical: 6 },
+  arrow: { width: 48, alignSelf: 'stretch', alignItems: 'center', justifyContent: 'center' },
+  icon: { width: 40, alignItems: 'center' },
+  picture: { width: 36, height: 36 },
+  pressed: { opacity: 0.7 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  strong: { fontWeight: 'bold' },
+  empty: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  totals: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    columnGap: 16,
+    padding: 12,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+});

@@ -1,0 +1,43 @@
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+
+const CODE = 'bcs5030';
+
+interface Movement {
+  ebankaadi: string;
+  bankasubeismi: string;
+  islemturu_txt: string;
+  entdurum: string;
+  tarih: string;
+  saat: string;
+  tutar: string;
+  bankahesapdovizadi: string;
+  aciklama: string;
+}
+
+/** What moved at one e-bank, or on one of its accounts, as the bank told it. Its opener says which. */
+export const Bcs5000Hareketler = defineList<Movement>({
+  code: 'Bcs5000Hareketler',
+  title: 'Hesap Hareketleri',
+  method: 'bcs_ebanka_hareket_listele',
+  template: CODE,
+  state: CODE,
+  designs: CODE,
+  rights: { list: 'ote.ote1060.00', view: 'ote.ote1060.01' },
+  search: ['ebankaadi', 'bankasubeismi'],
+  row: {
+    name: 'aciklama',
+    design: design(
+      [
+        'ebankaadi+bankasubeismi #FF6D00 14 left 1',
+        'islemturu_txt #00994C 14 right 1',
+        '"Ent:"+entdurum #1E8CCC 14 right 1',
+      ],
+      ['tarih+saat black 14 left 1', 'yok', '"Tutar:"+tutar+bankahesapdovizadi black 14 right 1'],
+      ['aciklama black 14 left 1'],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+});

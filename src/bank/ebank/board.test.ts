@@ -1,0 +1,51 @@
+import { balanceText, type Ebank, found, iconFile, totalsOf, totalText } from './board';
+
+test.each([
+  [{ TL: 1234567.891, USD: 50 }, '1.234.567,89 TL | 50,00 USD'],
+  [{ TL: 1234.5 }, '1.234,5 TL'],
+  [{ TL: -1234 }, '-1.234,00 TL'],
+  [{ TL: 0.129 }, '0,12 TL'],
+  [{ TL: '1000.5000000000' }, '1.000,50 TL'],
+  [{ TL: null }, '0,00 TL'],
+  [undefined, ''],
+])('%j reads %s', (balances, text) => {
+  expect(balanceText(balances as any)).toBe(text);
+});
+
+const account = (bankasubeismi: string, dovizadi: string, bakiye: number | string) => ({
+  _key: 1,
+  bankahesapno: '12-3',
+  bankasubeismi,
+  dovizadi,
+  bakiye,
+});
+const banks: Ebank[] = [
+  {
+    _key: 1,
+    aciklama: 'Göl Bankası (Ana)',
+    bakiyeler: { TL: 1250.5, USD: 10 },
+    hesaplar: [account('Şişli Şube', 'TL', 1000.5), account('Çarşı', 'USD', 10)],
+  },
+  { _key: 2, aciklama: 'Dağ Bankası', hesaplar: [account('Çarşı', 'TL', 250), account('Köy', 'TL', 0.1)] },
+  { _key: 3, aciklama: 'Boş Banka' },
+];
+
+test('the totals are exact', () => {
+  const texts = [...totalsOf(banks)].map(([currency, sum]) => `${currency}: ${totalText(sum)}`);
+  expect(texts).toEqual(['TL: 1.250,6', 'USD: 10']);
+});
+
+test.each([
+  ['SUBE', ['Şişli Şube']],
+  ['carsi', ['Çarşı', 'Çarşı']],
+  ['göl', ['Şişli Şube', 'Çarşı']],
+  ['(ana', ['Şişli Şube', 'Çarşı']],
+  ['1.250,5', ['Şişli Şube', 'Çarşı']],
+  ['k.y', []],
+])('%s finds %j', (text, branches) => {
+  expect(found(banks, text).flatMap(bank => bank.hesaplar!.map(one => one.bankasubeismi))).toEqual(branches);
+});
+
+test('a bank’s picture', () => {
+  expect(iconFile('Örnek Çiftçi Bankası')).toBe('banka_ornekciftcibankasi.png');
+});

@@ -1,0 +1,72 @@
+import type { Key } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import { foldTurkish } from '@/core/text';
+
+/** An account as its bank last told the server. */
+export interface EbankAccount {
+  _key: Key;
+  bankahesapno: string;
+  bankasubeismi: string;
+  /** "B": blocked at the bank. */
+  durum?: string;
+  dovizadi: string;
+  bakiye: number | string;
+  hesapturu?: string | number;
+}
+export interface Ebank {
+  _key: Key;
+  aciklama: string;
+  ebanka_adi?: string;
+  /** By currency. */
+  bakiyeler?: Record<string, number | string>;
+  hesaplar?: EbankAccount[];
+}
+
+/** The amount as it was given: with all its decimals, in groups of three. */
+function grouped(value: unknown): [whole: string, part: string | undefined] {
+  const text = /^-?\d+(\.\d+)?$/.test(String(value)) ? String(value) : amount(value).toFixed();
+  const [whole, part] = text.split('.');
+  return [whole!.replace(/\B(?=(\d{3})+$)/g, '.'), part];
+}
+
+/** "1.234.567,89 TL | 50,00 USD": cut, not rounded, so that no kuruş is shown that isn't there. */
+export const balanceText = (balances: Record<string, unknown> = {}): string =>
+  Object.entries(balances)
+    .map(([currency, value]) => {
+      const [whole, part = '00'] = grouped(value);
+      return `${whole},${part.slice(0, 2)} ${currency}`;
+    })
+    .join(' | ');
+
+export const totalText = (sum: Big): string =>
+  grouped(sum.toFixed())
+    .filter(part => part !== undefined)
+    .join(',');
+
+/** What all accounts hold together, by currency. */
+export function totalsOf(banks: readonly Ebank[]): Map<string, Big> {
+  const totals = new Map<string, Big>();
+  for (const { dovizadi, bakiye } of banks.flatMap(bank => bank.hesaplar ?? []))
+    totals.set(dovizadi, (totals.get(dovizadi) ?? new Big(0)).plus(amount(bakiye)));
+  return totals;
+}
+
+export const accountTitle = ({ bankahesapno, bankasubeismi, durum }: EbankAccount): string =>
+  `${bankahesapno} / ${bankasubeismi}${durum === 'B' ? ' [B]' : ''}`;
+export const accountBalance = ({ dovizadi, bakiye }: EbankAccount): string =>
+  balanceText({ [dovizadi]: bakiye });
+
+/** Banks that say the text themselves come whole, others with the accounts that say it. */
+export function found(banks: readonly Ebank[], search: string): readonly Ebank[] {
+  const wanted = foldTurkish(search);
+  if (!wanted) return banks;
+  const says = (...texts: string[]) => texts.some(text => foldTurkish(text).includes(wanted));
+  return banks.flatMap(bank => {
+    if (says(bank.aciklama, balanceText(bank.bakiyeler))) return bank;
+    const hesaplar = (bank.hesaplar ?? []).filter(one => says(accountTitle(one), accountBalance(one)));
+    return hesaplar.length ? { ...bank, hesaplar } : [];
+  });
+}
+
+/** Under which the bank's picture is kept. */
+export const iconFile = (name: string): string => `banka_${foldTurkish(name).replace(/\s/g, '')}.png`;
