@@ -87,6 +87,6 @@ export const accountArea = {
     iban                 IBAN
   `,
   records: `
-    bcs_bankahesabi      Banka Hesabı          hesapkodu hesapadi
+    bcs_bankahesabi      Banka Hesabı          hesapkodu hesapadi hesapsubesi
   `,
 };

@@ -12,6 +12,7 @@ const kinds: Record<string, string> = {
   ACLS: 'Açılış Fişi (Banka)',
   KF: 'Kur Farkı Fişi (Banka)',
 };
+const AMOUNTS = ['borc', 'alacak', 'borc_cari', 'alacak_cari', 'kurfarkiborc', 'kurfarkialacak', 'dovizkuru'];
 const DOLLAR = 1835n;
 
 /** Which account, what comes in (below 0: goes out), who is behind it. */
@@ -222,6 +223,7 @@ export const slipArea = {
       if (!row.m_kalemler?.length) throw refuse('Banka fişinin kalemi yok.');
       if (row.m_kalemler.some((line: Row) => !line._key_bcs_bankahesabi))
         throw refuse('Kalemlerden birinde banka hesabı seçilmemiş.');
+      for (const line of row.m_kalemler) for (const name of AMOUNTS) line[name] = decimal(line[name] || 0);
       const { borc, alacak } = sumsOf(row);
       if (row.turu === 'VRM' && borc !== alacak) throw refuse('Virman fişinin borcu ve alacağı eşit değil.');
       row.fisno ||= nextNumber(ctx, { table_name: 'bcs_banka_fisi', column_name: 'fisno' });

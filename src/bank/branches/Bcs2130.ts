@@ -20,7 +20,7 @@ export const Bcs2130 = defineList<BankBranch>({
     name: 'subeadi',
     design: design(
       ['bankakodu #1F4068 14 left 1', 'bankaadi #1C2733 12 left 4'],
-      ['subekodu #1B7446 14 left 1', 'subeadi #1C2733 14 bold left 4'],
+      ['subekodu #00994C 14 left 1', 'subeadi #1C2733 14 bold left 4'],
     ),
   },
   menu: [rowDesign],

@@ -65,9 +65,10 @@ export const Bcs1010 = defineList<Movement>({
       [
         'borc+"(B)" #1C2733 14 bold left 4',
         'alacak+"(A)" #1C2733 14 bold center 4',
-        'kbakiye_yerel+doviz #1C2733 14 bold right 4',
+        'kbakiye_yerel #1C2733 14 bold right 4 yerelpara',
       ],
-      ['aciklama #1C2733 10 left 6'],
+      // The balance is in the main currency, the movement in that of the account.
+      ['aciklama #1C2733 10 left 6', 'yok', 'doviz #1C2733 10 right 2'],
     ),
   },
   record: recordOf,
