@@ -115,6 +115,7 @@ export function seedDefinitions(db: Db) {
   ].entries())
     db.add('sis_rehber_karti', {
       kayitturu: 'R',
+      _date: db.day(-30 * i - 5),
       aciklama: adsoyad,
       adsoyad,
       ceptelno: `0500 000 01 0${i}`,

@@ -5,11 +5,11 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { navigation, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { warn } from '@/ui/dialogs/dialogs';
+import { useLeaving } from '@/ui/dialogs/leaving';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -29,7 +29,7 @@ export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: str
   const [entry, setEntry] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
   const set = (part: Partial<NewMember>) => setEntry(now => ({ ...now, ...part }));
-  useUnsaved(() => Boolean(entry.uyekodu || entry.firmaunvan || entry.vergino));
+  const leave = useLeaving(componentId, () => Boolean(entry.uyekodu || entry.firmaunvan || entry.vergino));
   const { label, length } = numberOf[entry.kind];
 
   async function check() {
@@ -48,7 +48,7 @@ export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: str
 
   return (
     <View style={styles.page}>
-      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title={title} onBack={leave} />
       <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
         <View style={styles.notice}>
           {notice.map(line => (

@@ -1,0 +1,164 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import type { Key } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask, warn } from '@/ui/dialogs/dialogs';
+import { useLeaving } from '@/ui/dialogs/leaving';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { numberFor, type Recipient, smsNumber } from './number';
+
+const LENGTH = 160;
+
+interface Props extends Recipient {
+  componentId: string;
+  firmaAdi?: string;
+  cariKartKey?: Key;
+  _key_shy_servisformu?: Key;
+}
+
+async function readSenders(): Promise<string[]> {
+  const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
+  const answer = await webservice.call<{ originator?: string }[]>(
+    WebServiceBody.getDataList('msj_params_listele', query),
+    'msj',
+  );
+  const names = answer.state === 'done' ? answer.reply.result?.[0]?.originator : '';
+  return names ? names.split('\t') : [];
+}
+
+async function readCredit(): Promise<string> {
+  const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
+  const answer = await webservice.call<{ smskontor?: unknown }>(
+    WebServiceBody.getDataList('msj_params_getir', query),
+    'msj',
+  );
+  return String((answer.state === 'done' && answer.reply.result?.smskontor) || '');
+}
+
+/** One SMS, sent by the ERP server. */
+export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) {
+  const [senders, setSenders] = useState<string[]>();
+  const [credit, setCredit] = useState('');
+  const [sender, setSender] = useState<string>();
+  const [to, setTo] = useState({
+    number: numberFor(props),
+    company: props.firmaAdi ?? '',
+    card: props.cariKartKey,
+  });
+  const [message, setMessage] = useState('');
+  const [sending, setSending] = useState(false);
+  const leave = useLeaving(
+    componentId,
+    () => message.trim() !== '',
+    'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?',
+  );
+
+  const onOpen = useEffectEvent(async () => {
+    const names = await readSenders();
+    setCredit(await readCredit());
+    setSender(names[0]);
+    setSenders(names);
+  });
+  useEffect(() => void onOpen(), []);
+
+  async function pick() {
+    const card = await navigation.open<{ _key: Key; ceptelno?: string }>('Sis4800', {
+      screenName: 'Sis4800',
+      isLookup: true,
+      pageType: 'LOOKUP',
+    });
+    if (card) setTo({ number: smsNumber(card.ceptelno), company: data.firma_adi, card: card._key });
+  }
+
+  async function send() {
+    setSending(true);
+    const params = {
+      gonderen: sender,
+      cepTelNo: to.number,
+      mesaj: message,
+      ...(to.card !== undefined && { cariKartKey: to.card }),
+      ...(_key_shy_servisformu !== undefined && { _key_shy_servisformu }),
+    };
+    const answer = await webservice.call(WebServiceBody.getDataWithParam('sis_sms_gonder', params), 'sis');
+    setSending(false);
+    if (answer.state === 'done') {
+      await ask({ type: 'Success', title: 'Sms Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
+      navigation.pop(componentId);
+    } else if (answer.state === 'unknown' && !answer.unsent)
+      await warn(
+        'Sunucudan cevap gelmedi. Mesaj gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.',
+      );
+  }
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Sms Gönderme" onBack={leave} />
+      {senders ? (
+        <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
+          <NuvTextInput label="Firma" readonly value={to.company} onChange={() => {}} />
+          <NuvTextInput label="Kontör" readonly value={credit} onChange={() => {}} />
+          <NuvCombo
+            label="Gönderen"
+            options={senders.map(name => [name, name] as const)}
+            value={sender}
+            onChange={name => setSender(String(name))}
+          />
+          <NuvTextInput
+            label="Cep Tel"
+            kind="digits"
+            maxLength={20}
+            value={to.number}
+            onChange={text => setTo({ ...to, number: text ?? '' })}
+            actions={[{ icon: 'reader', label: 'Rehber', onPress: () => void pick() }]}
+          />
+          <NuvTextInput
+            label="Mesaj"
+            kind="note"
+            upper={false}
+            maxLength={LENGTH}
+            value={message}
+            onChange={text => setMessage(text ?? '')}
+          />
+          <Text style={styles.left}>{`${LENGTH - message.length}/${LENGTH}`}</Text>
+          <View style={styles.buttons}>
+            <NuvButton
+              text={translate._('Gönder')}
+              color={colors.ACTIONPOSITIVE}
+              disabled={sending || !message.trim()}
+              style={styles.button}
+              onPress={() => void send()}
+            />
+            <NuvButton
+              text={translate._('Vazgeç')}
+              color={colors.ACTIONNEGATIVE}
+              disabled={sending}
+              style={styles.button}
+              onPress={leave}
+            />
+          </View>
+        </ScrollView>
+      ) : (
+        <NuvSpinnerWithoutModal _text="Sms Gönderme" />
+      )}
+      <NuvSpinner visible={sending} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  form: { padding: 16, width: '100%', maxWidth: 560, alignSelf: 'center' },
+  left: { textAlign: 'right', color: colors.TEXTDARK, fontSize: fonts.FONTSIZETEXT },
+  buttons: { flexDirection: 'row', gap: 12, marginTop: 16 },
+  button: { flex: 1 },
+});

@@ -1,0 +1,16 @@
+import { numberFor, smsNumber } from './number';
+
+test.each([
+  ['0532 123 45 67', '905321234567'],
+  ['532 123 45 67', '905321234567'],
+  ['+90 (532) 123-4567', '905321234567'],
+  ['00905321234567', '905321234567'],
+  [undefined, '90'],
+])('the number %s is sent as %s', (written, sent) => expect(smsNumber(written)).toBe(sent));
+
+test('the customer or the technician is written to, or whoever is there', () => {
+  const both = { cepTelNo: '0500 1', cepTelMusteri: '0500 2', cepTelTeknisyen: '0500 3' };
+  expect(numberFor({ ...both, kime: 'M' })).toBe('905002');
+  expect(numberFor({ ...both, kime: 'T' })).toBe('905003');
+  expect(numberFor({ ...both, kime: 'M', cepTelMusteri: '' })).toBe('905001');
+});
