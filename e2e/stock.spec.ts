@@ -4,8 +4,12 @@ test('prices follow the last code, and where the goods went leads to the documen
   const { page, server } = app;
   await app.login();
   await page.getByText('Stok', { exact: true }).click();
+  // Scanned while the screen is still on its way.
+  await page.route('**/*.js', route => setTimeout(() => route.continue(), 400));
   await page.getByText('Fiyat Gör', { exact: true }).click();
-  await expect(page.getByPlaceholder('Barkod')).toBeFocused();
+  await page.keyboard.type('2000042000035\n', { delay: 60 });
+  await expect(page.getByRole('heading', { name: 'Defter Düz 100 Yaprak (Adet)' })).toBeVisible();
+  await page.unroute('**/*.js');
 
   server.set({ fault: { method: 'scf_barkod_okut', kind: 'slow', ms: 1500 } });
   await page.keyboard.type('2000042000011\n');

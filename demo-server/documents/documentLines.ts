@@ -223,7 +223,7 @@ export function changeDetail(args: Row, ctx: Ctx): Reply {
   if (args.islem_tipi === 'delete_line') line[list] = rows.filter(one => one !== row);
   for (const name of ['miktar', 'birimfiyati'])
     if (name in value) row[name] = written(readNumber(value[name]));
-  if (list === 'm_varyantlar' && line.m_varyantlar.length) {
+  if (list === 'm_varyantlar' && 'birimfiyati' in value) {
     // The line's price is what its variants cost together.
     const cost = line.m_varyantlar.reduce(
       (sum: any, one: Row) => sum.plus(big(one.miktar).times(big(one.birimfiyati))),

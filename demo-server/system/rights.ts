@@ -71,7 +71,8 @@ export const roles: Record<string, Role> = {
   satis: {
     title: 'Satış elemanı',
     not: 'per muh ote rst ure nuv',
-    without: /^gen\.scf\.scf(1100|2100)|\.04$/,
+    // Sees what he sells for, but neither balances nor stocks.
+    without: /^gen\.scf\.scf1100|\.04$/,
     keeps: true,
   },
   depo: { title: 'Depo görevlisi', not: 'per muh ote rst nuv bcs', without: /^gen\.scf/, branches: 1 },

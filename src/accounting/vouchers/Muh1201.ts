@@ -164,7 +164,6 @@ export const Muh1201 = defineForm({
   send: (body, f) => ({ ...body, turu: kindOf(f) }),
   after: printAfter('muh1201a', 'Muhasebe Fişi', undefined, {
     wanted: 'muh.muhasebefisi.yazdirmasorusu',
-    quick: true,
     read: 'muh_muhasebefisi_getir',
     alone: ({ fisno }) => ({ fisno1: fisno, fisno2: fisno, fisturleri: Object.keys(voucherNames) }),
   }),

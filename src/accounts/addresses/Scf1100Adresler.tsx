@@ -12,8 +12,8 @@ import { reasonOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
 import { currentPosition, type Point } from '@/platform/location';
+import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
-import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { MapArea } from '@/ui/map/MapArea';
 import { around, type Region } from '@/ui/map/place';
@@ -114,13 +114,7 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
       {stage.at === 'loading' ? (
         <NuvSpinnerWithoutModal _text={`${translate._('Cari adresleri yükleniyor')}...`} />
       ) : stage.at === 'failed' ? (
-        <View style={styles.center}>
-          <Icon name="cloud-off" size={48} color={colors.LISTGRAYDARK} />
-          <Text role="alert" style={styles.text}>
-            {stage.reason}
-          </Text>
-          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void load()} />
-        </View>
+        <Failed text={stage.reason} onRetry={() => void load()} />
       ) : (
         <>
           <AddressMap addresses={stage.addresses} onPress={address => void press(address)} />
@@ -189,7 +183,6 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   fill: { flex: 1, gap: 2 },
   map: { height: '40%', overflow: 'hidden' },
-  center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
   empty: { padding: 24 },
   row: {

@@ -13,6 +13,7 @@ import { launch } from '@/framework/list/open';
 import type { Params, Row } from '@/framework/list/types';
 import { currentPosition } from '@/platform/location';
 import { storage } from '@/platform/storage';
+import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose, warn } from '@/ui/dialogs/dialogs';
@@ -68,13 +69,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
   const page = () => {
     if (!account)
       return customer.problem ? (
-        <View style={styles.center}>
-          <Icon name="cloud-off" size={48} color={colors.LISTGRAYDARK} />
-          <Text role="alert" style={styles.text}>
-            {customer.problem}
-          </Text>
-          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={customer.reload} />
-        </View>
+        <Failed text={customer.problem} onRetry={customer.reload} />
       ) : (
         <NuvSpinnerWithoutModal _text="Rota Detay" />
       );
@@ -370,7 +365,6 @@ function Details({ account, address }: { account: Row; address?: Row }) {
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
   fill: { flex: 1 },
-  center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
   content: { padding: 12, gap: 12 },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
   card: {

@@ -234,6 +234,6 @@ export const Scf3101 = defineForm({
   after: printAfter('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
     wanted: 'mob.yazdirma.kasafisi',
     to: f => keyOf(f.v._key_scf_carikart),
-    quick: true,
+    anyDesign: true,
   }),
 });

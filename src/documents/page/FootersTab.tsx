@@ -7,7 +7,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
-import { Icon } from '@/ui/buttons/Icon';
+import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { confirm } from '../documentRoad';
@@ -57,16 +57,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
               <Text style={styles.text}>{textOf(item)}</Text>
               <Text style={styles.amount}>{zxcommon.zxNumericEdit(item.tutar)}</Text>
             </Pressable>
-            {linesLocked ? null : (
-              <Pressable
-                role="button"
-                accessibilityLabel={`${textOf(item)}: ${translate._('İşlemler')}`}
-                onPress={() => void menu(index)}
-                style={styles.more}
-              >
-                <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
-              </Pressable>
-            )}
+            {linesLocked ? null : <MoreButton name={textOf(item)} onPress={() => void menu(index)} />}
           </View>
         )}
       />
@@ -99,7 +90,6 @@ const styles = StyleSheet.create({
   pressed: { opacity: 0.7 },
   text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   amount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK, paddingHorizontal: 8 },
-  more: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
   add: { margin: 8, borderWidth: 1, borderColor: colors.BUTTONDARK },
 });

@@ -10,7 +10,7 @@ import type { FieldTypeMap } from '@/framework/rows/fields';
 import { getListDesign } from '@/framework/rows/stored';
 import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
-import { Icon } from '@/ui/buttons/Icon';
+import { MoreButton } from '@/ui/buttons/MoreButton';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { cardOf, maySeeAmounts, unitsOf } from '../entry';
 import { pressLine, showLineMenu } from '../lines/lineMenu';
@@ -124,14 +124,7 @@ function LineRow({ name, row, design, marked, onPress, onMenu }: RowProps) {
       >
         <DesignedRow taken={48} design={design} row={row} types={TYPES} />
       </Pressable>
-      <Pressable
-        role="button"
-        accessibilityLabel={`${name}: ${translate._('İşlemler')}`}
-        onPress={onMenu}
-        style={styles.more}
-      >
-        <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
-      </Pressable>
+      <MoreButton name={name} onPress={onMenu} />
     </View>
   );
 }
@@ -151,6 +144,5 @@ const styles = StyleSheet.create({
   line: { flex: 1 },
   marked: { borderLeftColor: colors.ACTIONPOSITIVE, backgroundColor: '#EAF7EE' },
   pressed: { opacity: 0.7 },
-  more: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
 });

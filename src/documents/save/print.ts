@@ -1,6 +1,5 @@
-import { translate } from '@/core/translate';
+import { printQuickly } from '@/framework/form/quickPrint';
 import type { Row } from '@/framework/session/editingSession';
-import { output } from '@/ui/files/output';
 import type { Road } from '../documentRoad';
 
 const E_INVOICES = ['0', '1', '4', '8', '9'];
@@ -16,38 +15,25 @@ function electronicView(doc: Row): [method: string, params: Row] | undefined {
   return ['efa_irsaliye_goruntule', { irsaliyeno: doc.belgeno2, type: 'eirsaliye', format_type: 'pdf' }];
 }
 
-/** Prints the document's PDF. False: there is nothing to print with. */
+/** Prints the document's PDF. False: nothing was printed. */
 export async function printNow({ of, session, io }: Road, key: unknown): Promise<boolean> {
   const { report } = of.kind;
   const doc = session.document;
   if (!report || !doc) return false;
-  const asked = { report_code: report.code, _fromMobile: true };
-  const fields = await io.call('rpr_dinamik_raporparametreleri_getir', asked, 'rpr');
-  if (fields.state !== 'done') return false;
-  const param: Row = {};
-  for (const { fieldname, default: first } of fields.reply.result?.[0]?.alanlar ?? [])
-    param[String(fieldname).slice(String(fieldname).indexOf('.') + 1)] = first ?? 0;
-  Object.assign(param, { _key: key, yazdir: true });
-  if (String(param.tasarim_key ?? 0) === '0') {
-    const text = `${translate._(report.quickTitle)}${translate._(' Raporu')}${translate._(' için aktif tasarım bulunmamaktadır!')}`;
-    await io.ask('Rapor Tasarımı', text, ['Tamam'], 'Information');
-    return false;
-  }
+  const call = async (method: string, args: Row, module = 'rpr') => {
+    const outcome = await io.call(method, args, module);
+    return outcome.state === 'done' ? outcome.reply.result : undefined;
+  };
+  const say = (text: string | readonly string[], title = '') =>
+    io.ask(title, String(text), ['Tamam'], 'Information');
   const view = electronicView(doc);
-  let pdf = view && (await io.call(view[0], { params: view[1] }, 'efa'));
-  if (pdf?.state !== 'done' || !pdf.reply.result) {
-    const { tasarim_key } = param;
-    pdf = await io.call(
-      'rpr_raporsonuc_getir',
-      { report_code: report.code, tasarim_key, param, format_type: 'pdf' },
-      'rpr',
-    );
-  }
-  if (pdf.state !== 'done' || !pdf.reply.result) return false;
-  await output.print({
-    content: String(pdf.reply.result),
-    kind: 'pdf',
-    title: translate._(report.quickTitle),
-  });
-  return true;
+  return printQuickly(
+    { call, say },
+    {
+      report: report.code,
+      title: report.quickTitle,
+      record: { _key: key },
+      instead: view && (() => call(view[0], { params: view[1] }, 'efa')),
+    },
+  );
 }

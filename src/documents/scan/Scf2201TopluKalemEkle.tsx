@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -6,16 +6,15 @@ import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
+import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
 import { pickSerials } from '../lines/serials';
 import { type BulkMode, type BulkRow, bulkKind, withCode } from './bulk';
 import { useLeaving } from './useLeaving';
@@ -48,7 +47,6 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const [placeholder, heading] = LABELS[mode];
   const leave = useLeaving(componentId, rows.length > 0 || !!range.start || !!range.end);
 
-  const add = (row: BulkRow) => setRows(now => withCode(now, mode, row));
   const accept = () =>
     navigation.answer(componentId, { kind: bulkKind(mode), rows: mode === 'SeriAralik' ? [range] : rows });
 
@@ -57,7 +55,9 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
     if (entry) setRows(now => now.filter(row => row.no !== no));
   }
 
-  const taker = useRef<(code: string) => void>(() => {});
+  const lotFirst = zxcommon.getScreenParameterValue('scf', 'scf.sif.lot.lotdepomiktari') !== 'H';
+  const goesOn = mode === 'Seri' || (mode === 'Barkod' ? !!hizliSay : lotFirst);
+  const entry = useRef<EntryHandle>(null);
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave}>
@@ -74,19 +74,35 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           timeoutPeriod={1500}
           finderWidth={160}
           finderHeight={90}
-          barcodeReceived={({ data }) => taker.current(data)}
+          barcodeReceived={({ data }) => entry.current?.take(data)}
         />
       ) : null}
       {mode === 'SeriAralik' ? (
-        <RangeFields range={range} onChange={setRange} taker={taker} />
+        <RangeFields ref={entry} range={range} onChange={setRange} />
       ) : (
-        <CodeFields
-          mode={mode}
-          placeholder={placeholder}
-          quick={!!hizliSay}
-          taker={taker}
-          onAdd={add}
-          onList={parameters.isSpecial ? () => void pickSerials(parameters, rows).then(setRows) : undefined}
+        <CodeEntry
+          ref={entry}
+          label={placeholder}
+          testID="toplu"
+          quantity={mode !== 'Seri'}
+          keepsQuantity
+          start={goesOn ? 'code' : 'quantity'}
+          next={goesOn ? 'code' : 'quantity'}
+          onCode={(code, miktar) => {
+            const no = code.trim();
+            if (no) setRows(now => withCode(now, mode, { no, miktar: miktar || '1' }));
+            return !!no;
+          }}
+          button={
+            parameters.isSpecial ? (
+              <NuvButton
+                icon="list"
+                label={translate._(`${mode} Listesi`)}
+                onPress={() => void pickSerials(parameters, rows).then(setRows)}
+              />
+            ) : undefined
+          }
+          style={styles.entry}
         />
       )}
       {mode === 'SeriAralik' ? (
@@ -118,99 +134,17 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   );
 }
 
-interface Taker {
-  /** Where a code from the camera goes. */
-  taker: { current: (code: string) => void };
+interface RangeProps {
+  ref: Ref<EntryHandle>;
+  range: Row;
+  onChange: (range: Row) => void;
 }
 
-function CodeFields(
-  p: Taker & {
-    mode: BulkMode;
-    placeholder: string;
-    quick: boolean;
-    onAdd: (row: BulkRow) => void;
-    onList?: () => void;
-  },
-) {
-  const { mode, quick, taker } = p;
-  const [code, setCode] = useState('');
-  const [count, setCount] = useState('1');
-  const [keyboard, setKeyboard] = useState(false);
-  const codeField = useRef<TextHandle>(null);
-  const countField = useRef<TextHandle>(null);
-  // A scanner types faster than a screen is drawn: what is added is read from here.
-  const typed = useRef({ code: '', count: '1' });
-  const lotFirst = zxcommon.getScreenParameterValue('scf', 'scf.sif.lot.lotdepomiktari') !== 'H';
-  const codeNext = mode === 'Seri' || (mode === 'Barkod' ? quick : lotFirst);
-
-  function take(text: string) {
-    const no = text.trim();
-    typed.current.code = '';
-    setCode('');
-    if (no) p.onAdd({ no, miktar: mode === 'Seri' ? '1' : typed.current.count || '1' });
-    (codeNext || !no ? codeField : countField).current?.focus();
-  }
-  taker.current = take;
-  useScannerFocus(codeNext ? codeField : countField);
-
-  return (
-    <View style={styles.entry}>
-      {mode === 'Seri' ? null : (
-        <NuvQuantityInput
-          ref={countField}
-          label="Miktar"
-          hideLabel
-          onCode={take}
-          value={count}
-          onChange={text => {
-            typed.current.count = text ?? '';
-            setCount(text ?? '');
-          }}
-          onSubmit={() => codeField.current?.focus()}
-          style={styles.quantity}
-        />
-      )}
-      <NuvTextInput
-        ref={codeField}
-        label={p.placeholder}
-        hideLabel
-        placeholder={p.placeholder}
-        upper={false}
-        keepFocus
-        showSoftInputOnFocus={keyboard}
-        maxLength={64}
-        value={code}
-        onChange={text => {
-          typed.current.code = text ?? '';
-          setCode(text ?? '');
-        }}
-        onSubmit={() => take(typed.current.code)}
-        testID="toplu-input"
-        style={styles.field}
-      />
-      <NuvButton
-        icon={keyboard ? 'keyboard' : 'keyboard-off'}
-        label={translate._(keyboard ? 'Ekran klavyesini kapat' : 'Ekran klavyesini aç')}
-        color={colors.BUTTONLIGHT}
-        textColor={colors.BUTTONDARK}
-        onPress={() => setKeyboard(!keyboard)}
-      />
-      {p.onList ? (
-        <NuvButton icon="list" label={translate._(`${mode} Listesi`)} onPress={p.onList} />
-      ) : (
-        <NuvButton
-          icon="arrow-forward"
-          label={translate._('Ekle')}
-          onPress={() => take(typed.current.code)}
-        />
-      )}
-    </View>
-  );
-}
-
-function RangeFields({ range, onChange, taker }: Taker & { range: Row; onChange: (range: Row) => void }) {
+function RangeFields({ ref, range, onChange }: RangeProps) {
   const last = useRef<TextHandle>(null);
-  taker.current = start => onChange({ ...range, start });
+  useImperativeHandle(ref, () => ({
+    take: code => onChange({ ...range, [range.start ? 'end' : 'start']: code }),
+  }));
   const flag = (name: string, label: string) => (
     <NuvSwitch label={label} value={!!range[name]} onChange={on => onChange({ ...range, [name]: on })} />
   );
@@ -242,10 +176,8 @@ function RangeFields({ range, onChange, taker }: Taker & { range: Row; onChange:
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   camera: { width: '100%', height: 200 },
-  entry: { flexDirection: 'row', alignItems: 'center', gap: 6, padding: 8 },
+  entry: { padding: 8 },
   range: { padding: 12 },
-  quantity: { width: 72, marginBottom: 0 },
-  field: { flex: 1, marginBottom: 0 },
   list: { flex: 1 },
   row: {
     flexDirection: 'row',

@@ -10,13 +10,12 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
-import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
 import { useCell } from '../form/cell';
 import { chooseEntry } from '../list/menu';
+import { CodeEntry, type EntryHandle } from './CodeEntry';
 import { BARCODE, entryOf, MODES, type Mode } from './modes';
 import type { Scan, ScanQueue } from './queue';
 
@@ -128,6 +127,7 @@ export function BarcodeBar({
   }
 
   const name = definition?.name ?? translate._(mode.label);
+  const counts = mode === BARCODE ? (p.quantity ?? true) : !!mode.quantity;
   return (
     <View style={styles.bar}>
       {cameraOpen ? (
@@ -180,12 +180,19 @@ export function BarcodeBar({
           <CodeEntry
             key={mode.key}
             ref={entry}
-            queue={queue}
-            mode={mode}
-            name={name}
-            definition={definition?.key}
-            quantity={mode === BARCODE ? (p.quantity ?? true) : !!mode.quantity}
-            quantityFirst={mode.turu === 'L' && !!p.lotQuantityFirst}
+            label={mode.placeholder}
+            placeholder={definition?.name}
+            testID={mode.testID}
+            maxLength={mode.maxLength}
+            quantity={counts}
+            start={mode.turu === 'L' ? 'quantity' : 'code'}
+            next={mode.turu === 'L' && p.lotQuantityFirst ? 'quantity' : 'code'}
+            onCode={(code, quantity) => {
+              const scan = entryOf(mode, code, quantity, definition?.key);
+              if (scan) queue.add(mode.kind, scan);
+              return !!scan;
+            }}
+            style={styles.beside}
           />
         )}
       </View>
@@ -194,97 +201,7 @@ export function BarcodeBar({
   );
 }
 
-interface EntryHandle {
-  /** A code that the camera has read. */
-  take: (code: string) => void;
-}
 type Entry = { ref: Ref<EntryHandle>; queue: ScanQueue<any> };
-
-interface CodeEntryProps extends Entry {
-  mode: Mode;
-  name: string;
-  definition?: string;
-  quantity: boolean;
-  quantityFirst: boolean;
-}
-
-function CodeEntry({ ref, queue, mode, name, definition, quantity, quantityFirst }: CodeEntryProps) {
-  const [code, setCode] = useState('');
-  const [count, setCount] = useState('1');
-  const [keyboard, setKeyboard] = useState(false);
-  const codeField = useRef<TextHandle>(null);
-  const countField = useRef<TextHandle>(null);
-  // A scanner types faster than a screen is drawn: what is sent is read from here.
-  const typed = useRef({ code: '', count: '1' });
-
-  function type(next: Partial<{ code: string; count: string }>) {
-    Object.assign(typed.current, next);
-    setCode(typed.current.code);
-    setCount(typed.current.count);
-  }
-
-  function take(text: string) {
-    const entry = entryOf(mode, text, quantity ? typed.current.count : '1', definition);
-    type({ code: '', count: entry ? '1' : typed.current.count });
-    if (entry) queue.add(mode.kind, entry);
-    (quantityFirst ? countField : codeField).current?.focus();
-  }
-  useImperativeHandle(ref, () => ({ take }));
-  useScannerFocus(mode.turu === 'L' ? countField : codeField);
-
-  return (
-    <View style={[styles.entry, styles.beside]}>
-      {quantity ? (
-        <NuvQuantityInput
-          ref={countField}
-          label="Miktar"
-          hideLabel
-          value={count}
-          onChange={text => type({ count: text ?? '' })}
-          onSubmit={() => codeField.current?.focus()}
-          onCode={take}
-          style={styles.quantity}
-        />
-      ) : null}
-      <NuvTextInput
-        ref={codeField}
-        label={mode.placeholder}
-        hideLabel
-        placeholder={definition ? name : mode.placeholder}
-        upper={false}
-        keepFocus
-        showSoftInputOnFocus={keyboard}
-        maxLength={mode.maxLength}
-        value={code}
-        onChange={text => type({ code: text ?? '' })}
-        onSubmit={() => take(typed.current.code)}
-        testID={`${mode.testID}-input`}
-        style={styles.code}
-      />
-      <NuvButton
-        icon={keyboard ? 'keyboard' : 'keyboard-off'}
-        label={translate._(keyboard ? 'Ekran klavyesini kapat' : 'Ekran klavyesini aç')}
-        testID="barkod-input-keyboard"
-        color={colors.BUTTONLIGHT}
-        textColor={colors.BUTTONDARK}
-        style={styles.button}
-        onPress={() => {
-          // The keyboard follows the field's next focus.
-          codeField.current?.blur();
-          setKeyboard(!keyboard);
-          setTimeout(() => codeField.current?.focus(), 100);
-        }}
-      />
-      <NuvButton
-        icon="arrow-forward"
-        label={translate._('Ekle')}
-        testID={`${mode.testID}-submit`}
-        style={styles.button}
-        onPress={() => take(typed.current.code)}
-      />
-    </View>
-  );
-}
 
 function RangeEntry({ ref, queue }: Entry) {
   const [first, setFirst] = useState('');
@@ -421,7 +338,6 @@ const styles = StyleSheet.create({
   buttons: { flexDirection: 'row', gap: 6 },
   button: { minWidth: 46, paddingHorizontal: 4 },
   entry: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  quantity: { width: 72, marginBottom: 0 },
   code: { flex: 1, marginBottom: 0 },
   // Over the lines, which would jump at every code.
   waiting: {

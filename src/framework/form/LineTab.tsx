@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { Icon } from '@/ui/buttons/Icon';
+import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { chooseEntry } from '../list/menu';
@@ -145,14 +145,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
             >
               <DesignedRow taken={44} design={design} row={shown(line.values)} types={types} line />
             </Pressable>
-            <Pressable
-              role="button"
-              accessibilityLabel={`${title} ${index + 1}: ${translate._('İşlemler')}`}
-              onPress={() => void menu(line, index)}
-              style={styles.more}
-            >
-              <Icon name="ico_more_light" size={22} color={colors.BUTTONDARK} />
-            </Pressable>
+            <MoreButton name={`${title} ${index + 1}`} onPress={() => void menu(line, index)} />
           </View>
         )}
       />
@@ -184,7 +177,6 @@ const styles = StyleSheet.create({
   odd: { backgroundColor: '#fff5f5' },
   pressed: { opacity: 0.7 },
   line: { flex: 1, minHeight: 48, flexDirection: 'row', alignItems: 'center' },
-  more: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
   add: { margin: 8, borderWidth: 1, borderColor: colors.BUTTONDARK },
 });

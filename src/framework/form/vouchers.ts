@@ -2,9 +2,8 @@ import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, toBig } from '@/core/numbers';
 import { isRegistered } from '@/core/registry';
-import { translate } from '@/core/translate';
-import { output } from '@/ui/files/output';
-import { choicesOf, keyOf, type Page, valueName } from './template';
+import { printQuickly } from './quickPrint';
+import { keyOf } from './template';
 import type { Form, FormDef, Io, Look, Looks, Rule, Values } from './types';
 
 /** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
@@ -250,47 +249,13 @@ export const mayOpen: Rule = {
   },
 };
 
-/** Prints a record's report at once, on its first design. False: there is none, or it didn't come. */
-export async function printQuickly(
-  io: Io,
-  report_code: string,
-  title: string,
-  record: Values,
-): Promise<boolean> {
-  const asked = { report_code, _fromMobile: true };
-  const pages: Page[] | undefined = await io.call('rpr_dinamik_raporparametreleri_getir', asked, 'rpr');
-  const fields = pages?.[0]?.alanlar;
-  if (!fields?.length) return false;
-  const param: Values = Object.fromEntries(
-    fields.map(({ fieldname, default: first }) => [valueName(fieldname), first ?? 0]),
-  );
-  const designs = fields.find(({ fieldname }) => valueName(fieldname) === 'tasarim_key') ?? fields[0]!;
-  const [design] = choicesOf(designs);
-  if (!design) {
-    const none = `${translate._(title)}${translate._(' için tasarım bulunmamaktadır!')}`;
-    io.say(none, 'Rapor Tasarımı');
-    return false;
-  }
-  if (!hasKey(param.tasarim_key)) param.tasarim_key = design[0];
-  Object.assign(param, record, { yazdir: true });
-  const { tasarim_key } = param;
-  const content = await io.call(
-    'rpr_raporsonuc_getir',
-    { report_code, tasarim_key, param, format_type: 'pdf' },
-    'rpr',
-  );
-  if (typeof content !== 'string' || !content) return false;
-  await output.print({ content, kind: 'pdf', title });
-  return true;
-}
-
 interface Receipt {
   /** Company parameter that wants the question asked. */
   wanted?: string;
   /** Whom the report is mailed to, where it isn't the record itself that knows. */
   to?(f: Form): unknown;
-  /** Offers to print it at once, without its parameters. */
-  quick?: true;
+  /** Printed at once it takes the report's first design where none is the usual one. */
+  anyDesign?: true;
   /** Reads the record again under this method: the server may have given it another number. */
   read?: string;
   /** What a report on many records needs to print this one alone. */
@@ -303,23 +268,19 @@ export const printAfter =
     report_code: string,
     title: string,
     getirWsName: string | undefined,
-    { wanted, to, quick, read, alone }: Receipt = {},
+    { wanted, to, anyDesign, read, alone }: Receipt = {},
   ): FormDef['after'] =>
   async (reply, f, io) => {
     if (!isRegistered('Rpr2101') || (wanted && f.par(wanted) !== 'E')) return;
     const key = reply.key ?? keyOf(reply.result);
     const saved: Values = { ...f.v, ...(read && (await io.call(read, { key }))), _key: key };
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
-    const choices = ['Tamam', ...(quick ? ['Hızlı Yazdır'] : []), 'Vazgeç'];
     for (;;) {
-      const answer = await io.ask('Rapor ekranına gidilsin mi?', text, ...choices);
-      if (
-        answer === 'Hızlı Yazdır' &&
-        !(await printQuickly(io, report_code, title, { _key: key, ...alone?.(saved) }))
-      )
-        continue;
-      if (answer !== 'Tamam') return;
-      break;
+      const answer = await io.ask('Rapor ekranına gidilsin mi?', text, 'Tamam', 'Hızlı Yazdır', 'Vazgeç');
+      if (answer === 'Tamam') break;
+      if (answer !== 'Hızlı Yazdır') return;
+      const record = { _key: key, ...alone?.(saved) };
+      if (await printQuickly(io, { report: report_code, title, record, anyDesign })) return;
     }
     await io.open('Rpr2101', {
       screenName: 'rpr2101',

@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { reasonOf } from '@/core/webservice';
 import { ioOf } from '@/framework/form/formRoad';
 import { world } from '@/framework/form/outside';
-import { printQuickly } from '@/framework/form/vouchers';
+import { printQuickly } from '@/framework/form/quickPrint';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
 import { batchOf, closing, hasDocuments, orderAmounts, type Row } from './slip';
@@ -90,8 +90,8 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
     if ((await ask({ type: 'Info', title: 'Yazdır', text: 'scf03214', choices })) !== 'Evet') return;
   }
   const [document] = (await made(open)) ?? [];
-  const [code, title] = REPORTS[into];
-  if (document) await printQuickly(ioOf(world, 'rpr'), code, title, { _key: document._key });
+  const [report, title] = REPORTS[into];
+  if (document) await printQuickly(ioOf(world, 'rpr'), { report, title, record: { _key: document._key } });
 }
 
 /** Closes the slip, with all that its documents become by it. True when it is closed. */

@@ -13,6 +13,7 @@ import { useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { scannerFields } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
+import { keepEarlyKeys } from '../scanner/earlyKeys';
 import { BUTTONS } from './DialogBox';
 import { type Layer, layers, useLayers } from './layers';
 import { Sheet } from './Sheet';
@@ -27,6 +28,7 @@ export function DialogHost({ children }: { children?: ReactNode }) {
   useBack(layers.leaveTop, covered);
   useInert(app, covered);
   useEffect(listenToKeys, []);
+  useEffect(keepEarlyKeys, []);
   const screen = useFrontScreen();
   const isSettling = useSettling(open.at(-1)?.id ?? screen);
   return (

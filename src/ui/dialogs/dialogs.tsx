@@ -1,7 +1,6 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
-import { two } from '@/core/days';
 import { type AlertType, enums } from '@/core/enums';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
@@ -9,6 +8,7 @@ import { refuseCode } from '../fields/NuvQuantityInput';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '../fields/NuvTextInput';
 import { OptionSheet } from '../fields/OptionSheet';
 import type { Option, OptionKey } from '../fields/options';
+import { Countdown } from './Countdown';
 import { DialogBox } from './DialogBox';
 import { type Layer, layers } from './layers';
 
@@ -131,26 +131,6 @@ export const askNumber = (question: NumberQuestion): Promise<string | undefined>
   show<string>(question.title, close => <NumberEntry {...question} close={close} />, { question: true });
 
 type Close = { close: (answer?: string) => void };
-
-function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
-  const [left, setLeft] = useState(seconds);
-  const end = useEffectEvent(onEnd);
-  useEffect(() => {
-    // By the clock: timers stand still while the app is in the background.
-    const until = Date.now() + seconds * 1000;
-    const timer = setInterval(() => {
-      const rest = Math.ceil((until - Date.now()) / 1000);
-      if (rest < 0) end();
-      else setLeft(rest);
-    }, 1000);
-    return () => clearInterval(timer);
-  }, [seconds]);
-  return (
-    <Text role="timer" style={[styles.text, styles.above]}>
-      {`${two(Math.floor(left / 60))}:${two(left % 60)}`}
-    </Text>
-  );
-}
 
 function EntryBox(
   p: Entry & { answer: string; onOk: () => void; onCancel: () => void; children: ReactNode },

@@ -188,8 +188,12 @@ type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
     input: TextInputProps;
   };
 
-/** A letter's usual width: what is longer than its line can be read in full below it. */
-const LETTER = fonts.FONTSIZETEXT * 0.52;
+/** About how wide a text is drawn: what is longer than its line can be read in full below it. */
+const widthOf = (text: string) => {
+  const narrow = text.match(/[ijlıtfrI.,:;'|() -]/g)?.length ?? 0;
+  const wide = text.match(/[A-ZÇĞİÖŞÜmw@%]/g)?.length ?? 0;
+  return fonts.FONTSIZETEXT * (0.55 * text.length - 0.25 * narrow + 0.15 * wide);
+};
 
 function TextBody(p: BodyProps) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
@@ -226,7 +230,7 @@ function TextBody(p: BodyProps) {
   const width = useRef(Number.POSITIVE_INFINITY);
   const [isCut, setIsCut] = useState(false);
   // Kept in place of the width, which would have every field drawn a second time.
-  const judge = () => setIsCut(!multiline && !secureTextEntry && p.text.length * LETTER > width.current);
+  const judge = () => setIsCut(!multiline && !secureTextEntry && widthOf(p.text) > width.current);
   useEffect(judge, [p.text]);
   return (
     <FieldShell {...p} detail={p.detail || (isCut ? p.text : undefined)} focused={focused}>

@@ -1,4 +1,4 @@
-import { type ComponentRef, type ReactNode, useRef } from 'react';
+import { type ComponentRef, type ReactNode, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -29,6 +29,8 @@ interface Props<R, C> {
 }
 
 const WIDTH = 84;
+/** The least that shows four digits: columns become narrower when all of them find room that way. */
+const NARROW = 60;
 /** The titles at the left take what the longest of them needs, up to two lines of it. */
 const titleWidth = (titles: readonly string[]) =>
   Math.min(120, Math.max(48, ...titles.map(title => 20 + 9 * title.length)));
@@ -42,7 +44,11 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
   const titles = useRef<ComponentRef<typeof ScrollView>>(null);
   const isNamed = rows.some(row => row.title);
   const left = { width: titleWidth([p.corner ?? '', ...rows.map(row => row.title)]) };
-  const width = (column: C) => ({ width: column.width ?? WIDTH });
+  const [room, setRoom] = useState(0);
+  const share = Math.floor((room - (isNamed ? left.width : 0)) / columns.length);
+  const width = (column: C) => ({
+    width: column.width ?? (share >= NARROW ? Math.min(WIDTH, share) : WIDTH),
+  });
   return (
     <FieldChain>
       <ScrollView
@@ -50,6 +56,7 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
         stickyHeaderIndices={[0]}
         keyboardShouldPersistTaps="handled"
         automaticallyAdjustKeyboardInsets
+        onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.width)}
         style={styles.table}
       >
         <View style={styles.top}>

@@ -1,11 +1,11 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { two } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
+import { Countdown } from '../dialogs/Countdown';
 import { DialogBox, show } from '../dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '../fields/NuvTextInput';
 import { NuvBarkod } from './NuvBarkod';
@@ -36,7 +36,6 @@ function InputBox(p: InputQuestion & { close: (entry?: string) => void }) {
   const [entry, setEntry] = useState(p.value ?? '');
   const [cameraOpen, setCameraOpen] = useState(false);
   const [busy, setBusy] = useState(false);
-  const left = useCountdown(code?.seconds, () => p.close());
 
   async function submit() {
     if (busy) return;
@@ -78,9 +77,7 @@ function InputBox(p: InputQuestion & { close: (entry?: string) => void }) {
       ) : null}
       {code ? (
         <>
-          <Text role="timer" style={styles.time}>
-            {`${two(Math.floor(left / 60))}:${two(left % 60)}`}
-          </Text>
+          <Countdown seconds={code.seconds} onEnd={() => p.close()} />
           <Text style={styles.info}>{translate._(code.infoText)}</Text>
         </>
       ) : null}
@@ -116,32 +113,9 @@ function InputBox(p: InputQuestion & { close: (entry?: string) => void }) {
   );
 }
 
-/** Seconds left. Told by the clock, since a phone that sleeps counts no ticks. */
-function useCountdown(seconds: number | undefined, over: () => void): number {
-  const [left, setLeft] = useState(seconds ?? 0);
-  const onOver = useEffectEvent(over);
-  useEffect(() => {
-    if (seconds === undefined) return;
-    const end = Date.now() + seconds * 1000;
-    const timer = setInterval(() => {
-      const now = Math.round((end - Date.now()) / 1000);
-      setLeft(Math.max(0, now));
-      if (now < 0) onOver();
-    }, 1000);
-    return () => clearInterval(timer);
-  }, [seconds]);
-  return left;
-}
-
 const styles = StyleSheet.create({
   camera: { width: 200, height: 200, alignSelf: 'center', marginBottom: 12 },
   switch: { marginBottom: 12 },
-  time: {
-    fontSize: fonts.FONTSIZEHEADERTEXTMODAL,
-    fontWeight: 'bold',
-    textAlign: 'center',
-    color: colors.TEXTMODAL,
-  },
   info: { fontSize: fonts.FONTSIZETEXTMODAL, textAlign: 'center', color: colors.TEXTMODAL, marginBottom: 12 },
   row: { flexDirection: 'row', justifyContent: 'space-between', gap: 12, marginBottom: 12 },
   rowText: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTMODAL, fontWeight: 'bold', flexShrink: 1 },

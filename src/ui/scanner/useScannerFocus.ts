@@ -1,26 +1,32 @@
-import { type RefObject, useContext, useEffect } from 'react';
+import { type RefObject, useContext, useEffectEvent, useLayoutEffect } from 'react';
 import { Platform } from 'react-native';
 import { ScreenId, useFrontScreen } from '@/core/navigation';
 import type { TextHandle } from '../fields/NuvTextInput';
-
-const WRITES = 'input, textarea, select, [contenteditable="true"]';
+import { takeEarlyKeys, WRITES } from './earlyKeys';
 
 /**
  * A scanner types into whatever has the focus. The field where codes belong takes it when its screen comes to the
  * front, and in a browser from any button pressed meanwhile: the code's last key would press that button again.
+ * `onEarly` gets what was scanned before the field was there, each whole code with its line end.
  */
-export function useScannerFocus(field: RefObject<TextHandle | null>): void {
-  const isFront = useFrontScreen() === useContext(ScreenId);
-  useEffect(() => {
+export function useScannerFocus(field: RefObject<TextHandle | null>, onEarly: (keys: string) => void): void {
+  const id = useContext(ScreenId);
+  const isFront = useFrontScreen() === id;
+  const early = useEffectEvent(onEarly);
+  // Before the next key comes.
+  useLayoutEffect(() => {
     if (!isFront) return;
     field.current?.focus();
+    const keys = takeEarlyKeys(id);
+    if (keys) early(keys);
     if (Platform.OS !== 'web') return;
     const onKey = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
-      const writes = document.activeElement?.matches(WRITES);
-      if (!writes && key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey)
-        field.current?.focus();
+      if (document.activeElement?.matches(WRITES)) return;
+      if (key.length !== 1 || key === ' ' || ctrlKey || metaKey || altKey) return;
+      field.current?.focus();
+      takeEarlyKeys(id);
     };
     document.addEventListener('keydown', onKey, true);
     return () => document.removeEventListener('keydown', onKey, true);
-  }, [isFront, field]);
+  }, [isFront, field, id]);
 }

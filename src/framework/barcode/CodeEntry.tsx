@@ -1,0 +1,127 @@
+import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
+import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
+import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
+
+export interface EntryHandle {
+  /** A code that the camera has read. */
+  take: (code: string) => void;
+}
+
+interface Props {
+  ref?: Ref<EntryHandle>;
+  /** Of the code field: what it is called, and what stands in it where that is more exact. */
+  label: string;
+  placeholder?: string;
+  testID: string;
+  maxLength?: number;
+  quantity: boolean;
+  /** Codes go on counting with the quantity typed last. */
+  keepsQuantity?: boolean;
+  /** Where the focus begins, and where it goes after a code. */
+  start: 'quantity' | 'code';
+  next: 'quantity' | 'code';
+  /** False: it was none. */
+  onCode: (code: string, quantity: string) => boolean;
+  /** In place of the button that takes the typed code. */
+  button?: ReactNode;
+  style?: StyleProp<ViewStyle>;
+}
+
+/** Where a hand scanner types: a quantity and a code, one after the other without a touch. */
+export function CodeEntry({ ref, quantity, start, next, ...p }: Props) {
+  const [code, setCode] = useState('');
+  const [count, setCount] = useState('1');
+  const [keyboard, setKeyboard] = useState(false);
+  const codeField = useRef<TextHandle>(null);
+  const countField = useRef<TextHandle>(null);
+  // A scanner types faster than a screen is drawn: what is sent is read from here.
+  const typed = useRef({ code: '', count: '1' });
+
+  function type(change: Partial<{ code: string; count: string }>) {
+    Object.assign(typed.current, change);
+    setCode(typed.current.code);
+    setCount(typed.current.count);
+  }
+
+  function take(text: string) {
+    const isTaken = p.onCode(text, quantity ? typed.current.count : '1');
+    type({ code: '', count: isTaken && !p.keepsQuantity ? '1' : typed.current.count });
+    (isTaken && next === 'quantity' ? countField : codeField).current?.focus();
+  }
+  useImperativeHandle(ref, () => ({ take }));
+  useScannerFocus(start === 'quantity' ? countField : codeField, keys => {
+    const codes = keys.split('\n');
+    const begun = codes.pop()!;
+    codes.forEach(take);
+    if (!begun) return;
+    type({ code: begun });
+    codeField.current?.focus();
+  });
+
+  return (
+    <View style={[styles.entry, p.style]}>
+      {quantity ? (
+        <NuvQuantityInput
+          ref={countField}
+          label="Miktar"
+          hideLabel
+          value={count}
+          onChange={text => type({ count: text ?? '' })}
+          onSubmit={() => codeField.current?.focus()}
+          onCode={take}
+          style={styles.quantity}
+        />
+      ) : null}
+      <NuvTextInput
+        ref={codeField}
+        label={p.label}
+        hideLabel
+        placeholder={p.placeholder ?? p.label}
+        upper={false}
+        keepFocus
+        showSoftInputOnFocus={keyboard}
+        maxLength={p.maxLength ?? 64}
+        value={code}
+        onChange={text => type({ code: text ?? '' })}
+        onSubmit={() => take(typed.current.code)}
+        testID={`${p.testID}-input`}
+        style={styles.code}
+      />
+      <NuvButton
+        icon={keyboard ? 'keyboard' : 'keyboard-off'}
+        label={translate._(keyboard ? 'Ekran klavyesini kapat' : 'Ekran klavyesini aç')}
+        testID="barkod-input-keyboard"
+        color={colors.BUTTONLIGHT}
+        textColor={colors.BUTTONDARK}
+        style={styles.button}
+        onPress={() => {
+          // The keyboard follows the field's next focus.
+          codeField.current?.blur();
+          setKeyboard(!keyboard);
+          setTimeout(() => codeField.current?.focus(), 100);
+        }}
+      />
+      {p.button ?? (
+        <NuvButton
+          icon="arrow-forward"
+          label={translate._('Ekle')}
+          testID={`${p.testID}-submit`}
+          style={styles.button}
+          onPress={() => take(typed.current.code)}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  entry: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  quantity: { width: 72, marginBottom: 0 },
+  code: { flex: 1, marginBottom: 0 },
+  button: { minWidth: 46, paddingHorizontal: 4 },
+});

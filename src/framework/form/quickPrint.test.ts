@@ -1,0 +1,43 @@
+import { output } from '@/ui/files/output';
+import { printQuickly } from './quickPrint';
+
+const NONE_ACTIVE = 'Sipariş Fişi Raporu için aktif tasarım bulunmamaktadır!';
+const NONE = 'Sipariş Fişi için tasarım bulunmamaktadır!';
+
+test.each([
+  ['its usual design', '7', ['7', '8'], false, '7', undefined],
+  ['no usual design', '0', ['7', '8'], false, undefined, NONE_ACTIVE],
+  ['no usual design, and any will do', '0', ['7', '8'], true, '7', undefined],
+  ['no design at all', 0, [], true, undefined, NONE],
+])('a report with %s', async (_, usual, designs, anyDesign, printed, said) => {
+  const print = jest.spyOn(output, 'print').mockResolvedValue(undefined as never);
+  const calls: any[] = [];
+  const words: unknown[] = [];
+  const widgetinit = designs.map(key => [key, `Tasarım ${key}`]);
+  const call = async (method: string, args: any) => {
+    calls.push([method, args]);
+    if (method === 'rpr_raporsonuc_getir') return 'JVBERi0=';
+    const design = { fieldname: 'rpr2101.tasarim_key', default: usual, widgettype: 'combo', widgetinit };
+    return [{ alanlar: [design, { fieldname: 'rpr2101.kopya', default: '1' }] }];
+  };
+  const say = (text: unknown) => void words.push(text);
+  const done = await printQuickly(
+    { call, say },
+    { report: 'scf2201b', title: 'Sipariş Fişi', record: { _key: 5 }, anyDesign },
+  );
+  expect([done, words[0]]).toEqual([!!printed, said]);
+  expect(calls.slice(1).map(([, args]) => args)).toEqual(
+    printed
+      ? [
+          {
+            report_code: 'scf2201b',
+            tasarim_key: printed,
+            param: { tasarim_key: printed, kopya: '1', _key: 5, yazdir: true },
+            format_type: 'pdf',
+          },
+        ]
+      : [],
+  );
+  expect(print).toHaveBeenCalledTimes(printed ? 1 : 0);
+  print.mockRestore();
+});

@@ -1,0 +1,53 @@
+import { hasKey } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { output } from '@/ui/files/output';
+import { choicesOf, type Page, valueName } from './template';
+import type { Io, Values } from './types';
+
+interface Printout {
+  report: string;
+  title: string;
+  /** The record's key, and what else the report needs to know of it. */
+  record: Values;
+  /** Where the report has no usual design its first one will do. */
+  anyDesign?: boolean;
+  /** What is printed in place of the report, where there is such a thing. */
+  instead?: () => Promise<unknown>;
+}
+
+/** Prints a record's report without asking for its parameters. False: nothing was printed, and the user knows why. */
+export async function printQuickly(
+  { call, say }: Pick<Io, 'call' | 'say'>,
+  { report, title, record, anyDesign, instead }: Printout,
+): Promise<boolean> {
+  const asked = { report_code: report, _fromMobile: true };
+  const pages: Page[] | undefined = await call('rpr_dinamik_raporparametreleri_getir', asked, 'rpr');
+  const fields = pages?.[0]?.alanlar;
+  if (!fields?.length) return false;
+  const param: Values = Object.fromEntries(
+    fields.map(({ fieldname, default: first }) => [valueName(fieldname), first ?? 0]),
+  );
+  if (anyDesign && !hasKey(param.tasarim_key)) {
+    const designs = fields.find(({ fieldname }) => valueName(fieldname) === 'tasarim_key') ?? fields[0]!;
+    param.tasarim_key = choicesOf(designs)[0]?.[0];
+  }
+  if (!hasKey(param.tasarim_key)) {
+    const none = anyDesign
+      ? ' için tasarım bulunmamaktadır!'
+      : `${translate._(' Raporu')}${translate._(' için aktif tasarım bulunmamaktadır!')}`;
+    await say(`${translate._(title)}${translate._(none)}`, 'Rapor Tasarımı');
+    return false;
+  }
+  Object.assign(param, record, { yazdir: true });
+  const { tasarim_key } = param;
+  const content =
+    (await instead?.()) ||
+    (await call(
+      'rpr_raporsonuc_getir',
+      { report_code: report, tasarim_key, param, format_type: 'pdf' },
+      'rpr',
+    ));
+  if (typeof content !== 'string' || !content) return false;
+  await output.print({ content, kind: 'pdf', title: translate._(title) });
+  return true;
+}

@@ -1,0 +1,36 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { colors } from '@/core/colors';
+import { two } from '@/core/days';
+import { fonts } from '@/core/fonts';
+
+/** How long a code that was sent is still valid. */
+export function Countdown({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
+  const [left, setLeft] = useState(seconds);
+  const end = useEffectEvent(onEnd);
+  useEffect(() => {
+    // By the clock: timers stand still while the app is in the background.
+    const until = Date.now() + seconds * 1000;
+    const timer = setInterval(() => {
+      const rest = Math.ceil((until - Date.now()) / 1000);
+      if (rest < 0) end();
+      else setLeft(rest);
+    }, 1000);
+    return () => clearInterval(timer);
+  }, [seconds]);
+  return (
+    <Text role="timer" style={styles.time}>
+      {`${two(Math.floor(left / 60))}:${two(left % 60)}`}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  time: {
+    paddingBottom: 12,
+    fontSize: fonts.FONTSIZEHEADERTEXTMODAL,
+    fontWeight: 'bold',
+    textAlign: 'center',
+    color: colors.TEXTMODAL,
+  },
+});
