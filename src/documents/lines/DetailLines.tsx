@@ -32,6 +32,7 @@ function useDetails({ document, id, open }: Props, kind: Kind) {
   async function send(islem_tipi: string, detay_index: unknown, detay_value: unknown) {
     const outcome = await open.edit.detail({ islem_tipi, detay_index, detay_value, detay_tipi: kind });
     sayRefusal(road.io, outcome);
+    if (outcome.state !== 'refused') open.form.touch();
     open.show();
   }
   return {

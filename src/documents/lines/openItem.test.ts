@@ -5,8 +5,9 @@ import type { OpenDocument } from '../page/openDocument';
 import { testRoad } from '../testing';
 import { OpenItem } from './openItem';
 
-test('a code that is still being looked up is in the line before the line is kept', async () => {
-  jest.spyOn(navigation, 'pop').mockReturnValue();
+async function openItem() {
+  const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
+  pop.mockClear();
   const lines = [{ _key: 5, _key_prj_proje: 0 }];
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
   const { road, sent } = await testRoad(opened, { m_kalemler: lines });
@@ -18,12 +19,23 @@ test('a code that is still being looked up is in the line before the line is kep
     look: () => ({}),
   });
   await item.begin();
+  return { item, road, pop, steps: () => sent.map(([, args]) => args.deger ?? args.islem_tipi) };
+}
+
+test('a code that is still being looked up is in the line before the line is kept', async () => {
+  const { item, steps } = await openItem();
   const found = new Promise(done => setTimeout(done, 20));
   void track(found.then(() => item.form.choose('_key_prj_proje', { _key: 7 })));
   await item.accept();
-  expect(sent.map(([, args]) => args.deger ?? args.islem_tipi)).toEqual([
-    'push_line',
-    7,
-    'pop_n_forget_line',
-  ]);
+  expect(steps()).toEqual(['push_line', 7, 'pop_n_forget_line']);
+});
+
+test.each([[false], [true]])('leaving a line asks only after a change: %s', async isChanged => {
+  const { item, road, pop, steps } = await openItem();
+  const ask = jest.spyOn(road.io, 'ask').mockResolvedValue('Vazgeç');
+  if (isChanged) item.form.choose('_key_prj_proje', { _key: 7 });
+  await item.leave();
+  expect(ask).toHaveBeenCalledTimes(isChanged ? 1 : 0);
+  expect(pop).toHaveBeenCalledTimes(isChanged ? 0 : 1);
+  expect(steps().includes('pop_line')).toBe(!isChanged);
 });

@@ -130,7 +130,8 @@ export class OpenItem {
     if (this.asking || this.saving.get()) return;
     if (form.viewOnly.get()) return navigation.pop(this.componentId);
     this.asking = true;
-    const leaves = await confirm(of.document.road.io, 'Değişiklik Kaydedilmedi', 'sis00250', 'Info');
+    const leaves =
+      !form.isTouched || (await confirm(of.document.road.io, 'Değişiklik Kaydedilmedi', 'sis00250', 'Info'));
     if (leaves) this.end(await of.edit.undo());
     this.asking = false;
   }

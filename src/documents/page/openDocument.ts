@@ -96,6 +96,8 @@ export class OpenDocument {
   private readonly plural = new Set<string>();
   private wasEnded = false;
   private closed = false;
+  /** Steps that the document began with; what was brought back from the device is the user's own from the start. */
+  private begun = -1;
 
   constructor(
     readonly props: DocumentProps,
@@ -193,7 +195,10 @@ export class OpenDocument {
     this.restoring = false;
     this.keeping = !this.isViewed;
     this.draw();
-    if (!kept) return;
+    if (!kept) {
+      this.begun = this.steps;
+      return;
+    }
     for (const [kind, entry] of (kept.more as KeptMore).waiting) this.scans.add(kind as BatchKind, entry);
     this.keep();
     await this.draft?.settled();
@@ -479,11 +484,20 @@ export class OpenDocument {
     };
   }
 
+  private get steps(): number {
+    return this.session.journal.steps.filter(step => !step.quiet).length;
+  }
+
+  /** Leaving now would lose what the user has done. */
+  private get isTouched(): boolean {
+    return this.steps > this.begun || !!this.form?.isTouched || this.scans.scans.get().length > 0;
+  }
+
   async leave(): Promise<void> {
     if (this.saving.get()) return;
     const cancel = this.props.alertParams?.alertCancelParams ?? CANCEL;
     const free = this.isViewed || !this.form || cancel.shouldPopUp === false;
-    if (!free && !(await confirm(documentIo, cancel.title, cancel.subject, 'Info'))) return;
+    if (!free && this.isTouched && !(await confirm(documentIo, cancel.title, cancel.subject, 'Info'))) return;
     this.keeping = false;
     if (!free) await this.draft?.forget();
     this.leaveNow();

@@ -334,7 +334,7 @@ const styles = StyleSheet.create({
   camera: { width: '100%', height: 200 },
   controls: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   // In the buttons' line where there is room for both.
-  beside: { flexGrow: 1, flexBasis: 340 },
+  beside: { flexGrow: 1, flexShrink: 1, flexBasis: 340 },
   buttons: { flexDirection: 'row', gap: 6 },
   button: { minWidth: 46, paddingHorizontal: 4 },
   entry: { flexDirection: 'row', alignItems: 'center', gap: 6 },
