@@ -16,6 +16,9 @@ function warehouses({ params }: Row, { db }: Ctx): Set<bigint> | undefined {
   const list = group
     ? group.depolar.split(',')
     : (params?.depolar ?? params?.__depolar ?? params?._key_sis_depo);
+  const branch = list === undefined && keyOf(params?._key_sis_sube);
+  if (branch)
+    return new Set(db.table('sis_depo').flatMap(row => (row._key_sis_sube === branch ? [row._key] : [])));
   const keys = (Array.isArray(list) ? list.flat() : String(list ?? '').split(',')).map(keyOf).filter(Boolean);
   return keys.length || group ? new Set(keys) : undefined;
 }

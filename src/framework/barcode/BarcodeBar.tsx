@@ -267,7 +267,7 @@ function Pending({ queue, onLook, waitsFor }: Pick<BarcodeBarProps, 'queue' | 'o
   return (
     <>
       {waiting ? (
-        <Text style={styles.waiting}>
+        <Text style={[styles.waiting, waitsFor && styles.still]}>
           {`${translate._(waitsFor ?? 'Gönderiliyor')}: ${textOf(scans.find(scan => scan.state !== 'failed')!)}`}
           {waiting > 1 ? `  +${waiting - 1}` : ''}
         </Text>
@@ -353,6 +353,7 @@ const styles = StyleSheet.create({
     fontSize: fonts.FONTSIZESMALLTEXT,
     pointerEvents: 'none',
   },
+  still: { position: 'relative', top: 0, right: 0, marginTop: 0, alignSelf: 'flex-end' },
   line: {
     flexDirection: 'row',
     alignItems: 'center',

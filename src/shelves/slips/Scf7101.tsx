@@ -60,11 +60,12 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
 
   const isClosed = slip.surec !== shelfStates.open;
   const viewed = props.mod === 'View' || isClosed;
-  const tab = chosen ?? (!work ? 'documents' : viewed ? 'steps' : 'lines');
   const shown = TABS.filter(({ key }) => {
     if (key === 'documents') return !work || (hasDocuments(slip) && documents.length > 0);
     return key === 'info' || (!!work && (key === 'steps' || !viewed));
   });
+  const first = !work ? 'documents' : viewed ? 'steps' : 'lines';
+  const tab = shown.find(({ key }) => key === chosen)?.key ?? first;
 
   const unfinished = () => !!work?.isBusy || (!work && documents.length > 0);
   async function leave() {

@@ -1,0 +1,270 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { isCode, reasonOf, webservice } from '@/core/webservice';
+import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import { BARCODE } from '@/framework/barcode/modes';
+import { useCell } from '@/framework/form/cell';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvStepper } from '@/ui/fields/NuvStepper';
+import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import { output } from '@/ui/files/output';
+import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { barcodesOf, type LabelDesign, pagesOf, perPage, printOf } from './labels';
+import { type Branch, branchesOf, branchOf, type Filling, type Labelled, OpenLabels } from './openLabels';
+import { RememberedDesign } from './remembered';
+
+type Row = Record<string, any>;
+
+interface Props {
+  componentId: string;
+  title?: string;
+  /** The stock of a list's row; from the menu it is read here. */
+  data?: Row;
+  subeler?: Branch[];
+}
+
+const FILLINGS: readonly Filling[] = ['Depodaki Miktar', 'Miktar=1', 'Miktar=0'];
+const FIELDS = [1, 2, 3, 4, 5];
+
+/** Prints labels: the design is chosen once, then it is scan, count, print. */
+export function Etk1202({
+  componentId,
+  title = 'Malzeme Etiket/Barkod Basımı',
+  data: stock,
+  subeler,
+}: Props) {
+  const [open] = useState(() => new OpenLabels());
+  const [remembered] = useState(() => new RememberedDesign());
+  const [branches] = useState(() => branchesOf(subeler));
+  const [branch, setBranch] = useState(() => keyText(branches[0]?.[0]));
+  const [design, setDesign] = useState<LabelDesign>();
+  const [empty, setEmpty] = useState('0');
+  const [fields, setFields] = useState<string[]>([]);
+  const [account, setAccount] = useState<Row>();
+  const [more, setMore] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const now = useCell(open.now);
+
+  async function fill(how: Filling, of = branch) {
+    setBusy(true);
+    const failed = await open.fill(how, branchOf(branches, of)).finally(() => setBusy(false));
+    if (failed) infoPanel.updatePanel(failed, 'Error');
+  }
+  async function askFilling(of = branch) {
+    const text = 'Depodaki miktarlar getirilsin mi?';
+    const answer = await ask({ type: 'WarningMulti', title: 'Uyarı!', text, choices: FILLINGS });
+    if (answer) await fill(answer, of);
+  }
+  useEffect(() => {
+    void remembered.read().then(found => found && setDesign(before => before ?? found));
+    if (stock?._key)
+      void open.show(stock).then(failed => {
+        if (failed) infoPanel.updatePanel(failed, 'Error');
+        void askFilling();
+      });
+    return () => open.calls.close();
+  }, [open]);
+
+  async function print() {
+    if (!now || busy) return;
+    setBusy(true);
+    const params = printOf({
+      ...now,
+      labels: Number(now.labels) || 0,
+      fields,
+      account,
+      design,
+      branch,
+      empty,
+    });
+    const body = WebServiceBody.body('etk_etiket_hazirla', { params });
+    const answer = await webservice.call<string>(body, 'etk').finally(() => setBusy(false));
+    if (answer.state === 'done' && answer.reply.result)
+      output.show({ content: answer.reply.result, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });
+    else if (answer.state === 'refused' && isCode(answer.reply, 202))
+      infoPanel.updatePanel(reasonOf(answer), 'Error');
+  }
+
+  const labels = Number(now?.labels) || 0;
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      <BarcodeBar queue={open.scans} modes={[{ ...BARCODE, quantity: false }]} quantity={false} />
+      <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
+        <NuvLookup
+          label="Etiket Tasarımı"
+          targetscreenid="etk1100"
+          targetresultkey="tasarimadi"
+          value={design}
+          onChange={(_, row) => {
+            setDesign(row as LabelDesign | undefined);
+            if (row) remembered.keep(row as LabelDesign);
+          }}
+          testID="tasarim"
+        />
+        {now ? (
+          <Stock open={open} now={now} busy={busy} onFill={how => void fill(how)} />
+        ) : (
+          <Text style={styles.hint}>{translate._('Etiketi basılacak ürünün barkodunu okutun.')}</Text>
+        )}
+        <NuvButton
+          text={translate._('Diğer')}
+          iconRight={more ? 'chevron-up' : 'chevron-down'}
+          color={colors.LISTGRAYDARK}
+          onPress={() => setMore(!more)}
+        />
+        {more ? (
+          <>
+            <NuvCombo
+              label="Şube"
+              options={branches.map(([key, name]) => [keyText(key), name] as const)}
+              value={branch}
+              onChange={key => {
+                setBranch(key);
+                if (now) void askFilling(key);
+              }}
+            />
+            <Text style={styles.text}>
+              {`${translate._('Bir Sayfadaki Etiket Sayısı')}: ${perPage(design)}`}
+            </Text>
+            <NuvStepper
+              label="İlk Sayfada Boş Etiket Sayısı"
+              value={empty}
+              onChange={setEmpty}
+              testID="bos"
+            />
+            <NuvLookup
+              label="Cari Kodu"
+              targetscreenid="scf1100"
+              targetresultkey="carikartkodu"
+              infofields={['unvan']}
+              value={account}
+              onChange={value => setAccount(value ?? undefined)}
+            />
+            <View style={styles.fields}>
+              {FIELDS.map((n, at) => (
+                <NuvNumberInput
+                  key={n}
+                  label={`Alan ${n}`}
+                  value={fields[at]}
+                  onChange={text => setFields(Object.assign([...fields], { [at]: text ?? '' }))}
+                  style={styles.field}
+                />
+              ))}
+            </View>
+          </>
+        ) : null}
+      </ScrollView>
+      <View style={styles.bottom}>
+        <Text style={styles.text}>
+          {`${translate._('Basılacak Etiket Sayısı')}: ${labels}`}
+          {design ? `   ${translate._('Sayfa Sayısı')}: ${pagesOf(labels, design, empty)}` : ''}
+        </Text>
+        <NuvButton
+          icon="print"
+          text={translate._(busy ? 'Hazırlanıyor...' : 'Kaydet')}
+          testID="Kaydet"
+          disabled={busy || !now}
+          onPress={() => void print()}
+          style={styles.print}
+        />
+      </View>
+    </View>
+  );
+}
+
+function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how: Filling) => void }) {
+  const { open, now } = p;
+  const { stock, unit, labels } = now;
+  const rows = barcodesOf(now.barcodes, unit);
+  const units: [any, string][] = stock.birim_listesi ?? [];
+  return (
+    <View style={styles.card}>
+      <Text style={styles.name}>{stock.aciklama}</Text>
+      <Text style={styles.text}>
+        {stock.stokkartkodu}
+        {stock.fiyatkartsayisi ? `   #FK ${showNumber(stock.fiyatkartsayisi, 0)}` : ''}
+      </Text>
+      {units.length > 1 ? (
+        <NuvCombo
+          label="Birim"
+          options={units.map(([key, name]) => [keyText(key), name] as const)}
+          value={keyText(unit)}
+          onChange={key => open.choose(key)}
+          style={styles.close}
+        />
+      ) : null}
+      {rows.map((row, at) => (
+        <View key={`${row.barkod} ${at}`} style={styles.line}>
+          <View style={styles.fill}>
+            <Text style={styles.code}>{row.barkod}</Text>
+            {row.varyantbilgi ? <Text style={styles.small}>{row.varyantbilgi}</Text> : null}
+          </View>
+          <NuvStepper
+            label={`${row.barkod}: ${translate._('Basım Adedi')}`}
+            hideLabel
+            value={String(row.adedi ?? 0)}
+            onChange={many => open.count(at, many)}
+            testID={`adet-${at}`}
+            style={styles.count}
+          />
+        </View>
+      ))}
+      {rows.length ? null : (
+        <NuvStepper
+          label="Basım Adedi"
+          value={labels}
+          onChange={many => open.total(many)}
+          testID="adet"
+          style={styles.close}
+        />
+      )}
+      <View style={styles.line}>
+        {FILLINGS.map(how => (
+          <NuvButton
+            key={how}
+            text={translate._(how)}
+            color={colors.TEXTLIGHT}
+            textColor={colors.BUTTONDARK}
+            disabled={p.busy}
+            onPress={() => p.onFill(how)}
+            style={styles.filling}
+            styleText={styles.fillingText}
+          />
+        ))}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  fill: { flex: 1 },
+  body: { padding: 12, gap: 10 },
+  hint: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  card: { padding: 12, gap: 8, borderWidth: 2, borderRadius: 8, borderColor: colors.NUVLOGOORANGE },
+  name: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  small: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+  code: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  count: { width: 170, marginBottom: 0 },
+  close: { marginBottom: 0 },
+  filling: { flex: 1, borderWidth: 1, borderColor: colors.BUTTONDARK, paddingHorizontal: 4 },
+  fillingText: { fontSize: fonts.FONTSIZESMALLTEXT },
+  fields: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  field: { flexBasis: '30%', flexGrow: 1 },
+  bottom: { padding: 8, gap: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  print: { minHeight: 60 },
+});

@@ -1,0 +1,70 @@
+import { allWith, type Barcodes, barcodesOf, forStock, type LabelDesign, pagesOf, totalOf } from './labels';
+
+const row = (barkod: string, carpan = 1, varyantbilgi = '') => ({ barkod, carpan, varyantbilgi, adedi: 0 });
+const units = (...lists: ReturnType<typeof row>[][]): Barcodes => ({
+  __birimcombo: lists.map((_, at) => [at + 1]),
+  ...Object.fromEntries(lists.map((rows, at) => [`birim_${at + 1}`, rows])),
+});
+const counts = (all: Barcodes) =>
+  all.__birimcombo.map(([unit]) => barcodesOf(all, unit).map(one => Number(one.adedi)));
+
+const PAIR = '[Mavi S x 2 adet] - [Kırmızı M x 1 adet]';
+const variants = [
+  { barkod: 'a', toplammiktar: '5.0000000000' },
+  { barkod: 'b', toplammiktar: '2.0000000000' },
+];
+const single = [row('a', 1, 'Mavi S'), row('b', 1, 'Kırmızı M')];
+
+test.each<[string, Barcodes, string, typeof variants, number[][]]>([
+  ['the first barcode gets all', units([row('x'), row('y')]), '10', [], [[10, 0]]],
+  ['boxes count whole ones', units([row('x')], [row('k', 12)]), '30.9', [], [[30], [2]]],
+  ['half units, whole stock first', units([row('x', 0.5)]), '10.9', [], [[20]]],
+  ['no variant fits this unit', units([row('x', 0.5)]), '10.9', variants, [[21]]],
+  [
+    'assortments of what the variants leave',
+    units(single, [row('p', 1, PAIR)]),
+    '7',
+    variants,
+    [[5, 2], [2]],
+  ],
+  [
+    'what one assortment can not use is there for the next',
+    units(single, [row('p', 1, PAIR), row('q', 1, '[Mavi S x 1 adet]')]),
+    '7',
+    variants,
+    [
+      [5, 2],
+      [2, 1],
+    ],
+  ],
+  [
+    'an assortment of nothing ends',
+    units(single, [row('p', 1, '[Mavi S x 0 adet]')]),
+    '7',
+    variants,
+    [[5, 2], [0]],
+  ],
+  ['nothing below zero', units([row('x')]), '-3', [], [[0]]],
+])('one label for each piece in stock: %s', (_, all, stock, held, expected) => {
+  expect(counts(forStock(all, stock, held))).toEqual(expected);
+});
+
+test('the same number for every barcode', () => {
+  const all = allWith(units([row('x'), row('y'), row('z')], [row('k')]), 1);
+  expect(counts(all)).toEqual([[1, 1, 1], [1]]);
+  expect(totalOf(barcodesOf(all, 1))).toBe(3);
+});
+
+const design = { satirsayisi: 4, sutunsayisi: '2' } as LabelDesign;
+test.each([
+  [8, '0', 1],
+  [9, '0', 2],
+  [16, '0', 2],
+  [17, '0', 3],
+  [5, '3', 1],
+  [6, '3', 2],
+  [1, '10', 2],
+  [0, '0', 0],
+])('%i labels with %s places used up fill %i pages', (labels, empty, pages) => {
+  expect(pagesOf(labels, design, empty)).toBe(pages);
+});

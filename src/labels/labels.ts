@@ -1,0 +1,185 @@
+import { type Key, keyText, sameKey } from '@/core/keys';
+import { amount, Big, toBig } from '@/core/numbers';
+
+/** How many labels each barcode gets, and how many pages they fill: without screen or network. */
+
+type Row = Record<string, any>;
+
+export interface Barcode extends Row {
+  barkod: string;
+  /** Labels to print of it. */
+  adedi: unknown;
+  /** Nothing, one variant, or an assortment: "[Mavi S x 2 adet] - [Mavi M x 1 adet]". */
+  varyantbilgi?: string;
+  /** So much of the main unit is in it. */
+  carpan?: unknown;
+}
+
+/** A stock's barcodes by unit, as the server gives them and takes them back. */
+export interface Barcodes extends Row {
+  __birimcombo: [Key, ...unknown[]][];
+}
+
+const nameOf = (unit: unknown) => `birim_${keyText(unit)}`;
+export const barcodesOf = (all: Barcodes | undefined, unit: unknown): Barcode[] => all?.[nameOf(unit)] ?? [];
+
+const withUnits = (all: Barcodes, change: (rows: Barcode[]) => Barcode[]): Barcodes => ({
+  ...all,
+  ...Object.fromEntries(all.__birimcombo.map(([unit]) => [nameOf(unit), change(barcodesOf(all, unit))])),
+});
+
+/** Every barcode of every unit gets so many. */
+export const allWith = (all: Barcodes, adedi: number): Barcodes =>
+  withUnits(all, rows => rows.map(row => ({ ...row, adedi })));
+
+export const withCount = (all: Barcodes, unit: unknown, at: number, adedi: string): Barcodes => ({
+  ...all,
+  [nameOf(unit)]: barcodesOf(all, unit).map((row, n) => (n === at ? { ...row, adedi } : row)),
+});
+
+const whole = (value: unknown): number => Math.floor(Number(amount(value))) || 0;
+
+export const totalOf = (rows: readonly Barcode[]): number =>
+  rows.reduce((sum, row) => sum + whole(row.adedi), 0);
+
+const into = (quantity: Big, factor: unknown): number => {
+  const size = toBig(factor) ?? new Big(1);
+  return size.gt(0) ? Math.max(0, Math.floor(Number(quantity.div(size)))) : 0;
+};
+
+/** "[Mavi S x 2 adet] - [Mavi M x 1 adet]" as variants with their counts. */
+function partsOf(text: string): [variant: string, count: number][] {
+  return text
+    .replace(/^\[|\]$/g, '')
+    .split('] - [')
+    .map(part => {
+      const [, variant = part, count = '0'] = /^(.*) x (\d+)(?: adet)?$/.exec(part) ?? [];
+      return [variant, Number(count)];
+    });
+}
+const isAssortment = (text: string | undefined): text is string => !!text?.startsWith('[');
+
+/** How many whole assortments the variants make up. What they take is gone for the next ones. */
+function assortments(text: string, pool: Map<string, number>): number {
+  const needed = new Map<string, number>();
+  for (const [variant, count] of partsOf(text)) needed.set(variant, (needed.get(variant) ?? 0) + count);
+  const counts = [...needed].filter(([, count]) => count > 0);
+  if (!counts.length) return 0;
+  const many = Math.min(...counts.map(([variant, count]) => Math.floor((pool.get(variant) ?? 0) / count)));
+  for (const [variant, count] of counts) pool.set(variant, (pool.get(variant) ?? 0) - many * count);
+  return many;
+}
+
+/** One label for each piece that the warehouses hold. `variants`: how much there is of each variant, by its barcode. */
+export function forStock(all: Barcodes, stock: unknown, variants: readonly Row[]): Barcodes {
+  const there = amount(stock);
+  if (!variants.length)
+    return withUnits(all, rows =>
+      rows.map((row, at) => ({ ...row, adedi: at ? 0 : into(there.round(0, Big.roundDown), row.carpan) })),
+    );
+  const pool = new Map<string, number>();
+  return withUnits(all, rows => {
+    const counted = rows.map(row => variants.find(one => one.barkod === row.barkod));
+    if (counted.some(Boolean))
+      return rows.map((row, at) => {
+        const found = counted[at];
+        if (!found) return row;
+        const adedi = whole(found.toplammiktar);
+        pool.set(row.varyantbilgi ?? '', adedi);
+        return { ...row, adedi };
+      });
+    // The pieces without a variant are one lot, and get their labels once.
+    const plain = rows.findLast(row => !row.varyantbilgi);
+    return rows.map((row, at) => {
+      if (isAssortment(row.varyantbilgi)) return { ...row, adedi: assortments(row.varyantbilgi, pool) };
+      return at === 0 && plain ? { ...row, adedi: into(there, plain.carpan) } : row;
+    });
+  });
+}
+
+export interface LabelDesign extends Row {
+  _key: Key;
+  tasarimadi: string;
+  satirsayisi: unknown;
+  sutunsayisi: unknown;
+}
+
+export const perPage = (design: LabelDesign | undefined): number =>
+  design ? whole(design.satirsayisi) * whole(design.sutunsayisi) : 0;
+
+/** `empty`: places on the first page whose labels have been used. */
+export function pagesOf(labels: number, design: LabelDesign | undefined, empty: unknown): number {
+  const size = perPage(design);
+  if (!size || labels <= 0) return 0;
+  const left = size - whole(empty);
+  return labels <= left ? 1 : 1 + Math.ceil((labels - left) / size);
+}
+
+export interface Print {
+  stock: Row;
+  barcodes?: Barcodes;
+  labels: number;
+  fields: readonly string[];
+  account?: Row;
+  design?: LabelDesign;
+  branch: unknown;
+  empty: string;
+}
+
+/** What the server lays out. */
+export function printOf({ stock, barcodes, labels, fields, account, design, branch, empty }: Print): Row {
+  const card = {
+    _key: stock._key,
+    aciklama: stock.aciklama,
+    adedi: 0,
+    stokkartbirimi: stock.birim_listesi,
+    stokkodu: stock.stokkartkodu,
+  };
+  const __birimcombo = barcodes?.__birimcombo ?? [];
+  return {
+    __ignoreYetkikodu: false,
+    bosetiketsayisi: empty,
+    tasarim_key: design?._key ?? 0,
+    subeKey: branch,
+    etiketraporu: 'etk1202a',
+    malzemeler: [
+      {
+        __barkodlar: {
+          __barkodlar: { __birimcombo, ...card },
+          __birimcombo,
+          ...card,
+          ...Object.fromEntries(__birimcombo.map(([unit]) => [nameOf(unit), barcodesOf(barcodes, unit)])),
+        },
+        _key: stock._key,
+        _key_scf_carikart: account?._key ?? 0,
+        aciklama: stock.aciklama,
+        adedi: labels,
+        ...Object.fromEntries([1, 2, 3, 4, 5].map(n => [`alan${n}`, fields[n - 1] ?? ''])),
+        belgeno: '',
+        carikartkodu: account?.carikartkodu ?? '',
+        cariunvani: account?.unvan ?? '',
+        fiskalemkey: '',
+        fiskey: 0,
+        fisno: '',
+        fistarihi: null,
+        fisturu: '',
+        fiyatkartsayisi: stock.fiyatkartsayisi,
+        stokkartbirimi: stock.anabirimkey,
+        stokkodu: stock.stokkartkodu,
+      },
+    ],
+    etikettasarimi: design?._key ?? 0,
+    format_type: 'pdf',
+  };
+}
+
+/** The unit that a code belongs to, and its place there. */
+export function placeOf(all: Barcodes, code: string): [unit: Key, at: number] | undefined {
+  for (const [unit] of all.__birimcombo) {
+    const at = barcodesOf(all, unit).findIndex(row => row.barkod === code);
+    if (at >= 0) return [unit, at];
+  }
+  return undefined;
+}
+
+export const isSameStock = (a: Row | undefined, b: Row): boolean => !!a && sameKey(a._key, b._key);

@@ -1,0 +1,150 @@
+import { ScfWebServiceBody, WebServiceBody } from '@/core/bodies';
+import { data } from '@/core/data';
+import { type Key, keyText, sameKey } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { Patience } from '@/framework/barcode/patience';
+import { ScanQueue } from '@/framework/barcode/queue';
+import { Cell } from '@/framework/form/cell';
+import {
+  allWith,
+  type Barcodes,
+  barcodesOf,
+  forStock,
+  isSameStock,
+  placeOf,
+  totalOf,
+  withCount,
+} from './labels';
+
+type Row = Record<string, any>;
+export type Branch = [key: Key, name: string, warehouses: Key[]];
+export type Filling = 'Depodaki Miktar' | 'Miktar=1' | 'Miktar=0';
+
+export interface Labelled {
+  stock: Row;
+  barcodes?: Barcodes;
+  unit: unknown;
+  /** Typed for a stock without barcodes; else the sum of theirs. */
+  labels: string;
+}
+
+const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> =>
+  webservice.call<T>(WebServiceBody.body(method, args), 'scf');
+
+/** The stock whose labels are wanted: handed over by a list, or read here. */
+export class OpenLabels {
+  readonly now = new Cell<Labelled | undefined>(undefined);
+  readonly calls = new Patience();
+  readonly scans = new ScanQueue<string>(async (_, [entry]) => {
+    const taken = await this.read(String(entry?.no));
+    return taken === true || { reason: taken, text: entry?.no };
+  }, true);
+
+  private set(part: Partial<Labelled>): void {
+    const now = { ...this.now.get()!, ...part };
+    const rows = barcodesOf(now.barcodes, now.unit);
+    this.now.set({ ...now, labels: rows.length ? String(totalOf(rows)) : now.labels });
+  }
+
+  /** Answers why its barcodes couldn't be read. */
+  async show(stock: Row): Promise<string | undefined> {
+    const units: [Key, string][] = stock.birim_listesi ?? [];
+    const args = { key: stock._key, params: { adedi: 0 } };
+    const answer = await this.calls.ask('scf_stokkart_birimleri_barkodlu_getir', args, { reads: true });
+    const barcodes: Barcodes | undefined = answer.state === 'done' ? answer.reply.result : undefined;
+    this.now.set({ stock, barcodes, unit: units[0]?.[0] ?? stock.anabirimkey, labels: '0' });
+    if (barcodes) this.set({});
+    return barcodes ? undefined : reasonOf(answer);
+  }
+
+  /** A code adds one label of its own; that of another stock begins anew. */
+  private async read(code: string): Promise<true | string> {
+    const before = this.now.get();
+    if (!before?.barcodes || !placeOf(before.barcodes, code)) {
+      const filters = [{ field: 'durum', operator: '=', value: 'A' }];
+      const args = { filters, sorts: [], params: { barkodWhere: code }, limit: 2, offset: 0 };
+      const answer = await this.calls.ask('scf_stokkart_listele', args, { reads: true });
+      if (answer.state !== 'done') return reasonOf(answer);
+      const stock: Row | undefined = answer.reply.result?.[0];
+      if (!stock) return translate._('Barkod bulunamadı');
+      if (!isSameStock(before?.stock, stock)) {
+        const failed = await this.show(stock);
+        if (failed) return failed;
+      }
+    }
+    const { barcodes, labels } = this.now.get()!;
+    const place = barcodes && placeOf(barcodes, code);
+    if (!place) this.set({ labels: String(Number(labels) + 1) });
+    else {
+      const [unit, at] = place;
+      const many = Number(barcodesOf(barcodes, unit)[at]!.adedi) || 0;
+      this.set({ unit, barcodes: withCount(barcodes!, unit, at, String(many + 1)) });
+    }
+    return true;
+  }
+
+  choose(unit: unknown): void {
+    this.set({ unit });
+  }
+
+  count(at: number, many: string): void {
+    const { barcodes, unit } = this.now.get()!;
+    if (barcodes) this.set({ barcodes: withCount(barcodes, unit, at, many) });
+  }
+
+  total(labels: string): void {
+    this.set({ labels });
+  }
+
+  /** All counts at once; answers why they stay as they were. */
+  async fill(how: Filling, branch: Branch | undefined): Promise<string | undefined> {
+    const now = this.now.get();
+    if (!now) return undefined;
+    if (how !== 'Depodaki Miktar') {
+      const many = how === 'Miktar=1' ? 1 : 0;
+      this.set({ barcodes: now.barcodes && allWith(now.barcodes, many), labels: String(many) });
+      return undefined;
+    }
+    if (!branch) return undefined;
+    const { stock } = now;
+    const [stocks, variants] = await Promise.all([
+      call<Row[]>('scf_stokkart_listele', {
+        filters: [],
+        params: {
+          __dictFormat: true,
+          __ignoreYetkikodu: false,
+          mobilePrm: true,
+          miktarlariHesapla: 'True',
+          _key_sis_sube: branch[0],
+          __whereOR: [['_key', stock._key]],
+        },
+      }),
+      webservice.call<Row[]>(
+        ScfWebServiceBody.getStokVaryantMiktarlariListele({
+          __dictFormat: true,
+          __depolar: branch[2],
+          _key: stock._key,
+        }),
+        'scf',
+      ),
+    ]);
+    const failed = [stocks, variants].find(answer => answer.state !== 'done');
+    if (failed) return reasonOf(failed);
+    if (stocks.state !== 'done' || variants.state !== 'done') return undefined;
+    const there = stocks.reply.result?.find(row => sameKey(row._key, stock._key))?.fiili_stok;
+    if (there === undefined || !isSameStock(this.now.get()?.stock, stock)) return undefined;
+    const { barcodes } = this.now.get()!;
+    this.set({
+      barcodes: barcodes && forStock(barcodes, there, variants.reply.result ?? []),
+      labels: String(Math.floor(Number(there)) || 0),
+    });
+    return undefined;
+  }
+}
+
+export const branchesOf = (given?: Branch[]): Branch[] =>
+  given ?? data.subeler.map(one => [one._key, one.subeadi, one.depolar.map(depot => depot._key)]);
+
+export const branchOf = (branches: Branch[], key: string): Branch | undefined =>
+  branches.find(([own]) => keyText(own) === key);

@@ -1,0 +1,103 @@
+import { methods, shelfSlips, shelfSources } from '@/core/methods';
+import type { Outcome } from '@/core/webservice';
+import { ShelfWork } from './shelfWork';
+import type { Row, Slip } from './slip';
+
+const slip: Slip = {
+  _key: 1n,
+  fisno: 'RF1',
+  tarih: '',
+  saat: '',
+  aciklama: '',
+  turu: shelfSlips.entry,
+  belgeturu: shelfSources.IRS,
+  surec: '1',
+  _key_sis_depo: 7n,
+};
+const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+
+/** A hall with stocks "u1", "u2" …, shelves "A", "B", "C", and whatever the test makes of a booking. */
+function hall(turu: string = shelfSlips.entry, book: (kart: Row) => Outcome = () => done()) {
+  const booked: Row[] = [];
+  const answer = (method: string, args: Row): Outcome => {
+    if (method === methods.rafYeriFisiGuncelle) {
+      booked.push(args.kart);
+      return book(args.kart);
+    }
+    if (method === methods.rafYeriStokMiktar)
+      return done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod, rafyerimiktar: '5' })));
+    switch (args.islem) {
+      case 'rafbarkod':
+        return done(/^[ABC]$/.test(args.barkod) ? [{ _key: args.barkod, kod: args.barkod }] : []);
+      case 'mevcutrafyerleri':
+        return done([{ _key_scf_rafyeri: 'B' }]);
+      default:
+        return done(
+          /^u/.test(args.barkod)
+            ? [
+                {
+                  _key_kalem: args.barkod,
+                  _key_scf_stokkart: args.barkod,
+                  takip: 'B',
+                  kalanmiktar: '3.0000000000',
+                },
+              ]
+            : [],
+        );
+    }
+  };
+  const io = { send: async (method: string, args: Row) => answer(method, args), pause: async () => {} };
+  const work = new ShelfWork({ ...slip, turu }, [5n], { decimals: 2, lots: true }, io);
+  const read = (...codes: string[]) => {
+    for (const no of codes) work.scans.add('barkod', { no });
+    return settle();
+  };
+  return { work, read, booked };
+}
+const settle = () => new Promise(resolve => setTimeout(resolve, 20));
+const pairs = (booked: Row[]) => booked.map(one => `${one._key_kalem} ${one._key_scf_rafyeri}`);
+
+test('codes read faster than they are booked keep their order and their shelves', async () => {
+  const { work, read, booked } = hall();
+  await read('u1', 'A', 'u2', 'B', 'u3');
+  for (let n = 0; n < 3; n++) {
+    await work.add();
+    await settle();
+  }
+  // The last one stays on the shelf before it.
+  expect(pairs(booked)).toEqual(['u1 A', 'u2 B', 'u3 B']);
+  expect(booked[0]).toMatchObject({ miktar: '3', _key_scf_rafyeri_dest: 0 });
+  expect(work.isBusy).toBe(false);
+});
+
+test('a code that is neither stock nor shelf is kept, and stops nothing', async () => {
+  const { work, read } = hall();
+  await read('???', 'u1');
+  expect(work.scans.failed).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
+  expect(work.movement.get()?.code).toBe('u1');
+});
+
+test('a double tap books once; without an answer the stock stays in hand and nothing is sent again', async () => {
+  const { work, read, booked } = hall(shelfSlips.entry, () => ({ state: 'unknown' }));
+  await read('u1', 'A');
+  await Promise.all([work.add(), work.add()]);
+  expect(booked).toHaveLength(1);
+  expect(work.problem.get()).toMatchObject({ unsure: true });
+  expect(work.movement.get()?.code).toBe('u1');
+});
+
+test('goods are only taken from a shelf that holds them; the only one is proposed', async () => {
+  const { work, read } = hall(shelfSlips.exit);
+  await read('u1');
+  expect(work.place.get()?.kod).toBe('B');
+  await read('C');
+  expect(work.scans.failed).toHaveLength(1);
+  expect(work.place.get()?.kod).toBe('B');
+});
+
+test('goods that move take the next shelf as the one they come to', async () => {
+  const { work, read, booked } = hall(shelfSlips.transfer);
+  await read('u1', 'C');
+  await work.add();
+  expect(booked).toMatchObject([{ _key_scf_rafyeri: 'B', _key_scf_rafyeri_dest: 'C' }]);
+});
