@@ -40,7 +40,7 @@ export const Bcs2010 = defineList<Movement>({
   row: {
     name: 'bordrono',
     design: design(
-      ['bordrono #1F4068 12 left 5', 'turu black 12 left 5', 'vadetarihi+"-"+saat #1B7446 12 right 5'],
+      ['bordrono #1F4068 12 left 5', 'turu black 12 left 5', 'vadetarihi+"-"+saat #00994C 12 right 5'],
       ['hesap black 12 left 5', 'yok', 'sube TEXTDARK 14 right 2'],
       ['aciklama black 12 left 5', 'yok', 'toplamtutar TEXTDARK 14 bold right 2 para'],
     ),

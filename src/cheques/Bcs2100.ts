@@ -38,7 +38,7 @@ export const Bcs2100 = defineList<Payroll>({
   row: {
     name: 'bordrono',
     design: design(
-      ['bordrono #1F4068 12 left 2', 'turuack black 12 left 5', 'bordrotarihi #1B7446 12 right 2'],
+      ['bordrono #1F4068 12 left 2', 'turuack black 12 left 5', 'bordrotarihi #00994C 12 right 2'],
       ['hesap black 12 left 5', 'yok', 'sube TEXTDARK 14 right 2'],
       ['aciklama black 12 left 5', 'yok', 'toplamtutar TEXTDARK 14 bold right 2 para'],
     ),

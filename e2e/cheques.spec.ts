@@ -1,0 +1,70 @@
+import { type App, expect, test } from './app.ts';
+import { chooseAccount } from './roads.ts';
+
+const save = ({ page }: App) => page.getByTestId('Kaydet').last().click();
+const agree = ({ page }: App) => page.getByRole('button', { name: 'Tamam', exact: true }).click();
+
+async function addCheque(app: App, due: string, amount: string) {
+  const { page } = app;
+  await page.getByRole('button', { name: 'YENİ EKLE' }).click();
+  await page.getByRole('combobox', { name: 'Vade' }).click();
+  await page.getByRole('textbox', { name: 'Tarih' }).fill(due);
+  await page.getByRole('button', { name: due }).click();
+  await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill(amount);
+}
+
+test('a customer pays with three cheques; the answer is lost, and nothing is booked twice', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await page.getByText('Banka', { exact: true }).click();
+  await page.getByText('Çek ve Senetler').click();
+  await page.getByTestId('action-button').click();
+  await page.getByText('Çek (Müşteri)').click();
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await page.getByRole('tab', { name: 'Çek-Senetler' }).click();
+
+  await addCheque(app, '15.01.2027', '12500,55');
+  await page.getByRole('textbox', { name: 'Seri No' }).fill('0100099');
+  const bank = page.getByRole('textbox', { name: 'Banka Adı' });
+  await bank.fill('0902');
+  await bank.press('Enter');
+  await page.getByRole('button', { name: /00108/ }).click();
+  await expect(page.getByRole('textbox', { name: 'Şube Kodu' })).toHaveValue('00108');
+  await save(app);
+  await addCheque(app, '15.02.2027', '12500,55');
+  await save(app);
+  await addCheque(app, '15.03.2027', '12500,5');
+  await save(app);
+  const last = page.getByRole('button', { name: 'Çek-Senet 3', exact: true });
+  await expect(last).toContainText('0100101');
+  await expect(last).toContainText('Kavakönlü Yatırım Bankası');
+  await expect(page.getByText('Toplam: 37 501,60 ₺')).toBeVisible();
+
+  server.set({ fault: { method: 'bcs_cs_bordro_ekle', kind: 'cut' } });
+  await save(app);
+  await agree(app);
+  await page.getByRole('button', { name: 'Listeyi Aç' }).click();
+  await expect(page.getByText('37 501,60', { exact: true })).toBeVisible();
+  await page.getByRole('button', { name: 'Geri' }).last().click();
+  await expect(last).toBeVisible();
+  await save(app);
+  await agree(app);
+  await page.getByRole('button', { name: 'Tekrar Gönder' }).click();
+  await expect(page.getByRole('alert').filter({ hasText: 'daha önce girilmiş' })).toBeVisible();
+});
+
+test('a cheque is followed from the customer to the bank and back', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Bcs2000');
+  await expect(page.getByTestId('0048212')).toContainText('Karşılıksız');
+  await page.getByTestId('0048212').click();
+  for (const [slip, text] of Object.entries({
+    CS000001: 'Çek Giriş',
+    CS000002: 'Bankaya Tahsile',
+    CS000004: 'Hesap bakiyesi yetersiz',
+  }))
+    await expect(page.getByTestId(slip)).toContainText(text);
+});
