@@ -31,6 +31,11 @@ const combos: Record<string, (db: Db) => [unknown, string][]> = {
   sis_doviz: db => db.table('sis_doviz').map(row => [row._key, row.adi]),
 };
 
+/** What a field offers about the record that stands in it: screen, caption, right. */
+const quickActions: Record<string, [string, string, string][]> = {
+  per_personel: [['per1070', 'Yıllık İzin Çizelgesi', 'per.per1060']],
+};
+
 function reference(db: Db, fieldname: string, name: string, named?: string): Row {
   const table = named ?? tableOf(name, one => db.tables.has(one));
   if (combos[table]) {
@@ -55,6 +60,7 @@ function reference(db: Db, fieldname: string, name: string, named?: string): Row
     targetresultkey: face?.shown ?? 'kodu',
     infofields: face?.more ?? [],
     filter: [],
+    ...(quickActions[table] && { helperscreen: quickActions[table] }),
   };
 }
 

@@ -57,7 +57,8 @@ export function seedLeaves(db: Db, people: Row[]): void {
         _key_per_izinkarti: card._key,
         izinturu: card.izinturu,
         baslangictarihi: from,
-        bitistarihi: later(from, days),
+        // Weekends within a longer leave cost nothing.
+        bitistarihi: later(from, days + 2 * Math.floor(days / 5)),
         izinligunsayisi: decimal(days),
         izindurumu: from < db.day() ? 'K' : 'P',
         onaydurumu,

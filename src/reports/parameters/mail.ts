@@ -21,6 +21,7 @@ export async function recipientOf(form: FormModel): Promise<string> {
   if (!isStillFor(form)) return '';
   if (email) return String(email);
   if (!hasKey(getirWsKey) || !getirWsName) return '';
-  const outcome = await webservice.call(WebServiceBody.getDataWithKey(getirWsKey, getirWsName), 'scf');
+  const body = WebServiceBody.getDataWithKey(getirWsKey, getirWsName);
+  const outcome = await webservice.call(body, String(getirWsName).slice(0, 3));
   return (outcome.state === 'done' && outcome.reply.result?.eposta) || '';
 }

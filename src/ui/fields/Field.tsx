@@ -69,7 +69,12 @@ export const fieldTestID = (testID: string | undefined, readonly?: boolean): str
 /** Label, frame, actions at the right end and the lines below: what all fields share. */
 export function FieldShell(p: ShellProps) {
   const label = p.hideLabel ? null : (
-    <Text style={[styles.label, p.beside && styles.labelBeside, p.onLabelPress && styles.labelLink]}>
+    <Text
+      style={[
+        styles.label,
+        p.onLabelPress ? styles.labelLink : p.beside && [styles.beside, styles.labelBeside],
+      ]}
+    >
       {p.mandatory ? <Text style={styles.star}>* </Text> : null}
       {translate._(p.label)}
     </Text>
@@ -77,7 +82,11 @@ export function FieldShell(p: ShellProps) {
   return (
     <View style={[p.beside ? styles.rowBeside : styles.field, p.style]}>
       {label && p.onLabelPress ? (
-        <Pressable role="button" onPress={p.onLabelPress} style={styles.labelButton}>
+        <Pressable
+          role="button"
+          onPress={p.onLabelPress}
+          style={[styles.labelButton, p.beside && styles.beside]}
+        >
           {label}
         </Pressable>
       ) : (
@@ -161,7 +170,8 @@ const styles = StyleSheet.create({
   rowBeside: { flexDirection: 'row', alignItems: 'flex-start', gap: 8, marginBottom: 12 },
   besideBody: { flex: 3 },
   label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, fontWeight: '600' },
-  labelBeside: { flex: 2, paddingTop: 14 },
+  beside: { flex: 2 },
+  labelBeside: { paddingTop: 14 },
   labelButton: { minHeight: 44, justifyContent: 'center' },
   labelLink: { color: colors.TEXTINFO, textDecorationLine: 'underline' },
   star: { color: colors.TEXTERROR },

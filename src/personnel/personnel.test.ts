@@ -1,0 +1,86 @@
+import { field, page } from '@/framework/form/template';
+import { saveInTest } from '@/framework/form/testing';
+import type { FormDef, Values } from '@/framework/form/types';
+import type { Ctx, ListDef, Part } from '@/framework/list/types';
+import { daysBetween } from './leaves/days';
+import { Per1060, Per1070, Per1070Hakedisler } from './leaves/Per1060';
+import { Per1061 } from './leaves/Per1061';
+import { Per1100 } from './relatives/Per1100';
+import { Per1031 } from './severance/Per1031';
+import { Per1040 } from './tracking/Per1040';
+
+const filterOf = (name: string, field = name): Part => ({ filters: [[field, '=', 7n]] });
+
+test.each<[string, { def: ListDef<any, any> }, Part]>([
+  ['leaves', Per1060, filterOf('_key_per_personel')],
+  ['relatives', Per1100, filterOf('_key_per_personel')],
+  ['tracking records', Per1040, filterOf('_key_per_personel')],
+  ['the leave chart', Per1070, filterOf('_key')],
+  ['years of leave', Per1070Hakedisler, { params: { _key: 7n } }],
+])('%s of one employee are nobody else’s', (_, { def }, part) => {
+  const base = def.base as (c: Ctx) => Part;
+  expect(base({ opening: { parameters: { dataScreen: { _key: 7n } } } } as unknown as Ctx)).toEqual(part);
+});
+
+test.each<[string, string | null, number | undefined]>([
+  ['2026-05-01', '2026-05-05', 4],
+  ['2026-05-05', '2026-05-01', 4],
+  ['2026-05-01', '2026-05-01', 0],
+  // The clocks change in between.
+  ['2026-03-28', '2026-03-30', 2],
+  ['2026-05-01 08:00:00.00', '2026-05-02 13:00:00.00', 2],
+  ['2026-05-01', null, undefined],
+])('from %s to %s', (from, to, days) => expect(daysBetween(from, to)).toBe(days));
+
+const form = (names: string) => [
+  page('Kart', [
+    field('x._key_per_personel', 'Personel', 'lookup'),
+    field('x._key_per_izinkarti', 'İzin', 'lookup'),
+    ...names.split(' ').map(name => field(`x.${name}`, name)),
+  ]),
+];
+const save = ({ def }: { def: FormDef }, names: string, props: Values, edits: Values, replies: Values) =>
+  saveInTest(
+    def,
+    props,
+    {
+      replies: { sis_dinamik_ekran_getir: form(names), ...replies },
+      parameters: { 'per.personelizin.ontanimlionaydurumu': 'B' },
+    },
+    edits,
+  );
+
+test('a new leave has its days counted and waits for approval as the company wants it', async () => {
+  const edits = {
+    _key_per_personel: { _key: 5, sicilno: '1002' },
+    _key_per_izinkarti: { _key: 7, izinturu: '2' },
+    baslangictarihi: '2026-05-01',
+    bitistarihi: '2026-05-05',
+  };
+  const names = 'sicilno baslangictarihi bitistarihi izinligunsayisi onaydurumu';
+  const { body } = await save(Per1061, names, { mod: 'New' }, edits, { per_izinler_ekle: 'Eklendi' });
+  expect(body).toMatchObject({
+    _key_per_personel: 5,
+    sicilno: '1002',
+    izinligunsayisi: '4.0000',
+    onaydurumu: 'B',
+  });
+});
+
+test.each([
+  ['takes over his wage', { maas: '50000', hakedilenkidemtutari: '12345.67' }, '50000', '12345.67'],
+  ['keeps nothing of the one before when there is no answer', undefined, null, null],
+])('another person in a stored severance %s', async (_, computed, maas, kidemtazminatitutari) => {
+  const stored = { _key: 1, _key_per_personel: { _key: 4 }, maas: '40000', kidemtazminatitutari: '9000' };
+  const { body } = await save(
+    Per1031,
+    'maas kidemtazminatitutari',
+    { mod: 'Modify', data: { _key: 1 } },
+    { _key_per_personel: { _key: 5 } },
+    {
+      per_tazminat_hesapla: ({ key }: Values) => (key === 1 ? stored : (computed ?? { state: 'unknown' })),
+      per_kidem_ihbar_guncelle: 'Güncellendi',
+    },
+  );
+  expect(body).toMatchObject({ _key: 1, _key_per_personel: 5, maas, kidemtazminatitutari });
+});
