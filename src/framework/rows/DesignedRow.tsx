@@ -24,6 +24,7 @@ const LEGIBLE: Record<string, string> = {
   '#6361A7': '#4F4D93',
   '#00994C': '#0C6237',
   [colors.TEXTSUCCESS]: '#0C6237',
+  [colors.PERSONELORANGE]: '#9C4100',
   '#D01E4E': '#A8153C',
   '#1F6FB2': '#14598F',
   red: '#B3261E',
