@@ -42,3 +42,24 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await expect(page.getByRole('heading', { name: 'Banka Fişi Bilgileri' })).toBeVisible();
   await expect(field('Fiş No')).toHaveValue('BF000015');
 });
+
+test('the board of all banks: one branch, one account, and another try when nothing came', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  server.set({ fault: { method: 'bcs_ebanka_hesabi_listele', kind: 'refused', text: 'Bakım var.' } });
+  await app.open('Bcs5000', { title: 'E-Banka' });
+  await expect(page.getByText('Bakım var.').first()).toBeVisible();
+  await page.getByRole('button', { name: 'Tekrar Dene' }).click();
+  await page.getByRole('button', { name: 'Diğer' }).click();
+  await page.getByText('Sahil', { exact: true }).click();
+  await expect(page.getByText('Şube: Sahil')).toBeVisible();
+  await expect(page.getByText('Gökserpin Bankası')).toBeHidden();
+  await page.getByRole('textbox', { name: 'Arama' }).fill('SISLI');
+  await page.getByRole('button', { name: 'Dağserpen Katılım: Hesaplar' }).click();
+  await page.getByRole('button', { name: 'Şişli Şubesi' }).click();
+  await expect(page.getByRole('heading', { name: 'Hesap Hareketleri' })).toBeVisible();
+  const { params } = server.calls('bcs_ebanka_hareket_listele').at(-1)!.args as any;
+  expect(Object.keys(params)).toEqual(['_key_bcs_ebanka_hesaplar']);
+});

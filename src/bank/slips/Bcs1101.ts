@@ -152,7 +152,8 @@ export const Bcs1101Kalemler = defineLineForm({
   remember: ['$account'],
   pages([page], f) {
     const field = page?.alanlar[REPORTING_RATE_AT];
-    if (field && valueName(field.fieldname) !== 'raporlamadovizkuru') f.v.$reportingRate = field.default;
+    if (field?.widgettype === 'numeric' && valueName(field.fieldname) !== 'raporlamadovizkuru')
+      f.v.$reportingRate = field.default;
   },
   first: f => ({
     _key_sis_doviz: f.my.currency,
@@ -167,8 +168,8 @@ export const Bcs1101Kalemler = defineLineForm({
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
     _key_scf_cari: {
       ...(isService(f)
-        ? { list: 'scf2800', code: 'hizmetkartkodu', title: 'Hizmet Kodu' }
-        : { list: 'scf1100', code: 'carikartkodu', title: 'Cari Kart Kodu' }),
+        ? { list: 'scf2800', code: 'hizmetkartkodu', info: ['aciklama'], title: 'Hizmet Kodu' }
+        : { list: 'scf1100', code: 'carikartkodu', info: ['unvan'], title: 'Cari Kart Kodu' }),
       ...(!slipKinds[kindOf(f)]?.side && { lock: !isService(f) }),
     },
   }),

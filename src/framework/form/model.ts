@@ -605,8 +605,22 @@ const isSamePage = (a: PageView, b: PageView | undefined): boolean =>
 
 function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinition {
   if (!look) return field;
-  const { must, clear, title, kind, choices, words, decimals, list, code, filter, params, series, press } =
-    look;
+  const {
+    must,
+    clear,
+    title,
+    kind,
+    choices,
+    words,
+    decimals,
+    list,
+    code,
+    info,
+    filter,
+    params,
+    series,
+    press,
+  } = look;
   const worded = words && (choices ?? choicesOf(field)).map(([key, text]) => [key, words[key] || text]);
   return {
     ...field,
@@ -621,6 +635,7 @@ function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinitio
     ...(decimals !== undefined && { precision: decimals }),
     ...(list !== undefined && { targetscreenid: list }),
     ...(code !== undefined && { targetresultkey: code }),
+    ...(info && { infofields: info }),
     ...(filter && { filter: filter.map(([f, operator, value]) => ({ field: f, operator, value })) }),
   };
 }

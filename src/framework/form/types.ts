@@ -152,9 +152,10 @@ export interface Look {
   words?: Record<string, string | undefined>;
   /** Of a number. */
   decimals?: number;
-  /** The list that a lookup opens, and the field of its rows that is shown. */
+  /** The list that a lookup opens, the field of its rows that is shown, and those that stand below. */
   list?: string;
   code?: string;
+  info?: string[];
   filter?: [field: string, operator: string, value: any][];
   /** What that list is told besides, as its `opening.parameters`. */
   params?: Values;
