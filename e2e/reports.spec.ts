@@ -55,6 +55,10 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await expect(page.getByLabel('Tarayıcı Yazıcısı', { exact: true })).toContainText(
     'Dağserpen Turizm İşletmeleri',
   );
+  // The viewer has done its work.
+  await press('Tarayıcı Yazıcısı: Kapat');
+  await press('Geri');
+  await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
 });
 
 test('a statement goes to the customer as a PDF; a refused mail keeps what was written', async ({ app }) => {

@@ -79,6 +79,10 @@ export async function sendToPrinter(host: string, port: number, bytes: Uint8Arra
   });
 }
 
-/** The device's own print dialog, which finds the printers around. */
-export const printPdf = (path: string): Promise<void> => printAsync({ uri: files.addressOf(path) });
-export const printHtml = (html: string): Promise<void> => printAsync({ html });
+/** The device's own print dialog, which finds the printers around. Closing it without a print is no failure. */
+const printed = (job: Promise<void>): Promise<void> =>
+  job.catch(error => {
+    if (error?.code !== 'ERR_PRINT_INCOMPLETE') throw error;
+  });
+export const printPdf = (path: string): Promise<void> => printed(printAsync({ uri: files.addressOf(path) }));
+export const printHtml = (html: string): Promise<void> => printed(printAsync({ html }));

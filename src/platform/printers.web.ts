@@ -8,11 +8,11 @@ import type { PrinterDevice } from './printers';
  */
 let sheet: HTMLElement | undefined;
 const CONTROLS: Record<string, string> = { '\x1b': 'ESC', '\x0f': 'SI', '\f': 'FF', '\r': 'CR', '\t': 'TAB' };
-let printed: number[] = [];
+let printed = new Uint8Array();
 
 function print(printer: string, bytes: Uint8Array): void {
   if (!sheet?.isConnected) {
-    printed = [];
+    printed = new Uint8Array();
     const dialog = document.createElement('dialog');
     dialog.setAttribute('aria-label', printer);
     dialog.style.cssText =
@@ -34,8 +34,10 @@ function print(printer: string, bytes: Uint8Array): void {
     document.body.append(dialog);
     dialog.show();
   }
-  printed.push(...bytes);
-  const all = Uint8Array.from(printed);
+  const all = new Uint8Array(printed.length + bytes.length);
+  all.set(printed);
+  all.set(bytes, printed.length);
+  printed = all;
   const plain = decodeBytes(all, 857);
   const text = plain.includes('WINDOWS-1254') ? decodeBytes(all, 1254) : plain;
   // By name: few fonts have signs for them.

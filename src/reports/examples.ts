@@ -6,7 +6,7 @@ const account = { parameters: { report_code: 'scf1110a' }, title: text };
 export const examples: Examples = {
   Rpr1300: { shows: 'Rapor' },
   Rpr1301: { props: { text }, shows: text },
-  Rpr1303: { props: { _params: { report: '', mime: 'application/pdf', name: text } } },
+  Rpr1303: { props: { _params: { report: '', mime: 'pdf', name: text } } },
   Rpr1304: { shows: 'Yazdır' },
   Rpr1305: { props: { content: `<p>${text}</p>`, pageTitle: text }, shows: text },
   Rpr2101: { props: account },

@@ -1,5 +1,5 @@
 import { type ComponentRef, lazy, Suspense, useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
@@ -210,10 +210,12 @@ const offered = (form: Form, actions: readonly Action[] = [], viewOnly = false) 
   actions.filter(({ when, views }) => (views || !viewOnly) && (!when || when(form)));
 
 function Buttons({ form }: { form: FormModel }) {
-  return useForm(form, () => offered(form, form.def.buttons)).map(({ key, text, label = text, color }) => (
+  const isNarrow = useWindowDimensions().width < 360;
+  const buttons = useForm(form, () => offered(form, form.def.buttons));
+  return buttons.map(({ key, text, label = text, icon, color }) => (
     <NuvButton
       key={key}
-      text={translate._(text)}
+      {...(isNarrow && icon ? { icon } : { text: translate._(text) })}
       label={translate._(label)}
       color={color}
       onPress={() => form.fire(`press:${key}`)}

@@ -71,6 +71,8 @@ export interface Action {
   text: string;
   /** Spoken in place of a short text. */
   label?: string;
+  /** Of a button: stands for its text where the screen is too narrow for words. */
+  icon?: string;
   color?: string;
   when?(form: Form): boolean;
   /** Changes nothing, and so is also there when the record is only looked at. */

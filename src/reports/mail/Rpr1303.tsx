@@ -9,8 +9,9 @@ import { keyText } from '@/core/keys';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { reasonOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { FieldChain } from '@/ui/fields/FieldChain';
@@ -65,6 +66,8 @@ const ADDRESS_BOOK = {
 /** Sends a report by mail, through the server. */
 export function Rpr1303({ componentId, _params: p, callBack }: Props) {
   const [senders, setSenders] = useState<[string, string][]>();
+  /** Why there are no senders to choose from. */
+  const [problem, setProblem] = useState('');
   const [templates, setTemplates] = useState<Template[]>([]);
   const [template, setTemplate] = useState('');
   /** The chosen template's text, filled in by the server. */
@@ -90,18 +93,17 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
   const templateParams = { carikey: raporparam?._key, raporparam, raporkodu: p.raporkodu };
 
   async function load() {
+    setProblem('');
     const kind = messageKind(p.raporkodu);
     const query = { filters: templateFilters(kind), sorts: [], params: {}, limit: 500, offset: 0 };
     const [addresses, found] = await Promise.all([
       webservice.call<string[]>(RprWebServiceBody.getKayitliEpostAdresleri(), 'sis'),
       webservice.call<Template[]>(WebServiceBody.getDataList('msj_mailsablonu_listele', query), 'msj'),
     ]);
+    if (addresses.state !== 'done') return setProblem(reasonOf(addresses, 'Gönderen adresleri okunamadı.'));
     const all = zxcommon.getAuth('gen.sis.sis4400.03');
-    const own = sendersOf((addresses.state === 'done' && addresses.reply.result) || [], {
-      company: data.firma_adi,
-      user: data.user_name,
-      all,
-    });
+    const who = { company: data.firma_adi, user: data.user_name, all };
+    const own = sendersOf(addresses.reply.result ?? [], who);
     setSenders(own);
     set({ from: own[0]?.[0] ?? '' });
     const list = (found.state === 'done' && found.reply.result) || [];
@@ -203,6 +205,7 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
               label="Kimden"
               options={senders}
               value={mail.from}
+              error={senders.length ? undefined : 'Sunucuda kayıtlı gönderen adresiniz yok.'}
               onChange={from => set({ from: String(from) })}
             />
             <NuvTextInput
@@ -281,6 +284,8 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
             </View>
           </FieldChain>
         </ScrollView>
+      ) : problem ? (
+        <Failed text={problem} onRetry={() => void load()} />
       ) : (
         <NuvSpinnerWithoutModal _text="Mail Adresleri" />
       )}
@@ -289,7 +294,7 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
           text={translate._(sending ? 'Gönderiliyor ...' : 'Gönder')}
           icon="mail"
           color={colors.ACTIONPOSITIVE}
-          disabled={sending || !mail.to.trim()}
+          disabled={sending || !mail.from || !mail.to.trim()}
           onPress={() => void send()}
           style={styles.send}
         />

@@ -42,13 +42,14 @@ export function Rpr1300(p: ViewerProps & { src?: string; isWirelessPrint?: unkno
   const [turned, setTurned] = useState(0);
   useEffect(() => () => p.callBack?.(), []);
   const of = outputOf(p, 'pdf');
-  const actions = outputActions(of);
+  const close = () => navigation.pop(p.componentId);
+  const actions = outputActions(of, close);
   const address = p.src || `data:application/pdf;base64,${of.content}`;
   return (
     <View style={styles.page}>
       <NuvNavbar
         title="Rapor"
-        onBack={() => navigation.pop(p.componentId)}
+        onBack={close}
         actions={[{ icon: 'rotate-left', label: 'Döndür', onPress: () => setTurned((turned + 90) % 360) }]}
       />
       <PdfView address={address} name={of.title} turned={turned} />

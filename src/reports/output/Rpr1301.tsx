@@ -22,12 +22,13 @@ export function Rpr1301(p: Props) {
     () => linesOf(p.text ?? reportText(p.encodedResponse ?? '')),
     [p.text, p.encodedResponse],
   );
-  const actions = outputActions(outputOf(p, 'text'));
+  const close = () => navigation.pop(p.componentId);
+  const actions = outputActions(outputOf(p, 'text'), close);
   return (
     <View style={styles.page}>
       <NuvNavbar
         title={p.pageTitle ?? 'Rapor'}
-        onBack={() => navigation.pop(p.componentId)}
+        onBack={close}
         actions={[
           { icon: 'zoom-out', label: 'Uzaklaştır', onPress: () => setSize(size / 1.25) },
           { icon: 'zoom-in', label: 'Yakınlaştır', onPress: () => setSize(size * 1.25) },

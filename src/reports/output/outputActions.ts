@@ -3,7 +3,7 @@ import { type Output, output } from '@/ui/files/output';
 import type { BarAction } from './ActionBar';
 
 /** Save, share, mail and print, for the viewers. Stored files have no report code, and only their print button. */
-export function outputActions(of: Output): BarAction[] {
+export function outputActions(of: Output, close: () => void): BarAction[] {
   const { report } = of.mail ?? {};
   if (!of.content || !report || report === 'sis5100') return [];
   const save: BarAction = { icon: 'save', text: 'Kaydet', onPress: () => void output.save(of) };
@@ -15,7 +15,9 @@ export function outputActions(of: Output): BarAction[] {
     {
       icon: 'print',
       text: 'Yazdır',
-      onPress: () => void output.choosePrinter(async () => of, of.kind === 'text'),
+      onPress: async () => {
+        if (await output.choosePrinter(async () => of, of.kind === 'text')) close();
+      },
     },
   ];
 }

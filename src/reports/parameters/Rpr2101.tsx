@@ -74,9 +74,11 @@ const asFirst = (form: FormModel): Patch => ({
 });
 
 const buttons: Action[] = [
-  ...(Platform.OS === 'ios' ? [] : [{ key: 'save', text: 'İndir', label: 'PDF olarak indir' }]),
-  { key: 'mail', text: 'E-Posta' },
-  { key: 'print', text: 'Yazdır' },
+  ...(Platform.OS === 'ios'
+    ? []
+    : [{ key: 'save', text: 'İndir', label: 'PDF olarak indir', icon: 'download' }]),
+  { key: 'mail', text: 'E-Posta', icon: 'mail' },
+  { key: 'print', text: 'Yazdır', icon: 'print' },
 ];
 
 export const reportForm: FormDef = {

@@ -97,5 +97,5 @@ export const reportRoads = {
     const made = await make(form, 'pdf');
     if (made) await output.mail(await withRecipient(form, made));
   },
-  print: (form: FormModel): Promise<void> => output.choosePrinter(kind => make(form, kind), true),
+  print: (form: FormModel): Promise<boolean> => output.choosePrinter(kind => make(form, kind), true),
 };

@@ -1,9 +1,9 @@
-import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { type ComponentRef, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { navigation } from '@/core/navigation';
+import { navigation, useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type PrinterDevice, serial } from '@/platform/printers';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -51,6 +51,8 @@ export function Rpr1302(p: Props) {
   const [progress, setProgress] = useState<[sent: number, all: number]>();
   const [range, setRange] = useState({ on: false, first: '', last: '' });
   const used = useRef<PrinterDevice>({ id: '', name: '' });
+  const printed = useRef(false);
+  const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
   const { width, height } = useWindowDimensions();
 
   const open = useEffectEvent(async () => {
@@ -65,6 +67,12 @@ export function Rpr1302(p: Props) {
     void open();
     return () => p.callBack?.(used.current);
   }, []);
+
+  const leave = () => navigation.answer(p.componentId, printed.current);
+  useBack(() => {
+    leave();
+    return true;
+  });
 
   function change(part: Partial<PrinterSettings>) {
     const next = { ...settings!, ...part };
@@ -95,6 +103,7 @@ export function Rpr1302(p: Props) {
       if (await printerConnection.to(device))
         infoPanel.updatePanel(`${device.name} ${translate._('Cihaza Bağlanıldı')}`, 'Success');
       used.current = device;
+      printed.current = true;
       void printerSettings.write(settings!);
       const done = await sendPackets(packets, serial.write, pause, sent =>
         setProgress([sent, packets.length]),
@@ -120,11 +129,17 @@ export function Rpr1302(p: Props) {
 
   return (
     <View style={styles.page}>
-      <NuvNavbar title="Yazdır" onBack={() => navigation.pop(p.componentId)} />
+      <NuvNavbar title="Yazdır" onBack={leave} />
       <View style={[styles.parts, width > height && styles.beside]}>
         <View style={styles.settings}>
           {settings ? (
-            <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+            <ScrollView
+              ref={scroll}
+              keyboardShouldPersistTaps="handled"
+              contentContainerStyle={styles.body}
+              // The fields of a page range appear at the end.
+              onContentSizeChange={() => range.on && scroll.current?.scrollToEnd()}
+            >
               <View style={styles.row}>
                 <NuvCombo
                   label="Cihaz"

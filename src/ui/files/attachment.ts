@@ -62,7 +62,10 @@ export const attachment = {
     else if (viewer === 'image') navigation.push('NuvImagePreview', { title: name, file });
     else if (viewer === 'html' || viewer === 'xml') {
       const text = textOf(content);
-      const page = viewer === 'xml' ? `<pre style="font-size:12pt">${escaped(text)}</pre>` : text;
+      const page =
+        viewer === 'xml'
+          ? `<pre style="font-size:12pt;white-space:pre-wrap;overflow-wrap:anywhere">${escaped(text)}</pre>`
+          : text;
       navigation.push('Rpr1305', { pageTitle: 'Dosya İzleme', content: page });
     } else if (viewer === 'office')
       await outside(file, 'preview').catch(() => infoPanel.updatePanel('Dosya açılamadı!', 'Error'));

@@ -127,16 +127,21 @@ export const output = {
       },
     })),
 
-  /** Asks for the kind of printer, has the document made in the form that it takes, and prints it there. */
+  /**
+   * Asks for the kind of printer, has the document made in the form that it takes, and prints it there. True when the
+   * user comes back from a print on the phone's own printer: he is done with the document.
+   */
   async choosePrinter(
     make: (kind: Output['kind']) => Promise<Output | undefined>,
     hasText: boolean,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const options = hasText && Platform.OS !== 'ios' ? PRINTERS : PRINTERS.slice(0, 1);
     const printer = await choose({ title: 'Yazıcı Türü', options });
     const made = printer && (await make(printer === 'prinwireless' ? 'pdf' : 'text'));
-    if (!made) return;
+    if (!made) return false;
+    if (printer === 'prinbluetooth') return !!(await navigation.open('Rpr1302', { text: made.content }));
     if (printer === 'prinwireless') await output.print(made);
-    else navigation.push(printer === 'prinbluetooth' ? 'Rpr1302' : 'Rpr1306', { text: made.content });
+    else navigation.push('Rpr1306', { text: made.content });
+    return false;
   },
 };
