@@ -309,7 +309,7 @@ export const slips = {
     alacak                   Alacak
     scf_doviz_islem.tutari   Alınan Tutar    numeric
     tutari2                  Verilen Tutar   numeric
-    _key_sis_doviz2          Verilen Döviz   lookup:sis_doviz
+    scf_doviz_islem._key_sis_doviz2  Verilen Döviz  lookup:sis_doviz
     dovizkuru2               Verilen Kuru    numeric:4
     borc_cari                Tutar (Cari)    numeric
     alacak_cari              Tutar (Cari)    numeric

@@ -120,6 +120,10 @@ export const area: Area = {
       row.durum ??= 'A';
     },
   },
+  views: {
+    // The newest first, as documents are listed.
+    dag_rota_ziyaret_listele: (_, { db }) => db.table('dag_rota_ziyaret').toReversed(),
+  },
   methods: {
     sis_ilceler_listele: ({ params }) => ({
       result: (districts[params?.ilkodu] ?? '')

@@ -296,7 +296,7 @@ export const area: Area = {
   joins: {
     ...unitColumns,
     marka: ['_key_scf_marka.marka'],
-    aws_url: [(row, db) => (row.m_birimler && row.stokkartkodu ? photoOf(db, row._key) : undefined)],
+    aws_url: [(row, db) => (row.stokkartturu ? photoOf(db, row._key) : undefined)],
   },
   forms: {
     scf2101: [

@@ -78,7 +78,8 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
         <ScrollView contentContainerStyle={styles.content}>
           <Head account={account} address={address} photo={customer.balances?.row?.aws_url} />
           <Unsent />
-          {zxcommon.getAuth(BALANCES) ? <Balances account={account} customer={customer} /> : null}
+          {zxcommon.getAuth(BALANCES) ? <Balances customer={customer} /> : null}
+          {zxcommon.getAuth(MOVEMENTS) ? <Movements account={account} /> : null}
           <Works account={account} address={address} open={open} />
           <Details account={account} address={address} />
         </ScrollView>
@@ -190,7 +191,24 @@ function Head({ account, address, photo }: { account: Row; address?: Row; photo?
   );
 }
 
-function Balances({ account, customer }: { account: Row; customer: ReturnType<typeof useCustomer> }) {
+/** What was bought last: also for those who may see no amounts. */
+const Movements = ({ account }: { account: Row }) => (
+  <NuvButton
+    text={translate._('Cari Hesap Hareketleri')}
+    icon="list"
+    {...light}
+    style={styles.movements}
+    onPress={() =>
+      launch(
+        'Scf1110',
+        { title: 'Cari Hesap Hareketleri', parameters: { dataScreen: accountOf(account) } },
+        {},
+      )
+    }
+  />
+);
+
+function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
   const { balances, filter, types } = customer;
   const decimals = Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.para')) || 0;
   const sums = balances?.row && balancesOf(balances.row);
@@ -240,21 +258,6 @@ function Balances({ account, customer }: { account: Row; customer: ReturnType<ty
           style={styles.filter}
         />
       ) : null}
-      {zxcommon.getAuth(MOVEMENTS) ? (
-        <NuvButton
-          text={translate._('Cari Hesap Hareketleri')}
-          icon="list"
-          {...light}
-          style={styles.way}
-          onPress={() =>
-            launch(
-              'Scf1110',
-              { title: 'Cari Hesap Hareketleri', parameters: { dataScreen: accountOf(account) } },
-              {},
-            )
-          }
-        />
-      ) : null}
     </View>
   );
 }
@@ -266,7 +269,8 @@ interface WorksProps {
 }
 
 function Works({ account, address, open }: WorksProps) {
-  const offered = works.filter(work => isOffered(work) && zxcommon.getAuth(work.right));
+  const may = (right = '') => !right || zxcommon.getAuth(right);
+  const offered = works.filter(work => isOffered(work) && may(work.right) && may(work.money));
   return (
     <View style={styles.card}>
       {groups.filter(isOffered).map(group => (
@@ -380,6 +384,7 @@ const styles = StyleSheet.create({
   short: { fontSize: fonts.FONTSIZESMALLTEXT },
   way: { flexGrow: 1, borderWidth: 1, borderColor: colors.BORDERCOLOR },
   wide: { flexGrow: 2 },
+  movements: { borderWidth: 1, borderColor: colors.BORDERCOLOR },
   photo: { width: 56, height: 56, borderRadius: 8 },
   noPhoto: { backgroundColor: colors.LISTGRAYDARK, alignItems: 'center', justifyContent: 'center' },
   round: { width: 52, height: 52, borderRadius: 26 },

@@ -1,7 +1,7 @@
 import { documentKinds, subKind } from '@/core/documentKinds';
 import { Big, toBig } from '@/core/numbers';
 import type { Params, Row } from '@/framework/list/types';
-import { accountOf, MOVEMENTS } from '../account';
+import { accountOf, BALANCES, MOVEMENTS } from '../account';
 
 /** Something to do at a customer: the screen that it opens, and the kind of visit record that follows. */
 export interface Work {
@@ -108,7 +108,8 @@ const forAccount =
   (account: Row): Params =>
     Object.fromEntries(names.map(name => [name, accountOf(account)]));
 
-export const works: (Work & { right: string })[] = [
+/** `money`: the right to see the amounts that it tells. */
+export const works: (Work & { right: string; money?: string })[] = [
   {
     text: 'Sipariş Al',
     right: 'scf.scf2200.02.01',
@@ -175,6 +176,7 @@ export const works: (Work & { right: string })[] = [
   {
     text: 'Cari Ekstre',
     right: MOVEMENTS,
+    money: BALANCES,
     icon: 'reader',
     screen: 'Rpr2101',
     title: 'Cari Hesap Ekstresi',

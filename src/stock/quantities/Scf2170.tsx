@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
@@ -47,7 +47,12 @@ export const Scf2170 = defineList<Variant>({
   template: false,
   rights: { list: 'scf.scf2350' },
   base: c => (hasKey(stockOf(c)?._key) ? { params: { _key: stockOf(c)._key } } : { none: true }),
-  top: [heading(c => [stockOf(c)?.aciklama, stockOf(c)?.stokkartkodu])],
+  top: [
+    heading(c => {
+      const place = data.depoListMiktar.find(row => sameKey(row._key, c.chosen.depo))?.depoadi;
+      return [stockOf(c)?.aciklama, [stockOf(c)?.stokkartkodu, place ?? 'Tüm Depolar'].join(' · ')];
+    }),
+  ],
   search: ['ozellikler'],
   options: [
     {
