@@ -53,7 +53,7 @@ export const area: Area = {
         _key_nuv_bayi: dealer._key,
         bayi: dealer.unvan,
         sonlogintarihi: db.day(-(i % 4)),
-        sonloginsaati: `${9 + (i % 8)}:40:00`,
+        sonloginsaati: `${10 + (i % 8)}:40:00`,
         sozlesmeno: `SZL-${2100 + i}`,
         sunucuadresi: `10.20.0.${i + 10}`,
         sunucuturu: i % 2 ? 'Bulut' : 'Yerel',

@@ -198,6 +198,60 @@ function seedStays(db: Db) {
     }
 }
 
+/** What was done in the rooms, what broke, and what guests left behind. */
+function seedWork(db: Db) {
+  const rooms = db.table('ote_oda');
+  const _user = db.table('sis_kullanici')[0]._key;
+  const when = (i: number) => ({ tarih: db.day(-i % 6), saat: `${10 + (i % 8)}:20:00`, _user });
+  for (let i = 0; i < 40; i++)
+    db.add('ote_oda_durumtarihcesi', {
+      ...when(i),
+      fisno: `OD${String(i + 1).padStart(5, '0')}`,
+      _key_ote_oda: at(rooms, i * 3)._key,
+      odadurum: at(['K', 'T', 'M', 'A', 'R'], i),
+      peryodikislemturu: i % 9 ? '' : 'Halı yıkama',
+    });
+  for (let i = 0; i < 6; i++)
+    db.add('ote_hk_kontrolfisi', { ...when(i), hazirlayan: person(i + 50), onaylayan: person(i + 53) });
+  const broken = [
+    'Klima soğutmuyor',
+    'Duş bataryası damlatıyor',
+    'Balkon kapısı kapanmıyor',
+    'Lamba yanmıyor',
+  ];
+  for (let i = 0; i < 16; i++)
+    db.add('ote_arizaformu', {
+      ...when(i),
+      fisno: `ARZ${String(i + 1).padStart(5, '0')}`,
+      _key_ote_oda: at(rooms, i * 5)._key,
+      _key_ote_arizabakimkodlari: at(db.table('ote_arizabakimkodlari'), i)._key,
+      arizaaciklama: at(broken, i),
+      durum: at(['B', 'B', 'Ç', 'B', 'X'], i),
+      bildiren: 'kat',
+      cozumtarihi: null,
+      cozumsaati: null,
+      cozenpersonel: '',
+    });
+  const lost = ['Gözlük', 'Telefon şarjı', 'Çocuk ayakkabısı', 'Yüzük', 'Kitap'];
+  for (let i = 0; i < 9; i++) {
+    const stay = stays(db)[i];
+    db.add('ote_kayipesya', {
+      ...when(i),
+      bildirimtarihi: db.day(-i),
+      bildirimsaati: '10:30:00',
+      _key_ote_oda: stay._key_ote_oda,
+      _key_ote_misafirkarti: stay.m_misafirler[0]._key_ote_misafirkarti,
+      kayipesyabilgisi: at(lost, i),
+      nerede: at(['Oda', 'Havuz', 'Restoran'], i),
+      note: '',
+      durum: at(['K', 'B', 'K', 'T'], i),
+      bulan: i % 2 ? person(50) : '',
+      teslimeden: '',
+      teslimtarihi: null,
+    });
+  }
+}
+
 export function seedHouse(db: Db) {
   seedDefinitions(db);
   seedAgencies(db);
@@ -212,4 +266,5 @@ export function seedHouse(db: Db) {
       notlar: at(['Spa, iki kişi', 'Havalimanı transferi', 'Tekne turu'], i),
       durum: 'A',
     });
+  seedWork(db);
 }

@@ -1,5 +1,6 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
-import type { Area, Db, Row } from '../core.ts';
+import { type Area, type Db, type Row, refuse } from '../core.ts';
+import { keyOf } from '../json.ts';
 import { seedHouse, stayIn, text } from './house.ts';
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
@@ -13,6 +14,55 @@ const ofStay = (read: (stay: Row, db: Db) => unknown) => (row: Row, db: Db) => {
 
 export const area: Area = {
   seed: seedHouse,
+  forms: {
+    ote2201: [
+      'ote_acente_kontrat_satisdurdurma',
+      {
+        Genel: `*kodu# islem _key_ote_acenta _key_ote_acenta_kontrat konaklamabaslangic konaklamabitis
+          odatipleri odalar`,
+      },
+    ],
+    ote3101: [
+      'ote_kayipesya',
+      {
+        Genel: `*_key_ote_oda _key_ote_misafirkarti *kayipesyabilgisi nerede bildirimtarihi bildirimsaati durum bulan
+          teslimeden teslimtarihi note`,
+      },
+    ],
+    ote3201: [
+      'ote_arizaformu',
+      {
+        Genel: `*fisno# tarih saat *_key_ote_oda _key_ote_arizabakimkodlari *arizaaciklama bildiren durum
+          cozumtarihi cozumsaati cozenpersonel`,
+      },
+    ],
+    ote3401: [
+      'ote_oda_periyodikislemler',
+      { Genel: '*kodu# *aciklama odatipleri odalar peryod baslangictarihi bitistarihi durum' },
+    ],
+  },
+  samples: {
+    ote_acente_kontrat_satisdurdurma: [6, '', { odatipleri: 'STD|DLX', odalar: '101, 102|' }],
+    ote_oda_periyodikislemler: [
+      6,
+      '',
+      {
+        aciklama: 'Halı yıkama|Perde temizliği|Klima bakımı|Minibar sayımı',
+        odatipleri: 'STD|DLX, SUIT',
+        odalar: '',
+        peryod: 'Aylık|Haftalık|Üç aylık',
+      },
+    ],
+  },
+  methods: {
+    ote_toplu_arizaformu_ekle({ kart: { odakeys, ...fault } }, ctx) {
+      const rooms = [odakeys].flat().map(keyOf).filter(Boolean);
+      if (!rooms.length) throw refuse('Oda seçilmedi.');
+      for (const room of rooms)
+        ctx.call('ote_arizaformu_ekle', { kart: { ...fault, fisno: '', _key_ote_oda: room } });
+      return { msg: `${rooms.length} oda için arıza formu kaydedildi.` };
+    },
+  },
   joins: {
     odatipi: ['_key_ote_oda_tipi.tipkodu'],
     otelblok: ['_key_ote_otel_blok.adi'],
@@ -40,12 +90,18 @@ export const area: Area = {
         return 'odemesekli' in row ? text(db.find(row._key_sis_doviz), 'adi') : undefined;
       },
     ],
+    kontratno: ['_key_ote_acenta_kontrat.kontratno'],
     acentaadi: ['_key_ote_acenta.adi'],
+    acenteadi: ['_key_ote_acenta.adi'],
     acentakodu: ['_key_ote_acenta.kodu'],
     baglicarikodu: [
       (row, db) => ('odemesekli' in row ? text(db.find(row._key_scf_carikart), 'carikartkodu') : undefined),
     ],
   },
+  records: `
+    ote_acente_kontrat     Kontrat        kontratno aciklama
+    ote_arizabakimkodlari  Arıza Kodu     kodu aciklama
+  `,
   words: `
     odano                 Oda No
     odatipi               Oda Tipi
@@ -69,6 +125,30 @@ export const area: Area = {
     odemesekli            Ödeme Şekli
     baslangictarihi       Başlangıç Tarihi
     bitistarihi           Bitiş Tarihi
+    islem                 İşlem                 D=Devam Et|S=İşlemi Durdur
+    odatipleri            Oda Tipleri
+    odalar                Odalar
+    konaklamabaslangic    Konaklama Başlangıcı  date
+    konaklamabitis        Konaklama Bitişi      date
+    acenteadi             Acente
+    kayipesyabilgisi      Kayıp Eşya
+    nerede                Nerede
+    bildirimtarihi        Bildirim Tarihi
+    bildirimsaati         Bildirim Saati
+    bulan                 Bulan
+    teslimeden            Teslim Eden
+    teslimtarihi          Teslim Tarihi
+    ote_kayipesya.durum   Durumu                K=Kayıp|B=Bulundu|T=Teslim Edildi
+    ote_arizaformu.durum  Durumu                B=Bekliyor|Ç=Çözüldü|X=Çözülemiyor
+    arizaaciklama         Arıza                 note
+    bildiren              Bildiren
+    cozumtarihi           Çözüm Tarihi
+    cozumsaati            Çözüm Saati
+    cozenpersonel         Çözen Personel
+    peryod                Periyot
+    peryodikislemturu     Periyodik İşlem
+    hazirlayan            Hazırlayan
+    onaylayan             Onaylayan
     rezdurumu             Rezervasyon Durumu
     notlar                Notlar
   `,

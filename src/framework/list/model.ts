@@ -390,7 +390,9 @@ export class ListModel {
         ? body.searchBy(text, { fields, types: state.types }, this.context)
         : searchPart(text, fields, state.types));
     const base = resolve(body.base, this.context);
-    const plain = this.partsOf(options.filter(option => !option.scope));
+    const plain = this.partsOf(
+      options.filter(option => !option.scope && !(option.untilFiltered && state.filters.length)),
+    );
     const scope = this.partsOf(options.filter(option => option.scope));
     const others = Object.values(this.parts);
     const period: Part = { period: this.period };

@@ -115,6 +115,8 @@ export interface Option<L = any> {
   or?: string;
   /** Remembered on the device. */
   kept?: boolean;
+  /** Rests while the user's own filter is in force. */
+  untilFiltered?: true;
 }
 
 export interface Action<R = Row, L = any> {

@@ -1,0 +1,6 @@
+import { hasKey } from '@/core/keys';
+import type { Form, Values } from '@/framework/form/types';
+
+/** Whoever stands in a room opens a form for it: `odaKey` and `odaNo`. */
+export const openedRoom = ({ opener }: Form): Values =>
+  hasKey(opener.odaKey) ? { _key_ote_oda: { _key: opener.odaKey, odano: opener.odaNo } } : {};

@@ -1,0 +1,43 @@
+import { defineForm } from '@/framework/form/define';
+import { defineList } from '@/framework/list/define';
+import { five, form } from '@/framework/list/entries';
+import { grid } from '../grid';
+
+const title = 'Acente Satış Durdurma Kartı';
+
+/** Rooms of a contract that an agency may not sell for some time. */
+export const Ote2200 = defineList({
+  code: 'Ote2200',
+  title: 'Satış Durdurma Listesi',
+  method: 'ote_acente_kontrat_satisdurdurma_listele',
+  rights: five('ote.ote2200'),
+  search: ['kodu'],
+  row: {
+    name: 'kontratno',
+    design: grid(
+      ['kontratno', '', 'odatipleri+odalar'],
+      [],
+      ['konaklamabaslangic+"/"+konaklamabitis', '', 'acenteadi'],
+    ),
+  },
+  record: form('Ote2201', title),
+  remove: { method: 'ote_acente_kontrat_satisdurdurma_sil', entity: title },
+});
+
+export const Ote2201 = defineForm({
+  code: 'Ote2201',
+  title,
+  module: 'ote',
+  template: ['ote2201', 'SHS'],
+  api: 'ote_acente_kontrat_satisdurdurma',
+  clears: ['kodu'],
+  first: () => ({ islem: 'D' }),
+  look: () => ({
+    islem: {
+      choices: [
+        ['D', 'Devam Et'],
+        ['S', 'İşlemi Durdur'],
+      ],
+    },
+  }),
+});
