@@ -53,7 +53,7 @@ export const area: Area = {
           raporlamadovizkuru _key_sis_ust_islem_turu _key_sis_seviyekodu`,
         'm_kalemler:muh_muhasebefisi_kalemi Kalemler': `*_key_muh_hesapkarti borc alacak aciklama _key_sis_doviz dovizkuru
           yerelborc yerelalacak _key_muh_hesapkarti_karsi mfkturu belgeturu islemfisno islemtarihi odemeturu`,
-        'm_kalemler/m_masrafkalemleri:muh_masrafmerkezi_kalemi Masraf Merkezleri':
+        'm_kalemler/m_masrafkalemleri:muh_masrafmerkezi_kalemi Masraf Dağılımı':
           '*_key_muh_masrafmerkezi *oran !borc !alacak',
       },
     ],
@@ -103,6 +103,7 @@ export const area: Area = {
     muh_hesapkarti.kdvyuzde              KDV Yüzdesi       numeric:0
     muh_hesapkarti.kdvdurumu             KDV Durumu        H=Hariç|D=Dahil
     _key_muh_kdvhesapkarti               KDV Hesabı        lookup:muh_hesapkarti
+    muh_hesapkarti.birim                 Birim             text
     muh_masrafmerkezi.butce              Bütçe             numeric
     yevmiyeno                            Yevmiye No
     mfkturu                              Türü              D=Diğer|A=Alış|S=Satış
