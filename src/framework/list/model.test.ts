@@ -419,3 +419,12 @@ test('rows are ticked and returned in the order of ticking, with keys beyond 2^5
   list.adjust(b, { selectedMiktar: '3' });
   expect(list.state.selected).toMatchObject([{ kod: 'K2' }, { kod: 'K1', selectedMiktar: '3' }]);
 });
+
+test('a line is removed with the record that it belongs to', async () => {
+  const send = jest.fn(async () => ({ state: 'done', reply: { code: 200 } }));
+  const remove = { method: 'scf_fis_sil', entity: 'Fiş', key: (row: Row) => row._key_fis };
+  const { list } = await open({ remove }, {}, { service: { send } as unknown as ListService });
+  void list.delete({ _key: 1, _key_fis: 2 });
+  await settled();
+  expect(send).toHaveBeenCalledWith('scf', 'scf_fis_sil', { key: 2, params: '' });
+});
