@@ -185,11 +185,11 @@ test.each<[does: string, kind: string, code: string, edits: Values, said: string
   if (said) expect([...slip.world.said, ...slip.world.asked]).toContain(said);
 });
 
-test('a currency whose rate nobody knows keeps the old one, to be typed over', async () => {
+test('a currency whose rate nobody knows waits for it to be typed', async () => {
   const slip = await open(fresh('1'), { rates: {} });
   await slip.line(slip.form, 'm_kalemler', undefined, async line => {
     await fill(line, { _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, borc: '10' });
-    expect(line.v.yerelborc).toBe('10.000');
+    expect(line.v.dovizkuru).toBeNull();
     expect(line.field('muh_muhasebefisi_kalemi.dovizkuru').get().field.readonly).toBe(false);
     await fill(line, { dovizkuru: '40' });
   });

@@ -147,7 +147,7 @@ export const Scf1301Kalemler = defineLineForm({
       _key_scf_carikart: { lock: !!f.opener.fromDagitim },
       _key_sis_ozelkod: { filter: [['turkodu', '=', 'CHFS']] },
       aciklama: { title: 'Not' },
-      dovizkuru: { lock: atPar(f) },
+      dovizkuru: { lock: atPar(f), must: true },
       raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },

@@ -222,7 +222,7 @@ test.each<[string, Values, Values]>([
   [
     'a currency without a rate keeps the amounts',
     { alacak: '100', _key_sis_doviz: 3 },
-    { ...empty, alacak: '100', yerelalacak: '100.000' },
+    { ...empty, alacak: '100', yerelalacak: '100.000', dovizkuru: null },
   ],
 ])('two sides: %s', async (_, edits, expected) => {
   const { model, ids, edit } = await opened(def());

@@ -47,10 +47,9 @@ export const rateOf = (
   async run(f, io, { value }) {
     if (!hasKey(keyOf(value))) return undefined;
     const now = await dayRate(f, io, value, day(f), parameter);
-    if (now) return { set: { [rate]: now, [`$${rate}`]: now } };
-    // The old one stays, to be typed over: with 0 every amount would be lost.
-    io.say('Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.');
-    return { set: { [`$${rate}`]: null } };
+    // The rate before was that of another currency: a form demands the one that is typed now.
+    if (!now) io.say('Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.');
+    return { set: { [rate]: now ?? null, [`$${rate}`]: now ?? null } };
   },
 });
 

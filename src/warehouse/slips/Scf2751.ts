@@ -191,6 +191,7 @@ export const Scf2751Kalemler = defineLineForm({
     miktar: { lock: true },
     tutari: { lock: true },
     yerelbirimfiyati: { lock: true },
+    dovizkuru: { must: true },
     _key_scf_stokkart_birimleri: { choices: choices(f.v.$birimler) },
     _key_sis_depo: { choices: warehouses(f.v._key_sis_sube) },
   }),
