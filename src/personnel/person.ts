@@ -7,7 +7,7 @@ import type { Ctx, Part, Right, Row } from '@/framework/list/types';
 
 /** What all records of an employee have in common: whose they are. */
 const NAMES = ['sicilno', 'adisoyadi'];
-const nameOf = (person: Row): Row => ({
+export const nameOf = (person: Row): Row => ({
   _key: person._key,
   ...Object.fromEntries(NAMES.map(name => [name, person[name]])),
 });

@@ -103,8 +103,8 @@ export const Per1070 = defineList({
         `izindurumuack ${PURPLE} 14 left 2`,
       ],
       [
-        `"Hak: "+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
-        `"Kalan: "+${leaveDays.left} ${GREEN} 14 bold left 4 sayi`,
+        `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
+        `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold left 4 sayi`,
       ],
     ),
   },
@@ -127,9 +127,9 @@ export const Per1070Hakedisler = defineList({
     name: 'yil',
     design: design([
       `yil ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 14 bold left 1`,
-      `"Hak: "+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
-      `"Kullanılan: "+${leaveDays.taken} ${DARK} 14 left 3 sayi`,
-      `"Kalan: "+${leaveDays.left} ${GREEN} 14 bold right 2 sayi`,
+      `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
+      `"Kullanılan:"+${leaveDays.taken} ${DARK} 14 left 3 sayi`,
+      `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold right 2 sayi`,
     ]),
   },
   tap: null,

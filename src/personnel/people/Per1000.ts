@@ -2,13 +2,13 @@ import { colors } from '@/core/colors';
 import { keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, photos, remove, rowDesign, view } from '@/framework/list/entries';
+import { copy, five, form, photos, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { listService } from '@/framework/list/service';
 import { type Choice, type Ctx, type Option, type Row, Unread } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { allPapers } from '../papers';
-import { ofRow } from '../person';
+import { nameOf, ofRow } from '../person';
 
 const LEAVES = 'per.per1060';
 
@@ -48,6 +48,14 @@ const state: Option = {
   start: (c: Ctx) => (c.opening.part.filters?.length ? 'P' : 'A'),
 };
 
+/** What would be owed to this employee; saving it adds a record. */
+const severance = to(
+  'Per1031',
+  'Kıdem-İhbar Hesapla',
+  row => ({ mod: 'New', parameters: { _key_per_personel: nameOf(row) } }),
+  { key: 'personelkidemihbarlistesi', right: 'per.per1030.02' },
+);
+
 export const Per1000 = defineList<Row, Departments>({
   code: 'Per1000',
   title: 'Personel Listesi',
@@ -74,6 +82,7 @@ export const Per1000 = defineList<Row, Departments>({
     ofRow('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
     ofRow('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
     ofRow('Per1040', 'Personel İzleme Kayıtları', 'personelizlemelistesi', LEAVES),
+    severance,
     rowDesign,
     photos('per_personel', 'Personel Resimleri'),
   ],

@@ -1,0 +1,73 @@
+import { type App, expect, test } from './app.ts';
+
+async function colleague({ page }: App) {
+  await page.getByText('Personel', { exact: true }).click();
+  await page.getByText('Personel Kartları').click();
+  await page.getByRole('textbox', { name: 'Ara' }).fill('çağla tuz');
+  await page.keyboard.press('Enter');
+  const row = page.getByTestId('1005');
+  await expect(row).toContainText('Çağla Tuzkavak');
+  return row;
+}
+
+async function pick({ page }: App, field: string, day: string) {
+  await page.getByRole('combobox', { name: field }).click();
+  await page.getByRole('textbox', { name: 'Tarih' }).fill(day);
+  await page.getByRole('button', { name: day }).click();
+}
+
+test('a colleague is found and called; her leave is entered, and what is left of it is seen', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  server.set({ clock: '2026-03-02 09:00', reset: true });
+  await app.login('personel');
+  const row = await colleague(app);
+  await row.click();
+  await expect(page.getByRole('button', { name: 'Ara', exact: true }).last()).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await row.click({ button: 'right' });
+  await page.getByRole('button', { name: 'Personel İzinleri' }).click();
+  const leaves = page.getByTestId('Çağla Tuzkavak');
+  await expect(leaves.first()).toBeVisible();
+  const before = await leaves.count();
+  await page.getByTestId('action-button').last().click();
+  await page.getByRole('textbox', { name: 'İzin Tanımı' }).fill('YIL');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Yıllık İzin', { exact: true })).toBeVisible();
+  await pick(app, 'Başlangıç Tarihi', '06.04.2026');
+  await pick(app, 'Bitiş Tarihi', '09.04.2026');
+  await expect(page.getByRole('textbox', { name: 'İzinli Gün Sayısı' })).toHaveValue('3,0');
+
+  // Whoever looks up what is left comes back to what was typed.
+  await page.getByRole('button', { name: '* Personel' }).click();
+  await page.getByRole('button', { name: 'Yıllık İzin Çizelgesi' }).click();
+  await expect(leaves.last()).toContainText(/Kalan:\s+\d+/);
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: 'Kaydet' }).click();
+  await page.getByRole('button', { name: 'Tamam' }).click();
+  await expect(leaves).toHaveCount(before + 1);
+  await expect(leaves.first()).toContainText('06.04.2026 - 09.04.2026');
+  expect(server.calls('per_izinler_ekle')).toHaveLength(1);
+
+  await leaves.first().click();
+  await page.getByText('Onay Bekliyor').last().click();
+  await page.getByText('Onaylandı').last().click();
+  await page.getByRole('button', { name: 'Kaydet' }).click();
+  await page.getByRole('button', { name: 'Tamam' }).click();
+  await expect(leaves.first()).toContainText('Onay: Özge Ösünbey');
+});
+
+test('whoever has no right to people sees and fetches none', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('satis');
+  await expect(page.getByText('Personel', { exact: true })).toBeHidden();
+  for (const screen of ['Per1000', 'Per1060', 'Per1070', 'Per1030']) {
+    await app.open(screen);
+    await expect(page.getByText(/Yetki/).last()).toBeVisible();
+    await page.keyboard.press('Escape');
+  }
+  expect(server.calls('per_*')).toEqual([]);
+});
