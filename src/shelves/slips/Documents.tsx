@@ -34,9 +34,11 @@ export function Documents({ open }: { open: OpenSlip }) {
   const locked = !!slip._key;
   if (isTransfer(slip))
     return (
-      <Text style={styles.hint}>
-        {translate._('Transfer fişine belge eklenmez. Başlat düğmesine basın.')}
-      </Text>
+      <View style={styles.fill}>
+        <Text style={styles.hint}>
+          {translate._('Transfer fişine belge eklenmez. Başlat düğmesine basın.')}
+        </Text>
+      </View>
     );
   const source = sourceOf(slip.belgeturu);
   return (

@@ -64,12 +64,6 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
             {translate._('Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince işlenecek.')}
           </Text>
         ) : null}
-        {movement ? (
-          <Stock work={work} movement={movement} />
-        ) : (
-          <Text style={styles.hint}>{translate._('Ürünün, sonra rafın barkodunu okutun.')}</Text>
-        )}
-        <Places work={work} movement={movement} />
         {problem ? (
           <View style={styles.problem}>
             <Text role="alert" style={styles.problemText}>
@@ -80,6 +74,12 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
             ) : null}
           </View>
         ) : null}
+        {movement ? (
+          <Stock work={work} movement={movement} />
+        ) : (
+          <Text style={styles.hint}>{translate._('Ürünün, sonra rafın barkodunu okutun.')}</Text>
+        )}
+        <Places work={work} movement={movement} />
         {log.slice(0, LOGGED).map((text, at) => (
           <Text
             key={log.length - at}

@@ -49,7 +49,10 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
 
   async function load() {
     const refused = await open.load();
-    if (!refused) return;
+    if (!refused) {
+      const isDone = open.ready.get() && open.slip.get().surec !== shelfStates.open;
+      return void (isDone && (await ask({ text: 'scf03197' })));
+    }
     await ask({ type: 'Info', title: 'Raf Yeri Fişi', text: refused });
     navigation.pop(componentId);
   }
