@@ -26,7 +26,9 @@ test('an accountant enters a voucher, and finds it again behind the account', as
   await centre.press('Enter');
   await page.getByRole('textbox', { name: 'Oran (%)' }).fill('60');
   await save(app);
-  await expect(page.getByRole('button', { name: 'Masraf Dağılımı 1', exact: true })).toContainText('600,00');
+  await expect(page.getByRole('button', { name: 'Masraf Dağılımı 1', exact: true })).toContainText(
+    'Oran: % 60,00',
+  );
   await save(app);
 
   await addLine(app, '320.01', 'Alacak', '999,99');

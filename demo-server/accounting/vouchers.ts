@@ -108,7 +108,10 @@ export function seedVouchers(db: Db): void {
         [accountOf(slip._key_scf_carikart)!, 0, paid],
       ]);
       if (slip.m_muhasebefisi_baglantilari?.length)
-        slip.m_muhasebefisi_baglantilari = [{ _key: voucher._key, fisno: voucher.fisno }];
+        Object.assign(slip.m_muhasebefisi_baglantilari[0], {
+          _key_muh_muhasebefisi: voucher._key,
+          fisno: voucher.fisno,
+        });
     }
     if (slip.turu === 'HZMT' && slip.fisno < 'KS000007') {
       const spent = Number(slip.alacak);
@@ -177,6 +180,7 @@ export function checkVoucher(row: Row, ctx: Ctx, old?: Row): void {
   if (rows.some(one => one !== old && one.fisno === row.fisno))
     throw refuse(`${row.fisno} numaralı fiş zaten var.`);
   row.m_kalemler ??= [];
+  delete row.iptalislem;
   for (const line of row.m_kalemler) checkLine(line, ctx.db);
   const [debit, credit] = ['yerelborc', 'yerelalacak'].map(name => total(row.m_kalemler, name));
   if ('1237'.includes(row.turu) && debit !== credit)

@@ -2,6 +2,7 @@ import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { ofSlip, report, rowDesign, view } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
+import { listService } from '@/framework/list/service';
 import type { Action, Ctx, Option } from '@/framework/list/types';
 import { behind, records, voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -11,18 +12,21 @@ const VIEW = 'muh.muh1000.01';
 const TYPES: Record<string, string> = { 1: 'Borç + Alacak', 2: 'Borç', 3: 'Alacak' };
 
 /** Some openers know the account's key only. */
-const accountOf = ({ opening }: Ctx): Partial<LedgerAccount> =>
-  opening.parameters?.dataScreen ?? { _key: opening.props.defaultParams };
+async function load({ opening }: Ctx): Promise<LedgerAccount | undefined> {
+  const account = opening.parameters?.dataScreen ?? { _key: opening.props.defaultParams };
+  if (!hasKey(account._key)) return undefined;
+  return account.hesapkodu ? account : listService.read('muh_hesapkarti_getir', account._key);
+}
 
-const shown = (key: string, title: string, text: (account: Partial<LedgerAccount>) => string | undefined) =>
+const shown = (key: string, title: string, text: (account: LedgerAccount) => string | undefined) =>
   ({
     key,
     title,
     fixed: true,
-    choices: c => [['1', text(accountOf(c)) ?? '']],
+    choices: c => [['1', (c.loaded && text(c.loaded)) ?? '']],
     start: '1',
     part: () => ({}),
-  }) satisfies Option;
+  }) satisfies Option<LedgerAccount | undefined>;
 
 interface Movement {
   fisno: string;
@@ -38,14 +42,15 @@ interface Movement {
   _key_muh_muhasebefisi: string;
 }
 
-export const Muh1010 = defineList<Movement>({
+export const Muh1010 = defineList<Movement, LedgerAccount | undefined>({
   code: 'Muh1010',
   title: 'Muhasebe Hesap Hareketleri Listesi',
   method: 'muh_hesapkarti_hareket_listele',
   rights: { list: 'muh.muh1000.00', view: VIEW, change: 'muh.muh1000.03' },
+  load,
   // Without an account the list would show everybody's.
-  base: c => (hasKey(accountOf(c)._key) ? { params: { _key: accountOf(c)._key } } : { none: true }),
-  top: [heading(c => [accountOf(c).aciklama, accountOf(c).hesapkodu])],
+  base: c => (c.loaded ? { params: { _key: c.loaded._key } } : { none: true }),
+  top: [heading(c => [c.loaded?.aciklama, c.loaded?.hesapkodu])],
   options: [
     shown('hesapkodu', 'Kodu', account => account.hesapkodu),
     shown('aciklama', 'Adı', account => account.aciklama),
@@ -76,6 +81,6 @@ export const Muh1010 = defineList<Movement>({
       ({ _key_muh_muhasebefisi: _key, fisno }) => ofSlip({ _key, fisno }),
       VIEW,
     ),
-    { ...ledger, run: (__, list) => ledger.run(accountOf(c) as LedgerAccount, list) } as Action<any>,
+    { ...ledger, run: (__, list) => ledger.run(c.loaded!, list) } as Action<any>,
   ],
 });

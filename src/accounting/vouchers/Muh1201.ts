@@ -4,9 +4,9 @@ import { defineForm } from '@/framework/form/define';
 import { keyOf } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import {
-  atPar,
   each,
   firsts,
+  isMain,
   mayOpen,
   printAfter,
   rateOf,
@@ -116,7 +116,9 @@ export const Muh1201 = defineForm({
     yevmiyeno: { lock: true },
     ...(f.par('muh.muhasebefisi.mfdurumusabitleme') === 'E' && { durum: { lock: true } }),
     ...(fixedMoment(f) && each('tarih saat', { lock: true })),
-    raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+    raporlamadovizkuru: {
+      lock: isMain(f, '_key_sis_doviz_raporlama') || Number(f.v.$raporlamadovizkuru) === 1,
+    },
   }),
   rules: [
     mayOpen,

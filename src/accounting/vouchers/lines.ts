@@ -55,7 +55,8 @@ const account: Rule = {
 function oneSided(f: Form): string | undefined {
   const sides = ['borc', 'alacak'].map(name => amount(f.v[name]));
   const one = sides.some(side => side.eq(0)) && sides.some(side => side.gt(0));
-  return one && hasKey(keyOf(f.v._key_muh_hesapkarti)) ? undefined : 'Eksik veya Hatalı Giriş!';
+  const whole = one && amount(f.v.dovizkuru).gt(0) && hasKey(keyOf(f.v._key_muh_hesapkarti));
+  return whole ? undefined : 'Eksik veya Hatalı Giriş!';
 }
 
 /** Sales and purchases are reported to the tax office by customer and supplier. */
@@ -105,11 +106,7 @@ export const Muh1201Kalemler = defineLineForm({
       form: 'Muh1201MasrafKalemleri',
       send: 'whole',
       gone: 'Masraf Kalemi silindi.',
-      card: design([
-        '_key_muh_masrafmerkezi.aciklama #FF6D00 14 left 3',
-        '"Oran: %"+oran black 14 right 2',
-        'borc+alacak black 14 right 2 para',
-      ]),
+      card: design(['_key_muh_masrafmerkezi.aciklama #FF6D00 14 left 3', '"Oran: %"+oran black 14 right 2']),
     },
   ],
   checks: ['must', oneSided, named, documented],
