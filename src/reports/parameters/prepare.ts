@@ -1,4 +1,5 @@
 import type { Depo, Sube } from '@/core/data';
+import { two } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { keyText } from '@/core/keys';
 import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
@@ -14,7 +15,7 @@ export interface Surroundings {
   now: Date;
 }
 
-const clock = (now: Date) => [now.getHours(), now.getMinutes(), now.getSeconds()].join(':');
+const clock = (now: Date) => [now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join(':');
 
 /** First values that the server's template leaves to the app. */
 function defaults(report: string, { now, period, par }: Surroundings): Values {
