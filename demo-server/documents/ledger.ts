@@ -8,7 +8,7 @@ import { unitName, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
 import { type Kind, kinds, movement, sub } from './kinds.ts';
 
-const alive = (doc: Row) => doc.iptal !== 'X';
+export const alive = (doc: Row) => doc.iptal !== 'X';
 
 const common = (doc: Row, kind: Kind): Row => ({
   turu: doc.turu,

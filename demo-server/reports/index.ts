@@ -1,8 +1,11 @@
 /** Reports as PDF and as text, the sets of parameters that users keep, and mail. */
 import { type Area, type Ctx, type Row, refuse } from '../core.ts';
 import { kinds } from '../documents/kinds.ts';
+import { lists } from './lists.ts';
 import { asPdf, asText } from './paper.ts';
-import { designField, reportOf } from './reports.ts';
+import { addReports, designField, reportOf } from './reports.ts';
+
+addReports(lists);
 
 const html = (text: string) => `<html><body><p>${text}</p><p>Yelduran Grup</p></body></html>`;
 

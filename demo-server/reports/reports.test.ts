@@ -25,6 +25,8 @@ test('a statement ends with the account’s balance, and is cut into pages that 
   const printed = text('scf1110a', { _key: account._key });
   const balance = /Bakiye\s+(-?[\d.,]+)\s*\f?$/m.exec(printed.trimEnd().split('\n').at(-1)!)![1];
   expect(balance!.replace('-', '')).toBe(amount(account.bakiye).replace('-', ''));
+  // The form that the customer signs names the same balance.
+  expect(text('scf1111a', { _key: account._key })).toContain(balance!.replace('-', ''));
   expect(printed.split('\x1b\x0f')).toHaveLength(2);
   expect(printed.endsWith('\f')).toBe(true);
 });

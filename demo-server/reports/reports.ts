@@ -102,7 +102,7 @@ const document = (kind: Kind, list: string, more: Row[] = []): Report => ({
 });
 
 /** Both days included; an empty end is open. */
-const within =
+export const within =
   ({ tarihbaslangic: from, tarihbitis: to }: Row) =>
   (row: Row) =>
     (!from || String(row.tarih) >= String(from)) && (!to || String(row.tarih).slice(0, 10) <= String(to));
@@ -111,7 +111,7 @@ const period = ({ tarihbaslangic: from, tarihbitis: to }: Row): [string, string]
   `${day(from)} - ${day(to)}`,
 ];
 
-const dates = ({ db }: Ctx) => [
+export const dates = ({ db }: Ctx) => [
   field('tarihbaslangic', 'Başlangıç Tarihi', 'date', { default: `${db.day().slice(0, 4)}-01-01` }),
   field('tarihbitis', 'Bitiş Tarihi', 'date', { default: db.day() }),
 ];
@@ -181,7 +181,7 @@ function arranged(rows: Row[], param: Row): Row[] {
   return left;
 }
 
-const total = (rows: Row[], name: string) =>
+export const total = (rows: Row[], name: string) =>
   rows.reduce((sum, row) => sum.plus(String(row[name] || 0)), new Big(0));
 const byDay = (a: Row, b: Row) => String(a.tarih).localeCompare(String(b.tarih));
 const keysOf = (value: unknown): bigint[] => (Array.isArray(value) ? value.map(keyOf) : []);
