@@ -185,12 +185,15 @@ export function fieldList(rows: Row[], designs: string[]): Row[] {
 }
 
 /** The next free value of a column: the highest number behind the prefix, plus one. */
-export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filters }: Row): string {
+export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filters, kategori }: Row): string {
   const prefix = String(on_eki ?? '').replace(/\d+$/, '');
   const textOf = (row: Row) => String(row[column_name] ?? '');
-  const used = db.table(String(table_name)).map(textOf);
+  // A bond's number is no model for a cheque's.
+  const ofKind = (row: Row) => !kategori || String(row.turu ?? '').startsWith(kategori);
+  const rows = db.table(String(table_name)).filter(ofKind);
+  const used = rows.map(textOf);
   // Sales and purchase invoices share a table, and a supplier's numbers are no model for our own.
-  const like = (wanted: Row[]) => evaluate(db.table(String(table_name)), { filters: wanted }).map(textOf);
+  const like = (wanted: Row[]) => evaluate(rows, { filters: wanted }).map(textOf);
   // A branch without records of its own goes on with the company's.
   const own = like(filters ?? []);
   const alike = own.length ? own : like((filters ?? []).filter((one: Row) => one.field !== '_key_sis_sube'));

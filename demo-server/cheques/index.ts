@@ -2,6 +2,7 @@
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
+import './papers.ts';
 
 const papers: Record<string, string> = {
   CEK_MST: 'Müşteri Çeki',

@@ -1,0 +1,55 @@
+/** What is printed about a cheque: itself, and the way it went. */
+import type { Ctx, Row } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { addReports, amount, day, type Report, record, wanted } from '../reports/reports.ts';
+
+const report = (
+  title: string,
+  columns: ReturnType<Report['make']>['columns'],
+  of: (row: Row) => string[],
+): Report => ({
+  title,
+  fields: () => [record('Çek-Senet', 'bcs2000', 'portfoyno')],
+  make(param: Row, ctx: Ctx) {
+    const { _key, portfoyno, serino, borclu, bankaadi, vade, tutar, _key_sis_doviz } = wanted(
+      ctx,
+      keyOf(param._key),
+      'Lütfen çek-senet seçiniz!',
+    );
+    const moves = ctx.call('bcs_ceksenet_hareket_listele', { params: { _key } }).result as Row[];
+    const facts: [string, string][] = [
+      ['Seri No', serino],
+      ['Borçlu', borclu],
+      ['Banka', bankaadi],
+      ['Vade', day(vade)],
+    ];
+    return {
+      title: `${title} ${portfoyno}`,
+      facts: facts.filter(([, value]) => value),
+      columns,
+      rows: moves.reverse().map(of),
+      totals: [['Tutar', `${amount(tutar)} ${ctx.db.find(_key_sis_doviz)?.adi ?? ''}`]],
+    };
+  },
+});
+
+addReports({
+  bcs2001a: report(
+    'Çek-Senet Fişi',
+    [
+      ['Bordro No', 14],
+      ['Türü', 40],
+    ],
+    row => [row.bordrono, row.turu],
+  ),
+  bcs2010a: report(
+    'Çek-Senet Ekstresi',
+    [
+      ['Bordro No', 14],
+      ['Türü', 30],
+      ['Hesap', 40],
+      ['Açıklama', 30],
+    ],
+    row => [row.bordrono, row.turu, row.hesap, row.aciklama],
+  ),
+});
