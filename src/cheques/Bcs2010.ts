@@ -47,7 +47,7 @@ export const Bcs2010 = defineList<Movement>({
   },
   tap: null,
   menu: [rowDesign],
-  add: (_, c) => onRecord([statement], chequeOf(c) ?? {}, 'document-attach-outline'),
+  add: (_, c) => (chequeOf(c) ? onRecord([statement], chequeOf(c)!, 'document-attach-outline') : []),
   addButton: { label: 'Yazdır', icon: 'reader' },
   functional: {},
 });

@@ -103,6 +103,21 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
     form.fire(`tab:${pagename}`);
   }
 
+  const main = viewOnly
+    ? p.onEdit && { text: 'Düzenle', iconRight: 'create-outline', onPress: p.onEdit }
+    : { text: saveText, iconRight: 'ico_ok_light', onPress: onSave };
+  const button = main && (
+    <NuvButton
+      {...main}
+      text={translate._(main.text)}
+      testID={main.text}
+      color={low ? colors.ACTIONPOSITIVE : undefined}
+      disabled={saving}
+      style={low ? styles.saveInBar : styles.save}
+    />
+  );
+  const others = viewOnly ? null : <Buttons form={form} />;
+
   return (
     <>
       {Bar ? <Bar form={form} /> : null}
@@ -125,41 +140,15 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
           {p.onCheck ? <NuvButton text={translate._('Listeyi Aç')} onPress={p.onCheck} /> : null}
         </ScrollView>
       ) : null}
-      {viewOnly ? (
-        p.onEdit && (
-          <View style={styles.bottom}>
-            <NuvButton
-              text={translate._('Düzenle')}
-              iconRight="create-outline"
-              onPress={p.onEdit}
-              style={styles.save}
-            />
-          </View>
-        )
-      ) : low ? (
+      {!button ? null : low ? (
         <InBar>
-          <Buttons form={form} />
-          <NuvButton
-            text={translate._(saveText)}
-            testID={saveText}
-            iconRight="ico_ok_light"
-            color={colors.ACTIONPOSITIVE}
-            disabled={saving}
-            onPress={onSave}
-            style={styles.saveInBar}
-          />
+          {others}
+          {button}
         </InBar>
       ) : (
         <View style={styles.bottom}>
-          <NuvButton
-            text={translate._(saveText)}
-            testID={saveText}
-            iconRight="ico_ok_light"
-            disabled={saving}
-            onPress={onSave}
-            style={styles.save}
-          />
-          <Buttons form={form} />
+          {button}
+          {others}
         </View>
       )}
       {saving ? <Saving /> : null}
