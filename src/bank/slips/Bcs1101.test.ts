@@ -105,7 +105,7 @@ test.each<[string, Values, Values]>([
   expect(closed).toBeTruthy();
 });
 
-test('a movement opens its slip, not itself; all lines are sent, a copy has no number yet', async () => {
+test('a movement opens its slip, not itself; all lines are sent, a copy takes a number of its own', async () => {
   const movement = { _key: 5, _key_bcs_banka_fisi: 77, _key_bcs_cs_bordro: 0 };
   const lines = [line(1, { borc: '5', m_borcalacakesleme_baglantilari: [] }), line(2, { alacak: '5' })];
   const { body, world } = await opened(movement, lines);
@@ -118,6 +118,7 @@ test('a movement opens its slip, not itself; all lines are sent, a copy has no n
   const copy = await opened(movement, lines, { isDataCopy: true });
   expect(copy.body?._key).toBeUndefined();
   expect(copy.body?.fisno ?? '').toBe('');
+  expect(copy.open.form?.field('bcs_banka_fisi.fisno').get().field.readonly).toBe(false);
 });
 
 test.each<[string, string, Values[], string]>([

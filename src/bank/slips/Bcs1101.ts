@@ -79,7 +79,8 @@ export const Bcs1101 = defineForm({
   look: f => ({
     turu: { lock: true },
     ...(kindOf(f) === 'ACLS' && each('tarih saat', { lock: true })),
-    ...(f.mode !== 'New' && f.par('bcs.fisno.enabled') !== 'E' && { fisno: { lock: true } }),
+    // A copy takes a number of its own, as a new slip does.
+    ...(f.mode !== 'New' && !f.copy && f.par('bcs.fisno.enabled') !== 'E' && { fisno: { lock: true } }),
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
   }),
   rules: [
