@@ -149,7 +149,10 @@ export const joins: Record<string, Join[]> = {
   ),
 };
 
-export const addJoins = (more: Record<string, Join[]>) => Object.assign(joins, more);
+/** Areas share names: each one's ways are tried before those that were there. */
+export const addJoins = (more: Record<string, Join[]>) => {
+  for (const [name, ways] of Object.entries(more)) joins[name] = [...ways, ...(joins[name] ?? [])];
+};
 
 export type Word = { title: string; kind?: string };
 export type Face = { title: string; shown: string; more: string[] };

@@ -111,6 +111,9 @@ function seedRooms(db: Db) {
     }
 }
 
+const blank = (names: string, value: unknown) =>
+  Object.fromEntries(names.split(' ').map(name => [name, value]));
+
 /** [state, how many, arrival of the first] */
 const states: [string, number, number][] = [
   ['K', 22, -3],
@@ -145,6 +148,14 @@ function seedStays(db: Db) {
           tckimlikno: identity(one + 400),
           telefon: `0500 000 06 ${String(one % 100).padStart(2, '0')}`,
           _key_sis_uyruk: nation,
+          ...blank('babaadi eposta aciklama adres1 adres2 ilce faturaunvani faturaadres1 faturaadres2', ''),
+          ...blank('verginumarasi karalistenedeni', ''),
+          ...blank('_key_sis_ulkeler _key_sis_sehirler _key_sis_vergidairesi', 0),
+          faturaadresikullan: 'H',
+          karaliste: 'H',
+          karalistetarihi: null,
+          begendigiodalar: one % 4 ? '{}' : `{${room._key}}`,
+          gazetekeys: one % 5 ? '{}' : `{${db.table('ote_gazete')[0]._key}}`,
           durum: 'A',
         });
       });
@@ -232,6 +243,44 @@ function seedWork(db: Db) {
       cozumsaati: null,
       cozenpersonel: '',
     });
+  const said = ['Kahvaltı çok zengindi', 'Klima gece ses yaptı', 'Resepsiyon ilgiliydi', 'Havuz kalabalıktı'];
+  for (const [i, stay] of stays(db).slice(0, 10).entries()) {
+    db.add('ote_misafiryorum', {
+      _key_ote_rezervasyonkarti: stay._key,
+      _key_ote_departman: at(db.table('ote_departman'), i)._key,
+      puan: decimal(at([5, 2, 4, 3], i)),
+      tarih: db.day(-i),
+      yorumtext: at(said, i),
+    });
+    db.add('ote_notlar', {
+      ...when(i),
+      _key_ote_oda: stay._key_ote_oda,
+      _key_ote_rezervasyonkarti: stay._key,
+      turu: i % 2 ? 'O' : 'M',
+      kimden: person(50),
+      aciklama: at(['Bebek yatağı istedi', 'Geç çıkış soruldu', 'Fıstık alerjisi var'], i),
+      durum: 'A',
+    });
+  }
+  for (const [i, aciklama] of ['Bahar Kongresi', 'Dağcılık Kulübü'].entries())
+    db.add('ote_rezervasyon_grubu', {
+      kodu: `GRP${i + 1}`,
+      adi: aciklama,
+      aciklama,
+      rezno: String(10020 + i),
+      reztarihi: db.day(-30),
+      _key_ote_acenta: db.table('ote_acente')[i]._key,
+      toplamoda: 12 + i,
+      toplamgeceleme: 36,
+      gerceklestitext: i ? 'Bekliyor' : 'Gerçekleşti',
+      odemesekli: 'Acente',
+      doviz1: 'TL',
+    });
+  rows(db, 'ote_paket', 'kodu odemeturu aciklama', 'BAL Acente Balayı Paketi|SPA Ekstra Spa Hafta Sonu', {
+    baslangictarihi: db.day(-60),
+    bitistarihi: db.day(120),
+    _key_ote_departman: db.table('ote_departman')[0]._key,
+  });
   const lost = ['Gözlük', 'Telefon şarjı', 'Çocuk ayakkabısı', 'Yüzük', 'Kitap'];
   for (let i = 0; i < 9; i++) {
     const stay = stays(db)[i];

@@ -1,7 +1,7 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
 import { type Area, type Db, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { seedHouse, stayIn, text } from './house.ts';
+import { seedHouse, stayIn, stays, text } from './house.ts';
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
 const isStay = (row: Row) => 'rezno' in row && Array.isArray(row.m_misafirler);
@@ -12,9 +12,45 @@ const ofStay = (read: (stay: Row, db: Db) => unknown) => (row: Row, db: Db) => {
   return stay && isStay(stay) ? read(stay, db) : undefined;
 };
 
+/** What a guest's card says of the stay that began last. */
+const lastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
+  Object.fromEntries(
+    Object.entries(fields).map(([name, read]) => [
+      name,
+      [
+        (row: Row, db: Db) => {
+          if (!('begendigiodalar' in row)) return undefined;
+          const own = stays(db).findLast(stay =>
+            stay.m_misafirler.some((guest: Row) => guest._key_ote_misafirkarti === row._key),
+          );
+          return own ? read(own, db) : '';
+        },
+      ],
+    ]),
+  );
+
 export const area: Area = {
   seed: seedHouse,
   forms: {
+    ote1101: [
+      'ote_misafirkarti',
+      {
+        'Kimlik Bilgileri': `*kodu# *adi *soyadi babaadi cinsiyet dogumtarihi tckimlikno telefon eposta
+          _key_sis_uyruk aciklama durum`,
+        Adres: 'adres1 adres2 ilce _key_sis_ulkeler _key_sis_sehirler',
+        Fatura:
+          'faturaadresikullan faturaunvani faturaadres1 faturaadres2 _key_sis_vergidairesi verginumarasi',
+        Tercihler: 'begendigiodalar gazetekeys karaliste karalistetarihi karalistenedeni',
+      },
+    ],
+    ote1121: [
+      'ote_misafiryorum',
+      { Yorum: '*_key_ote_rezervasyonkarti _key_ote_departman puan *tarih *yorumtext' },
+    ],
+    ote1701: [
+      'ote_notlar',
+      { Not: '_key_ote_oda _key_ote_rezervasyonkarti turu *tarih saat kimden *aciklama durum' },
+    ],
     ote2201: [
       'ote_acente_kontrat_satisdurdurma',
       {
@@ -54,6 +90,14 @@ export const area: Area = {
       },
     ],
   },
+  before: {
+    // Sets of records are kept as a text: {12,7}.
+    ote_misafirkarti(row) {
+      row.adisoyadi = `${row.adi} ${row.soyadi}`;
+      for (const name of ['begendigiodalar', 'gazetekeys'])
+        if (Array.isArray(row[name])) row[name] = `{${row[name].map(keyOf).join(',')}}`;
+    },
+  },
   methods: {
     ote_toplu_arizaformu_ekle({ kart: { odakeys, ...fault } }, ctx) {
       const rooms = [odakeys].flat().map(keyOf).filter(Boolean);
@@ -76,6 +120,17 @@ export const area: Area = {
     ],
     misafiradsoyadlari: [ofStay(names)],
     misafirsoyadiadi: [ofStay(names)],
+    rezno: ['_key_ote_rezervasyonkarti.rezno'],
+    departmanadi: ['_key_ote_departman.aciklama'],
+    uyrukadi: ['_key_sis_uyruk.aciklama'],
+    misafirbilgisi: [ofStay(names)],
+    ...lastStay({
+      sonrezdurum: stay => stay.durum,
+      sonodano: (stay, db) => text(db.find(stay._key_ote_oda), 'odano'),
+      songelistarihi: stay => stay.gelistarihi,
+      sonayrilistarihi: stay => stay.ayrilistarihi,
+      toplamgecelemesayisi: stay => stay.geceleme,
+    }),
     rezdurumu: [ofStay(stay => stay.durum)],
     uyrukadikisa: [ofStay((stay, db) => text(db.find(stay._key_sis_uyruk), 'uyrukkodu'))],
     kisicocukbebek: [
@@ -149,6 +204,39 @@ export const area: Area = {
     peryodikislemturu     Periyodik İşlem
     hazirlayan            Hazırlayan
     onaylayan             Onaylayan
+    soyadi                Soyadı
+    babaadi               Baba Adı
+    cinsiyet              Cinsiyet              E=Erkek|K=Kadın
+    dogumtarihi           Doğum Tarihi
+    adres1                Adres 1
+    adres2                Adres 2
+    ilce                  İlçe
+    faturaadresikullan    Fatura Adresi Kullan  H=Hayır|E=Evet
+    faturaunvani          Fatura Ünvanı
+    faturaadres1          Fatura Adresi 1
+    faturaadres2          Fatura Adresi 2
+    begendigiodalar       Beğendiği Odalar      lookup:ote_oda
+    gazetekeys            Gazeteler             lookup:ote_gazete
+    karaliste             Kara Liste            H=Hayır|E=Evet
+    karalistetarihi       Kara Liste Tarihi
+    karalistenedeni       Kara Liste Nedeni
+    yorumtext             Yorum                 note
+    puan                  Puan                  numeric:0
+    kimden                Kimden
+    ote_notlar.turu       Türü                  O=Oda|M=Misafir
+    ote_notlar.durum      Durumu                A=Açık|K=Kapandı
+    adisoyadi             Adı Soyadı
+    uyrukadi              Uyruk
+    songelistarihi        Son Geliş
+    sonayrilistarihi      Son Ayrılış
+    sonodano              Son Oda
+    toplamgecelemesayisi  Toplam Geceleme       numeric:0
+    toplamoda             Toplam Oda            numeric:0
+    toplamgeceleme        Toplam Geceleme       numeric:0
+    gerceklestitext       Gerçekleşme
+    rezno                 Rezervasyon No
+    reztarihi             Rezervasyon Tarihi
+    odemeturu             Ödeme Türü
     rezdurumu             Rezervasyon Durumu
     notlar                Notlar
   `,

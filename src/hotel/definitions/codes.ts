@@ -44,7 +44,7 @@ export const Ote9100 = defineList({
   template: 'Ote9100',
   rights: readOnly('Ote9100'),
   search: ['kodu'],
-  row: { name: 'kodu', design: grid(['kodu'], ['', '', 'kdvorani'], ['aciklama', 'hizmetkodu']) },
+  row: { name: 'kodu', design: grid(['kodu'], ['', '', 'kdvorani sayi'], ['aciklama', 'hizmetkodu']) },
 });
 
 export const Ote9130 = defineList({
