@@ -169,7 +169,7 @@ export function BarcodeBar({
                 icon={button.icon}
                 label={translate._(button.label)}
                 testID={button.testID}
-                style={styles.button}
+                style={(button.text?.length ?? 0) > 4 ? styles.named : styles.button}
                 onPress={() => press(button)}
               />
             ))}
@@ -335,8 +335,10 @@ const styles = StyleSheet.create({
   controls: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   // In the buttons' line where there is room for both.
   beside: { flexGrow: 1, flexShrink: 1, flexBasis: 340 },
-  buttons: { flexDirection: 'row', gap: 6 },
-  button: { minWidth: 46, paddingHorizontal: 4 },
+  buttons: { flexDirection: 'row', gap: 6, maxWidth: '100%' },
+  // Seven of them find room on the smallest phone.
+  button: { width: 46, minWidth: 36, flexShrink: 1, paddingHorizontal: 2 },
+  named: { paddingHorizontal: 10 },
   entry: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   code: { flex: 1, marginBottom: 0 },
   // Over the lines, which would jump at every code.

@@ -65,7 +65,11 @@ export function ioOf(world: World, module: string, form?: FormModel): Io {
       return answer?.result ?? answer;
     },
     rate: (currency, date, parameter) => wait(world.rate(keyOf(currency), date, parameter)),
-    ask: (title, text, ...buttons) => world.ask(title, text, buttons.length ? buttons : ['Tamam', 'Vazgeç']),
+    // Three answers want three colours.
+    ask: (title, text, ...buttons) =>
+      buttons.length > 2
+        ? world.ask(title, text, buttons, 'SuccessMulti')
+        : world.ask(title, text, buttons.length ? buttons : ['Tamam', 'Vazgeç']),
     say: (text, title, type) => {
       if (title) void world.ask(title, [text].flat().join('\n'), ['Tamam'], type ?? 'Information');
       else world.say(text, type);
