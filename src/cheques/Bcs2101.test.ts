@@ -118,6 +118,17 @@ test.each<[string, Values, Values[], number]>([
   expect((await enter(kind, lines)).entered).toHaveLength(taken);
 });
 
+test('a wrong customer is put right after the cheques were entered', async () => {
+  const other = { _key: 78, carikartkodu: '120.078', unvan: 'Çınar Gıda', _key_sis_doviz: DOLLAR };
+  const lines = [{ tutar: '412' }, { tutar: '82.4', borclu: 'Başkasının çeki' }];
+  const { sent } = await enter(received, lines, {}, form => form.choose('_key_kodu', other, other));
+  expect(sent._key_kodu).toBe(78);
+  expect(sent.m_ceksenet).toMatchObject([
+    { borclu: 'Çınar Gıda', _key_sis_doviz_cari: '1835', toplamtutar: '412.0000', tutar_cari: '10.0000' },
+    { borclu: 'Başkasının çeki', tutar_cari: '2.0000' },
+  ]);
+});
+
 test('without cheques nothing is sent', async () => {
   const { sent, problem } = await enter(received, []);
   expect([sent, problem]).toEqual([undefined, 'Tüm kayıtların tutarı girilmelidir!']);

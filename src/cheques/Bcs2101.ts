@@ -42,7 +42,7 @@ function kindOf({ opener }: Form) {
 
 const payrollDay = (f: Form): unknown => (f.up ?? f).v.bordrotarihi || f.my.today;
 /** The payroll's account as the user picked it, with its title and currency. */
-const accountOf = ({ v }: Form): Values => v.$hesap ?? v._key_kodu ?? {};
+const accountOf = ({ v }: Form): Values => v.$hesap ?? {};
 
 /** The server describes what it stores; what follows from it is added, and a bank is looked up. */
 function completeLines(pages: Page[], f: Form) {
@@ -100,6 +100,31 @@ const redate: Rule = {
   },
 };
 
+/** The lines were entered for the account before: its name and currency stand in them. */
+const changeAccount: Rule = {
+  on: '_key_kodu',
+  async run(f, io, { row }) {
+    if (!row) return undefined;
+    const before = accountOf(f);
+    const { aciklama, ...person } = await salesPerson(f, io, row);
+    const currency = keyText(keyOf(row._key_sis_doviz));
+    const differs = f.lines(LINES).length && currency && !sameKey(currency, keyOf(before._key_sis_doviz));
+    const rate = differs && (await dayRate(f, io, currency, payrollDay(f)));
+    return {
+      set: { $hesap: row, ...person, ...(aciklama && !f.v.aciklama && { aciklama }) },
+      lines: {
+        [LINES]: line => ({
+          ...(line.borclu === before.unvan && { borclu: row.unvan }),
+          ...(rate && {
+            _key_sis_doviz_cari: currency,
+            ...worth(line.tutar, line.dovizkuru_iliski, rate, rateDecimals(f)),
+          }),
+        }),
+      },
+    };
+  },
+};
+
 /** Cheques or bonds that pass between the company and one account together. */
 export const Bcs2101 = defineForm({
   code: 'Bcs2101',
@@ -114,10 +139,12 @@ export const Bcs2101 = defineForm({
   first(f) {
     const { tarih, ...own } = firsts(f, PAYROLL_AUTHORITY);
     const { cariData, carikartkodu } = f.opener;
+    const account = cariData?.carikartkodu ? cariData : carikartkodu;
     return {
       ...own,
       bordrotarihi: tarih,
-      _key_kodu: cariData?.carikartkodu ? cariData : carikartkodu,
+      _key_kodu: account,
+      $hesap: account,
       _key_sis_sube: hasKey(f.my.branch) ? keyText(f.my.branch) : undefined,
       _key_sis_doviz_raporlama: hasKey(data.raporlamadovizkey) ? data.raporlamadovizkey : undefined,
     };
@@ -133,13 +160,7 @@ export const Bcs2101 = defineForm({
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', payrollDay, {
       parameter: 'sis.doviz.raporlama',
     }),
-    {
-      on: '_key_kodu',
-      async run(f, io, { row }) {
-        const { aciklama, ...person } = await salesPerson(f, io, row);
-        return { set: { $hesap: row ?? null, ...person, ...(aciklama && !f.v.aciklama && { aciklama }) } };
-      },
-    },
+    changeAccount,
     redate,
   ],
   tabs: [
