@@ -73,7 +73,7 @@ const _days = (from: string, to: string) => Math.round((Date.parse(to) - Date.pa
 
 function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
   const carried = carriedOn(db);
-  const invoices = kind.type === 'IRS' ? madeFrom(db, kind, kinds.FAT) : undefined;
+  const invoices = ['IRS', 'TSL'].includes(kind.type) ? madeFrom(db, kind, kinds.FAT) : undefined;
   const notes = kind.type === 'TSL' ? madeFrom(db, kind, kinds.IRS) : undefined;
   const slips = kind.type === 'SIP' ? madeFrom(db, kind, kinds.TSL) : undefined;
   return db
@@ -130,7 +130,11 @@ function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
       if (kind.type === 'TSL')
         Object.assign(row, {
           irsaliyefisno: notes!.get(doc._key)?.fisno ?? '',
-          durumack: notes!.has(doc._key) ? 'Sevk Edildi' : 'Bekliyor',
+          durumack: invoices!.has(doc._key)
+            ? 'Faturalandı'
+            : notes!.has(doc._key)
+              ? 'Sevk Edildi'
+              : 'Bekliyor',
         });
       return row;
     });

@@ -5,7 +5,7 @@ import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList'
 import { linkedLines, linkedTasks, newShelfSlip, originGround } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { cancelEntry, cancelling } from '../lists/cancelling';
+import { cancelEntry, cancelledWords, cancelling } from '../lists/cancelling';
 import { invoiceOfNote } from '../lists/conversions';
 import { printNote } from '../lists/printing';
 
@@ -18,7 +18,7 @@ export const Scf2210 = defineList({
     name: 'fisno',
     hidden: hiddenAmounts('IRS'),
     ground: originGround,
-    words: { __fatura: { F: 'Faturalandı', '-': '' } },
+    words: { __fatura: { F: 'Faturalandı', '-': '' }, iptal: cancelledWords },
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 1', '"İrs.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
       [
@@ -26,7 +26,7 @@ export const Scf2210 = defineList({
         '__sourcesubeadi+"/"+__sourcedepoadi black 10 center 5',
         '"Vd.T:"+ortalamavade black 10 right 4',
       ],
-      ['__carikartkodu+__carifirma black 12 left 10', 'yok', '__fatura red 10 right 2'],
+      ['__carikartkodu+__carifirma black 12 left 10', 'yok', '__fatura+iptal red 10 right 2'],
       [
         'aciklama black 12 left 1',
         '"Ft.:"+__faturabelgeno2 black 12 center 1',

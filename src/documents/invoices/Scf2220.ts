@@ -5,7 +5,7 @@ import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList'
 import { linkedLines, linkedTasks, newShelfSlip } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { cancelEntry, cancelling } from '../lists/cancelling';
+import { cancelEntry, cancelledWords, cancelling } from '../lists/cancelling';
 import { printInvoice } from '../lists/printing';
 import { deleteInvoice } from './deleting';
 
@@ -17,6 +17,8 @@ export const Scf2220 = defineList({
   row: {
     name: 'belgeno2',
     hidden: hiddenAmounts('FAT'),
+    // Whoever cancelled one sees that it is done.
+    words: { iptal: cancelledWords },
     design: design(
       [
         '"Fiş: "+fisno #FF6D00 14 left 1.1',
@@ -28,7 +30,11 @@ export const Scf2220 = defineList({
         '__sourcesubeadi+"/"+__sourcedepoadi black 10 left 1',
         'yok+yok+ortalamavade black 10 right 1',
       ],
-      ['__carikartkodu+__carifirma black 12 left 5', 'yok', '"("+vadegun+")" black 12 right 1 sayi'],
+      [
+        '__carikartkodu+__carifirma black 12 left 5',
+        'iptal red 12 bold right 1',
+        '"("+vadegun+")" black 12 right 1 sayi',
+      ],
       ['aciklama black 12 left 5', 'yok', 'net+dovizturu black 14 bold right 4 para'],
     ),
   },
