@@ -1,8 +1,12 @@
 /** The company's money at its banks. */
 import type { Area } from '../core.ts';
+import { addReports } from '../reports/reports.ts';
 import { accountArea, seedAccounts } from './accounts.ts';
 import { ebankArea, seedEbanks } from './ebank.ts';
+import { papers } from './papers.ts';
 import { seedSlips, slipArea } from './slips.ts';
+
+addReports(papers);
 
 export const area: Area = {
   after: ['stock'],
