@@ -69,6 +69,8 @@ export const Muh1200 = defineList({
   search: ['fisno', 'belgeno', 'fisaciklamasi', 'tarih'],
   row: {
     name: 'fisno',
+    // A cancelled voucher counts for nothing, and looks like it.
+    ground: row => (row.iptal === 'X' ? '#FFE4E4' : undefined),
     design: design(
       ['turuuzun #FF6D00 16 left 4', 'tarih #00994C 14 right 4'],
       ['"Fiş No:"+fisno black 14 left 4', 'sube #1E8CCC 12 right 4'],
