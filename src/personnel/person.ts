@@ -35,7 +35,8 @@ export const personal = (field = '_key_per_personel') => ({
 export const withPerson = {
   parameters: (row: Row | undefined, c: Ctx) => {
     const person = row ? undefined : personOf(c);
-    return person ? { _key_per_personel: nameOf(person) } : {};
+    // Who opens a list from a field hands over no more than the key: the form looks up the rest.
+    return person ? { _key_per_personel: person.sicilno ? nameOf(person) : person._key } : {};
   },
 };
 
@@ -43,7 +44,7 @@ export const withPerson = {
 export const numberFollows: Rule = {
   on: '_key_per_personel',
   by: 'form',
-  run: (_, __, { value, row = value }) => ({ set: { sicilno: row?.sicilno ?? '' } }),
+  run: (_, __, { value, row = value }) => ({ set: { sicilno: row?.sicilno ?? null } }),
 };
 
 export const hasPerson = (f: Form): Stop =>

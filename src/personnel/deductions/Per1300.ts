@@ -16,6 +16,8 @@ export const Per1300 = defineList({
   title: 'Ek Ödeme-Kesinti Fişleri',
   method: 'per_ekodemekesinti_fisleri_listele',
   rights: five('per.per1300'),
+  // The server wants to be told whose slips are asked for; nobody's name stands for everybody.
+  base: c => (c.opening.part.filters?.length ? {} : { filters: [['_key_per_personel', '=', '']] }),
   options: [branches('_key_sis_sube', { none: true })],
   search: ['yil'],
   row: {
