@@ -2,7 +2,7 @@
 import { shelfPrinting, shelfSlips, shelfSources, shelfStates } from '../../src/core/methods.ts';
 import { type Area, type Db, decimal, type Row, refuse } from '../core.ts';
 import { parameters } from '../system/parameters.ts';
-import { SLIPS, STEPS, views } from './moves.ts';
+import { documentLines, isOpen, SLIPS, STEPS, views } from './moves.ts';
 import { slips } from './slips.ts';
 
 Object.assign(parameters, {
@@ -107,6 +107,14 @@ export const area: Area = {
   joins: {
     // Invoices, orders and dispatch notes call their warehouse by another name.
     _key_sis_depo: ['_key_sis_depo_source'],
+    rafyerisevkedildi: [
+      (row, db) =>
+        row.m_kalemler && '_key_sis_depo_dest' in row
+          ? documentLines(row._key, { db }).some(isOpen)
+            ? 'H'
+            : 'E'
+          : undefined,
+    ],
   },
   views: { ...views, ...slips.views },
   methods: slips.methods,

@@ -104,7 +104,7 @@ export interface Line {
 const isTracked = (card: Row) => card.rafyeritakibi !== 'f';
 
 /** Of these documents; of all where none are named. */
-export function documentLines(keys: unknown, { db }: Ctx): Line[] {
+export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
   const wanted = keys === undefined ? undefined : (Array.isArray(keys) ? keys : [keys]).map(keyOf);
   const carried = carriedOn(db);
   const worked = new Map<bigint, Big>();

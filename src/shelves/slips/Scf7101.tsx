@@ -8,6 +8,7 @@ import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { NuvListPageView } from '@/framework/list/ListView';
+import { NuvListSearchBar } from '@/framework/list/SearchBar';
 import { useList } from '@/framework/list/useList';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
@@ -172,7 +173,13 @@ function Steps({ componentId, slip, isClosed }: { componentId: string; slip: Sli
     surec: isClosed ? shelfStates.done : shelfStates.open,
     paramsDefault: { __where: [['_key_scf_rafyeri_fisi', '=', slip._key]] },
   });
-  return model && state ? <NuvListPageView model={model} state={state} /> : null;
+  if (!model || !state) return null;
+  return (
+    <>
+      <NuvListSearchBar model={model} state={state} />
+      <NuvListPageView model={model} state={state} />
+    </>
+  );
 }
 
 const styles = StyleSheet.create({

@@ -119,8 +119,9 @@ export async function finish(open: OpenSlip): Promise<boolean> {
   }
   const { _key, fisno } = open.slip.get();
   const answer = await operate('fisikapat', { __firma: data.firma_kodu, __donem: data.donem_kodu, _key });
-  if (answer.state !== 'done') {
-    infoPanel.updatePanel(reasonOf(answer, 'Sunucudan yanıt gelmedi. Fişin kapandığı kesin değil.'), 'Error');
+  // The answer can be lost after the slip was closed; a second try is refused then.
+  if (answer.state !== 'done' && !(await open.isDone())) {
+    infoPanel.updatePanel(reasonOf(answer), 'Error');
     return false;
   }
   changes.note();

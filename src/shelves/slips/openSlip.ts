@@ -137,10 +137,16 @@ export class OpenSlip {
     this.ready.set(true);
   }
 
+  /** Whether the server has it as closed. */
+  async isDone(): Promise<boolean> {
+    const answer = await call(methods.rafYeriFisiGetir, { key: this.slip.get()._key });
+    return answer.state === 'done' && String(answer.reply.result?.surec) === shelfStates.done;
+  }
+
   private startWork(documents: any[]): void {
     this.work.set(
       new ShelfWork(this.slip.get(), documents, {
-        decimals: Number(parameter('sis.ondalik.miktar')) || 0,
+        decimals: Number(parameter('sis.ondalik.miktar') ?? 2),
         lots: parameter('scf.sif.lot.lotdepomiktari') !== 'H',
       }),
     );
@@ -220,8 +226,10 @@ export class OpenSlip {
     ];
     const answer = await call<Row[]>(methods.rafYeriFisiListele, { filters, params: {}, limit: 2 });
     const found = answer.state === 'done' ? answer.reply.result?.[0] : undefined;
-    if (found) this.started(found._key, documents);
-    return !!found;
+    if (!found) return false;
+    infoPanel.updatePanel(`${fisno} ${translate._('numaralı fiş başlatıldı.')}`, 'Success');
+    this.started(found._key, documents);
+    return true;
   }
 
   /** What the company does with a document that a slip has brought about. */

@@ -16,7 +16,7 @@ const slip: Slip = {
 };
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
 
-/** A hall with stocks "u1", "u2" …, shelves "A", "B", "C", and whatever the test makes of a booking. */
+/** A hall with stocks "u1", "u2" …, "s1" kept by serial, shelves "A", "B", "C", and whatever the test makes of a booking. */
 function hall(turu: string = shelfSlips.entry, book: (kart: Row) => Outcome = () => done()) {
   const booked: Row[] = [];
   const answer = (method: string, args: Row): Outcome => {
@@ -33,12 +33,12 @@ function hall(turu: string = shelfSlips.entry, book: (kart: Row) => Outcome = ()
         return done([{ _key_scf_rafyeri: 'B' }]);
       default:
         return done(
-          /^u/.test(args.barkod)
+          /^[us]\d/.test(args.barkod)
             ? [
                 {
                   _key_kalem: args.barkod,
                   _key_scf_stokkart: args.barkod,
-                  takip: 'B',
+                  takip: args.barkod.startsWith('s') ? 'S' : 'B',
                   kalanmiktar: '3.0000000000',
                 },
               ]
@@ -100,4 +100,11 @@ test('goods that move take the next shelf as the one they come to', async () => 
   await read('u1', 'C');
   await work.add();
   expect(booked).toMatchObject([{ _key_scf_rafyeri: 'B', _key_scf_rafyeri_dest: 'C' }]);
+});
+
+test('a stock kept by serial takes the next code as its number, then its shelf', async () => {
+  const { work, read, booked } = hall();
+  await read('s1', 'BO-1001', 'A');
+  await work.add();
+  expect(booked).toMatchObject([{ takip: 'S', serilot: 'BO-1001', miktar: '1', _key_scf_rafyeri: 'A' }]);
 });

@@ -104,7 +104,7 @@ export class ShelfWork {
     if (kind === 'raf') return (await this.takePlace(code)) ?? translate._('Raf yeri bulunamadı.');
     const now = this.movement.get();
     if (now) {
-      const placed = kind === 'barkod' ? await this.takePlace(code) : undefined;
+      const placed = await this.takePlace(code);
       if (placed) return placed;
       if (lacksNumber(now)) {
         await this.hold({ ...now, code, line: await this.withLot(now.line, code) });
@@ -121,7 +121,7 @@ export class ShelfWork {
       return true;
     }
     // No stock has this code: perhaps it hangs on a shelf.
-    const placed = kind === 'barkod' ? await this.takePlace(code) : undefined;
+    const placed = await this.takePlace(code);
     return placed ?? translate._('Barkod bulunamadı');
   }
 
@@ -196,13 +196,10 @@ export class ShelfWork {
     this.movement.set({
       ...movement,
       name: of.stokkartaciklama,
-      amount: of.takip === 'S' && code ? '1' : this.amountOf(of),
+      amount: of.takip === 'S' && code ? '1' : (toBig(of.kalanmiktar) ?? new Big(0)).toFixed(),
       held,
     });
   }
-
-  private amountOf = ({ kalanmiktar }: Row): string =>
-    (toBig(kalanmiktar) ?? new Big(0)).round(this.company.decimals).toFixed();
 
   /** Nothing is known without an answer: then any place will do, and the server has the last word. */
   private async placesOf(of: Row, serilot: string): Promise<Movement['held']> {
