@@ -107,16 +107,18 @@ test.each<[string, Values, Values]>([
 
 test('a movement opens its slip, not itself; all lines are sent, a copy takes a number of its own', async () => {
   const movement = { _key: 5, _key_bcs_banka_fisi: 77, _key_bcs_cs_bordro: 0 };
-  const lines = [line(1, { borc: '5', m_borcalacakesleme_baglantilari: [] }), line(2, { alacak: '5' })];
+  const lines = [line(1, { borc: '5', _key_bcs_banka_fisi: 77 }), line(2, { alacak: '5' })];
   const { body, world } = await opened(movement, lines);
   expect(world.calls.find(call => call.method === 'bcs_banka_fisi_getir')?.args.key).toBe(77);
   expect(body).toMatchObject({
     _key: 77,
-    m_kalemler: [{ _key: 1, _key_bcs_bankahesabi: 1 }, { _key: 2 }],
+    m_kalemler: [{ _key: 1, _key_bcs_bankahesabi: 1, _key_bcs_banka_fisi: 77 }, { _key: 2 }],
     m_silinecek_kalemler: [],
   });
   const copy = await opened(movement, lines, { isDataCopy: true });
   expect(copy.body?._key).toBeUndefined();
+  expect(copy.body?.m_kalemler[0]).toMatchObject({ _key: 1, borc: '5' });
+  expect(copy.body?.m_kalemler[0]).not.toHaveProperty('_key_bcs_banka_fisi');
   expect(copy.body?.fisno ?? '').toBe('');
   expect(copy.open.form?.field('bcs_banka_fisi.fisno').get().field.readonly).toBe(false);
 });

@@ -119,7 +119,7 @@ export const Bcs1101 = defineForm({
     {
       tag: LINES,
       form: 'Bcs1101Kalemler',
-      send: 'all',
+      send: 'whole',
       gone: 'Kalem silindi.',
       keepKeys: true,
       // What was paid by the lines of the source isn't paid by those of its copy.

@@ -211,7 +211,7 @@ export class FormModel implements LiveForm {
         ...fields.filter(field => fresh || isSet(field.show)).map(field => valueName(field.fieldname)),
         ...(fresh ? Object.keys(line).filter(name => isLineTag(name) && Array.isArray(line[name])) : []),
       ];
-      const whole = tab?.send === 'whole' || this.isNew || (fresh && !this.isCopied);
+      const whole = (tab?.send === 'whole' && !this.copy) || this.isNew || (fresh && !this.isCopied);
       const own = new Lines(lines, fresh, whole ? undefined : names, tab);
       this.tabs.set(tag, inner?.[tag]?.clone() ?? own);
     }
