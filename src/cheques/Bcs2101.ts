@@ -51,11 +51,11 @@ function completeLines(pages: Page[], f: Form) {
   const more = { default: '0.00', maxlen: 32, precision: rateDecimals(f) };
   const addBehind = (name: string, added: string, title: string) => {
     const place = at(name);
-    if (isSet(fields[place]?.show))
-      fields.splice(place + 1, 0, field(`bcs_ceksenet.${added}`, title, 'numeric', more));
+    if (place >= 0) fields.splice(place + 1, 0, field(`bcs_ceksenet.${added}`, title, 'numeric', more));
   };
   addBehind('dovizkuru_iliski', 'toplamtutar', 'Toplam Tutar');
-  addBehind('_key_sis_doviz_cari', 'tutar_cari', 'Tutar (Cari)');
+  const accountCurrency = fields[at('_key_sis_doviz_cari')];
+  if (isSet(accountCurrency?.show)) addBehind('_key_sis_doviz_cari', 'tutar_cari', 'Tutar (Cari)');
   const bank = fields[at('bankaadi')];
   if (bank && f.mode === 'New')
     Object.assign(bank, {
