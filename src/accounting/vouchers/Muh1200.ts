@@ -5,6 +5,7 @@ import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/fram
 import type { Action, Menu } from '@/framework/list/types';
 import { records, voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
+import { cancelledWords } from '@/framework/rows/fields';
 import { ask } from '@/ui/dialogs/dialogs';
 import { addRights } from './kinds';
 
@@ -69,13 +70,12 @@ export const Muh1200 = defineList({
   search: ['fisno', 'belgeno', 'fisaciklamasi', 'tarih'],
   row: {
     name: 'fisno',
-    // A cancelled voucher counts for nothing, and looks like it.
-    ground: row => (row.iptal === 'X' ? '#FFE4E4' : undefined),
+    words: { iptal: cancelledWords },
     design: design(
       ['turuuzun #FF6D00 16 left 4', 'tarih #00994C 14 right 4'],
       ['"Fiş No:"+fisno black 14 left 4', 'sube #1E8CCC 12 right 4'],
       ['aciklama black 14 left 6', '"Borç:"+borc black 14 right 4 para'],
-      ['yok', '"Alacak:"+alacak black 14 right 4 para'],
+      ['iptal red 12 bold left 4', '"Alacak:"+alacak black 14 right 4 para'],
     ),
   },
   record: records.voucher,

@@ -5,7 +5,8 @@ import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList'
 import { linkedLines, linkedTasks, newShelfSlip, originGround } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { cancelEntry, cancelledWords, cancelling } from '../lists/cancelling';
+import { cancelledWords } from '@/framework/rows/fields';
+import { cancelEntry, cancelling } from '../lists/cancelling';
 import { invoiceOfNote } from '../lists/conversions';
 import { printNote } from '../lists/printing';
 

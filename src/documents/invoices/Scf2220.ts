@@ -5,7 +5,8 @@ import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList'
 import { linkedLines, linkedTasks, newShelfSlip } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { cancelEntry, cancelledWords, cancelling } from '../lists/cancelling';
+import { cancelledWords } from '@/framework/rows/fields';
+import { cancelEntry, cancelling } from '../lists/cancelling';
 import { printInvoice } from '../lists/printing';
 import { deleteInvoice } from './deleting';
 
@@ -17,7 +18,6 @@ export const Scf2220 = defineList({
   row: {
     name: 'belgeno2',
     hidden: hiddenAmounts('FAT'),
-    // Whoever cancelled one sees that it is done.
     words: { iptal: cancelledWords },
     design: design(
       [

@@ -60,9 +60,6 @@ export async function cancel(how: Cancelling, row: Row, c: Pick<Ctx, 'send'>, io
   await c.send(how.method, { kart }, 'scf');
 }
 
-/** For the rows of a list. */
-export const cancelledWords = { X: 'İptal', '-': '' };
-
 /** The entry of a list's menu that does it. */
 export const cancelEntry = (how: Cancelling): Action => ({
   key: 'iptalet',
