@@ -71,3 +71,18 @@ test('whoever has no right to people sees and fetches none', async ({ app }) => 
   }
   expect(server.calls('per_*')).toEqual([]);
 });
+
+test('a foreman sees who is on leave, and no wage, card or family', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('sef');
+  const row = await colleague(app);
+  await row.click();
+  await expect(page.getByText('Yetki ya da yetkileriniz yok, Personel Kart Bilgileri').last()).toBeVisible();
+  await row.click({ button: 'right' });
+  await expect(page.getByRole('button', { name: 'Personel İzinleri' })).toBeVisible();
+  for (const name of ['Görüntüle', 'İncele', 'Personel Yakınları', 'Kıdem-İhbar Hesapla'])
+    await expect(page.getByRole('button', { name })).toBeHidden();
+  await page.getByRole('button', { name: 'Personel İzinleri' }).click();
+  await expect(page.getByTestId('Çağla Tuzkavak').first()).toContainText('İzinli Gün');
+  expect(server.calls('per_*').map(({ method }) => method)).not.toContain('per_personel_getir');
+});

@@ -15,6 +15,7 @@ const users = [
   ['uretim', 'Tuğrul Taşılgaz', 'uretim'],
   ['teknisyen', 'Pınar Narsöken', 'teknisyen'],
   ['bayi', 'Mert Ovakesen', 'bayi'],
+  ['sef', 'Yiğit Çınarsezen', 'sef'],
 ];
 
 const branches: [string, string[]][] = [

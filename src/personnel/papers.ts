@@ -1,17 +1,30 @@
 import { papers } from '@/core/methods';
 import { report } from '@/framework/list/entries';
 import type { Action, Params, Row } from '@/framework/list/types';
+import { CARDS } from './person';
 
-/** Whose paper it is, under both names that the reports know, and where it can be mailed. */
-const about = (_key: unknown, { sicilno, personelsicilno = sicilno, carikartkodu }: Row): Params => ({
-  mailToParams: { getirWsName: 'per_personel_getir', getirWsKey: _key },
+/**
+ * Whose paper it is, under both names that the reports know. The address to mail it to stands on the card, which is
+ * read for nobody who may not see it.
+ */
+const about = (
+  _key: unknown,
+  { sicilno, personelsicilno = sicilno, carikartkodu }: Row,
+  seesCards: boolean,
+): Params => ({
+  mailToParams: seesCards ? { getirWsName: 'per_personel_getir', getirWsKey: _key } : {},
   personelkodu: { _key, personelkodu: personelsicilno },
   carikartkodu: { _key, carikartkodu },
 });
 
 /** A paper about an employee, from his own row or from that of one of his records. */
 export const paper = (name: keyof typeof papers, text: string, right = papers[name].right): Action => ({
-  ...report(papers[name].code, text, row => about(row._key_per_personel ?? row._key, row), right),
+  ...report(
+    papers[name].code,
+    text,
+    (row, c) => about(row._key_per_personel ?? row._key, row, c.can(CARDS)),
+    right,
+  ),
   key: name,
 });
 

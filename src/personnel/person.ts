@@ -5,8 +5,11 @@ import { to } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import type { Ctx, Part, Right, Row } from '@/framework/list/types';
 
-/** What all records of an employee have in common: whose they are. */
+/** The right to see what stands on an employee's card: wage, identity, family. */
+export const CARDS = 'per.per1000.01';
+
 const NAMES = ['sicilno', 'adisoyadi'];
+/** What other screens are told of an employee. */
 export const nameOf = (person: Row): Row => ({
   _key: person._key,
   ...Object.fromEntries(NAMES.map(name => [name, person[name]])),

@@ -10,6 +10,8 @@ import { personal, personOf, withPerson } from '../person';
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELRED: RED, PERSONELORANGE: ORANGE } = colors;
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
+/** Leaves are seen by a right of their own, and kept by whoever keeps the cards. */
+const rights = { ...five('per.per1000'), list: 'per.per1060' };
 const ownBranches = branches('_key_sis_sube', { none: true });
 const leave = form('Per1061', 'Personel İzinleri', withPerson);
 
@@ -34,7 +36,7 @@ export const Per1060 = defineList({
   code: 'Per1060',
   title: 'Personel Yıllık İzin Listesi',
   method: 'per_izinler_listele',
-  rights: { ...five('per.per1060'), list: 'per.per1060' },
+  rights,
   ...personal(),
   options: [ownBranches],
   search: ['personelsicilno', 'personeladisoyadi'],
@@ -72,13 +74,7 @@ export const Per1070 = defineList({
   code: 'Per1070',
   title: 'Personel Yıllık İzin Çizelgesi',
   method: 'per_hakedilen_izin_listele',
-  rights: {
-    list: 'per.per1060',
-    view: 'per.per1000.01',
-    add: 'per.per1000.02',
-    change: 'per.per1000.03',
-    remove: 'per.per1000.04',
-  },
+  rights,
   ...personal('_key'),
   options: [ownBranches],
   row: {

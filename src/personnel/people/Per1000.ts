@@ -8,7 +8,7 @@ import { listService } from '@/framework/list/service';
 import { type Choice, type Ctx, type Option, type Row, Unread } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { allPapers } from '../papers';
-import { nameOf, ofRow } from '../person';
+import { CARDS, nameOf, ofRow } from '../person';
 
 const LEAVES = 'per.per1060';
 
@@ -67,6 +67,8 @@ export const Per1000 = defineList<Row, Departments>({
   row: {
     name: 'sicilno',
     picture: 'per_personel',
+    // What only the card tells can't be had by a row design, a filter or a sort either.
+    hidden: { [CARDS]: ['maas', 'tckimlikno', 'dogumtarihi', 'medenihali'] },
     design: design(
       [`adisoyadi ${colors.PERSONELORANGE} 14 bold left 3`, `sicilno ${colors.TEXTDARK} 14 right 1`],
       [`gorevi ${colors.TEXTDARK} 14 left 3`, `ceptel ${colors.PERSONELBLUE} 14 right 2`],
