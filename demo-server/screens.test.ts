@@ -3,7 +3,8 @@
  * list and form of the client is held against the running server: methods, columns, templates, line pages.
  */
 import { globSync, readFileSync } from 'node:fs';
-import type { FormDef, LineDef, Sheet } from '@/framework/form/types';
+import type { Page } from '@/framework/form/template';
+import type { Form, FormDef, LineDef, Sheet } from '@/framework/form/types';
 import type { ListBody, ListDef } from '@/framework/list/types';
 import { listBehind } from '@/ui/lookup/targets';
 import type { Row } from './core.ts';
@@ -72,6 +73,18 @@ function checkForm(form: FormDef): string[] {
   const reply = call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} });
   if (!done(reply)) return [`template ${screen_name}: ${reply.msg}`];
   const pages = reply.result as Row[];
+  // The client adds fields that the server only stores.
+  const fresh = {
+    mode: 'New',
+    v: {},
+    record: {},
+    row: {},
+    opener: {},
+    par: () => undefined,
+    may: () => true,
+    my: { today: '2026-01-01', authority: () => undefined },
+  };
+  form.pages?.(pages as Page[], fresh as unknown as Form);
   const head = new Set(pages.filter(page => !page.tagname).flatMap(page => [...fieldNames(page)]));
   const problems = unheard(form, head, screen_name);
   for (const { fieldname, title, targetscreenid: target } of pages.flatMap(page => page.alanlar as Row[])) {

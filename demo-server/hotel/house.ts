@@ -243,6 +243,61 @@ function seedWork(db: Db) {
       cozumsaati: null,
       cozenpersonel: '',
     });
+  const living = stays(db).filter(stay => stay.durum === 'K');
+  for (const [i, stay] of living.entries())
+    for (let n = 0; n < 1 + (i % 3); n++) {
+      const department = at(db.table('ote_departman'), i + n);
+      const spent = 180 + 40 * ((i * 3 + n) % 9);
+      db.add('ote_folyoislem', {
+        fisno: `FLY${String(10 * i + n + 1).padStart(6, '0')}`,
+        tarih: db.day(0),
+        saat: '20:10:00',
+        turu: 'F',
+        odemeturu: n === 2 ? 'A' : 'E',
+        _key_ote_poskarti: 0,
+        _key_ote_rezervasyonkarti: stay._key,
+        _key_ote_rezervasyonkarti_misafir: 0,
+        _key_ote_departman: department._key,
+        _key_sis_doviz: TL_KEY,
+        dovizkuru: decimal(1),
+        _key_sis_doviz_raporlama: TL_KEY,
+        raporlamadovizkuru: decimal(1),
+        kdvorani: department.kdvorani,
+        kdvtutari: decimal((spent - (spent * 100) / (100 + Number(department.kdvorani))).toFixed(2)),
+        borc: decimal(spent),
+        alacak: decimal(0),
+        yereltutar: decimal(spent),
+        yerelborc: decimal(spent),
+        belgeno: '',
+        aciklama: '',
+      });
+    }
+  for (const [i, stay] of living.slice(0, 7).entries()) {
+    const amounts = { _key_sis_doviz: TL_KEY, dovizkuru: decimal(1) };
+    db.add('ote_depozito_fisi', {
+      ...amounts,
+      fisno: `DEP${String(i + 1).padStart(5, '0')}`,
+      _key_ote_depozito: at(db.table('ote_depozito'), i)._key,
+      _key_ote_rezervasyonkarti: stay._key,
+      adet: decimal(1 + (i % 2)),
+      tutar: decimal(150),
+      toplamtutar: decimal(150),
+      aciklama: '',
+      durum: at(['B', 'B', 'İ', 'B'], i),
+    });
+    if (i < 3)
+      db.add('ote_sanalodafisi', {
+        ...amounts,
+        fisno: `SNL${String(i + 1).padStart(5, '0')}`,
+        _key_ote_rezervasyonkarti: stay._key,
+        baslangictarihi: stay.gelistarihi,
+        bitistarihi: stay.ayrilistarihi,
+        geceleme: stay.geceleme,
+        gunluktutar: decimal(900),
+        toplamtutar: decimal(900),
+        aciklama: '',
+      });
+  }
   const said = ['Kahvaltı çok zengindi', 'Klima gece ses yaptı', 'Resepsiyon ilgiliydi', 'Havuz kalabalıktı'];
   for (const [i, stay] of stays(db).slice(0, 10).entries()) {
     db.add('ote_misafiryorum', {

@@ -32,6 +32,28 @@ const lastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
 export const area: Area = {
   seed: seedHouse,
   forms: {
+    ote1071: [
+      'ote_depozito_fisi',
+      {
+        'Depozito Fişi': `*fisno# *_key_ote_depozito *_key_ote_rezervasyonkarti adet _key_sis_doviz dovizkuru *tutar
+          aciklama !durum`,
+      },
+    ],
+    ote1081: [
+      'ote_sanalodafisi',
+      {
+        'Sanal Oda Fişi': `*fisno# *_key_ote_rezervasyonkarti *baslangictarihi *bitistarihi geceleme _key_sis_doviz
+          dovizkuru *gunluktutar aciklama`,
+      },
+    ],
+    ote1201: [
+      'ote_folyoislem',
+      {
+        'Folyo İşlemi': `*fisno# *tarih odemeturu turu _key_ote_poskarti *_key_ote_rezervasyonkarti
+          _key_ote_rezervasyonkarti_misafir _key_ote_departman _key_sis_doviz dovizkuru kdvorani kdvtutari
+          _key_sis_doviz_raporlama raporlamadovizkuru belgeno aciklama`,
+      },
+    ],
     ote1101: [
       'ote_misafirkarti',
       {
@@ -99,6 +121,29 @@ export const area: Area = {
     },
   },
   methods: {
+    ote_programtarihi_getir: (_, ctx) => ({ result: ctx.today() }),
+    ote_depozito_fisi_iade_et({ kart }, { db }) {
+      const slip = db.find(kart._key);
+      if (slip?.durum !== 'B') throw refuse('Yalnız bekleyen depozito iade edilebilir.');
+      slip.durum = 'İ';
+      return { msg: 'Depozito iade edildi.' };
+    },
+    ote_folyotransfer_islemi({ kart }, { db }) {
+      const from = keyOf(kart.rezkeys[0]);
+      const to = keyOf(kart.hedefrezkey);
+      if (!db.find(to) || from === to) throw refuse('Hedef folyo hatalı.');
+      const moved = db
+        .table('ote_folyoislem')
+        .filter(
+          row =>
+            row._key_ote_rezervasyonkarti === from &&
+            row.odemeturu === kart.odemeturu &&
+            row.tarih >= kart.baslangic &&
+            row.tarih <= kart.bitis,
+        );
+      for (const row of moved) row._key_ote_rezervasyonkarti = to;
+      return { msg: `${moved.length} folyo işlemi aktarıldı.` };
+    },
     ote_toplu_arizaformu_ekle({ kart: { odakeys, ...fault } }, ctx) {
       const rooms = [odakeys].flat().map(keyOf).filter(Boolean);
       if (!rooms.length) throw refuse('Oda seçilmedi.');
@@ -107,7 +152,18 @@ export const area: Area = {
       return { msg: `${rooms.length} oda için arıza formu kaydedildi.` };
     },
   },
+  views: {
+    ote_folyoislem_hareketleri_listele: ({ params }, { db }) =>
+      db
+        .table('ote_folyoislem')
+        .filter(row => !params?._key || row._key_ote_rezervasyonkarti === keyOf(params._key)),
+  },
   joins: {
+    depozitoadi: ['_key_ote_depozito.aciklama'],
+    rezmisafiradi: [ofStay(names)],
+    rezodano: [ofStay((stay, db) => text(db.find(stay._key_ote_oda), 'odano'))],
+    rezayrilistarihi: [ofStay(stay => stay.ayrilistarihi)],
+    kartno: ['_key_ote_poskarti.kartno'],
     odatipi: ['_key_ote_oda_tipi.tipkodu'],
     otelblok: ['_key_ote_otel_blok.adi'],
     odamanzara: ['_key_ote_oda_manzara.adi'],
@@ -155,6 +211,7 @@ export const area: Area = {
   },
   records: `
     ote_acente_kontrat     Kontrat        kontratno aciklama
+    ote_depozito           Depozito       kodu aciklama
     ote_arizabakimkodlari  Arıza Kodu     kodu aciklama
   `,
   words: `
@@ -237,6 +294,23 @@ export const area: Area = {
     rezno                 Rezervasyon No
     reztarihi             Rezervasyon Tarihi
     odemeturu             Ödeme Türü
+    adet                  Adet                  numeric:0
+    geceleme              Geceleme              numeric:0
+    gunluktutar           Günlük Tutar
+    toplamtutar           Toplam Tutar
+    yereltutar            Yerel Tutar
+    yerelborc             Tutar
+    kdvtutari             KDV Tutarı
+    ote_folyoislem.odemeturu  Ödeme Türü         A=Acente|E=Ekstra
+    ote_folyoislem.turu   Türü                  F=Folyo İşlem|I=Folyo İade|K=Kredi Kapatma
+    ote_depozito_fisi.durum  Durumu             B=Bekliyor|İ=İade Edildi|X=İptal
+    raporlamadovizkuru    Raporlama Kuru        numeric:4
+    _key_ote_rezervasyonkarti_misafir  Misafir  0=Genel
+    depozitoadi           Depozito
+    rezmisafiradi         Misafir
+    rezodano              Oda No
+    rezayrilistarihi      Ayrılış
+    misafiradsoyadlari    Misafirler
     rezdurumu             Rezervasyon Durumu
     notlar                Notlar
   `,

@@ -1,12 +1,20 @@
 import type { ScreenTable } from '@/core/registry';
 
 export const screens: ScreenTable = {
+  Ote1010: () => import('./folio/Ote1010').then(m => m.Ote1010),
   Ote1060: () => import('./definitions/agencies').then(m => m.Ote1060),
   Ote1060Functional: () => import('./definitions/agencies').then(m => m.Ote1060.functional),
+  Ote1070: () => import('./folio/deposits').then(m => m.Ote1070),
+  Ote1071: () => import('./folio/deposits').then(m => m.Ote1071),
+  Ote1080: () => import('./folio/virtualRooms').then(m => m.Ote1080),
+  Ote1081: () => import('./folio/virtualRooms').then(m => m.Ote1081),
   Ote1100: () => import('./guests/Ote1100').then(m => m.Ote1100),
   Ote1101: () => import('./guests/Ote1101').then(m => m.Ote1101),
   Ote1120: () => import('./guests/comments').then(m => m.Ote1120),
   Ote1121: () => import('./guests/comments').then(m => m.Ote1121),
+  Ote1200: () => import('./folio/Ote1200').then(m => m.Ote1200),
+  Ote1200Transfer: () => import('./folio/Ote1200Transfer').then(m => m.Ote1200Transfer),
+  Ote1201: () => import('./folio/Ote1201').then(m => m.Ote1201),
   Ote1300: () => import('./guests/Ote1100').then(m => m.Ote1300),
   Ote1400: () => import('./guests/Ote1100').then(m => m.Ote1400),
   Ote1700: () => import('./guests/comments').then(m => m.Ote1700),

@@ -68,6 +68,7 @@ export const world: World = {
       String(currency),
       String(date ?? today()).slice(0, 10),
       parameter,
+      parameter?.split('.')[0],
     );
     return Number(rate) ? String(rate) : undefined;
   },

@@ -1,0 +1,41 @@
+import { keyText } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { onRecord, report, rowDesign } from '@/framework/list/entries';
+import type { Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { folioNames } from './Ote1200';
+
+const about = ({ _key, rezno }: Row) => ({ rezno: { _key, rezno } });
+
+/** What was posted to one stay. Its button prints, since nothing is posted from here. */
+export const Ote1010 = defineList<Row>({
+  code: 'Ote1010',
+  title: 'Folyo Hareketleri',
+  method: 'ote_folyoislem_hareketleri_listele',
+  rights: { list: 'ote.ote1200.00', add: true },
+  base: c => ({ params: { _key: c.opening.parameters?.dataScreen?._key } }),
+  row: {
+    name: 'fisno',
+    words: { odemeturu: { A: 'Acente', E: 'Ekstra' }, turu: folioNames },
+    design: design(
+      ['fisno black 12 left 5', 'odemeturu black 12 left 5', 'turu #1B7446 12 right 5'],
+      ['tarih black 12 left 5', 'saat black 12 left 2', 'kartno black 14 right 2'],
+      ['departmanadi black 12 left 5', 'yerelborc black 12 center 2'],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+  // Only a slip has a slip to print.
+  reports: [report('ote1201a', 'Folyo İşlem Fişi', ({ _key, fisno }: Row) => ({ fisno: { _key, fisno } }))],
+  add: (_, c) =>
+    onRecord(
+      [
+        report<Row>('ote1010a', 'Konaklama Ekstresi', about),
+        report<Row>('ote1001a', 'Rezervasyon Formu', about),
+        report<Row>('ote1200a', 'Folyo İşlemleri Listesi', about),
+      ],
+      { ...c.opening.parameters?.dataScreen, _key: keyText(c.opening.parameters?.dataScreen?._key) },
+      'print',
+    ),
+  addButton: { label: 'Raporlar', icon: 'print' },
+});

@@ -1,0 +1,32 @@
+import { folioKinds } from '@/core/methods';
+import { defineList } from '@/framework/list/define';
+import { add, five, form } from '@/framework/list/entries';
+import { grid } from '../grid';
+
+const title = 'Folyo İşlemi';
+export const folioNames = {
+  [folioKinds.charge]: 'Folyo İşlem',
+  [folioKinds.refund]: 'Folyo İade',
+  [folioKinds.credit]: 'Kredi Kapatma',
+};
+const right = (n: number) => ({ right: `ote.ote1200.02.0${n}` });
+
+export const Ote1200 = defineList({
+  code: 'Ote1200',
+  title: 'Folyo İşlemleri',
+  method: 'ote_folyoislem_listele',
+  template: 'Ote1200',
+  rights: five('ote.ote1200'),
+  search: ['fisno'],
+  row: {
+    name: 'fisno',
+    design: grid(['fisno', 'misafiradisoyadi', 'belgeno'], ['', '', 'turu'], ['odano', '', 'departmanadi']),
+    words: { turu: folioNames },
+  },
+  record: form('Ote1201', title),
+  add: [
+    add('folyo_islem', 'Folyo İşlem', { selectedMenuItem: folioKinds.charge }, right(1)),
+    add('folyo_iade', 'Folyo İade', { selectedMenuItem: folioKinds.refund }, right(2)),
+    add('kredi_kapatma', 'Kredi Kapatma', { selectedMenuItem: folioKinds.credit }, right(3)),
+  ],
+});

@@ -1,0 +1,110 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { changes } from '@/core/changes';
+import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
+import { type Key, keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { warn } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
+
+interface Props {
+  componentId: string;
+  _key: Key;
+  odano: string;
+  hedefFolyo: [key: Key, label: string][];
+  programtarihi: string;
+}
+
+/** Moves what one stay owes to another folio: the parents pay for the children's room. */
+export function Ote1200Transfer({ componentId, _key, odano, hedefFolyo, programtarihi }: Props) {
+  const [kart, setKart] = useState({
+    transfernedeni: '',
+    hedefrezkey: hedefFolyo[0]?.[0],
+    odemeturu: 'E',
+    baslangic: data.donem_baslangic_tarihi,
+    bitis: data.donem_bitis_tarihi,
+    Transfertarihi: programtarihi,
+  });
+  const [busy, setBusy] = useState(false);
+  const set = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
+
+  async function transfer() {
+    setBusy(true);
+    const answer = await webservice.call(
+      WebServiceBody.dataAdd({ ...kart, rezkeys: [_key] }, 'ote_folyotransfer_islemi'),
+      'ote',
+    );
+    setBusy(false);
+    if (answer.state === 'refused') return infoPanel.updatePanel(answer.reasons, 'Error');
+    if (answer.state === 'unknown')
+      return void (await warn(
+        'Sunucudan cevap gelmedi. Transfer yapılmış olabilir; tekrar göndermeden önce folyoya bakın.',
+      ));
+    infoPanel.updatePanel('Başarılı', 'Success');
+    changes.note();
+    navigation.pop(componentId);
+  }
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Folyo Transfer" onBack={() => navigation.pop(componentId)} />
+      <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
+        <NuvTextInput label="Kaynak Folyolar" readonly value={odano} onChange={() => {}} />
+        <NuvCombo
+          label="İşlem Türü"
+          options={[
+            ['A', 'Acente'],
+            ['E', 'Ekstra'],
+          ]}
+          value={kart.odemeturu}
+          onChange={odemeturu => set({ odemeturu })}
+        />
+        <NuvCombo
+          label="Hedef Folyo"
+          options={hedefFolyo.map(([key, label]) => [keyText(key), label] as const)}
+          value={keyText(kart.hedefrezkey)}
+          onChange={hedefrezkey => set({ hedefrezkey })}
+        />
+        <NuvDatePicker
+          label="İşlem Tarihi Aralığı"
+          clear={false}
+          value={kart.baslangic}
+          onChange={day => set({ baslangic: day ?? kart.baslangic })}
+        />
+        <NuvDatePicker
+          label="Bitiş"
+          clear={false}
+          value={kart.bitis}
+          onChange={day => set({ bitis: day ?? kart.bitis })}
+        />
+        <NuvTextInput
+          label="Transfer Nedeni"
+          value={kart.transfernedeni}
+          onChange={text => set({ transfernedeni: text ?? '' })}
+        />
+        <NuvDatePicker
+          label="Transfer Tarihi"
+          clear={false}
+          value={kart.Transfertarihi}
+          onChange={day => set({ Transfertarihi: day ?? kart.Transfertarihi })}
+        />
+        <NuvButton text={translate._('Transfer Et')} disabled={busy} onPress={() => void transfer()} />
+      </ScrollView>
+      <NuvSpinner visible={busy} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  form: { padding: 16, width: '100%', maxWidth: 560, alignSelf: 'center' },
+});

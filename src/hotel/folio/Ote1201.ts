@@ -1,0 +1,197 @@
+import { showDay } from '@/core/days';
+import { hasKey, keyText, sameKey } from '@/core/keys';
+import { folioKinds } from '@/core/methods';
+import { amount, Big } from '@/core/numbers';
+import { defineForm } from '@/framework/form/define';
+import { choicesOf, field, keyOf, valueName } from '@/framework/form/template';
+import type { Form, Io, Rule, Values } from '@/framework/form/types';
+import { atPar, each, rateOf } from '@/framework/form/vouchers';
+import { branches, homeCurrency, openedStay, programDay, workingDay } from './money';
+
+const PAGE = 'Folyo İşlemi';
+const PAYER = 2;
+
+const kindOf = (f: Form): string => String(f.v.turu ?? f.opener.selectedMenuItem ?? folioKinds.charge);
+/** Guests owe what they consume; all else is to their credit. */
+export const sideOf = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
+
+/** The tax within an amount that includes it. */
+export function taxWithin(local: unknown, percent: unknown): string {
+  const whole = amount(local);
+  return whole
+    .minus(whole.times(100).div(new Big(100).plus(amount(percent))))
+    .round(2, Big.roundHalfUp)
+    .toFixed(2);
+}
+
+const taxed = (f: Form, local: unknown): Values => ({
+  yereltutar: local,
+  kdvtutari: taxWithin(local, f.v.kdvorani),
+});
+
+const amounts: Rule[] = [
+  {
+    on: ['borc', 'alacak', 'dovizkuru'],
+    by: 'form',
+    run(f) {
+      const rate = amount(f.v.dovizkuru);
+      const typed = amount(f.v[sideOf(kindOf(f))]);
+      return rate.gt(0) ? { set: taxed(f, typed.times(rate).toFixed(3)) } : undefined;
+    },
+  },
+  {
+    on: 'yereltutar',
+    run(f, _, { value }) {
+      const rate = amount(f.v.dovizkuru);
+      if (!rate.gt(0)) return undefined;
+      return { set: { ...taxed(f, value), [sideOf(kindOf(f))]: amount(value).div(rate).toFixed(3) } };
+    },
+  },
+  {
+    on: 'kdvorani',
+    by: 'form',
+    run: f => ({ set: { kdvtutari: taxWithin(f.v.yereltutar, f.v.kdvorani) } }),
+  },
+  {
+    on: '_key_ote_departman',
+    run(f, _, { value }) {
+      const department = f.v.$departments?.find((one: Values) => sameKey(one._key, keyOf(value)));
+      return department ? { set: { kdvorani: department.kdvorani } } : undefined;
+    },
+  },
+];
+
+/** Who lives there, where and until when: whoever posts sees that it is the right folio. */
+export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ...stay }: Values): string {
+  const [guest] = m_misafirler ?? [];
+  return [
+    guest && `${guest.adi} ${guest.soyadi}`,
+    _key_ote_oda?.odano,
+    `${showDay(stay.gelistarihi)}-${showDay(stay.ayrilistarihi)}`,
+    _key_ote_pansiyon?.aciklama,
+  ]
+    .filter(Boolean)
+    .join('/');
+}
+
+async function guestsOf(f: Form, io: Io, stay: unknown): Promise<Values> {
+  if (!hasKey(keyOf(stay))) return {};
+  const booking = await io.call('ote_rezervasyonkarti_getir', { key: keyOf(stay) }, 'ote');
+  if (!booking) return {};
+  return {
+    $guests: (booking.m_misafirler ?? []).map((one: Values) => [one._key, `${one.adi} ${one.soyadi}`]),
+    misafirAciklama: f.opener.misafirBilgileri || describeStay(booking),
+  };
+}
+
+/** A posting of yesterday is asked for once; one of tomorrow some hotels don't take. */
+async function rightDay(f: Form, io: Io): Promise<string | true | undefined> {
+  const [day, program] = [String(f.v.tarih ?? '').slice(0, 10), programDay(f)];
+  if (!day || day === program) return undefined;
+  if (day > program)
+    return f.par('ote.folyoislem.ileritarihliislemgirisi') === 'H'
+      ? 'İleri tarihli folyo işlemi giremezsiniz !'
+      : undefined;
+  const text = 'Eski tarihe işlem giriyorsunuz, devam edilsin mi?';
+  return (await io.ask('Uyarı!', text, 'Tamam', 'Vazgeç')) === 'Tamam' ? undefined : true;
+}
+
+export const Ote1201 = defineForm({
+  code: 'Ote1201',
+  title: PAGE,
+  module: 'ote',
+  template: ['ote1201', 'SHS'],
+  api: 'ote_folyoislem',
+  clears: ['fisno'],
+  pages(pages, f) {
+    if (!f.opener.type) pages.splice(1);
+    for (const { alanlar } of pages.filter(page => page.pagename === PAGE)) {
+      const payer = alanlar[PAYER];
+      const agency = f.par('ote.folyoislem.odemeturuacentetext');
+      if (payer?.widgettype === 'combo' && agency) {
+        const [[key], ...others] = choicesOf(payer) as [any[], ...any[]];
+        payer.widgetinit = JSON.stringify([[key, agency], ...others]);
+      }
+      const own = alanlar.filter(one => !['borc', 'alacak', 'yereltutar'].includes(valueName(one.fieldname)));
+      const number = (name: string, title: string) =>
+        field(`ote_folyoislem.${name}`, title, 'numeric', { precision: 3 });
+      own.push(number('borc', 'Tutar'), number('alacak', 'Tutar'), number('yereltutar', 'Yerel Tutar'));
+      own.splice(8, 0, field('ote_rezervasyonkarti.misafirAciklama', 'Misafir', 'note', { readonly: true }));
+      alanlar.splice(0, alanlar.length, ...own);
+    }
+  },
+  first: f => ({
+    turu: String(f.opener.selectedMenuItem ?? folioKinds.charge),
+    tarih: f.opener.programtarihi,
+    ...homeCurrency(f),
+    ...openedStay(f),
+    _key_ote_rezervasyonkarti_misafir: 0,
+    kasa_key_sis_sube: branches()[0]?.[0],
+    misafirAciklama: f.opener.misafirBilgileri,
+  }),
+  look(f) {
+    const byCard = hasKey(keyOf(f.v._key_ote_poskarti));
+    const departments: Values[] | undefined = f.v.$departments;
+    return {
+      [sideOf(kindOf(f)) === 'borc' ? 'alacak' : 'borc']: { show: 'drop' },
+      ...each('turu kdvtutari', { lock: true }),
+      dovizkuru: { must: true, lock: atPar(f) },
+      raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+      ...each('_key_ote_rezervasyonkarti _key_ote_rezervasyonkarti_misafir', { lock: byCard }),
+      _key_ote_rezervasyonkarti_misafir: {
+        kind: 'combo',
+        choices: [[0, 'Genel'], ...(f.v.$guests ?? [])],
+        lock: byCard,
+      },
+      _key_ote_departman: departments && {
+        kind: 'combo',
+        choices: departments.map(one => [one._key, `${one.kodu} / ${one.aciklama}`]),
+      },
+      kasa_key_sis_sube: { choices: branches() },
+    };
+  },
+  rules: [
+    workingDay,
+    {
+      on: 'open',
+      async run(f, io) {
+        const $departments: Values[] | undefined = await io.call('ote_departman_listele', {}, 'ote');
+        const first = f.mode === 'New' ? $departments?.[0] : undefined;
+        return {
+          set: {
+            $departments,
+            ...(first && { _key_ote_departman: first._key, kdvorani: first.kdvorani }),
+            ...(f.mode === 'New' && !f.v.tarih && { tarih: programDay(f) }),
+            ...(await guestsOf(f, io, f.v._key_ote_rezervasyonkarti)),
+          },
+        };
+      },
+    },
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: programDay, parameter: 'ote.folyoislem.dovizkuru' }),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: programDay }),
+    ...amounts,
+    {
+      on: '_key_ote_rezervasyonkarti',
+      run: async (f, io, { value }) => ({
+        set: { _key_ote_rezervasyonkarti_misafir: 0, ...(await guestsOf(f, io, value)) },
+      }),
+    },
+    {
+      on: '_key_ote_poskarti',
+      async run(f, io, { value, row }) {
+        const card = row ?? value;
+        const stay = keyOf(card?._key_ote_rezervasyonkarti);
+        if (!hasKey(stay)) return;
+        const { rezno, misafiradisoyadi } = card;
+        return {
+          set: {
+            _key_ote_rezervasyonkarti: { _key: keyText(stay), rezno, misafiradisoyadi },
+            ...(await guestsOf(f, io, stay)),
+          },
+        };
+      },
+    },
+  ],
+  checks: ['must', rightDay],
+  send: ({ misafirAciklama, ...body }) => body,
+});

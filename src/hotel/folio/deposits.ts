@@ -1,0 +1,75 @@
+import { hasKey } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { defineList } from '@/framework/list/define';
+import { change, copy, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
+import type { Choice, Row } from '@/framework/list/types';
+import { grid } from '../grid';
+import { currencyLooks, homeCurrency, inLira, openedStay, total, workingDay } from './money';
+
+const title = 'Depozito Fişi';
+const STATES: Choice[] = [
+  ['B', 'Bekliyor'],
+  ['İ', 'İade Edildi'],
+  ['X', 'İptal'],
+];
+
+const giveBack = change<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
+  right: true,
+  args: ({ _key }) => ({ kart: { _key, durum: 'İ' } }),
+});
+
+export const Ote1070 = defineList<Row>({
+  code: 'Ote1070',
+  title: 'Depozito Fişi Listesi',
+  method: 'ote_depozito_fisi_listele',
+  rights: five('ote.ote1070'),
+  search: ['depozitoadi', 'fisno', 'rezmisafiradi'],
+  options: [{ key: 'durum', title: 'Depozito Durumu', choices: STATES, start: 'B' }],
+  row: {
+    name: 'fisno',
+    design: grid(
+      ['durum+"-"+fisno', '', 'rezayrilistarihi+"/"+rezodano'],
+      [],
+      ['rezmisafiradi', '', 'depozitoadi+adet sayi'],
+    ),
+  },
+  record: form('Ote1071', title),
+  // Only what is still held can be given back.
+  menu: row => [remove, copy, view, ...(row.durum === 'B' ? [giveBack] : []), rowDesign],
+  remove: { method: 'ote_depozito_fisi_sil', entity: title },
+  reports: [
+    report(
+      'ote1070a',
+      'Depozito Raporu',
+      ({ _key, aciklama }) => ({ depozitokeys: { _key, aciklama } }),
+      'ote.ote1070.00',
+    ),
+  ],
+});
+
+export const Ote1071 = defineForm({
+  code: 'Ote1071',
+  title,
+  module: 'ote',
+  template: ['ote1071', 'SHS'],
+  api: 'ote_depozito_fisi',
+  pages: total(title, 'ote_depozito_fisi'),
+  first: f => ({ adet: '1', ...homeCurrency(f), ...openedStay(f) }),
+  look: f => ({
+    ...currencyLooks(f),
+    _key_ote_depozito: { kind: 'combo', choices: f.v.$deposits ?? [] },
+  }),
+  rules: [
+    workingDay,
+    ...inLira('tutar'),
+    {
+      on: 'open',
+      async run(f, io) {
+        const rows: Row[] = (await io.call('ote_depozito_listele', {}, 'ote')) ?? [];
+        const $deposits = rows.map(row => [row._key, `${row.kodu} - ${row.aciklama}`]);
+        const first = f.mode === 'New' && hasKey(rows[0]?._key);
+        return { set: { $deposits, ...(first && { _key_ote_depozito: rows[0]!._key }) } };
+      },
+    },
+  ],
+});

@@ -1,0 +1,28 @@
+import { departure, nightsBetween } from './nights';
+import { describeStay, taxWithin } from './Ote1201';
+
+test.each([
+  ['2024-02-27', '2024-03-03', 5],
+  ['2024-03-03', '2024-02-27', 5],
+  ['2024-03-30', '2024-04-01', 2],
+  ['2024-03-30', '2024-03-30', 0],
+  ['', '2024-04-01', undefined],
+])('from %s to %s: %s nights', (from, to, nights) => expect(nightsBetween(from, to)).toBe(nights));
+
+test('a day without a start, or nights that are no number, give no departure', () => {
+  expect(departure('2024-02-27', '5')).toBe('2024-03-03');
+  expect(departure('', '5')).toBeUndefined();
+  expect(departure('2024-02-27', '')).toBe('2024-02-27');
+  expect(departure('2024-02-27', 'x')).toBeUndefined();
+});
+
+test.each([
+  ['118', '18', '18.00'],
+  ['3000', '10', '272.73'],
+  ['100', '0', '0.00'],
+])('%s with %s %% tax holds %s', (local, percent, tax) => expect(taxWithin(local, percent)).toBe(tax));
+
+test('a stay without a room or a guest is described by what it has', () => {
+  const dates = { gelistarihi: '2026-05-01', ayrilistarihi: '2026-05-04' };
+  expect(describeStay(dates)).toBe('01.05.2026-04.05.2026');
+});
