@@ -84,6 +84,7 @@ const account = async (code: string) =>
 const scanner = {
   approval: { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' },
   missing: () => [],
+  stopped: () => {},
   terminalWantsScenario: async () => false,
   unsure: () => {},
   stored: async () => {},

@@ -472,6 +472,15 @@ export class OpenDocument {
     return {
       approval: this.props.alertParams?.alertApproveParams ?? APPROVE,
       missing: () => form.missing().map(field => field.title),
+      stopped: text => {
+        this.problem.set(text);
+        const [first] = form.missing();
+        if (!first) return;
+        form.demanding.set(true);
+        this.page.set(first.page.pagename);
+        form.target.set(undefined);
+        form.target.set(first.fieldname);
+      },
       terminalWantsScenario: () => hasTerminalApp(world),
       unsure: () => changes.note(),
       stored: async key => {

@@ -38,6 +38,7 @@ async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, o
   const screen: SaveScreen = {
     approval,
     missing: () => missing,
+    stopped: () => {},
     terminalWantsScenario: async () => false,
     unsure: () => void world.told.push('listeler yenilenir'),
     stored: async key => void kept.push(key),

@@ -21,6 +21,8 @@ export interface SaveScreen {
   approval: Approval;
   /** Titles of mandatory fields that are empty. */
   missing(): string[];
+  /** Keeps in view what the save failed at, beside the panel's word, and leads to an empty mandatory field. */
+  stopped(text: string): void;
   /** The user's payment terminal takes only two of the e-invoice scenarios. */
   terminalWantsScenario(): Promise<boolean>;
   /** Nobody knows yet whether the document is stored: lists have to be read again. */
@@ -71,10 +73,9 @@ async function isComplete({ of, session, io, title }: Road, screen: SaveScreen):
     sameRef(doc._key_sis_depo_dest, doc[depotField(of)]);
   if (within) return notice(io, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
   if (missing.length) {
-    io.say(
-      `${missing.map(one => translate._(one)).join(',')} ${translate._('alanlarını doldurunuz!')}`,
-      'Warning',
-    );
+    const text = `${missing.map(one => translate._(one)).join(',')} ${translate._('alanlarını doldurunuz!')}`;
+    io.say(text, 'Warning');
+    screen.stopped(text);
     return false;
   }
   return true;
@@ -171,7 +172,7 @@ const NOT_SAVED =
   'Sunucudan yanıt alınamadı, belgenin kaydedildiği kesin değil. Girdikleriniz duruyor; bağlantı gelince tekrar kaydedin.';
 
 /** Sends the save, with an answer to whatever the server asks first. The reply of a stored document, or nothing. */
-async function sendSave(road: Road, given: Row): Promise<Row | 'perhaps' | undefined> {
+async function sendSave(road: Road, screen: SaveScreen, given: Row): Promise<Row | 'perhaps' | undefined> {
   const { session, io } = road;
   let params = given;
   /** A success can bring a question too: its answer goes out with the same call, but stored is stored. */
@@ -204,7 +205,10 @@ async function sendSave(road: Road, given: Row): Promise<Row | 'perhaps' | undef
     if (outcome.state === 'done' || Object.keys(answers).length) return stored;
     const errors = textsOf(reply.errors);
     if (errors[1]) await io.ask('Hata!', errors[1], ['Tamam'], 'Error');
-    else if (errors.length) io.say(errors, 'Error');
+    else if (errors.length) {
+      io.say(errors, 'Error');
+      screen.stopped(errors.join('\n'));
+    }
     return stored;
   }
 }
@@ -304,7 +308,7 @@ export async function saveDocument(road: Road, screen: SaveScreen): Promise<bool
   if (!(await isComplete(road, screen))) return false;
   const params = await saveParameters(road, screen);
   if (!params) return false;
-  const reply = await sendSave(road, params);
+  const reply = await sendSave(road, screen, params);
   if (reply === 'perhaps') return settleDoubt(road, screen);
   if (!reply) return false;
   const key = refKey(reply.result) ?? reply.key;
