@@ -197,6 +197,28 @@ const sections: Record<string, () => Promise<void>> = {
     });
   },
 
+  /** A waiter opens a thousand screens a day on an old phone. */
+  async memory() {
+    await signedIn(async ({ page }) => {
+      const session = await page.context().newCDPSession(page);
+      const used = async () => {
+        await page.waitForTimeout(1100);
+        await session.send('HeapProfiler.collectGarbage');
+        return (await session.send('Runtime.getHeapUsage')).usedSize / 1e6;
+      };
+      const visit = async (times: number) => {
+        for (let at = 0; at < times; at++) {
+          await open(page, 'Scf1100', {}, '120.003');
+          await page.evaluate(() => history.back());
+          await page.waitForFunction(() => !document.getElementById('root')!.textContent.includes('120.003'));
+        }
+        return used();
+      };
+      const ten = await visit(10);
+      add('Memory after 100 openings of a list', await visit(90), 'MB', 'after 10', ten, 'the same');
+    });
+  },
+
   async form() {
     await signedIn(async ({ page }) => {
       const last = (fields: number) => `Alan ${fields - 1}`;
