@@ -197,7 +197,7 @@ const sections: Record<string, () => Promise<void>> = {
     });
   },
 
-  /** A waiter opens a thousand screens a day on an old phone. */
+  /** A waiter opens a thousand screens a day on an old phone. The code that the engine compiles meanwhile counts, too. */
   async memory() {
     await signedIn(async ({ page }) => {
       const session = await page.context().newCDPSession(page);
