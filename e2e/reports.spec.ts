@@ -5,8 +5,12 @@ const lastCall = ({ server }: App, method: string): any => server.calls(method).
 
 /** Through the row's own report button, which a swipe uncovers. */
 async function openReport(app: App, list: string, row: string, report: string) {
-  const { page } = app;
   await app.open(list, { screenName: list });
+  await chooseReport(app, row, report);
+}
+
+async function chooseReport(app: App, row: string, report: string) {
+  const { page } = app;
   await slideRow(app, row, 'left');
   await page.getByRole('button', { name: 'Raporlar' }).first().click();
   await page.getByRole('button', { name: report, exact: true }).last().click();
@@ -98,4 +102,11 @@ test('a report that takes its time is given up without losing its parameters', a
   await expect(page.getByRole('combobox', { name: 'Hareketler' })).toContainText('Hayır');
   await page.getByRole('button', { name: 'Önizle' }).click();
   await expect(page.getByRole('button', { name: 'Paylaş' })).toBeVisible();
+  // Whoever leaves the form isn't followed by its report.
+  await page.getByRole('button', { name: 'Geri' }).last().click();
+  server.set({ fault: { method: 'rpr_raporsonuc_getir', kind: 'slow', ms: 1500 } });
+  await page.getByRole('button', { name: 'Önizle' }).click();
+  await page.getByRole('button', { name: 'Geri' }).last().click();
+  await expect.poll(() => server.calls('rpr_raporsonuc_getir').length).toBe(3);
+  await chooseReport(app, '120.001', 'Cari Hesap Ekstresi');
 });

@@ -139,6 +139,8 @@ function OnItsWay({ form }: { form: FormModel }) {
   const run = runOf(form);
   const runs = !!useCell(run);
   const stop = () => run.set(undefined);
+  // A report must not come up over what the user has gone on to.
+  useEffect(() => stop, []);
   useBack(() => {
     stop();
     return true;

@@ -15,6 +15,9 @@ function isStillFor(form: FormModel): boolean {
   });
 }
 
+/** No report waits longer for a proposal. */
+const LIMIT_MS = 5000;
+
 /** The address that the report's record has for mails. */
 export async function recipientOf(form: FormModel): Promise<string> {
   const { email, getirWsKey, getirWsName } = (form.opener.mailToParams ?? {}) as Values;
@@ -22,6 +25,9 @@ export async function recipientOf(form: FormModel): Promise<string> {
   if (email) return String(email);
   if (!hasKey(getirWsKey) || !getirWsName) return '';
   const body = WebServiceBody.getDataWithKey(getirWsKey, getirWsName);
-  const outcome = await webservice.call(body, String(getirWsName).slice(0, 3));
+  const outcome = await webservice.call(body, String(getirWsName).slice(0, 3), {
+    silent: true,
+    ms: LIMIT_MS,
+  });
   return (outcome.state === 'done' && outcome.reply.result?.eposta) || '';
 }

@@ -30,7 +30,8 @@ export function runOf(form: Form): Cell<object | undefined> {
 async function fetchReport(
   form: FormModel,
   format: Format,
-): Promise<{ content: string; map: Values } | undefined> {
+  mails: boolean,
+): Promise<{ content: string; map: Values; to: string } | undefined> {
   await lookupsSettled();
   await form.settle();
   const stop = await firstStop(form, form.def, ioOf(world, 'rpr', form));
@@ -51,12 +52,15 @@ async function fetchReport(
   const run = {};
   waiting.set(run);
   const body = RprWebServiceBody.getRaporSonuc(report, map.tasarim_key, format, map);
-  const outcome = await webservice.call<string>(body, 'rpr', { ms: LIMIT_MS });
+  const [outcome, to] = await Promise.all([
+    webservice.call<string>(body, 'rpr', { ms: LIMIT_MS }),
+    mails ? recipientOf(form) : '',
+  ]);
   if (waiting.get() !== run) return undefined;
   waiting.set(undefined);
   if (outcome.state === 'done' && outcome.reply.result) {
     infoPanel.updatePanel(' Rapor getirildi.', 'Success');
-    return { content: String(outcome.reply.result), map };
+    return { content: String(outcome.reply.result), map, to };
   }
   const said = outcome.state === 'refused' ? outcome.reasons : [];
   const reason = outcome.state === 'unknown' ? undefined : likelyReason(report, map);
@@ -65,17 +69,22 @@ async function fetchReport(
   return undefined;
 }
 
-async function make(form: FormModel, kind: Output['kind'], title = 'Rapor'): Promise<Output | undefined> {
-  const found = await fetchReport(form, kind === 'pdf' ? 'pdf' : 'nuv');
-  if (!found) return undefined;
-  const { content, map } = found;
-  return { content, kind, title, mail: { report: reportOf(form), param: map } };
+interface Wishes {
+  title?: string;
+  /** It may be mailed: to whom is found out meanwhile. */
+  mails?: boolean;
 }
 
-const withRecipient = async (form: FormModel, of: Output): Promise<Output> => ({
-  ...of,
-  mail: { ...of.mail, to: await recipientOf(form) },
-});
+async function make(
+  form: FormModel,
+  kind: Output['kind'],
+  { title = 'Rapor', mails = false }: Wishes = {},
+): Promise<Output | undefined> {
+  const found = await fetchReport(form, kind === 'pdf' ? 'pdf' : 'nuv', mails);
+  if (!found) return undefined;
+  const { content, map, to } = found;
+  return { content, kind, title, mail: { report: reportOf(form), param: map, to } };
+}
 
 /** The name of a design tells whether it is made for character printers. */
 function designKind(form: FormModel): Output['kind'] {
@@ -85,8 +94,9 @@ function designKind(form: FormModel): Output['kind'] {
 
 export const reportRoads = {
   async preview(form: FormModel): Promise<void> {
-    const made = await make(form, designKind(form), translate._(String(form.opener.$title || 'Rapor')));
-    if (made) output.show(await withRecipient(form, made));
+    const title = translate._(String(form.opener.$title || 'Rapor'));
+    const made = await make(form, designKind(form), { title, mails: true });
+    if (made) output.show(made);
   },
   /** True when the file is there. */
   async save(form: FormModel): Promise<boolean> {
@@ -94,8 +104,8 @@ export const reportRoads = {
     return !!made && output.save(made);
   },
   async mail(form: FormModel): Promise<void> {
-    const made = await make(form, 'pdf');
-    if (made) await output.mail(await withRecipient(form, made));
+    const made = await make(form, 'pdf', { mails: true });
+    if (made) await output.mail(made);
   },
   print: (form: FormModel): Promise<boolean> => output.choosePrinter(kind => make(form, kind), true),
 };
