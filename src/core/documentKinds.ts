@@ -386,6 +386,8 @@ export const listAmounts = [
   'toplamkdv',
   'ara_toplam',
   'tutari',
+  // Alone it says nothing.
+  'dovizturu',
 ];
 
 export const acceptedApproval = 'KABUL';

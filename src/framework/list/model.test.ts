@@ -428,3 +428,20 @@ test('a line is removed with the record that it belongs to', async () => {
   await settled();
   expect(send).toHaveBeenCalledWith('scf', 'scf_fis_sil', { key: 2, params: '' });
 });
+
+test('while a change is under way the bar doesn’t tell of the one before', async () => {
+  const said = jest.spyOn(infoPanel, 'updatePanel').mockImplementation(() => {});
+  const { list } = await open(
+    { remove: { method: 'scf_marka_sil', entity: 'Marka' } },
+    {},
+    {
+      service: { send: () => new Promise(() => {}) } as unknown as ListService,
+    },
+  );
+  jest.useFakeTimers();
+  void list.delete({ _key: 1 });
+  jest.advanceTimersByTime(1000);
+  jest.useRealTimers();
+  expect(said).toHaveBeenCalledWith('Gönderiliyor ...', 'Info');
+  said.mockRestore();
+});

@@ -644,7 +644,10 @@ export class ListModel {
   }
 
   private async send(method: string, args: Params, module = this.module): Promise<boolean> {
+    // The bar still tells of what was done before, which would be taken for this.
+    const slow = setTimeout(() => infoPanel.updatePanel('Gönderiliyor ...', 'Info'), 500);
     const answer = await this.service.send(module, method, args);
+    clearTimeout(slow);
     if (answer.state === 'refused') this.sayRefusal(answer);
     else {
       if (answer.state === 'done' && answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');

@@ -1,8 +1,9 @@
 import { defineList } from '@/framework/list/define';
+import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 /** The product tree that stock cards have their places in. */
-export const Scf5200 = defineList({
+export const Scf5200 = defineList<Row>({
   code: 'Scf5200',
   title: 'Malzeme Ürün Ağaç Kategori Listesi',
   method: 'scf_malzeme_urun_agac_kategori_listele',
@@ -10,6 +11,8 @@ export const Scf5200 = defineList({
   search: ['ustler', 'altlar', 'aciklama'],
   row: {
     name: 'aciklama',
+    // Where customers see it.
+    words: { b2cgoster: { E: 'B2C', H: '' }, b2bgoster: { E: 'B2B', H: '' } },
     design: design(
       ['ustler #FF6D00 14 left 5', 'b2cgoster black 14 left 1'],
       ['aciklama black 12 left 5', 'b2bgoster black 12 left 1'],
