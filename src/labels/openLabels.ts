@@ -47,11 +47,16 @@ export class OpenLabels {
     this.now.set({ ...now, labels: rows.length ? String(totalOf(rows)) : now.labels });
   }
 
+  private turn = 0;
+
   /** Answers why its barcodes couldn't be read. */
   async show(stock: Row): Promise<string | undefined> {
+    const mine = ++this.turn;
     const units: [Key, string][] = stock.birim_listesi ?? [];
     const args = { key: stock._key, params: { adedi: 0 } };
     const answer = await this.calls.ask('scf_stokkart_birimleri_barkodlu_getir', args, { reads: true });
+    // Another stock was read meanwhile.
+    if (mine !== this.turn) return undefined;
     const barcodes: Barcodes | undefined = answer.state === 'done' ? answer.reply.result : undefined;
     this.now.set({ stock, barcodes, unit: units[0]?.[0] ?? stock.anabirimkey, labels: '0' });
     if (barcodes) this.set({});

@@ -109,6 +109,7 @@ const LOGGED = 20;
 function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
   const { line, lines, code, name } = movement;
   const numbered = isNumbered(line);
+  const adding = useCell(work.adding);
   return (
     <View style={styles.card}>
       <View style={styles.line}>
@@ -117,6 +118,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
           icon="close"
           label={`${name}: ${translate._('Kaldır')}`}
           color={colors.LISTGRAYDARK}
+          disabled={adding}
           onPress={() => work.drop()}
         />
       </View>
@@ -143,7 +145,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
       <NuvStepper
         label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
         decimals={work.decimals}
-        readonly={line.takip === 'S'}
+        readonly={adding || line.takip === 'S'}
         value={movement.amount}
         onChange={amount => work.change({ amount })}
         testID="miktar"

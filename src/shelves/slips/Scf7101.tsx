@@ -80,7 +80,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
         title: 'Fiş Bitmedi',
         text: work
           ? 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız işlenmez.'
-          : 'Fiş başlatılmadı. Çıkarsanız eklediğiniz belgeler silinir.',
+          : 'Fiş başlatılmadı. Çıkarsanız seçtiğiniz belgeleri yeniden seçmeniz gerekir.',
         choices: ['Fişe Dön', 'Yine de Çık'],
       });
       if (answer !== 'Yine de Çık') return;

@@ -12,7 +12,17 @@ import { Cell } from '@/framework/form/cell';
 import { keyOf } from '@/framework/form/template';
 import { readTracked, type Tracked } from '../tracked';
 import { ShelfWork } from './shelfWork';
-import { describe, hasDocuments, holdersOf, type Row, refusal, type Slip, searchOf, sourceOf } from './slip';
+import {
+  describe,
+  hasDocuments,
+  holdersOf,
+  offered,
+  type Row,
+  refusal,
+  type Slip,
+  searchOf,
+  sourceOf,
+} from './slip';
 
 export interface SlipProps {
   mod?: string;
@@ -98,7 +108,9 @@ export class OpenSlip {
     const { aktarPrms: from } = this.props;
     const own = from && this.warehouses.get().find(([key]) => sameKey(key, keyOf(from._key_sis_depo)));
     if (from && !own) return 'scf03216';
-    this.change({ _key_sis_depo: (own ?? first)[0], ...(from && { belgeturu: String(from.belgeTuru) }) });
+    const kinds = offered(this.slip.get().turu, right => zxcommon.getAuth(right)).map(([code]) => code);
+    const belgeturu = from ? String(from.belgeTuru) : (kinds[0] ?? shelfSources.none);
+    this.change({ _key_sis_depo: (own ?? first)[0], belgeturu });
     this.ready.set(true);
     if (from) this.searches.add('fisno', { no: from.fisno });
     return undefined;

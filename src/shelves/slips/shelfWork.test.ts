@@ -17,9 +17,12 @@ const slip: Slip = {
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
 
 /** A hall with stocks "u1", "u2" …, "s1" kept by serial, shelves "A", "B", "C", and whatever the test makes of a booking. */
-function hall(turu: string = shelfSlips.entry, book: (kart: Row) => Outcome = () => done()) {
+function hall(
+  turu: string = shelfSlips.entry,
+  book: (kart: Row) => Outcome | Promise<Outcome> = () => done(),
+) {
   const booked: Row[] = [];
-  const answer = (method: string, args: Row): Outcome => {
+  const answer = (method: string, args: Row): Outcome | Promise<Outcome> => {
     if (method === methods.rafYeriFisiGuncelle) {
       booked.push(args.kart);
       return book(args.kart);
@@ -107,4 +110,15 @@ test('a stock kept by serial takes the next code as its number, then its shelf',
   await read('s1', 'BO-1001', 'A');
   await work.add();
   expect(booked).toMatchObject([{ takip: 'S', serilot: 'BO-1001', miktar: '1', _key_scf_rafyeri: 'A' }]);
+});
+
+test('a shelf that is read while a stock is being booked is for the next one', async () => {
+  const slow = () => new Promise<Outcome>(resolve => setTimeout(() => resolve(done()), 10));
+  const { work, read } = hall(shelfSlips.exit, slow);
+  await read('u1');
+  const booking = work.add();
+  await read('A');
+  await booking;
+  expect(work.scans.failed).toEqual([]);
+  expect(work.place.get()?.kod).toBe('A');
 });

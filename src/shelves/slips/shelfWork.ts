@@ -61,6 +61,9 @@ export class ShelfWork {
     return taken === true || { reason: taken, text: entry!.no };
   }, true);
   private waiting?: () => void;
+  private booking?: Promise<void>;
+  /** What was sent last, for the log. */
+  private sent = '';
   private left = false;
 
   constructor(
@@ -101,6 +104,8 @@ export class ShelfWork {
 
   private async take(kind: Kind, { no }: ScanEntry): Promise<true | string> {
     const code = String(no ?? '').trim();
+    // What is read meanwhile belongs to the next stock.
+    await this.booking;
     if (kind === 'raf') return (await this.takePlace(code)) ?? translate._('Raf yeri bulunamadı.');
     const now = this.movement.get();
     if (now) {
@@ -247,8 +252,14 @@ export class ShelfWork {
   }
 
   /** Books the stock in hand: once, however often it is pressed. */
-  async add(): Promise<void> {
-    if (this.adding.get()) return;
+  add(): Promise<void> {
+    this.booking ??= this.book().finally(() => {
+      this.booking = undefined;
+    });
+    return this.booking;
+  }
+
+  private async book(): Promise<void> {
     const { slip } = this;
     const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
     const lack = lacking(slip, movement, place, target);
@@ -258,7 +269,10 @@ export class ShelfWork {
     }
     this.adding.set(true);
     this.problem.set(undefined);
-    const kart = bookingOf(slip, movement!, place!, isTransfer(slip) ? target : undefined);
+    const to = isTransfer(slip) ? target : undefined;
+    const places = [place!, to].flatMap(one => one?.kod ?? []).join(' > ');
+    this.sent = `${movement!.name} x ${toBig(movement!.amount)?.toFixed()} x ${places}`;
+    const kart = bookingOf(slip, movement!, place!, to);
     const answer = await this.calls.ask(methods.rafYeriFisiGuncelle, { kart });
     this.adding.set(false);
     if (answer.state !== 'done') {
@@ -271,15 +285,9 @@ export class ShelfWork {
 
   /** The stock in hand is in its place. */
   booked(): void {
-    const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
-    if (!movement) return;
     void beep();
     changes.note();
-    const to = isTransfer(this.slip) ? ` > ${target?.kod}` : '';
-    this.log.set([
-      `${movement.name} x ${toBig(movement.amount)?.toFixed()} x ${place?.kod}${to}`,
-      ...this.log.get(),
-    ]);
+    this.log.set([this.sent, ...this.log.get()]);
     this.drop();
   }
 
