@@ -35,6 +35,12 @@ export function yearsOf(db: Db, person: unknown): Row[] {
     });
 }
 
+/** Nobody is on leave twice at once. */
+const other = (db: Db, row: Row, old?: Row): Row | undefined =>
+  leavesOf(db, row._key_per_personel).find(
+    one => one !== old && one.baslangictarihi < row.bitistarihi && row.baslangictarihi < one.bitistarihi,
+  );
+
 export function seedLeaves(db: Db, people: Row[]): void {
   const year = yearOf(db.day());
   const [annual, unpaid, excused, ill] = db.table('per_izinkarti');
@@ -50,8 +56,8 @@ export function seedLeaves(db: Db, people: Row[]): void {
         [leaveDays.earned]: decimal(earned),
       });
     }
-    const add = (card: Row, from: string, days: number, onaydurumu: string) =>
-      db.add('per_izinler', {
+    const add = (card: Row, from: string, days: number, onaydurumu: string) => {
+      const row: Row = {
         _key_per_personel,
         sicilno,
         _key_per_izinkarti: card._key,
@@ -67,7 +73,9 @@ export function seedLeaves(db: Db, people: Row[]): void {
         izineklecikar: 'E',
         bodroyaaktar: 'H',
         aciklama: '',
-      });
+      };
+      if (!other(db, row)) db.add('per_izinler', row);
+    };
     if (yearOf(isebaslamatarihi) < year - 1) add(annual, `${year - 1}-07-${10 + (i % 15)}`, 7, 'O');
     if (yearOf(isebaslamatarihi) < year) add(annual, `${year}-0${1 + (i % 3)}-1${i % 9}`, 3 + (i % 4), 'O');
     if (i % 5 === 4) add(at([ill, excused, unpaid], i), db.day(-9 - i), 1 + (i % 3), 'O');
@@ -86,13 +94,10 @@ const shown = (day: string) => String(day).slice(0, 10).split('-').reverse().joi
 export function checkLeave(row: Row, { db, user, today }: Ctx, old?: Row): void {
   if (!db.find(row._key_per_personel)) throw refuse('Personel bulunamadı.');
   if (row.bitistarihi < row.baslangictarihi) throw refuse('Bitiş tarihi başlangıçtan önce olamaz.');
-  const others = leavesOf(db, row._key_per_personel).filter(one => one !== old);
-  const other = others.find(
-    one => one.baslangictarihi < row.bitistarihi && row.baslangictarihi < one.bitistarihi,
-  );
-  if (other && row.onaydurumu !== 'R')
+  const taken = other(db, row, old);
+  if (taken && row.onaydurumu !== 'R')
     throw refuse(
-      `${shown(other.baslangictarihi)} - ${shown(other.bitistarihi)} tarihlerinde başka bir izni var.`,
+      `${shown(taken.baslangictarihi)} - ${shown(taken.bitistarihi)} tarihlerinde başka bir izni var.`,
     );
   if (isAnnual(db, row) && row.onaydurumu !== 'R') {
     const free =

@@ -83,6 +83,7 @@ const paper = (code: string, right = 'per.per1000.00') => ({ code, right });
 /**
  * Papers about an employee: the report's code and the right to it. Those named by words have no known code: a wrong
  * one would print another paper about a person, so until they are told the server says that it has no such report.
+ * Of the rights below per9000 only .18 and .19 are known.
  */
 export const papers = {
   belirliissozlesmesi: paper('per_belirli_is_sozlesmesi'),

@@ -3,7 +3,7 @@ import { saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import type { Ctx, ListDef, Part } from '@/framework/list/types';
 import { daysBetween } from './leaves/days';
-import { Per1060, Per1070, Per1070Hakedisler } from './leaves/Per1060';
+import { Per1060, Per1070, Per1070Hakedisler } from './leaves/lists';
 import { Per1061 } from './leaves/Per1061';
 import { Per1100 } from './relatives/Per1100';
 import { Per1031 } from './severance/Per1031';

@@ -117,7 +117,10 @@ export const Per1070Hakedisler = defineList({
   title: 'Personel Yıllık İzin Hak Edişleri Listele',
   method: 'per_yillikizin_hakedisleri_listele',
   rights: five('per.per1000'),
-  base: c => ({ params: { _key: personOf(c)?._key } }),
+  base(c) {
+    const person = personOf(c);
+    return person ? { params: { _key: person._key } } : { none: true };
+  },
   top: personal().top,
   row: {
     name: 'yil',
