@@ -85,7 +85,7 @@ function checkForm(form: FormDef): string[] {
     my: { today: '2026-01-01', authority: () => undefined },
   };
   form.pages?.(pages as Page[], fresh as unknown as Form);
-  const head = new Set(pages.filter(page => !page.tagname).flatMap(page => [...fieldNames(page)]));
+  const head = new Set(pages.flatMap(page => (page.tagname ? [page.tagname] : [...fieldNames(page)])));
   const problems = unheard(form, head, screen_name);
   for (const { fieldname, title, targetscreenid: target } of pages.flatMap(page => page.alanlar as Row[])) {
     if (title.startsWith('Key_')) problems.push(`${fieldname}: its record has no name in \`records\``);

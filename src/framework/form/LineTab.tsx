@@ -79,12 +79,12 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   const mayAdd = typeof tab.add === 'function' ? tab.add(form) : (tab.add ?? true);
 
   async function remove(line: Line, index: number) {
-    const stop = tab.keep?.(index, line.values);
+    const stop = tab.keep?.(index, line.values, form);
     if (stop) return void (stop !== true && world.say(stop, 'Warning'));
     const question = 'Satırı silmek istediğinize emin misiniz?';
     if ((await world.ask('Sil', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
     form.tabLines(tab.tag).remove(line.id);
-    form.touch();
+    form.touch(tab.tag);
     if (tab.gone) world.say(tab.gone, 'Warning');
   }
 

@@ -32,7 +32,7 @@ export async function editLine(world: World, form: FormModel, tag: string, id?: 
   if (take && id === undefined && !locked) {
     const taken = await take(form, ioOf(world, moduleOf(form.def), form));
     for (const values of taken ?? []) form.tabLines(tag).add({ values, names: Object.keys(values) });
-    if (taken?.length) form.touch();
+    if (taken?.length) form.touch(tag);
     return !!taken?.length;
   }
   if (!screen) return false;
@@ -44,7 +44,7 @@ export async function editLine(world: World, form: FormModel, tag: string, id?: 
   if (id === undefined) form.tabLines(tag).add(answer);
   else form.tabLines(tag).change(id, answer);
   if (answer.next) form.next[tag] = { ...form.next[tag], ...answer.next };
-  form.touch();
+  form.touch(tag);
   return true;
 }
 

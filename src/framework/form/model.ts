@@ -316,9 +316,9 @@ export class FormModel implements LiveForm {
   }
 
   /** Something was done that leaving the form would lose. */
-  touch(): void {
+  touch(tag?: string): void {
     this.worked = true;
-    this.refresh();
+    this.changed(tag ? [{ field: tag, value: this.lines(tag), by: 'user' }] : [], new Set());
   }
 
   /** Leaving the form now would lose what the user has done. */
@@ -428,6 +428,7 @@ export class FormModel implements LiveForm {
       const lines = this.tabs.get(tag);
       if (typeof change !== 'function') lines?.replace(change);
       else lines?.changeEach(change);
+      changes.push({ field: tag, value: this.lines(tag), by });
     }
     for (const [tag, first] of Object.entries(patch.next ?? {}))
       this.next[tag] = { ...this.next[tag], ...first };

@@ -131,7 +131,7 @@ export interface Patch {
 
 /** A value that follows a change. */
 export interface Rule {
-  /** Value names, 'open', 'tab:<page>', 'press:<action or field>', 'scan'. */
+  /** Value names, a tab's tag for its lines, 'open', 'tab:<page>', 'press:<action or field>', 'scan'. */
   on: string | string[];
   /** For value names: 'user' if not given; 'form' hears the form too; 'load' hears all three. */
   by?: By;
@@ -196,7 +196,7 @@ export interface Tab {
   /** Lines that a new record starts with. */
   first?(form: Form): Values[];
   /** A text keeps the line from being removed. */
-  keep?(index: number, line: Values): Stop;
+  keep?(index: number, line: Values, form: Form): Stop;
   /** By right: what whoever lacks it doesn't see of stored lines. Their form hides it by its looks. */
   hidden?: Record<string, string[]>;
   /** Lines that aren't sent. */

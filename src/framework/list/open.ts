@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import type { Ctx, How, ListBody, Params, RecordForm, Row } from './types';
+import type { Ctx, How, ListBody, Lock, Params, RecordForm, Row } from './types';
 
 /** Opens another screen under its usual names. What is opened from a list keeps the list's period. */
 export function launch(screen: string, props: Params, { period }: Pick<Ctx, 'period'>): void {
@@ -18,10 +18,10 @@ export function launch(screen: string, props: Params, { period }: Pick<Ctx, 'per
 export function accessTo(row: Row, record: RecordForm, can: Ctx['can']) {
   const access = { look: false, change: true, lines: true };
   const messages: string[] = [];
-  const close = (found?: [message: string, ...closed: (keyof typeof access)[]] | false) => {
+  const close = (found?: ReturnType<Lock>) => {
     if (!found) return;
     const [message, ...parts] = found;
-    if (message) messages.push(message);
+    messages.push(...[message].flat().filter(Boolean));
     for (const part of parts) access[part] = part === 'look';
   };
   const { approve, locked, locks = [] } = record;
@@ -64,7 +64,9 @@ function modeOf(record: RecordForm, how: How, row: Row | undefined, c: Opener): 
   if (how === 'copy') return { mod: 'Modify', isDataCopy: true, data };
   const access = accessTo(row, record, c.can);
   const change = rightTo(record, 'change', c);
-  if (how === 'Modify') for (const message of access.messages) infoPanel.updatePanel(message, 'Error');
+  // What keeps nobody from changing it is only worth knowing.
+  const type = access.change && access.lines ? 'Warning' : 'Error';
+  if (how === 'Modify' && access.messages.length) infoPanel.updatePanel(access.messages, type);
   return {
     data,
     mod: how === 'View' || access.look || !change ? 'View' : 'Modify',

@@ -178,11 +178,11 @@ export interface RecordForm<R = any, L = any> {
   data?(row: R): Row;
 }
 
-/** Why a record can't be changed as usual (a text, or "" for none), and what is closed for it. */
+/** Why a record can't be changed as usual (texts, or "" for none), and what is closed for it. */
 export type Lock<R = any> = (
   row: R,
   may: { approve: boolean; locked: boolean },
-) => [message: string, ...closed: ('look' | 'change' | 'lines')[]] | false | undefined;
+) => [message: string | string[], ...closed: ('look' | 'change' | 'lines')[]] | false | undefined;
 
 /** What a tab or the functional twin may say differently. */
 export interface ListBody<R extends Row = Row, L = any> {

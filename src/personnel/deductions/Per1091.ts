@@ -1,6 +1,6 @@
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
-import { hasPerson } from '../person';
+import { hasPerson } from '@/framework/records/person';
 
 const isGarnishment = (f: Form) => f.v.turu === 'I';
 

@@ -3,9 +3,9 @@ import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
+import { hasPerson, numberFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { hasItem, itemLooks, onlyItsItem } from '../items';
-import { hasPerson, numberFollows } from '../person';
 import { retitle } from '../titles';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELPURPLE: PURPLE } = colors;

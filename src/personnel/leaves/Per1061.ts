@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import { keyOf } from '@/framework/form/template';
-import { hasPerson, namedPerson, numberFollows } from '../person';
+import { hasPerson, namedPerson, numberFollows } from '@/framework/records/person';
 import { daysBetween } from './days';
 
 const setting = (name: string) => `per.personelizin.${name}`;

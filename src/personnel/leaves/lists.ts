@@ -1,11 +1,11 @@
 import { colors } from '@/core/colors';
 import { leaveDays } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
+import { ofRow, personal, personOf, withPerson } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { leaveRequests } from '../papers';
-import { personal, personOf, withPerson } from '../person';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELRED: RED, PERSONELORANGE: ORANGE } = colors;
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
@@ -16,19 +16,11 @@ const ownBranches = branches('_key_sis_sube', { none: true });
 const leave = form('Per1061', 'Personel İzinleri', withPerson);
 
 /** What somebody has earned in each year, and what is left of it. */
-const years = to(
+const years = ofRow(
   'Per1070Hakedisler',
   'Personel Yıllık İzin Hak Edişleri',
-  row => ({
-    parameters: {
-      dataScreen: {
-        _key: row._key_per_personel ?? row._key,
-        sicilno: row.personelsicilno,
-        adisoyadi: row.personeladisoyadi,
-      },
-    },
-  }),
-  { key: 'yillikizinhakedisleri', right: 'per.per1000.00' },
+  'yillikizinhakedisleri',
+  'per.per1000.00',
 );
 
 /** Leaves of one person, or of everybody that the user may see. */

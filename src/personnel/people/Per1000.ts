@@ -6,9 +6,9 @@ import { copy, five, form, photos, remove, rowDesign, to, view } from '@/framewo
 import { branches } from '@/framework/list/options';
 import { listService } from '@/framework/list/service';
 import { type Choice, type Ctx, type Option, type Row, Unread } from '@/framework/list/types';
+import { CARDS, nameOf, ofRow } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { allPapers } from '../papers';
-import { CARDS, nameOf, ofRow } from '../person';
 
 const LEAVES = 'per.per1060';
 

@@ -1,8 +1,8 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { five, form } from '@/framework/list/entries';
+import { personal, withPerson } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
-import { personal, withPerson } from '../person';
 
 export const Per1100 = defineList({
   code: 'Per1100',

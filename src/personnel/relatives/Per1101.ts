@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
-import { hasPerson } from '../person';
+import { hasPerson } from '@/framework/records/person';
 
 const CHILD = '2';
 

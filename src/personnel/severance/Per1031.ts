@@ -3,7 +3,7 @@ import { defineForm } from '@/framework/form/define';
 import { keyOf } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
-import { hasPerson } from '../person';
+import { hasPerson } from '@/framework/records/person';
 
 /** What each field takes from the server's computation. */
 const COMPUTED: Record<string, string> = {

@@ -5,9 +5,9 @@ import { defineList } from '@/framework/list/define';
 import { five, form, remove, rowDesign, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
+import { namedPerson, numberFollows, personal, withPerson } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
-import { namedPerson, numberFollows, personal, withPerson } from '../person';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 

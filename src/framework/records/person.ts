@@ -1,9 +1,9 @@
 import { hasKey, keyText } from '@/core/keys';
-import { keyOf } from '@/framework/form/template';
-import type { Form, Rule, Stop, Values } from '@/framework/form/types';
-import { to } from '@/framework/list/entries';
-import { heading } from '@/framework/list/heading';
-import type { Ctx, Part, Right, Row } from '@/framework/list/types';
+import { keyOf } from '../form/template';
+import type { Form, Rule, Stop, Values } from '../form/types';
+import { to } from '../list/entries';
+import { heading } from '../list/heading';
+import type { Ctx, Part, Right, Row } from '../list/types';
 
 /** The right to see what stands on an employee's card: wage, identity, family. */
 export const CARDS = 'per.per1000.01';
@@ -15,9 +15,15 @@ export const nameOf = (person: Row): Row => ({
   ...Object.fromEntries(NAMES.map(name => [name, person[name]])),
 });
 
-/** Opens a list of one employee's records from his row. */
+/** Whose row it is: the employee's own, or that of one of his records. */
+const ownerOf = (row: Row): Row =>
+  hasKey(row._key_per_personel)
+    ? { _key: row._key_per_personel, sicilno: row.personelsicilno, adisoyadi: row.personeladisoyadi }
+    : nameOf(row);
+
+/** Opens a list of one employee's records. */
 export const ofRow = (screen: string, text: string, key: string, right: Right) =>
-  to(screen, text, row => ({ parameters: { dataScreen: nameOf(row) } }), { key, right });
+  to(screen, text, row => ({ parameters: { dataScreen: ownerOf(row) } }), { key, right });
 
 /** The employee that a list was opened for; none when it was opened from the menu. */
 export function personOf({ opening }: Pick<Ctx, 'opening'>): Row | undefined {
