@@ -1,5 +1,6 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { during } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
 import { choicesOf, type Page, valueName } from './template';
 import type { Io, Values } from './types';
@@ -20,8 +21,10 @@ export async function printQuickly(
   { call, say }: Pick<Io, 'call' | 'say'>,
   { report, title, record, anyDesign, instead }: Printout,
 ): Promise<boolean> {
+  // By now the record is stored: a slow report keeps nobody from going on.
+  const wait = <T>(answer: Promise<T>) => during('Yazdırılıyor', answer);
   const asked = { report_code: report, _fromMobile: true };
-  const pages: Page[] | undefined = await call('rpr_dinamik_raporparametreleri_getir', asked, 'rpr');
+  const pages: Page[] | undefined = await wait(call('rpr_dinamik_raporparametreleri_getir', asked, 'rpr'));
   const fields = pages?.[0]?.alanlar;
   if (!fields?.length) return false;
   const param: Values = Object.fromEntries(
@@ -40,13 +43,10 @@ export async function printQuickly(
   }
   Object.assign(param, record, { yazdir: true });
   const { tasarim_key } = param;
-  const content =
+  const make = async () =>
     (await instead?.()) ||
-    (await call(
-      'rpr_raporsonuc_getir',
-      { report_code: report, tasarim_key, param, format_type: 'pdf' },
-      'rpr',
-    ));
+    call('rpr_raporsonuc_getir', { report_code: report, tasarim_key, param, format_type: 'pdf' }, 'rpr');
+  const content = await wait(make());
   if (typeof content !== 'string' || !content) return false;
   await output.print({ content, kind: 'pdf', title: translate._(title) });
   return true;

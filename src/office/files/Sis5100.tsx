@@ -6,9 +6,8 @@ import { defineList } from '@/framework/list/define';
 import { add, form, remove, rowDesign, rowMenu, view } from '@/framework/list/entries';
 import type { Action, Ctx, Part } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { type Attachment, attachment } from '@/ui/files/attachment';
-import { NuvSpinner } from '@/ui/page/NuvSpinner';
 
 interface FileRow {
   _key: Key;
@@ -19,29 +18,11 @@ interface FileRow {
   aciklama: string;
 }
 
-const READING = 'Dosya Yükleniyor';
-
-/** The content comes only when it is wanted. Whoever leaves the notice doesn't want it any more. */
+/** The content comes only when it is wanted. */
 async function read({ _key, dosyaadi, datatipi }: FileRow): Promise<Attachment | undefined> {
-  let close = () => {};
-  let left = false;
-  const notice = show<true>(READING, done => {
-    close = () => done(true);
-    return (
-      <DialogBox title={READING} buttons={[{ text: 'Vazgeç', onPress: () => done() }]}>
-        <NuvSpinner visible />
-      </DialogBox>
-    );
-  });
-  void notice.then(ended => {
-    left = !ended;
-  });
-  const answer = await webservice.call<{ data?: string }>(
-    WebServiceBody.getDataWithKey(_key, 'sis_dosya_getir'),
-    'sis',
-  );
-  close();
-  if (left) return undefined;
+  const body = WebServiceBody.getDataWithKey(_key, 'sis_dosya_getir');
+  const answer = await during('Dosya Yükleniyor', webservice.call<{ data?: string }>(body, 'sis'));
+  if (!answer) return undefined;
   const content = answer.state === 'done' && answer.reply.result?.data;
   if (content) return { name: dosyaadi, type: datatipi, content };
   infoPanel.updatePanel('Hata oluştu', 'Error');
