@@ -125,7 +125,7 @@ export const Bcs1101 = defineForm({
       // What was paid by the lines of the source isn't paid by those of its copy.
       copy: ({ m_borcalacakesleme_baglantilari: _, ...line }) => line,
       card: design(
-        ['_key_bcs_bankahesabi.hesapkodu #FF6D00 16 left 2'],
+        ['_key_bcs_bankahesabi.hesapkodu #FF6D00 16 left 1', '_key_scf_cari.unvan #666666 14 right 4'],
         ['_key_bcs_bankahesabi.hesapadi+"/"+_key_bcs_bankahesabi.hesapsubesi black 14 left 6'],
         ['"(A)"+alacak black 14 left 4 para', 'aciklama black 14 left 3'],
         ['"(B)"+borc #2D62AC 14 left 4 para', '"Makbuz No:"+belgeno #2D62AC 14 left 3'],
