@@ -96,7 +96,13 @@ function fieldOf(db: Db, table: string, token: string): Row {
     });
   } else if (type === 'eposta') Object.assign(field, { extrawidgettype: 'email', autoCapitalize: 'none' });
   else if (type === 'numeric')
-    Object.assign(field, { widgettype: type, tablefieldtype: type, precision: Number(detail ?? 2) });
+    Object.assign(field, {
+      widgettype: type,
+      tablefieldtype: type,
+      precision: Number(detail ?? 2),
+      // Nobody sells without tax because a new card was filled in hastily.
+      ...(/^kdv(satis|alis)/.test(name) && { default: '20' }),
+    });
   else if (type === 'date' || type === 'time')
     Object.assign(field, { widgettype: type, tablefieldtype: type });
   else if (type === 'tckimliknotnb' || type === 'verginumarasitnb') field.extrawidgettype = type;
