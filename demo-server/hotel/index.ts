@@ -1,6 +1,7 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
 import { type Area, type Db, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { desk } from './desk.ts';
 import { seedHouse, stayIn, stays, text } from './house.ts';
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
@@ -31,7 +32,9 @@ const lastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
 
 export const area: Area = {
   seed: seedHouse,
+  parameters: desk.parameters,
   forms: {
+    ...desk.forms,
     ote1071: [
       'ote_depozito_fisi',
       {
@@ -113,6 +116,7 @@ export const area: Area = {
     ],
   },
   before: {
+    ...desk.before,
     // Sets of records are kept as a text: {12,7}.
     ote_misafirkarti(row) {
       row.adisoyadi = `${row.adi} ${row.soyadi}`;
@@ -121,6 +125,7 @@ export const area: Area = {
     },
   },
   methods: {
+    ...desk.methods,
     ote_programtarihi_getir: (_, ctx) => ({ result: ctx.today() }),
     ote_depozito_fisi_iade_et({ kart }, { db }) {
       const slip = db.find(kart._key);
@@ -215,6 +220,7 @@ export const area: Area = {
     ote_arizabakimkodlari  Arıza Kodu     kodu aciklama
   `,
   words: `
+    ${desk.words}
     odano                 Oda No
     odatipi               Oda Tipi
     odadurum              Oda Durumu            T=Temiz|K=Kirli|M=Kontrole Hazır|A=Arızalı|R=Rahatsız Etmeyin

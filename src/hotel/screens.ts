@@ -1,6 +1,7 @@
 import type { ScreenTable } from '@/core/registry';
 
 export const screens: ScreenTable = {
+  Ote1000: () => import('./reservations/Ote1000').then(m => m.Ote1000),
   Ote1010: () => import('./folio/Ote1010').then(m => m.Ote1010),
   Ote1060: () => import('./definitions/agencies').then(m => m.Ote1060),
   Ote1060Functional: () => import('./definitions/agencies').then(m => m.Ote1060.functional),
@@ -17,6 +18,7 @@ export const screens: ScreenTable = {
   Ote1201: () => import('./folio/Ote1201').then(m => m.Ote1201),
   Ote1300: () => import('./guests/Ote1100').then(m => m.Ote1300),
   Ote1400: () => import('./guests/Ote1100').then(m => m.Ote1400),
+  Ote1601: () => import('./reservations/Ote1601').then(m => m.Ote1601),
   Ote1700: () => import('./guests/comments').then(m => m.Ote1700),
   Ote1701: () => import('./guests/comments').then(m => m.Ote1701),
   Ote2000: () => import('./definitions/agencies').then(m => m.Ote2000),

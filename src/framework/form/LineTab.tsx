@@ -108,12 +108,13 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
 
   async function menu(line: Line, index: number) {
     const open = () => editLine(world, form, tab.tag, line.id);
+    const looks = locked || tab.fixed?.(line.values);
     const own = (tab.actions ?? []).filter(
       ({ views, when }) => (views || !locked) && (!when || when(line.values, form)),
     );
     const entries = [
       ...(tab.form
-        ? [{ key: locked ? 'incele' : 'duzenle', text: locked ? 'İncele' : 'Düzenle', run: open }]
+        ? [{ key: looks ? 'incele' : 'duzenle', text: looks ? 'İncele' : 'Düzenle', run: open }]
         : []),
       ...own.map(({ key, text }) => ({
         key,

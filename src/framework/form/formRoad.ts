@@ -27,8 +27,9 @@ export function lineTitle(pagename: string): string {
 
 /** Opens a line in its form and takes over what was accepted there; true when the tab changed. */
 export async function editLine(world: World, form: FormModel, tag: string, id?: number): Promise<boolean> {
-  const { form: screen, take } = form.tab(tag) ?? {};
-  const locked = form.viewOnly.get() || form.linesLocked;
+  const { form: screen, take, fixed } = form.tab(tag) ?? {};
+  const line = form.tabLines(tag).list.find(one => one.id === id);
+  const locked = form.viewOnly.get() || form.linesLocked || !!(line && fixed?.(line.values));
   if (take && id === undefined && !locked) {
     const taken = await take(form, ioOf(world, moduleOf(form.def), form));
     for (const values of taken ?? []) form.tabLines(tag).add({ values, names: Object.keys(values) });

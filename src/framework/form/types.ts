@@ -199,6 +199,8 @@ export interface Tab {
   keep?(index: number, line: Values, form: Form): Stop;
   /** By right: what whoever lacks it doesn't see of stored lines. Their form hides it by its looks. */
   hidden?: Record<string, string[]>;
+  /** Lines that can be looked at and removed, but not changed. */
+  fixed?(line: Values): boolean;
   /** Lines that aren't sent. */
   skip?(line: Values): boolean;
   /** A line of the source, as the copy starts with it. */

@@ -7,13 +7,15 @@ import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { ask } from '@/ui/dialogs/dialogs';
+import type { FieldAction } from '@/ui/fields/Field';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { addEntries } from './actions';
+import { allowed } from './entries';
 import { NuvListPageView } from './ListView';
 import type { ListModel, ListState } from './model';
 import { NuvListSearchBar } from './SearchBar';
-import { type Dialect, type ListDef, resolve } from './types';
+import { type Ctx, type Dialect, type ListDef, resolve } from './types';
 import { useList } from './useList';
 
 export interface ListPageProps {
@@ -51,7 +53,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   const title = state ? translate._(resolve(def.title, state.c)) + count : '';
   return (
     <View style={styles.page}>
-      <NuvNavbar title={title} onBack={() => void leave()} />
+      <NuvNavbar title={title} onBack={() => void leave()} actions={state && barActions(def, state.c)} />
       {tabs.length > 1 ? (
         <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} chosen={tab} onChoose={setTab} />
       ) : null}
@@ -59,6 +61,13 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
     </View>
   );
 }
+
+const barActions = ({ bar }: ListDef<any, any>, c: Ctx): FieldAction[] =>
+  allowed(bar, undefined, c).map(({ text, icon = 'ellipsis-vertical', run }) => ({
+    icon,
+    label: text,
+    onPress: () => void run(undefined, c),
+  }));
 
 /** Rows were ticked, or given a quantity, that nobody has got yet. */
 const mayDrop = async (count: number): Promise<boolean> =>

@@ -223,6 +223,8 @@ export interface ListBody<R extends Row = Row, L = any> {
   reports?: Menu<R, L>;
   /** By default a new record; several entries open a menu. */
   add?: Menu<void, L>;
+  /** Icons in the bar at the top: what concerns the list rather than a row. */
+  bar?: Menu<void, L>;
   /** What the round button says and shows where its entries add nothing. */
   addButton?: { label: string; icon: string };
   remove?: {

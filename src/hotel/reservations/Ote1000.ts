@@ -1,0 +1,119 @@
+import { defineList } from '@/framework/list/define';
+import { add, copy, files, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { listService } from '@/framework/list/service';
+import type { Action, Choice, Ctx, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { entriesOf } from './entries';
+import { movesOf } from './moves';
+import { reports } from './reports';
+import { roomChange } from './roomChange';
+import { askBeginning, beginnings, kindOf, kinds, openedAs } from './states';
+
+interface Hotel {
+  /** The day that the hotel works in, once it has been read: no guest waits for it. */
+  programtarihi?: string;
+}
+
+/** The kind that the list was opened as changes places with the first one. */
+function kindChoices(c: Ctx): Choice[] {
+  const choices = kinds.map(({ title, text = title }): Choice => [title, text]);
+  const own = kinds.indexOf(openedAs(c));
+  [choices[0], choices[own]] = [choices[own]!, choices[0]!];
+  return choices;
+}
+
+/** A copy can begin in another state than its source is in. */
+const copyAs: Action = {
+  ...copy,
+  async run(row, c) {
+    const selectedMenuItem = await askBeginning('Kopyala');
+    if (selectedMenuItem) c.open('copy', row, { selectedMenuItem });
+  },
+};
+
+const checkOut = to<Row>(
+  'Ote1000Cout',
+  'Check Out Yap',
+  (row, c) => ({
+    mod: 'Modify',
+    data: { ...row },
+    parameters: { _key: row._key, rezNo: row.rezno, programtarihi: c.loaded.programtarihi },
+  }),
+  { key: 'konaklama_cout', right: 'ote.ote1000.02' },
+);
+
+const folio = to<Row>(
+  'Ote1010',
+  'Folyo Hareketleri',
+  ({ _key, rezno }) => ({ parameters: { dataScreen: { _key, rezno } } }),
+  { key: 'folyohareketler', right: 'ote.ote1200.00' },
+);
+
+/** Who comes, who is here, who has left: one list, told apart by state. */
+export const Ote1000 = defineList<Row, Hotel>({
+  code: 'Ote1000',
+  title: (c: Ctx) => kindOf(c).title,
+  method: 'ote_rezervasyonkarti_listele',
+  rights: five('ote.ote1000'),
+  async load() {
+    const hotel: Hotel = {};
+    void listService.getDataWithParam<string>('ote', 'ote_programtarihi_getir').then(day => {
+      if (day) hotel.programtarihi = String(day).slice(0, 10);
+    });
+    return hotel;
+  },
+  options: [
+    {
+      key: 'gosterim',
+      title: 'Gösterim',
+      choices: kindChoices,
+      start: (c: Ctx) => openedAs(c).title,
+      part: (_, c) => ({ filters: [kindOf(c).only] }),
+    },
+  ],
+  search: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
+  row: {
+    name: 'rezno',
+    design: design(
+      [
+        'rezno+"-"+voucherno #FF6D00 14 left 2',
+        'konaklamatipi #FF6D00 14 center 1',
+        'odano+"-"+odaturu #00994C 14 bold right 2',
+      ],
+      ['misafirsoyadiadi black 14 left 3', 'uyrukadikisa black 12 right 1'],
+      [
+        'gelistarihi+"/"+ayrilistarihi #1E8CCC 14 left 3',
+        '"("+geceleme+")" sayi black 14 center 1',
+        'kisicocukbebek black 14 bold right 2',
+      ],
+    ),
+  },
+  record: row =>
+    form('Ote1001', row ? 'Rezervasyon Bilgileri' : 'Rezervasyon Kartı', {
+      parameters: (_, c) => ({
+        selectedMenuItem: row?.durum,
+        pageName: kindOf(c).title,
+        programtarihi: c.loaded.programtarihi,
+      }),
+      approve: 'ote.ote3100.00',
+      // Who may not see what guests have left behind may not change the guests either.
+      locks: [(_, may) => !may.approve && ['', 'lines']],
+    }),
+  menu: (_, c) => [
+    remove,
+    copyAs,
+    view,
+    ...(kindOf(c).state === 'K' ? [checkOut] : []),
+    ...movesOf(c),
+    ...entriesOf(c),
+    folio,
+    files('ote1000'),
+    { ...rowDesign, text: 'Liste Tasarımcısı' },
+  ],
+  reports,
+  add: beginnings.map(([selectedMenuItem, text, icon]) =>
+    add(selectedMenuItem, text, { selectedMenuItem }, { icon }),
+  ),
+  bar: (_, c) => roomChange(c),
+  remove: { method: 'ote_rezervasyonkarti_sil', entity: 'Rezervasyon' },
+});

@@ -1,0 +1,20 @@
+import { defineForm } from '@/framework/form/define';
+import { each } from '@/framework/form/vouchers';
+
+/** Why a guest moved. The move itself has been made by then. */
+export const Ote1601 = defineForm({
+  code: 'Ote1601',
+  title: 'Oda Değişim Kartı',
+  module: 'ote',
+  template: ['ote1601', 'SHS'],
+  api: 'ote_odadegisim',
+  list: 'Ote1000',
+  first: ({ opener }) => ({
+    _key_ote_rezervasyonkarti: opener.misafirAdiSoyadi,
+    _key_ote_oda_eski: opener.eskiOdaNo,
+    _key_ote_oda_yeni: opener.yeniOdaNo,
+    aciklama: 'Oda Değişim',
+  }),
+  look: () =>
+    each('tarih saat _key_ote_rezervasyonkarti _key_ote_oda_eski _key_ote_oda_yeni', { lock: true }),
+});

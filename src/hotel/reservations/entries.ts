@@ -1,0 +1,129 @@
+import { today } from '@/core/days';
+import { infoPanel } from '@/core/info';
+import { keyText, sameKey } from '@/core/keys';
+import { folioKinds } from '@/core/methods';
+import { launch, openRecord } from '@/framework/list/open';
+import { listService } from '@/framework/list/service';
+import type { Action, Ctx, Params, RecordForm, Right, Row } from '@/framework/list/types';
+import { records } from '@/framework/records/records';
+import { kindOf, whose } from './states';
+
+/** The lists, by the state of their rows, that offer an entry. */
+type Entry = Action & { on: string };
+
+const stay = (row: Row): Params => ({
+  keyNo: row._key,
+  rezNo: row.rezno,
+  rezLookupBilgi: row.rezno,
+  misafiradisoyadi: row.misafiradisoyadi,
+  odaKey: row._key_ote_oda,
+  odaNo: row.odano,
+  baslangictarihi: row.gelistarihi,
+  bitistarihi: row.ayrilistarihi,
+});
+
+/** The hotel's day, once it has been read: forms that aren't told it read it themselves. */
+const day = (c: Ctx): Params => ({ programtarihi: c.loaded.programtarihi });
+
+/** A new record about the stay. */
+const adds = (
+  on: string,
+  key: string,
+  text: string,
+  right: Right,
+  screen: string,
+  more: (row: Row) => Params = () => ({}),
+): Entry => ({
+  on,
+  key,
+  text,
+  right,
+  screen,
+  run: (row, c) =>
+    launch(screen, { title: text, mod: 'New', parameters: { ...stay(row), ...day(c), ...more(row) } }, c),
+});
+
+const posts = (key: string, text: string, right: Right, selectedMenuItem: string, type?: string): Entry =>
+  adds('RK', key, text, right, 'Ote1201', row => ({
+    selectedMenuItem,
+    type,
+    isKonaklama: row.durum === 'K' ? 1 : undefined,
+  }));
+
+/** A cash slip of the stay itself: it knows what is owed. */
+const pays = (key: string, text: string, right: Right, fisTuru: string): Entry => ({
+  on: 'RK',
+  key,
+  text,
+  right,
+  screen: 'Scf3101',
+  run: ({ _key, rezno }, c) =>
+    launch(
+      'Scf3101',
+      {
+        title: text,
+        mod: 'New',
+        data: { _key, rezlookupbilgi: rezno },
+        parameters: { fisTuru, ...day(c) },
+      },
+      c,
+    ),
+});
+
+/** A slip of another area that the desk enters between two guests. */
+const slip = (key: string, text: string, right: Right, record: RecordForm, more: Params = {}): Entry => ({
+  on: 'RK',
+  key,
+  text,
+  right,
+  screen: record.screen,
+  run: (_, c) => openRecord({ ...record, title: text }, 'New', undefined, c, more),
+});
+
+/** The other stays of today, whoever lives there. */
+async function transfer(row: Row, c: Ctx): Promise<void> {
+  const living = [{ field: 'durum', operator: '=' as const, value: 'K' }];
+  const stays = await listService.getListData('ote', 'ote_rezervasyonkarti_listele', living, [], {}, 500);
+  if (!stays) return infoPanel.updatePanel('Hedef folyolar okunamadı.', 'Warning');
+  const hedefFolyo = stays
+    .filter(other => !sameKey(other._key, row._key))
+    .sort((a, b) => String(a.odano).localeCompare(String(b.odano), 'tr', { numeric: true }))
+    .map(other => [keyText(other._key), whose({ ...other, rezno: '' })]);
+  if (!hedefFolyo.length) return infoPanel.updatePanel('Aktarılacak başka folyo yok.', 'Warning');
+  const programtarihi = c.loaded.programtarihi ?? today();
+  launch('Ote1200Transfer', { _key: row._key, odano: row.odano, hedefFolyo, programtarihi }, c);
+}
+
+const entries: Entry[] = [
+  adds('RK', 'konaklama_notekle', 'Not Ekle', 'ote.ote1700.02', 'Ote1701'),
+  adds('K', 'konaklama_arizaformu', 'Arıza Formu Aç', 'ote.ote3200.02', 'Ote3201'),
+  adds('K', 'konaklama_kayipesya', 'Kayıp Eşya Formu Aç', 'ote.ote3100.02', 'Ote3101'),
+  adds('K', 'konaklama_yorumsikayet', 'Yorum-Şikayet Ekle', 'ote.ote1120.02', 'Ote1121'),
+  adds('K', 'konaklama_depozitofisi', 'Depozito Fişi Ekle', 'ote.ote1070.02', 'Ote1071'),
+  adds('KA', 'konaklama_sanalodafisi', 'Sanal Oda Fişi Ekle', 'ote.ote1080.02', 'Ote1081'),
+  posts('folyo_islem', 'Folyo İşlemi', 'ote.ote1200.02.01', folioKinds.charge),
+  posts('folyo_iade', 'Folyo İade', 'ote.ote1200.02.02', folioKinds.refund),
+  posts('kredi_kapatma', 'Kredi Kapatma', 'ote.ote1200.02.03', folioKinds.credit),
+  pays('odadan_tahsilat', 'Odadan Tahsilat (Kasa)', 'ote.ote1210.01.01', 'OTAH'),
+  pays('odaya_odeme', 'Odaya Ödeme (Kasa)', 'ote.ote1210.01.02', 'OODM'),
+  posts('pesin_satis', 'Peşin Satış (Kasa)', 'ote.ote1210.01.01', folioKinds.charge, 'pesin_satis'),
+  slip('doviz_bozdurma', 'Döviz Bozdurma (Kasa)', 'scf.scf3200.02', records.exchange),
+  slip('kasa_avansi', 'Kasa Avansı (Virman Borç)', 'scf.scf3100.02.02.02', records.cashSlip, {
+    fisTuru: 'VRBO',
+  }),
+  slip('kasa_teslimi', 'Kasa Avansı (Virman Alacak)', 'scf.scf3100.02.02.03', records.cashSlip, {
+    fisTuru: 'VRAL',
+  }),
+  slip('gelen_havale', 'Gelen Havale (Banka)', 'bcs.bcs1100.02.02', records.bankSlip, { fisTur: 'GEHVL' }),
+  {
+    on: 'RK',
+    key: 'folyo_transfer',
+    text: 'Folyo Transfer',
+    right: 'ote.ote1200.07',
+    screen: 'Ote1200Transfer',
+    run: transfer,
+  },
+];
+
+export const entriesOf = (c: Ctx): Action[] =>
+  entries.filter(({ on }) => on.includes(kindOf(c).state ?? '-'));

@@ -1,0 +1,64 @@
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import type { Action, Ctx, Params, Row } from '@/framework/list/types';
+import { ask, askText } from '@/ui/dialogs/dialogs';
+import { kindOf, stateNames, whose } from './states';
+
+/** What brings a reservation from one state into another. Checking out is a screen of its own. */
+const moves: [key: string, text: string, from: string, to: string][] = [
+  ['rez_cinyap', 'Check-in Yap', 'R', 'K'],
+  ['rez_iptalet', 'İptale Gönder', 'R', 'İ'],
+  ['rez_noshow', 'No Show Uygula', 'R', 'N'],
+  ['rez_bekleyegonder', 'Beklemeye Gönder', 'R', 'B'],
+  ['konaklama_rezgerial', 'Rezervasyona Geri Al', 'K', 'R'],
+  ['ayrilan_coutiptal', 'Check Out İptal Et', 'A', 'K'],
+  ['iptal_rezgerial', 'Rezervasyona Geri Al', 'İ', 'R'],
+  ['bekle_rezaktar', 'Rezervasyona Aktar', 'B', 'R'],
+  ['bekle_iptalet', 'İptale Gönder', 'B', 'İ'],
+  ['noshow_rezgerial', 'Rezervasyona Geri Al', 'N', 'R'],
+  ['noshow_iptalet', 'İptale Gönder', 'N', 'İ'],
+];
+
+const CANCELLED = 'İ';
+/** The reason typed last on each opened list: guests of one group are cancelled for the same one. */
+const reasons = new WeakMap<object, string>();
+
+/** "Seçilen kayıtlar için Rezervasyon -> Konaklama İşlemi yapılacaktır, Devam Edilsin mi?" */
+export const question = (row: Row, from: string, to: string): string =>
+  `${whose(row)}\n\n${translate._('Seçilen kayıtlar için ')}${translate._(stateNames[from]!)} -> ${translate._(
+    `${stateNames[to]} İşlemi`,
+  )}${translate._(' yapılacaktır, Devam Edilsin mi?')}`;
+
+/** What the user agreed to; nothing when he didn't. */
+async function agreed(row: Row, c: Ctx, from: string, to: string): Promise<Params | undefined> {
+  const text = question(row, from, to);
+  if (to !== CANCELLED) {
+    const answer = await ask({ type: 'Warning', title: 'Aktarılacak!', text, choices: ['Evet', 'Hayır'] });
+    return answer === 'Evet' ? {} : undefined;
+  }
+  const title = 'İptal nedenini giriniz:';
+  const iptalnedeni = await askText({ title, text, value: reasons.get(c.opening) });
+  if (iptalnedeni === undefined) return undefined;
+  reasons.set(c.opening, iptalnedeni);
+  return { iptalnedeni };
+}
+
+async function run(row: Row, c: Ctx, from: string, to: string): Promise<void> {
+  const more = await agreed(row, c, from, to);
+  if (!more) return;
+  const kart = { _key: row._key, durum: to, ...more };
+  const done = await c.send('ote_rezervasyonkarti_guncelle', { kart });
+  const asked = from === 'R' && zxcommon.getScreenParameterValue('ote', 'ote.cin.cinnotuuyarisi') === 'E';
+  if (done && asked && row.cinnotu)
+    await ask({
+      type: 'Warning',
+      title: 'Chek - IN Notu Var !',
+      text: `${translate._('Check - IN Notu :')}${row.cinnotu}`,
+    });
+}
+
+/** Those that the state of the listed rows allows. */
+export const movesOf = (c: Ctx): Action[] =>
+  moves
+    .filter(([, , from]) => from === kindOf(c).state)
+    .map(([key, text, from, to]) => ({ key, text, right: 'add', run: (row: Row) => run(row, c, from, to) }));

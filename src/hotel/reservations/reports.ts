@@ -1,0 +1,29 @@
+import { report } from '@/framework/list/entries';
+import type { Row } from '@/framework/list/types';
+
+const about = ({ _key, rezno }: Row) => ({ rezno: { _key, rezno } });
+const RESERVATIONS = 'ote.ote1000.00';
+
+/** What the desk prints. Money and papers of other screens are only for those who may see them there. */
+export const reports = (
+  [
+    ['ote1001a', 'Konaklama Belgesi'],
+    ['ote1010a', 'Konaklama Ekstresi', 'ote.ote1200.00'],
+    ['ote9000a', 'Günlük Giriş Listesi'],
+    ['ote9000b', 'Günlük Çıkış Listesi'],
+    ['ote9001a', 'Günlük Pansiyon Listesi'],
+    ['ote1600a', 'Oda Değişim Listesi'],
+    ['ote3000a', 'Günlük Oda Listesi'],
+    ['ote9008a', 'Maliye Listesi'],
+    ['ote1800a', 'Polis Listesi'],
+    ['scf3010b', 'Kasa Raporu(Dövizli)', 'scf.scf3010.00'],
+    ['ote9100a', 'Günlük Gelir Gider Raporu', 'ote.ote1200.00'],
+    ['ote1200a', 'Folyo İşlemleri Listesi', 'ote.ote1200.00'],
+    ['ote9006a', 'Müşteri Bakiye Kontrol Raporu', 'ote.ote1200.00'],
+    ['ote1070a', 'Depozito Raporu', 'ote.ote1070.00'],
+    ['ote1000a', 'Rezervasyon Listesi'],
+    ['ote1000b', 'Konaklayan Listesi'],
+    ['ote1000c', 'Ayrılan Listesi'],
+    ['ote1000d', 'İptal Listesi'],
+  ] as [code: string, title: string, right?: string][]
+).map(([code, title, right = RESERVATIONS]) => report<Row>(code, title, about, right));

@@ -1,0 +1,73 @@
+import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
+import { zxcommon } from '@/core/zxcommon';
+import { launch } from '@/framework/list/open';
+import type { Action, Ctx, Row } from '@/framework/list/types';
+import { ask, warn } from '@/ui/dialogs/dialogs';
+import { openedAs } from './states';
+
+/** Guests who are expected or live here; nobody else has a room to change. */
+const MOVABLE = ['R', 'K', 'B'];
+const CLEAN = 'T';
+
+async function agreesTo(room: Row): Promise<boolean> {
+  if (room.odadurum === CLEAN) return true;
+  const text = `${room.odano} numaralı oda Temiz değildir, yine de devam edecekmisiniz ?`;
+  return (await ask({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
+}
+
+/** One road: who moves, into which room, and for a stay the record of it. Back at any step ends it unchanged. */
+async function changeRoom(c: Ctx): Promise<void> {
+  infoPanel.updatePanel('Şimdi Seçim Yapınız !', 'Success');
+  const card = await navigation.open<Row>('Ote1000', {
+    screenName: 'Ote1000',
+    title: openedAs(c).title,
+    isLookup: true,
+  });
+  if (!card) return;
+  if (!MOVABLE.includes(card.durum))
+    return infoPanel.updatePanel('Bu rezervasyonun odası değiştirilemez.', 'Warning');
+  const living = card.durum === 'K';
+  const room = await navigation.open<Row>('Ote9000', {
+    screenName: 'Ote9000',
+    isLookup: true,
+    listFilter: [
+      { field: 'odatipi', operator: '=', value: card.odatipi },
+      // Whoever is here tonight needs a room that is free tonight.
+      ...(living ? [{ field: 'bosdolu', operator: '=', value: 'B' }] : []),
+    ],
+  });
+  if (!room || !(await agreesTo(room))) return;
+  const kart = {
+    _key: card._key,
+    _key_ote_oda_eski: card._key_ote_oda,
+    _key_ote_oda_tipi: room._key_ote_oda_tipi,
+    _key_ote_oda_tipi_eski: card._key_ote_oda_tipi,
+    _key_ote_oda: room._key,
+    rezno: card.rezno,
+    programtarihi: c.loaded.programtarihi,
+  };
+  if (!(await c.send('ote_rezervasyonkarti_guncelle_basit', { kart }))) return;
+  const compares = Number(zxcommon.getScreenParameterValue('ote', 'ote.rezkart.odatipikontrol')) === 2;
+  if (compares && card.odatipi !== room.odatipi) await warn('Oda tipleri Farklı !');
+  if (!living) return;
+  const parameters = {
+    misafirAdiSoyadi: { _key: card._key, rezno: card.rezno, misafiradisoyadi: card.misafiradisoyadi },
+    eskiOdaNo: { _key: card._key_ote_oda, odano: card.odano },
+    yeniOdaNo: { _key: room._key, odano: room.odano },
+  };
+  launch('Ote1601', { title: 'Oda Değişim Kartı', mod: 'New', parameters }, c);
+}
+
+export const roomChange = (c: Ctx): Action<void>[] =>
+  c.opening.mode === 'list' && MOVABLE.includes(openedAs(c).state ?? '')
+    ? [
+        {
+          key: 'oda_degistir',
+          text: 'Oda Değiştir',
+          icon: 'shuffle',
+          right: 'add',
+          run: () => changeRoom(c),
+        },
+      ]
+    : [];
