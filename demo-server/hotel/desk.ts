@@ -1,8 +1,8 @@
 /** The front desk: what a reservation may become, what a stay costs, what a guest owes, and the way out. */
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { rateOf } from '../system/company.ts';
-import { stayIn, stays, text } from './house.ts';
+import { stayIn, stays } from './house.ts';
+import { nightPrices, nightsOf, text, whole } from './prices.ts';
 
 const names: Record<string, string> = {
   R: 'rezervasyon',
@@ -21,29 +21,6 @@ function moveIn(db: Db, stay: Row) {
   const other = stayIn(db, room);
   if (other && other._key !== stay._key)
     throw refuse(`${room.odano} numaralı odada ${other.rezno} numaralı konaklama var.`);
-}
-
-const whole = (value: unknown) => Number(value) || 0;
-const nightsOf = (kart: Row) =>
-  Math.round(
-    (Date.parse(text(kart, 'ayrilistarihi').slice(0, 10)) -
-      Date.parse(text(kart, 'gelistarihi').slice(0, 10))) /
-      86_400_000,
-  );
-const roomPrices: Record<string, number> = { STD: 3200, DLX: 4150, AILE: 5200, SUIT: 7600 };
-
-/** A price for each night: the contract's for the type of room, or the one that the desk has typed. */
-export function nightPrices(db: Db, kart: Row): string[] {
-  const rate = Number(
-    rateOf(db, keyOf(kart._key_sis_doviz) || TL_KEY, text(kart, 'gelistarihi') || undefined),
-  );
-  const type = text(db.find(kart._key_ote_oda_tipi), 'tipkodu');
-  const listed = Math.round((roomPrices[type] ?? 3200) / rate);
-  const typed = keyOf(kart._key_ote_acenta_kontrat) ? 0 : whole(kart.odafiyati);
-  const children = 1 + whole(kart.ucretlicocuksayisi) * 0.3;
-  const price = (typed || listed) * children * (1 - whole(kart.indirimyuzde) / 100);
-  const nights = nightsOf(kart) - whole(kart.ucretsizgun) + whole(kart.artigun);
-  return Array.from({ length: Math.max(0, nights) }, () => decimal(price.toFixed(2)));
 }
 
 const local = (row: Row, side: string) => whole(row[side]) * (whole(row.dovizkuru) || 1);
@@ -102,10 +79,28 @@ function collect(ctx: Ctx, stay: Row, move: Row) {
   });
 }
 
-const free = { ucretsizgun: 0, ucretlicocuksayisi: 0, ucretsizcocuksayisi: 0, bebeksayisi: 0 };
+const switches = `balayiindirimiuygula grupindirimiuygula uzunkalisindirimiuygulanabilir bayramindirimiuygulanabilir
+  ozelindirim1uygulanabilir ozelindirim2uygulanabilir ozelindirim3uygulanabilir ozelindirim4uygulanabilir
+  eruygulanabilir aksuygulanabilir`;
+
+const counts = 'kisisayisi ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi ucretsizgun artigun';
 
 export const desk = {
   forms: {
+    ote1001: [
+      'ote_rezervasyonkarti',
+      {
+        Rezervasyon: `*rezno# durum *gelistarihi *ayrilistarihi geceleme *_key_ote_oda_tipi _key_ote_oda _key_ote_pansiyon
+          *kisisayisi ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi _key_ote_acenta _key_ote_acenta_kontrat
+          voucherno _key_sis_uyruk gelissaati ayrilissaati reztarihi odakat_te odaturu konaklamatipi kontenjantipi
+          gazetekeys cinnotu coutnotu iptaltarihi iptalnedeni iptaleden`,
+        'm_misafirler:ote_rezervasyonkarti_misafir Misafirler': `_key_ote_misafirkarti turu *adi *soyadi cinsiyet
+          dogumtarihi yasi _key_sis_uyruk gelistarihi ayrilistarihi`,
+        Fiyat: `_key_sis_doviz dovizkuru odafiyati indirimyuzde ucretsizgun artigun yetiskinindirimorani
+          cocukindirimorani aksiyonlaridahilet aksiyonfiyattipi ${switches} altindirim1 altindirim2doviztutar
+          altindirim3 altindirim4 toplamodafiyatiyerel toplamodafiyatidvz`,
+      },
+    ],
     ote1601: [
       'ote_odadegisim',
       {
@@ -137,7 +132,8 @@ export const desk = {
       if (row.durum === 'İ' && old?.durum !== 'İ')
         Object.assign(row, { iptaltarihi: ctx.today(), iptaleden: ctx.user.kullaniciadi });
       if (Array.isArray(row.gazetekeys)) row.gazetekeys = `{${row.gazetekeys.map(keyOf).join(',')}}`;
-      for (const [name, none] of Object.entries(free)) row[name] ??= none;
+      for (const name of counts.split(' ')) row[name] = whole(row[name]);
+      for (const name of ['toplamodafiyatiyerel', 'toplamodafiyatidvz']) row[name] = decimal(row[name]);
       row.geceleme = decimal(nightsOf(row));
       row.m_misafirler ??= [];
       if (row.tarihGuncelle)
@@ -224,6 +220,47 @@ export const desk = {
     kontenjantipi        Kontenjan Tipi   N=Normal|G=Garantili
     odaturu              Oda Türü         =Normal|U=Upgrade
     misafirsoyadiadi     Misafir
+    ote_rezervasyonkarti.durum  Durumu  B=Bekleme|R=Rezervasyon|K=Konaklama|A=Ayrıldı|İ=İptal|N=No Show
+    gelistarihi          Geliş
+    ayrilistarihi        Ayrılış
+    gelissaati           Geliş Saati
+    ayrilissaati         Ayrılış Saati
+    kisisayisi           Yetişkin            numeric:0
+    ucretlicocuksayisi   Ücretli Çocuk       numeric:0
+    ucretsizcocuksayisi  Ücretsiz Çocuk      numeric:0
+    bebeksayisi          Bebek               numeric:0
+    ucretsizgun          Ücretsiz Gün        numeric:0
+    artigun              Artı Gün            numeric:0
+    odakat_te            Kat
+    cinnotu              Giriş Notu          note
+    coutnotu             Çıkış Notu          note
+    iptaltarihi          İptal Tarihi        date
+    iptalnedeni          İptal Nedeni
+    iptaleden            İptal Eden
+    ote_rezervasyonkarti_misafir.turu  Türü  Y=Yetişkin|C=Çocuk|B=Bebek
+    yasi                 Yaşı                numeric:0
+    odafiyati            Oda Fiyatı          numeric
+    indirimyuzde         İndirim %           numeric
+    yetiskinindirimorani Yetişkin İndirimi % numeric
+    cocukindirimorani    Çocuk İndirimi %    numeric
+    aksiyonlaridahilet   Aksiyonları Dâhil Et  H=Hayır|E=Evet
+    aksiyonfiyattipi     Aksiyon Fiyat Tipi  0=Yok|1=En Düşük|2=İlk Uyan
+    balayiindirimiuygula Balayı İndirimi     H=Hayır|E=Evet
+    grupindirimiuygula   Grup İndirimi       H=Hayır|E=Evet
+    uzunkalisindirimiuygulanabilir  Uzun Kalış İndirimi  E=Evet|H=Hayır
+    bayramindirimiuygulanabilir     Bayram İndirimi      E=Evet|H=Hayır
+    ozelindirim1uygulanabilir       Özel İndirim 1       H=Hayır|E=Evet
+    ozelindirim2uygulanabilir       Özel İndirim 2       H=Hayır|E=Evet
+    ozelindirim3uygulanabilir       Özel İndirim 3       H=Hayır|E=Evet
+    ozelindirim4uygulanabilir       Özel İndirim 4       H=Hayır|E=Evet
+    eruygulanabilir      Erken Rezervasyon   E=Evet|H=Hayır
+    aksuygulanabilir     Aksiyon             E=Evet|H=Hayır
+    altindirim1          Alt İndirim 1 %     numeric
+    altindirim2doviztutar Alt İndirim 2 (Tutar)  numeric
+    altindirim3          Alt İndirim 3 %     numeric
+    altindirim4          Alt İndirim 4 %     numeric
+    toplamodafiyatiyerel Toplam Oda Fiyatı   numeric
+    toplamodafiyatidvz   Toplam Oda Fiyatı (Yerel)  numeric
     uyrukadikisa         Uyruk
     kisicocukbebek       Yetişkin+Çocuk+Bebek
   `,

@@ -1,9 +1,10 @@
 /** The hotel as it stands this morning: rooms, agencies, guests and their stays. */
 import { type Db, decimal, type Row, TL_KEY } from '../core.ts';
 import { at, identity, person } from '../names.ts';
+import { rateOf } from '../system/company.ts';
 import { rows } from '../system/definitions.ts';
+import { nightPrices } from './prices.ts';
 
-export const text = (row: Row | undefined, field: string) => String(row?.[field] ?? '');
 export const stays = (db: Db) => db.table('ote_rezervasyonkarti');
 /** Who lives in the room now. */
 export const stayIn = (db: Db, room: Row): Row | undefined =>
@@ -114,6 +115,21 @@ function seedRooms(db: Db) {
 const blank = (names: string, value: unknown) =>
   Object.fromEntries(names.split(' ').map(name => [name, value]));
 
+const undiscounted = {
+  ...blank('gazetekeys', '{}'),
+  ...blank('odakat_te coutnotu iptalnedeni iptaleden', ''),
+  ...blank('ucretsizgun artigun', 0),
+  ...blank('aksiyonfiyattipi', '0'),
+  ...blank('indirimyuzde yetiskinindirimorani cocukindirimorani', decimal(0)),
+  ...blank('altindirim1 altindirim2doviztutar altindirim3 altindirim4', decimal(0)),
+  ...blank('aksiyonlaridahilet balayiindirimiuygula grupindirimiuygula', 'H'),
+  ...blank('ozelindirim1uygulanabilir ozelindirim2uygulanabilir', 'H'),
+  ...blank('ozelindirim3uygulanabilir ozelindirim4uygulanabilir', 'H'),
+  ...blank('uzunkalisindirimiuygulanabilir bayramindirimiuygulanabilir', 'E'),
+  ...blank('eruygulanabilir aksuygulanabilir', 'E'),
+  iptaltarihi: null,
+};
+
 /** [state, how many, arrival of the first] */
 const states: [string, number, number][] = [
   ['K', 22, -3],
@@ -160,7 +176,10 @@ function seedStays(db: Db) {
         });
       });
       const contract = i % 3 ? undefined : contracts[(i % 2) * 2];
+      const currency = contract?._key_sis_doviz ?? TL_KEY;
+      const dovizkuru = rateOf(db, currency, db.day(came));
       const stay = db.add('ote_rezervasyonkarti', {
+        ...undiscounted,
         rezno: String(10001 + i),
         voucherno: contract ? `V${4400 + i}` : '',
         durum,
@@ -172,9 +191,9 @@ function seedStays(db: Db) {
         geceleme: decimal(nights),
         _key_ote_acenta: contract?._key_ote_acenta ?? 0,
         _key_ote_acenta_kontrat: contract?._key ?? 0,
-        _key_sis_doviz: contract?._key_sis_doviz ?? TL_KEY,
-        dovizkuru: decimal(1),
-        odafiyati: decimal(3200 + 400 * (i % 4)),
+        _key_sis_doviz: currency,
+        dovizkuru,
+        odafiyati: decimal(contract ? 0 : 3200 + 400 * (i % 4)),
         _key_ote_oda: durum === 'B' ? 0 : room._key,
         _key_ote_oda_tipi: room._key_ote_oda_tipi,
         _key_ote_pansiyon: at(boards, i)._key,
@@ -199,6 +218,9 @@ function seedStays(db: Db) {
           ayrilistarihi: db.day(came + nights),
         })),
       });
+      const price = nightPrices(db, stay).reduce((sum, night) => sum + Math.trunc(Number(night)), 0);
+      stay.toplamodafiyatiyerel = decimal(price);
+      stay.toplamodafiyatidvz = decimal((price * Number(dovizkuru)).toFixed(4));
       if (durum === 'K')
         db.add('ote_poskarti', {
           kartno: String(7000 + n),

@@ -2,7 +2,8 @@
 import { type Area, type Db, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { desk } from './desk.ts';
-import { seedHouse, stayIn, stays, text } from './house.ts';
+import { seedHouse, stayIn, stays } from './house.ts';
+import { text } from './prices.ts';
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
 const isStay = (row: Row) => 'rezno' in row && Array.isArray(row.m_misafirler);

@@ -21,5 +21,7 @@ export const appinfo = {
   paymentTerminalDemoPackage: process.env.EXPO_PUBLIC_PAYMENT_TERMINAL_DEMO || '',
   /** Folder with the banks' pictures, ending with a slash. */
   bankIconsUrl: process.env.EXPO_PUBLIC_BANK_ICONS_URL || '',
+  /** Key of the cash box that a hotel guest's last payments go into. */
+  hotelCashBox: process.env.EXPO_PUBLIC_HOTEL_CASH_BOX || '4142',
   chatIconsUrl: process.env.EXPO_PUBLIC_CHAT_ICONS_URL || '',
 } as const;

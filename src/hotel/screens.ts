@@ -3,6 +3,10 @@ import type { ScreenTable } from '@/core/registry';
 export const screens: ScreenTable = {
   Ote1000: () => import('./reservations/Ote1000').then(m => m.Ote1000),
   Ote1010: () => import('./folio/Ote1010').then(m => m.Ote1010),
+  Ote1000Cout: () => import('./reservations/Ote1000Cout').then(m => m.Ote1000Cout),
+  Ote1000CoutOdeme: () => import('./reservations/Ote1000Cout').then(m => m.Ote1000CoutOdeme),
+  Ote1001: () => import('./reservations/Ote1001').then(m => m.Ote1001),
+  Ote1001Misafirler: () => import('./reservations/Ote1001').then(m => m.Ote1001Misafirler),
   Ote1060: () => import('./definitions/agencies').then(m => m.Ote1060),
   Ote1060Functional: () => import('./definitions/agencies').then(m => m.Ote1060.functional),
   Ote1070: () => import('./folio/deposits').then(m => m.Ote1070),

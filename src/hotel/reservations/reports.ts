@@ -16,7 +16,7 @@ export const reports = (
     ['ote3000a', 'Günlük Oda Listesi'],
     ['ote9008a', 'Maliye Listesi'],
     ['ote1800a', 'Polis Listesi'],
-    ['scf3010b', 'Kasa Raporu(Dövizli)', 'scf.scf3010.00'],
+    ['scf3010b', 'Kasa Raporu(Dövizli)', 'scf.scf3000.00'],
     ['ote9100a', 'Günlük Gelir Gider Raporu', 'ote.ote1200.00'],
     ['ote1200a', 'Folyo İşlemleri Listesi', 'ote.ote1200.00'],
     ['ote9006a', 'Müşteri Bakiye Kontrol Raporu', 'ote.ote1200.00'],

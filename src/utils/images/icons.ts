@@ -93,6 +93,9 @@ export const pictures: Record<string, Picture> = {
   'chevron-up': 'M5 15l7-7 7 7',
   'chevron-down': 'M5 9l7 7 7-7',
   swap: 'M7 20V5M3 9l4-4 4 4M17 4v15M13 15l4 4 4-4',
+  shuffle: 'M3 7h4l10 10h4M18 14l3 3-3 3M3 17h4l3-3M14 10l3-3h4M18 4l3 3-3 3',
+  'hand-right':
+    'M8 12V5.5a1.5 1.5 0 0 1 3 0V11M11 11V4a1.5 1.5 0 0 1 3 0v7M14 11V5.5a1.5 1.5 0 0 1 3 0V15a6 6 0 0 1-6 6c-3 0-4.5-1.5-6-4l-2-3.5c1.5-1.5 3-.5 5 2',
   order: 'M7 4v16M3.5 16.5L7 20l3.5-3.5M13 6h8M13 12h6M13 18h4',
   enter: 'M10 4h10v16H10M3 12h11M10 8l4 4-4 4',
   exit: 'M14 4H4v16h10M9 12h12M17 8l4 4-4 4',

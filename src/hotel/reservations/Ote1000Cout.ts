@@ -1,0 +1,225 @@
+import { keyText } from '@/core/keys';
+import { amount, Big, showNumber } from '@/core/numbers';
+import type { Outcome } from '@/core/webservice';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import { done } from '@/framework/form/open';
+import { field, page } from '@/framework/form/template';
+import type { Form, Io, Send, Stop, Values, Write } from '@/framework/form/types';
+import { atPar, rateOf } from '@/framework/form/vouchers';
+import { programDay } from '../folio/money';
+import {
+  type Balances,
+  balances,
+  balancesOf,
+  currencyKey,
+  isClosed,
+  movementsOf,
+  PAYMENTS,
+  paidIn,
+  plans,
+  remaining,
+} from './checkOut';
+import { question } from './moves';
+import { Open, Statement } from './Statement';
+
+const refused = (text: string): Outcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
+const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
+
+const summary = (send: Send, _key: unknown, odemeturu: string) =>
+  send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
+
+/** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
+async function readStay(key: unknown, send: Send): Promise<Outcome> {
+  const answers = await Promise.all([
+    send('ote_rezervasyonkarti_getir', { key }),
+    send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 10, offset: 0 }, 'scf'),
+    summary(send, key, 'E'),
+    send('ote_rezervasyonkarti_bakiye_ozet', {
+      filters: [{ field: '_key', operator: '=', value: key }],
+      params: { __acentaekstrabakiyetoplami: 'true' },
+    }),
+    summary(send, key, 'A'),
+  ]);
+  const missing = answers.find(answer => answer.state !== 'done');
+  if (missing) return missing;
+  const [stay, offered, ...summaries] = answers.map(answer => answer.state === 'done' && answer.reply.result);
+  const owed = balancesOf(summaries[0], summaries[1], summaries[2]);
+  if (!stay || !owed) return refused('Bakiyeler okunamadı. Tekrar deneyin.');
+  if (stay.durum === 'A') return refused(LEFT);
+  return done({
+    _key: key,
+    rezno: stay.rezno,
+    odano: stay._key_ote_oda?.odano ?? '',
+    misafir: (stay.m_misafirler ?? []).map((one: Values) => `${one.adi} ${one.soyadi}`).join(', '),
+    coutnotu: stay.coutnotu,
+    balances: owed,
+    plans: offered,
+  });
+}
+
+/** Forms whose check-out was sent: if the guest has left since, it was this one. */
+const sent = new WeakSet<Form>();
+
+/**
+ * An answer can be lost after everything was booked, and a browser may send a lost call once more. So the stay itself
+ * says whether it is closed, before each try and after one that failed.
+ */
+const checkOut: Write = async (_, form, send) => {
+  const key = form.record._key;
+  const success = done();
+  const state = () => send('ote_rezervasyonkarti_getir', { key });
+  const before = await state();
+  if (before.state !== 'done') return { state: 'unknown', unsent: true };
+  if (before.reply.result?.durum === 'A') return sent.has(form) ? success : refused(LEFT);
+  const __hareketler = movementsOf(form.lines(PAYMENTS), balances(form), {
+    agencyRate: form.record.agencyRate,
+    closed: isClosed(form),
+  });
+  sent.add(form);
+  const answer = await send('ote_cout_yap', { kart: { _key: key, __hareketler } });
+  if (answer.state === 'done' || (answer.state === 'unknown' && answer.unsent)) return answer;
+  const after = await state();
+  return after.state === 'done' && after.reply.result?.durum === 'A' ? success : answer;
+};
+
+/** Closes one balance. When the answer is lost, or the server has nothing left to close, the balance itself tells. */
+async function close(f: Form, io: Io, odemeturu: 'E' | 'A'): Promise<boolean> {
+  const _key = f.record._key;
+  if (await io.reply('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } })) return true;
+  const params = { tableWhere: [], _key, odemeturu };
+  const rows: Values[] | undefined = await io.call('ote_rezervasyonkarti_bakiye_ozet', { params });
+  return Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
+}
+
+function mayLeave(f: Form): Stop {
+  if (f.par('ote.cout.alacakbakiyeuyari') === 'E' && remaining(f).gt(0))
+    return 'Kalan bakiye 0 olmadan cout yapamazsınız!';
+  const { agency } = balances(f);
+  if (amount(agency.amount).gt(0) && !amount(f.record.agencyRate).gt(0))
+    return `Acente bakiyesinin döviz kuru (${agency.name}) okunamadı. Ekranı kapatıp tekrar açın.`;
+}
+
+/** The last look at what is going to be booked. */
+async function agreed(f: Form, io: Io): Promise<Stop> {
+  const moves = movementsOf(f.lines(PAYMENTS), balances(f), {
+    agencyRate: f.record.agencyRate,
+    closed: isClosed(f),
+  }).filter(move => !amount(move.yereltutar).eq(0));
+  const text = [
+    question({ ...f.record, misafiradisoyadi: f.record.misafir }, 'K', 'A'),
+    '',
+    ...moves.map(move => `${move.aciklama || 'Ödeme'}: ${showNumber(move.yereltutar, 2)} TL`),
+    ...(remaining(f).gt(0) ? [`Kalan bakiye: ${showNumber(remaining(f).toFixed(), 2)} TL`] : []),
+  ].join('\n');
+  return (await io.ask('Aktarılacak!', text, 'Evet', 'Hayır')) !== 'Evet' || undefined;
+}
+
+const line = (name: string, title: string, kind: string, more = {}) =>
+  field(`ote_cout.${name}`, title, kind, more);
+
+export const Ote1000Cout = defineForm({
+  code: 'Ote1000Cout',
+  title: 'Check Out',
+  module: 'ote',
+  list: 'Ote1000',
+  template: [
+    page('Bakiye', []),
+    {
+      pagename: 'Ödemeler',
+      pagetype: 'Liste',
+      tagname: PAYMENTS,
+      alanlar: [
+        line('tutar', 'Tutar', 'numeric', { mandatory: true, precision: 2 }),
+        line('_key_sis_doviz', 'Döviz', 'combo', { mandatory: true }),
+        line('dovizkuru', 'Kur', 'numeric', { precision: 4 }),
+        line('yereltutar', 'Toplam TL', 'numeric', { mandatory: true, precision: 2 }),
+        line('_key_scf_odeme_plani', 'Ödeme Planı', 'combo', { mandatory: true }),
+        line('aciklama', 'Açıklama', 'text'),
+      ],
+    },
+  ],
+  key: (row, opener) => opener._key ?? row._key,
+  api: { get: ({ key }, send) => readStay(key, send), add: checkOut },
+  fit: async (stay, io) => {
+    const { name } = (stay.balances as Balances).agency;
+    return { ...stay, agencyRate: name === 'TL' ? '1' : await io.rate(currencyKey(name), undefined) };
+  },
+  parts: { bar: Open, Bakiye: Statement },
+  buttons: [
+    {
+      key: 'kapat',
+      text: 'Bakiyeleri Kapat',
+      icon: 'lock-closed-outline',
+      when: f => !isClosed(f) && !amount(balances(f).total).eq(0),
+    },
+  ],
+  rules: [
+    {
+      on: 'press:kapat',
+      async run(f, io) {
+        const text = 'Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?';
+        if ((await io.ask('Bakiyeleri Kapat', text, 'Tamam', 'Vazgeç')) !== 'Tamam') return;
+        // What was closed by the try before isn't closed again.
+        const $E = f.v.$E || (await close(f, io, 'E'));
+        const $A = f.v.$A || (await close(f, io, 'A'));
+        if ($E && $A) io.say('Ekstra ve acente bakiye kapatma işlemi başarılı', undefined, 'Success');
+        else io.say('Başarısız');
+        return { set: { $E, $A } };
+      },
+    },
+  ],
+  tabs: [{ tag: PAYMENTS, form: 'Ote1000CoutOdeme', card: ['tutar', 'yereltutar', 'aciklama'] }],
+  checks: [mayLeave, agreed],
+  question: false,
+  saveText: 'Check Out Yap',
+  async after(_, f, io) {
+    io.say('Checkout işlemi başarılı', undefined, 'Success');
+    const prints = f.par('ote.cout.konaklamaekstresiyaz');
+    const ask = () => io.ask('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', 'Tamam', 'Vazgeç');
+    if (prints !== 'yaz' && !(prints === 'sor' && (await ask()) === 'Tamam')) return;
+    const { _key, rezno } = f.record;
+    await io.open('Rpr2101', {
+      screenName: 'rpr2101',
+      mod: 'New',
+      pageType: 'Normal',
+      title: 'Konaklama Ekstresi',
+      parameters: { report_code: 'ote1010a', rezno: { _key, rezno } },
+    });
+  },
+});
+
+const inLira = ({ v }: Form): Values => ({
+  yereltutar: amount(v.tutar).times(amount(v.dovizkuru)).toFixed(2),
+});
+const fromLira = ({ v }: Form): Values =>
+  amount(v.dovizkuru).gt(0) ? { tutar: amount(v.yereltutar).div(amount(v.dovizkuru)).toFixed(2) } : {};
+
+const planChoices = (f: Form): [string, string][] => {
+  const offered: Values[] = Array.isArray(f.up?.record.plans) ? f.up.record.plans : [];
+  return offered.length ? offered.map(row => [keyText(row._key), `${row.kodu} (${row.aciklama})`]) : plans;
+};
+
+/** A payment starts as what is still open. */
+export const Ote1000CoutOdeme = defineLineForm({
+  code: 'Ote1000CoutOdeme',
+  title: 'Ödeme',
+  remember: ['_key_scf_odeme_plani'],
+  first({ up }) {
+    const open = up ? amount(balances(up).extra).minus(paidIn(up)) : new Big(0);
+    const owed = open.gt(0) ? open.toFixed(2) : undefined;
+    return { tutar: owed, yereltutar: owed, _key_sis_doviz: currencyKey('TL'), dovizkuru: '1' };
+  },
+  look: f => ({
+    _key_sis_doviz: { choices: ['TL', 'USD', 'EUR'].map(name => [currencyKey(name), name]) },
+    dovizkuru: { must: true, lock: atPar(f) },
+    _key_scf_odeme_plani: { choices: planChoices(f) },
+  }),
+  rules: [
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => programDay(f.up ?? f) }),
+    // An amount that was typed stays; one that was only proposed is worth the same in another currency.
+    { on: 'dovizkuru', by: 'form', run: f => ({ set: f.v.$typed ? inLira(f) : fromLira(f) }) },
+    { on: 'tutar', run: f => ({ set: { ...inLira(f), $typed: true } }) },
+    { on: 'yereltutar', run: f => ({ set: fromLira(f) }) },
+  ],
+  checks: ['must', ({ v }) => (amount(v.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.')],
+});

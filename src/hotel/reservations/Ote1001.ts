@@ -1,0 +1,234 @@
+import { hasKey, sameKey } from '@/core/keys';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import { field } from '@/framework/form/template';
+import type { Form, Io, Rule, Stop, Values } from '@/framework/form/types';
+import { atPar, each, rateOf } from '@/framework/form/vouchers';
+import { programDay, workingDay } from '../folio/money';
+import { departure, nightsBetween } from '../folio/nights';
+import { namedKeys } from '../guests/keys';
+import { contractChoices, contractKey, contractRules } from './contracts';
+import { PriceBar } from './PriceBar';
+import { ageOn, priced, priceRequest, storedTotals, totalsOf } from './price';
+
+const GUESTS = 'm_misafirler';
+/** Where the page of prices gets its two totals. */
+const TOTALS_AT = 25;
+const total = (name: string, title: string) =>
+  field(`ote_rezervasyonkarti.${name}`, title, 'numeric', { default: '0.0', precision: 3, readonly: true });
+
+const isStored = (f: Form): boolean => f.mode !== 'New' && !f.copy;
+const floors: [string, string][] = ['', ...Array.from({ length: 20 }, (_, i) => String(i + 1))].map(one => [
+  one,
+  one,
+]);
+
+/** Other reservations that carry the same text in a field. */
+async function others(f: Form, io: Io, name: string): Promise<boolean> {
+  const value = f.v[name];
+  if (!value) return false;
+  const args = {
+    filters: [{ field: name, operator: '=', value }],
+    sorts: [],
+    params: {},
+    limit: 5,
+    offset: 0,
+  };
+  const rows: Values[] | undefined = await io.call('ote_rezervasyonkarti_listele', args, 'ote');
+  const same = (row: Values) => String(row[name]) === String(value);
+  return !!rows?.some(row => same(row) && !(isStored(f) && sameKey(row._key, f.record._key)));
+}
+const isChecked = (f: Form, parameter: string) => Number(f.par(parameter)) === 2;
+
+async function usedNumber(f: Form, io: Io): Promise<Stop> {
+  if (!isChecked(f, 'ote.rezkart.rezervasyonnokontrol') || !(await others(f, io, 'rezno'))) return;
+  const text = `${f.v.rezno} numarası daha önce kullanılmış! Devam edilsin mi ?`;
+  return (await io.ask('Uyarı', text, 'Tamam', 'Vazgeç')) !== 'Tamam' || undefined;
+}
+
+async function usedVoucher(f: Form, io: Io): Promise<Stop> {
+  if (isChecked(f, 'ote.rezkart.vouchernokontrol') && (await others(f, io, 'voucherno')))
+    io.say('Voucher numarası daha önce bir rezervasyonda kullanılmıştır.');
+}
+
+/** The server prices the stay; without its answer the totals stay as they are. */
+const price: Rule[] = [
+  {
+    on: 'press:fiyat',
+    async run(f, io) {
+      const kart = priceRequest(f.v, f.lines(GUESTS));
+      const answer = await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart });
+      return Array.isArray(answer?.__data)
+        ? { set: { ...totalsOf(answer.__data, f.v), $old: false } }
+        : undefined;
+    },
+  },
+  { on: priced, by: 'form', run: () => ({ set: { $old: true } }) },
+];
+
+const dates: Rule[] = [
+  {
+    on: ['gelistarihi', 'ayrilistarihi'],
+    by: 'form',
+    run({ v }) {
+      const nights = nightsBetween(v.gelistarihi, v.ayrilistarihi);
+      return { set: { geceleme: nights === undefined ? null : String(nights) } };
+    },
+  },
+  {
+    on: 'geceleme',
+    run({ v }, _, { value }) {
+      const ayrilistarihi = departure(v.gelistarihi, value);
+      return ayrilistarihi ? { set: { ayrilistarihi } } : undefined;
+    },
+  },
+  {
+    // Guests may come later or leave earlier than the reservation says: they are asked about once.
+    on: ['gelistarihi', 'ayrilistarihi'],
+    by: 'form',
+    async run(f, io) {
+      const { gelistarihi, ayrilistarihi } = f.v;
+      const moves = (guest: Values) =>
+        guest.gelistarihi !== gelistarihi || guest.ayrilistarihi !== ayrilistarihi;
+      if (!f.lines(GUESTS).some(moves)) return;
+      const text = 'Misafir geliş ayrılış tarihleri güncellensin mi ?';
+      if (!f.v.tarihGuncelle && (await io.ask('Uyarı', text, 'Tamam', 'Vazgeç')) !== 'Tamam')
+        return { set: { tarihGuncelle: false } };
+      io.say('Misafirlerin geliş ayrılış tarihleri güncellendi.', undefined, 'Success');
+      return {
+        set: { tarihGuncelle: true },
+        lines: { [GUESTS]: () => ({ gelistarihi: f.v.gelistarihi, ayrilistarihi: f.v.ayrilistarihi }) },
+      };
+    },
+  },
+];
+
+const DEFAULTS =
+  '_key_sis_uyruk _key_ote_oda_tipi konaklamatipi kontenjantipi _key_ote_pansiyon gelissaati ayrilissaati';
+
+/** A new reservation starts as the hotel usually has them; a copy in the state that was asked for. */
+const beginning: Rule[] = [
+  workingDay,
+  {
+    on: 'open',
+    async run(f, io) {
+      if (f.copy) return { set: { durum: f.opener.selectedMenuItem } };
+      if (f.mode !== 'New') return;
+      const usual: Values | undefined = await io.call('ote_otelparametre_getir', {});
+      if (!usual) return;
+      const given = DEFAULTS.split(' ').filter(name => usual[name] !== undefined);
+      return { set: Object.fromEntries(given.map(name => [name, usual[name]])) };
+    },
+  },
+  {
+    // The hotel's day wasn't known when the form opened.
+    on: '$day',
+    by: 'form',
+    run: (f, _, { value }) =>
+      f.mode === 'New' && !f.v.gelistarihi
+        ? { set: { gelistarihi: value, ayrilistarihi: value } }
+        : undefined,
+  },
+];
+
+export const Ote1001 = defineForm({
+  code: 'Ote1001',
+  title: 'Rezervasyon Kartı',
+  module: 'ote',
+  template: ['ote1001', 'SHS'],
+  api: 'ote_rezervasyonkarti',
+  clears: ['rezno'],
+  fit: async (record, io) => ({
+    ...record,
+    ...storedTotals(record),
+    gazetekeys: await namedKeys(record.gazetekeys, 'aciklama', key => io.call('ote_gazete_getir', { key })),
+  }),
+  pages(pages) {
+    for (const { alanlar } of pages.filter(page => page.pagename === 'Fiyat'))
+      alanlar.splice(
+        TOTALS_AT,
+        0,
+        total('hesaplananToplam', 'Toplam'),
+        total('hesaplananToplamDoviz', 'Toplam (Döviz)'),
+      );
+  },
+  first: ({ opener, my }) => ({
+    durum: opener.selectedMenuItem,
+    reztarihi: opener.programtarihi ?? my.today,
+    gelistarihi: opener.programtarihi,
+    ayrilistarihi: opener.programtarihi,
+  }),
+  look(f) {
+    const byContract = hasKey(contractKey(f.v));
+    return {
+      rezno: { lock: f.par('ote.rezkart.reznodegistirilemesin') === 'E' || undefined },
+      ...each('durum toplamodafiyatiyerel toplamodafiyatidvz', { lock: true }),
+      ...each('_key_sis_doviz odafiyati', { lock: byContract }),
+      ...(f.opener.pageName !== 'İptal Listesi' &&
+        each('iptaltarihi iptalnedeni iptaleden', { show: false })),
+      _key_ote_acenta_kontrat: { kind: 'combo', choices: contractChoices(f) },
+      dovizkuru: { must: true, lock: atPar(f) },
+      aksiyonfiyattipi: { show: f.v.aksiyonlaridahilet !== 'H' },
+      odakat_te: { kind: 'combo', choices: floors },
+      gazetekeys: { kind: 'mlookup' },
+    };
+  },
+  parts: { bar: PriceBar },
+  buttons: [{ key: 'fiyat', text: 'Fiyat Hesapla', icon: 'calculator' }],
+  rules: [
+    ...beginning,
+    ...contractRules,
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: programDay }),
+    ...dates,
+    ...price,
+  ],
+  tabs: [
+    {
+      tag: GUESTS,
+      form: 'Ote1001Misafirler',
+      gone: 'Misafir silindi.',
+      // The server takes new guests and the keys of those who don't come.
+      fixed: guest => hasKey(guest._key),
+      skip: guest => hasKey(guest._key),
+    },
+  ],
+  checks: ['must', usedNumber, usedVoucher, 'press:fiyat'],
+  send(body, f) {
+    const counts = 'ucretsizgun ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi'.split(' ');
+    return {
+      ...body,
+      ...Object.fromEntries(counts.map(name => [name, body[name] ?? 0])),
+      _key_ote_acenta_kontrat: contractKey(f.v),
+      ...(isStored(f) && { _key: { rezno: f.record.rezno } }),
+    };
+  },
+});
+
+export const Ote1001Misafirler = defineLineForm({
+  code: 'Ote1001Misafirler',
+  title: 'Misafir',
+  first: ({ up }) => ({
+    gelistarihi: up?.v.gelistarihi,
+    ayrilistarihi: up?.v.ayrilistarihi,
+    _key_sis_uyruk: up?.v._key_sis_uyruk,
+  }),
+  rules: [
+    {
+      // Whoever was here before has a card.
+      on: '_key_ote_misafirkarti',
+      run(_, __, { row }) {
+        const names = 'adi soyadi cinsiyet dogumtarihi _key_sis_uyruk'.split(' ');
+        return (
+          row && { set: Object.fromEntries(names.filter(name => row[name]).map(name => [name, row[name]])) }
+        );
+      },
+    },
+    {
+      on: 'dogumtarihi',
+      by: 'form',
+      run(f, _, { value }) {
+        const yasi = ageOn(value, f.my.today);
+        return yasi === undefined ? undefined : { set: { yasi } };
+      },
+    },
+  ],
+});

@@ -1,0 +1,41 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { useForm } from '@/framework/form/cell';
+import type { LiveForm } from '@/framework/form/types';
+
+/** What the guest at the desk asks first, on every page: how many nights, and what they cost. */
+export function PriceBar({ form }: { form: LiveForm }) {
+  const [nights, total, old] = useForm(form, ({ v }) => [
+    Number(v.geceleme) || 0,
+    v.toplamodafiyatidvz,
+    v.$old === true,
+  ]);
+  const known = amount(total).gt(0) && !old;
+  return (
+    <View style={styles.bar}>
+      <Text style={styles.text}>{`${nights} ${translate._('gece')}`}</Text>
+      <Text style={[styles.text, known && styles.total]}>
+        {known ? zxcommon.zxNumericEdit(total, 'yerelpara') : translate._('Fiyat hesaplanmadı')}
+      </Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    alignItems: 'center',
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    backgroundColor: colors.TEXTLIGHT,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  total: { fontWeight: 'bold' },
+});

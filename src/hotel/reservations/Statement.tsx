@@ -1,0 +1,86 @@
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { useForm } from '@/framework/form/cell';
+import type { LiveForm } from '@/framework/form/types';
+import { balances, paidIn, remaining } from './checkOut';
+
+const money = (value: unknown, currency = 'TL') => `${showNumber(value, 2)} ${currency}`;
+
+/** What is still open and what was paid, on every page: nobody who owes leaves unseen. */
+export function Open({ form }: { form: LiveForm }) {
+  const [open, paid] = useForm(form, f => [remaining(f), paidIn(f)] as const);
+  return (
+    <View style={styles.bar}>
+      <View>
+        <Text style={styles.small}>{translate._('Kalan Bakiye')}</Text>
+        <Text style={[styles.sum, { color: open.gt(0) ? colors.TEXTERROR : colors.TEXTSUCCESS }]}>
+          {money(open.toFixed())}
+        </Text>
+      </View>
+      <View>
+        <Text style={[styles.small, styles.right]}>{translate._('Ödemeler')}</Text>
+        <Text style={[styles.sum, styles.right]}>{money(paid.toFixed())}</Text>
+      </View>
+    </View>
+  );
+}
+
+/** The stay's account as the desk reads it to the guest. */
+export function Statement({ form }: { form: LiveForm }) {
+  const { odano, misafir, coutnotu } = form.record;
+  const { extras, extra, agency, total } = balances(form);
+  const rows: [label: string, text: string][] = [
+    ['Oda', odano],
+    ['Misafir', misafir],
+    ['Cout Notu', coutnotu || '-'],
+    ...extras.map(({ name, amount: sum }): [string, string] => [`Ekstra Bakiye (${name})`, money(sum, name)]),
+    ['Ekstra Bakiye', money(extra)],
+    [`Acente Bakiye (${agency.name})`, money(agency.amount, agency.name)],
+    ['Toplam Bakiye', money(total)],
+  ];
+  return (
+    <ScrollView contentContainerStyle={styles.rows}>
+      {rows.map(([label, text]) => (
+        <View key={label} style={styles.row}>
+          <Text style={styles.label}>{translate._(label)}</Text>
+          <Text style={styles.text}>{text}</Text>
+        </View>
+      ))}
+      {amount(total).lt(0) ? <Text style={styles.small}>{translate._('Misafirin alacağı var.')}</Text> : null}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+    backgroundColor: colors.TEXTLIGHT,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  small: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  sum: {
+    fontSize: fonts.FONTSIZENAVBAR,
+    fontWeight: 'bold',
+    color: colors.TEXTDARK,
+    fontVariant: ['tabular-nums'],
+  },
+  right: { textAlign: 'right' },
+  rows: { padding: 16 },
+  row: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    gap: 12,
+    paddingVertical: 12,
+    borderBottomWidth: StyleSheet.hairlineWidth,
+    borderColor: colors.BORDERCOLOR,
+  },
+  label: { fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'right' },
+});

@@ -1,0 +1,105 @@
+import { appinfo } from '@/core/appinfo';
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import type { Form, Values } from '@/framework/form/types';
+
+/** For companies whose lists don't name them. */
+const currencies: Record<string, string> = { TL: '9223365439785136625', USD: '1835', EUR: '1837' };
+export const plans: [key: string, text: string][] = [
+  ['3829', '01 (KREDİ KARTI)'],
+  ['3835', '02 (MULTİNET)'],
+  ['3840', '03 (NAKIT)'],
+  ['3843', '04 (AÇIK HESAP)'],
+];
+
+export const currencyKey = (name: string): string =>
+  keyText(data.dovizKurList.find(row => row.adi === name)?._key) || currencies[name] || '';
+
+/** What a stay owes when it comes to the desk. */
+export interface Balances {
+  /** By currency, what the guest has consumed. */
+  extras: { name: string; amount: string }[];
+  /** In lira. */
+  extra: string;
+  agency: { name: string; amount: string };
+  /** Both together, in lira. */
+  total: string;
+}
+
+export const PAYMENTS = 'm_odemeler';
+export const balances = (f: Form): Balances => f.record.balances;
+export const isClosed = (f: Form): boolean => f.v.$E === true && f.v.$A === true;
+export const remaining = (f: Form): Big => (isClosed(f) ? new Big(0) : amount(balances(f).total));
+export const paidIn = (f: Form): Big =>
+  f.lines(PAYMENTS).reduce<Big>((sum, line) => sum.plus(amount(line.yereltutar)), new Big(0));
+
+const open = (row: Values | undefined): Big => amount(row?.alt_borc).minus(amount(row?.alt_alacak)).abs();
+
+/** Nothing while a summary says nothing: an unread balance is not a balance of 0. */
+export function balancesOf(extras: unknown, totals: unknown, agency: unknown): Balances | undefined {
+  if (!Array.isArray(extras) || !Array.isArray(agency)) return undefined;
+  const sum = Array.isArray(totals) ? totals[0] : undefined;
+  if (sum?.ekstrabakiyesi === undefined || sum.acentabakiyesi === undefined) return undefined;
+  return {
+    extras: extras.map(row => ({ name: String(row.dovizadi ?? ''), amount: open(row).toFixed() })),
+    extra: amount(sum.ekstrabakiyesi).toFixed(),
+    agency: { name: agency[0]?.dovizadi || 'TL', amount: open(agency[0]).toFixed() },
+    total: amount(sum.ekstrabakiyesi).plus(amount(sum.acentabakiyesi)).toFixed(),
+  };
+}
+
+const PAID = 'OTAH';
+const movement = (values: Values): Values => ({
+  _key: 0,
+  _key_ote_rezervasyonkarti_misafir: 0,
+  _key_scf_banka_odeme_plani: null,
+  _key_scf_kasa: appinfo.hotelCashBox,
+  _key_scf_odeme_plani: null,
+  ...values,
+});
+
+/** All that a check-out books: the payments as they were entered, then what closes the two balances. */
+export function movementsOf(
+  payments: Values[],
+  { agency, extra }: Balances,
+  { agencyRate, closed }: { agencyRate: string; closed: boolean },
+): Values[] {
+  const lira = { _key_sis_doviz: currencyKey('TL'), dovizkuru: '1.0000000000' };
+  return [
+    ...payments.map(({ _key_scf_odeme_plani, _key_sis_doviz, aciklama, dovizkuru, tutar, yereltutar }) =>
+      movement({
+        _key_scf_odeme_plani,
+        _key_sis_doviz,
+        aciklama: aciklama ?? '',
+        dovizkuru,
+        fisturu: PAID,
+        odemeturu: 'E',
+        tutar,
+        yereltutar,
+      }),
+    ),
+    movement({
+      _key_scf_odeme_plani: 0,
+      ...(agency.name === 'TL' ? lira : { _key_sis_doviz: currencyKey(agency.name), dovizkuru: agencyRate }),
+      aciklama: 'Acenta Bakiye Kapatma',
+      fisturu: 'K',
+      odemeturu: 'A',
+      tutar: agency.amount,
+      yereltutar:
+        agency.name === 'TL' ? agency.amount : amount(agency.amount).times(amount(agencyRate)).toFixed(),
+    }),
+    ...(closed
+      ? [
+          movement({
+            ...lira,
+            aciklama: 'Ekstra Bakiye Kapatma',
+            fisturu: PAID,
+            odemeturu: 'E',
+            tutar: extra,
+            yereltutar: extra,
+          }),
+        ]
+      : []),
+  ];
+}

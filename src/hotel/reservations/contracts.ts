@@ -1,0 +1,84 @@
+import { hasKey, keyText, sameKey } from '@/core/keys';
+import { keyOf } from '@/framework/form/template';
+import type { Form, Io, Rule, Values } from '@/framework/form/types';
+
+export interface Contract {
+  key: string;
+  label: string;
+  currency: unknown;
+}
+
+/** Both prices without a contract are 0 to the server; the form keeps apart what the user has chosen. */
+const TYPED = 'elle';
+const WITHOUT: [string | number, string][] = [
+  [0, 'Manuel Fiyat (Sabit)'],
+  [TYPED, 'Manuel Fiyat (Elle)'],
+];
+
+/** The contract's key, 0 without one. */
+export const contractKey = (v: Values): unknown => {
+  const key = keyOf(v._key_ote_acenta_kontrat);
+  return hasKey(key) && key !== TYPED ? key : 0;
+};
+
+const day = (text: unknown) => String(text ?? '').slice(0, 10);
+const contractOf = (row: Values): Contract => ({
+  key: keyText(row._key),
+  label: `${day(row.baslangictarihi)} - ${day(row.bitistarihi)} (${row.kontratno})/${row.dovizadi ?? ''}`,
+  currency: keyOf(row._key_sis_doviz),
+});
+
+/** A stored reservation keeps its contract, also when that has ended since. */
+function own(f: Form): Contract | undefined {
+  const stored = f.record._key_ote_acenta_kontrat;
+  return hasKey(keyOf(stored))
+    ? contractOf({ _key_sis_doviz: f.record._key_sis_doviz, ...Object(stored), _key: keyOf(stored) })
+    : undefined;
+}
+
+const listed = (f: Form): Contract[] => {
+  const active: Contract[] = f.v.$contracts ?? [];
+  const stored = sameKey(keyOf(f.record._key_ote_acenta), keyOf(f.v._key_ote_acenta)) && own(f);
+  return stored && !active.some(one => one.key === stored.key) ? [...active, stored] : active;
+};
+
+export const contractChoices = (f: Form): [string | number, string][] => [
+  ...WITHOUT,
+  ...listed(f).map(({ key, label }): [string, string] => [key, label]),
+];
+
+async function contractsOf(agency: unknown, io: Io): Promise<Contract[] | undefined> {
+  if (!hasKey(agency)) return [];
+  const filterDefault = [
+    { field: 'durum', value: 'A', operator: '=' },
+    { field: '_key_ote_acenta', value: agency, operator: '=' },
+  ];
+  const rows: Values[] | undefined = await io.call('ote_acente_kontrat_listele', { filterDefault }, 'ote');
+  return rows?.filter(row => sameKey(keyOf(row._key_ote_acenta), agency)).map(contractOf);
+}
+
+/** An agency brings its contracts, the newest is taken, and that brings its currency. */
+export const contractRules: Rule[] = [
+  {
+    on: 'open',
+    async run(f, io) {
+      const agency = keyOf(f.v._key_ote_acenta);
+      return hasKey(agency) ? { set: { $contracts: await contractsOf(agency, io) } } : undefined;
+    },
+  },
+  {
+    on: '_key_ote_acenta',
+    async run(_, io, { value }) {
+      const $contracts = await contractsOf(keyOf(value), io);
+      return { set: { $contracts, _key_ote_acenta_kontrat: $contracts?.at(-1)?.key ?? 0 } };
+    },
+  },
+  {
+    on: '_key_ote_acenta_kontrat',
+    by: 'form',
+    run(f) {
+      const chosen = listed(f).find(one => sameKey(one.key, contractKey(f.v)));
+      return chosen && hasKey(chosen.currency) ? { set: { _key_sis_doviz: chosen.currency } } : undefined;
+    },
+  },
+];

@@ -1,0 +1,92 @@
+import { hasKey } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import { keyOf } from '@/framework/form/template';
+import type { Values } from '@/framework/form/types';
+import { contractKey } from './contracts';
+
+const whole = (value: unknown): number => Math.trunc(Number(value) || 0);
+
+/** What the price of a stay depends on. */
+const AS_HELD = `
+  gelistarihi ayrilistarihi reztarihi indirimyuzde konaklamatipi durum yetiskinindirimorani cocukindirimorani odaturu
+  aksiyonlaridahilet balayiindirimiuygula grupindirimiuygula eruygulanabilir aksuygulanabilir
+  uzunkalisindirimiuygulanabilir bayramindirimiuygulanabilir ozelindirim1uygulanabilir ozelindirim2uygulanabilir
+  ozelindirim3uygulanabilir ozelindirim4uygulanabilir
+`
+  .trim()
+  .split(/\s+/);
+const KEYS = ['_key_ote_pansiyon', '_key_ote_oda_tipi', '_key_sis_doviz'];
+const COUNTS = `kisisayisi ucretlicocuksayisi ucretsizcocuksayisi artigun ucretsizgun aksiyonfiyattipi`.split(
+  ' ',
+);
+
+/** A change in any of these makes the price shown an old one. */
+export const priced = [
+  ...AS_HELD.filter(name => name !== 'durum'),
+  ...KEYS,
+  ...COUNTS,
+  ...'_key_ote_acenta_kontrat _key_ote_oda odafiyati'.split(' '),
+];
+
+const pick = (names: string[], read: (name: string) => unknown) =>
+  Object.fromEntries(names.map(name => [name, read(name)]));
+
+/** The question for the price of every night. */
+export const priceRequest = (v: Values, guests: Values[]): Values => ({
+  ...pick(AS_HELD, name => v[name]),
+  ...pick(KEYS, name => keyOf(v[name])),
+  ...pick(COUNTS, name => whole(v[name])),
+  _key_ote_acenta_kontrat: contractKey(v),
+  _key_ote_oda: hasKey(keyOf(v._key_ote_oda)) ? keyOf(v._key_ote_oda) : null,
+  odafiyati: amount(v.odafiyati).toNumber(),
+  misafiryaslari: guests
+    .map(guest => guest.yasi ?? ageOn(guest.dogumtarihi, v.gelistarihi))
+    .filter(age => age !== undefined && age !== '')
+    .map(whole),
+});
+
+/** Whole years on a day, by the calendar: the price depends on a birthday. */
+export function ageOn(birth: unknown, day: unknown): number | undefined {
+  const [[y, m, d], [year, month, date]] = [birth, day].map(one =>
+    String(one ?? '')
+      .slice(0, 10)
+      .split('-')
+      .map(Number),
+  ) as [number[], number[]];
+  if (!y || !m || !d || !year || !month || !date) return undefined;
+  return year - y - (month < m || (month === m && date < d) ? 1 : 0);
+}
+
+const less = (total: Big, percent: unknown) => total.minus(total.times(amount(percent)).div(100));
+const more = (total: Big, percent: unknown) => total.plus(total.times(amount(percent)).div(100));
+
+/** All nights together, and what the reservation's own discounts leave of it. Each night counts in whole units. */
+export function totalsOf(nights: Values[], v: Values): Values {
+  const total = nights.reduce<Big>(
+    (sum, night) => sum.plus(amount(night.netodafiyati).round(0, Big.roundDown)),
+    new Big(0),
+  );
+  const net = [v.altindirim1, v.altindirim3, v.altindirim4].reduce<Big>(
+    less,
+    total.minus(amount(v.altindirim2doviztutar)),
+  );
+  const rate = amount(v.dovizkuru);
+  return {
+    hesaplananToplam: total.toFixed(),
+    hesaplananToplamDoviz: total.times(rate).toFixed(),
+    toplamodafiyatiyerel: net.toFixed(),
+    toplamodafiyatidvz: net.times(rate).toFixed(),
+  };
+}
+
+/** The total before discounts, as a stored reservation tells it. */
+export function storedTotals(record: Values): Values {
+  const total = [record.altindirim1, record.altindirim3, record.altindirim4].reduce<Big>(
+    more,
+    amount(record.toplamodafiyatiyerel).plus(amount(record.altindirim2doviztutar)),
+  );
+  return {
+    hesaplananToplam: total.toFixed(),
+    hesaplananToplamDoviz: total.times(amount(record.dovizkuru)).toFixed(),
+  };
+}
