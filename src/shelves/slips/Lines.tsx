@@ -97,9 +97,23 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
           disabled={adding || problem?.unsure}
           onPress={() => void work.add()}
           style={styles.add}
-        />
+        >
+          {movement ? <Booking work={work} movement={movement} /> : null}
+        </NuvButton>
       </View>
     </View>
+  );
+}
+
+/** What the button will do, in view also where the fields above are not. */
+function Booking({ work, movement }: { work: ShelfWork; movement: Movement }) {
+  const place = useCell(work.place);
+  const target = useCell(work.target);
+  const places = isTransfer(work.slip) ? [place, target] : [place];
+  return (
+    <Text style={styles.booking}>
+      {[showNumber(movement.amount), ...places.map(one => one?.kod ?? '?')].join(' → ')}
+    </Text>
   );
 }
 
@@ -142,6 +156,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
       ) : line.fisno ? (
         <Text style={styles.text}>{`Belge No: ${line.fisno} - Sıra No: ${line.sirano}`}</Text>
       ) : null}
+      <Held work={work} held={movement.held} />
       <NuvStepper
         label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
         decimals={work.decimals}
@@ -151,6 +166,31 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
         testID="miktar"
         style={styles.close}
       />
+    </View>
+  );
+}
+
+/** Where to go for it: the shelves that have it, and how much. */
+function Held({ work, held = [] }: { work: ShelfWork; held: Movement['held'] }) {
+  const place = useCell(work.place);
+  if (!held.length) return null;
+  return (
+    <View style={styles.chips}>
+      {held.map(one => {
+        const chosen = sameKey(one._key, place?._key);
+        return (
+          <Pressable
+            key={keyText(one._key)}
+            role="button"
+            aria-pressed={chosen}
+            onPress={() => work.choose(one, 'place')}
+            style={[styles.chip, chosen && styles.chosen]}
+          >
+            <Text style={[styles.chipCode, chosen && styles.chosenText]}>{one.kod}</Text>
+            <Text style={[styles.text, chosen && styles.chosenText]}>{showNumber(one.amount)}</Text>
+          </Pressable>
+        );
+      })}
     </View>
   );
 }
@@ -166,25 +206,6 @@ function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
     : [];
   return (
     <View style={styles.places}>
-      {held?.length ? (
-        <View style={styles.chips}>
-          {held.map(one => {
-            const chosen = sameKey(one._key, place?._key);
-            return (
-              <Pressable
-                key={keyText(one._key)}
-                role="button"
-                aria-pressed={chosen}
-                onPress={() => work.choose(one, 'place')}
-                style={[styles.chip, chosen && styles.chosen]}
-              >
-                <Text style={[styles.chipCode, chosen && styles.chosenText]}>{one.kod}</Text>
-                <Text style={[styles.text, chosen && styles.chosenText]}>{showNumber(one.amount)}</Text>
-              </Pressable>
-            );
-          })}
-        </View>
-      ) : null}
       <View style={styles.line}>
         <PlaceField
           label={isTransfer(work.slip) ? 'Alınacak Raf' : 'Raf Yeri'}
@@ -267,7 +288,8 @@ async function pickPlace(work: ShelfWork): Promise<void> {
       birimkey: line._key_scf_stokkart_birimleri,
     },
   });
-  if (row) work.choose({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'place');
+  const refused = row && work.choose({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu }, 'place');
+  if (refused) infoPanel.updatePanel(refused, 'Warning');
 }
 
 /** Nothing is booked twice because an answer was lost: the user sees what is there, and decides. */
@@ -338,4 +360,5 @@ const styles = StyleSheet.create({
   last: { fontSize: 18, fontWeight: 'bold', color: colors.TEXTSUCCESS },
   bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   add: { minHeight: 60 },
+  booking: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },
 });
