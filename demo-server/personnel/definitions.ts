@@ -7,7 +7,7 @@ const kinds: [table: string, text: string, columns?: string][] = [
     'per_istenayrilmanedenleri',
     '03 İşçi tarafından fesih|04 İşveren tarafından fesih|08 Emeklilik|12 Askerlik|22 Diğer nedenler',
   ],
-  ['per_ekkazanc_kartlari', 'PRIM Satış Primi|IKR İkramiye|VRD Vardiya Zammı'],
+  ['per_ekkazanc_kartlari', 'PRIM Satış Primi|IKR İkramiye|VRD Vardiya Zammı|FM Fazla Mesai'],
   ['per_kesinti_kalemi', 'AVNS Avans|ICRA İcra Kesintisi|SEND Sendika Aidatı'],
   ['per_sosyalyardim_kalemi', 'YMK Yemek Yardımı|YOL Yol Yardımı|COC Çocuk Yardımı'],
   ['per_eksikgun_nedenleri', '01 İstirahat|07 Puantaj kayıtları|15 Devamsızlık|21 Diğer ücretsiz izin'],
@@ -20,8 +20,31 @@ const kinds: [table: string, text: string, columns?: string][] = [
   ],
 ];
 
+/** What is paid or kept back, and what is taken from it. */
+const item = {
+  odemeturu: 'N',
+  birim: 'A',
+  tutar: decimal(0),
+  netbrut: 'B',
+  vergiden: 'E',
+  sigortadan: 'E',
+  damgadan: 'E',
+  icradahil: 'H',
+  primikramiye: 'H',
+  kidemihbarietkilesin: 'H',
+  ekkazanctipi: 'S',
+};
+
 export function seedDefinitions(db: Db): void {
-  for (const [table, text, columns = 'kodu aciklama'] of kinds) rows(db, table, columns, text);
+  const own = {
+    _key_sis_sube: 0,
+    _key_per_personel: 0,
+    sicilno: '',
+    _user: db.table('sis_kullanici')[0]._key,
+  };
+  const items = { ...own, ...item, yil: db.day().slice(0, 4) };
+  for (const [table, text, columns = 'kodu aciklama'] of kinds)
+    rows(db, table, columns, text, /kazanc|kalemi/.test(table) ? items : own);
   // Only annual leave counts against what somebody has earned.
   for (const [izinturu, kodu, aciklama] of [
     ['1', 'YIL', 'Yıllık İzin'],
@@ -29,7 +52,14 @@ export function seedDefinitions(db: Db): void {
     ['3', 'MAZ', 'Mazeret İzni'],
     ['3', 'RAP', 'Hastalık Raporu'],
   ])
-    db.add('per_izinkarti', { kodu, aciklama, izinturu, ucretli: izinturu === '2' ? 'H' : 'E', durum: 'A' });
+    db.add('per_izinkarti', {
+      kodu,
+      aciklama,
+      izinturu,
+      _key_sis_sube: 0,
+      ucretli: izinturu === '2' ? 'H' : 'E',
+      durum: 'A',
+    });
 }
 
 export const MINIMUM_WAGE = decimal('33030');

@@ -160,11 +160,11 @@ export const area: Area = {
     istenayrilmatarihi         İşten Ayrılma Tarihi
     _key_per_istenayrilmanedenleri        Ayrılma Nedeni
     _key_per_istenayrilmanedenleri_iskur  Ayrılma Nedeni (İşkur)  lookup:per_istenayrilmanedenleri
-    ucretturu                  Ücret Türü             A=Aylık|G=Günlük|S=Saatlik
-    odemeturu                  Ödeme Türü             B=Banka|N=Nakit
+    ucretturu                  Ücret Türü             B=Brüt|N=Net
+    odemeturu                  Ödeme Türü             A=Aylık|G=Günlük|S=Saatlik
     asgariucretli              Asgari Ücretli         H=Hayır|E=Evet
     maas                       Maaş                   numeric
-    sigortagrubu               Sigorta Grubu          N=Normal|E=Emekli
+    sigortagrubu               Sigorta Grubu          1=Sigorta Yok|2=Sigortalı|3=Emekli|4=Stajyer veya Çırak|5=Yabancı|6=Diğer
     iskurmeslekkodu            Meslek Kodu            lookup:per_iskur_meslekkodu
     csgbiskolu                 İş Kolu Kodu
     kidemtarihi                Kıdem Tarihi

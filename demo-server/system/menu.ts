@@ -79,7 +79,7 @@ Muhasebe ico_muhasebe
   Muh3010 Beyannameler
 Personel ico_personel
   Per1000 Personel Kartları
-  Per2000 Puantajlar
+  Per2000Functional Puantajlar
   Per1060 İzinler
   Per1070 İzin Çizelgesi
   Per1300 Ek Ödeme ve Kesintiler

@@ -20,7 +20,8 @@ muh muh1000*:05 muh1100*:05 muh1200*:02.00-02,02.04-05,02.08,05 muh3000* muh3010
 ote ote1000* ote1060* ote1070* ote1080* ote1100* ote1120* ote1200*:02.01-03,07 ote1210:01.01-02 Ote1300*
   ote1700* ote2000* ote2100* ote2200* ote3020* ote3100* ote3200* ote3210*:- ote3400* ote3500* Ote4010*
   ote9000* ote9040* ote9070* ote9080* ote9090* Ote9100* ote9130* ote9140* ote9150* Ote9160* ote9160*
-per per1000* per1030* per1040* per1060:- per1090* per1100* per1300* per2000* per3000* per3500* per9000:01-07,18-19
+per per1000* per1030* per1040* per1060:- per1090* per1100* per1300* per2000* per3000* per3400* per3500* per3510* per3520* per4000* per4010*
+  per4100* per9000:01-07,18-19
 prj prj1000*:-,06 prj2000*:- prj3000*:-
 rez rez1100*
 rst rst1000:01-07,09,11-12,14,17-19,21-22,30 rst1010* rst1100* rst1200* rst1300* rst1700* rst1910* rst1920*
@@ -93,7 +94,7 @@ export const roles: Record<string, Role> = {
   sef: {
     title: 'Bölüm şefi',
     not: 'muh ote rst ure nuv bcs',
-    only: /^per\.per(1000\.00|1060|1070|2000)|^gen\.sis\.sis5/,
+    only: /^per\.per(1000\.00|1060|1070|2000|35\d0\.00)|^gen\.sis\.sis5/,
     branches: 2,
   },
   uretim: {

@@ -52,6 +52,7 @@ export const methods = {
   rafYeriStokMiktar: 'scf_rafyeri_stok_miktar_listele',
   rafYeriSeriLotMiktar: 'scf_rafyeri_serilot_miktar_listele',
   sevkAraciSil: 'scf_sevkaraci_sil',
+  puantajPersonel: 'per_puantaj_personel_getir',
   teslimatFisiListele: 'scf_teslimat_fisi_listele',
 } as const;
 
@@ -106,6 +107,17 @@ export const papers = {
   personelisedavetyazisi: paper('per_ise_davet'),
   personelailedurumubildirimi: paper('per_aile_durumu'),
   calisanlaraaitkimlikbildirmebelgesi: paper('per_kimlik_bildirme'),
+} as const;
+
+/** What a month's timesheets are printed as. Their codes aren't known either. */
+export const payrollReports = {
+  per_bordro_listesi: 'Bordro Listesi Dökümü',
+  per_asgari_gecim_indirimi: 'Asgari Geçim İndirim Bordrosu',
+  per_aylik_bordro_icmal: 'Aylık Bordro İcmal Raporu',
+  per_muhtasar: 'Muhtasar Raporu',
+  per_departman_tahakkuk: 'Departman Tahakkuk Özeti',
+  per_aylik_prim_hizmet: 'Aylık Prim Ve Hizmet Belgesi',
+  per_sosyal_guvenlik_destekleme: 'Sosyal Güvenlik Destekleme Primi',
 } as const;
 
 /** What a year of leave consists of, beside its number `yil`. */

@@ -1,0 +1,252 @@
+/** What each employee is paid for in a month, and what the company has laid down for that. */
+import { methods as names } from '../../src/core/methods.ts';
+import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY } from '../core.ts';
+import { template } from '../forms.ts';
+import { MINIMUM_WAGE } from '../personnel/definitions.ts';
+import { ofPerson, said } from '../personnel/people.ts';
+import { monthEnd, months } from './months.ts';
+import { addPayrollReports } from './reports.ts';
+
+addPayrollReports();
+
+const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu', 'isebaslamatarihi', 'istenayrilmatarihi'];
+/** These stand on the employee's card, and the timesheet shows them. */
+const ON_CARD = ['sigortagrubu', 'isebaslamatarihi', 'istenayrilmatarihi'];
+const FLAGS = 'vergiden sigortadan damgadan icradahil';
+
+function timesheet(ctx: Ctx): Row[] {
+  const pages = template(ctx, [
+    'per_personel_puantaj',
+    {
+      Puantaj: `*_key_per_personel *duzenlemetarihi *_key_sis_sube ~toplamsigortagun toplamsigortasaat
+        toplambordrogun toplamfazlamesaisaat _key_per_eksikgun ~argefaaliyetgunsayisi kodu#`,
+      Ücret: `maas ucretturu odemeturu _key_sis_doviz dovizkuru sigortamatrahi sigortagrubu isebaslamatarihi
+        istenayrilmatarihi`,
+      'm_ekkazanckalemleri:per_ekkazanc_kalemi Diğer Ek Kazançlar': `*_key_per_ekkazanc gun saat tutar netbrut
+        ${FLAGS}`,
+      'm_kesintikalemleri:per_kesinti_kalemi Diğer Kesintiler': `*_key_per_kesinti tutar netbrut ${FLAGS}
+        brutucretkesintisi`,
+      'm_yardimkalemleri:per_sosyalyardim_kalemi Sosyal Yardımlar': `*_key_per_sosyalyardim tutar netbrut ${FLAGS}
+        brutucretkesintisi`,
+    },
+  ]);
+  for (const field of pages.flatMap(page => page.alanlar as Row[])) {
+    const name = field.fieldname.split('.')[1];
+    if (ON_CARD.includes(name)) field.fieldname = `per_personel.${name}`;
+    if (name === 'duzenlemetarihi')
+      Object.assign(field, {
+        widgettype: 'combo',
+        widgetinit: JSON.stringify(months(ctx.db)),
+        default: monthEnd(ctx.db, 0),
+      });
+  }
+  return pages;
+}
+
+/** What somebody gets or gives up every month, or in this one alone, as lines of the three kinds. */
+function fixedLines(person: Row, month: string, db: Db): Record<'E' | 'K' | 'Y', Row[]> {
+  const once = db
+    .table('per_ekodemekesinti')
+    .filter(
+      row => row._key_per_personel === person._key && String(row.tarih).slice(0, 7) === month.slice(0, 7),
+    );
+  const always = (person.m_sabit_odemekesintiler ?? []).filter(
+    (row: Row) => row.baslangictarihi <= month && row.bitistarihi >= month,
+  );
+  const lines = (turu: string, from: string, to: string) =>
+    [...always, ...once]
+      .filter((row: Row) => row.turu === turu)
+      .map((row: Row) => {
+        const { kodu, aciklama } = db.find(row[from]) ?? {};
+        return { _key: row._key, [to]: row[from], kodu, aciklama, tutar: row.tutar, netbrut: row.netbrut };
+      });
+  return {
+    E: lines('E', '_key_per_odemekesinti', '_key_per_ekkazanc'),
+    K: lines('K', '_key_per_kesinti', '_key_per_kesinti'),
+    Y: lines('Y', '_key_per_sosyalyardim', '_key_per_sosyalyardim'),
+  };
+}
+
+function seedTimesheets(db: Db): void {
+  const overtime = db.table('per_ekkazanc_kartlari').find(row => row.kodu === 'FM')!;
+  const flags = Object.fromEntries(FLAGS.split(' ').map(name => [name, 'E']));
+  let number = 0;
+  for (const back of [4, 3, 2, 1, 0])
+    for (const [i, person] of db.table('per_personel').entries()) {
+      const duzenlemetarihi = monthEnd(db, back);
+      // This month's are still being entered.
+      if (person.durum !== 'A' || person.isebaslamatarihi > duzenlemetarihi || (!back && i % 4)) continue;
+      const hours = (i * 5 + back * 3) % 4 ? 0 : 6 + ((i * 7 + back) % 20);
+      const { E, K, Y } = fixedLines(person, duzenlemetarihi, db);
+      const paid = (lines: Row[], more: Row) =>
+        lines.map(({ _key, ...line }) => ({ ...line, ...flags, ...more }));
+      db.add('per_personel_puantaj', {
+        kodu: `PNT${String(++number).padStart(6, '0')}`,
+        _key_per_personel: person._key,
+        _key_sis_sube: person._key_sis_sube,
+        _key_sis_departman: person._key_sis_departman,
+        duzenlemetarihi,
+        ...Object.fromEntries(WAGE.map(name => [name, person[name]])),
+        toplamsigortagun: decimal(30),
+        toplamsigortasaat: decimal(225),
+        toplambordrogun: decimal(30),
+        toplamfazlamesaisaat: decimal(hours),
+        _key_per_eksikgun: 0,
+        argefaaliyetgunsayisi: decimal(0),
+        _key_sis_doviz: TL_KEY,
+        dovizkuru: decimal(1),
+        sigortamatrahi: person.maas,
+        muhasebelesme: back > 1 ? 'M' : '-',
+        _key_scf_malzeme_fisi: 0,
+        m_ekkazanckalemleri: [
+          ...paid(E, { gun: decimal(0), saat: decimal(0) }),
+          ...(hours
+            ? paid([{ _key_per_ekkazanc: overtime._key, kodu: 'FM', aciklama: overtime.aciklama }], {
+                gun: decimal(0),
+                saat: decimal(hours),
+                tutar: decimal(hours * 285),
+                netbrut: 'B',
+              })
+            : []),
+        ],
+        m_kesintikalemleri: paid(K, { brutucretkesintisi: 'H' }),
+        m_yardimkalemleri: paid(Y, { brutucretkesintisi: 'H' }),
+      });
+    }
+}
+
+const listed = (rows: Row[], db: Db): Row[] =>
+  rows.map(row => ({
+    ...row,
+    ...ofPerson(db, row),
+    sonrakiaylardapuantajvarmi: rows.some(
+      other =>
+        other._key_per_personel === row._key_per_personel && other.duzenlemetarihi > row.duzenlemetarihi,
+    )
+      ? 'VAR'
+      : 'YOK',
+  }));
+
+/** Pay items say their letters in words. */
+const items =
+  (table: string) =>
+  (_: Row, { db }: Ctx): Row[] =>
+    db.table(table).map(row => ({
+      ...row,
+      ...Object.fromEntries(['odemeturu', 'birim', 'netbrut'].map(name => [name, said(table, name, row)])),
+    }));
+
+const ITEM = `*kodu *aciklama odemeturu birim tutar netbrut ${FLAGS} primikramiye kidemihbarietkilesin ekkazanctipi yil
+  _key_per_personel !sicilno`;
+const CODED = '*kodu *aciklama durum';
+/** The server keeps an employee with these as well; their forms don't show him. */
+const OWNED = `${CODED} ~_key_per_personel ~sicilno`;
+
+export const area: Area = {
+  after: ['personnel'],
+  forms: {
+    per2001: timesheet,
+    per3401: ['per_istenayrilmanedenleri', { 'Ayrılma Nedeni': OWNED }],
+    per3501: ['per_ekkazanc_kartlari', { Tanım: ITEM }],
+    per3511: ['per_kesinti_kalemi', { Kesinti: ITEM }],
+    per3601: ['per_eksikgun_nedenleri', { 'Eksik Gün Nedeni': CODED }],
+    per4001: ['per_izinkarti', { 'İzin Tanımı': '*kodu *aciklama izinturu ucretli durum' }],
+    per4011: ['per_izingrubu', { 'İzin Grubu': OWNED }],
+    per4101: ['per_mesaigunleri', { 'Mesai Günleri': OWNED }],
+  },
+  tables: ['per_personel_puantaj', 'per_personel_parametre'],
+  parameters: { 'per.personel.eksikgunkontrolu': 'H', 'per.bordro.puantajdegistirme': 'H' },
+  seed(db) {
+    seedTimesheets(db);
+    for (const { _key } of db.table('sis_sube'))
+      db.add('per_personel_parametre', {
+        _key_sis_sube: _key,
+        duzenlemetarihi: `${db.day().slice(0, 4)}-01-01`,
+        personelsicilno: '',
+        personeladisoyadi: '',
+        isebaslamatarihi: null,
+        aygunsayisi: 30,
+        maxfazlamesai: 270,
+        asgariucretnormal: MINIMUM_WAGE,
+        asgariucretnormal2: MINIMUM_WAGE,
+      });
+  },
+  views: {
+    // One call lists the timesheets, and those of one employee by his key.
+    per_personel_puantaj_listele: ({ key }, { db }) =>
+      listed(db.table('per_personel_puantaj'), db)
+        .filter(row => !key || String(row._key_per_personel) === String(key))
+        .reverse(),
+    per_ekkazanc_kartlari_listele: items('per_ekkazanc_kartlari'),
+    per_kesinti_kalemi_listele: items('per_kesinti_kalemi'),
+    per_sosyalyardim_kalemi_listele: items('per_sosyalyardim_kalemi'),
+  },
+  methods: {
+    per_personel_parametre_getir({ key, params }, { db }) {
+      const sets = db.table('per_personel_parametre');
+      const own = sets.find(row => String(row._key_sis_sube) === String(params?._key_sis_sube));
+      return { result: (key && db.find(key)) || own || sets[0] };
+    },
+    [names.puantajPersonel]({ _key_per_personel, ay }, { db }) {
+      const person = db.find(_key_per_personel);
+      if (!person) throw refuse('Personel bulunamadı.');
+      const { E, K, Y } = fixedLines(person, String(ay), db);
+      return { result: { __ekkazanckalemleri: E, __kesintikalemleri: K, __yardimkalemleri: Y } };
+    },
+    per_personel_puantaj_sil({ key }, { db }) {
+      const row = db.find(key);
+      if (!row) throw refuse('Puantaj bulunamadı.');
+      if (row.muhasebelesme === 'M') throw refuse('Muhasebeleşmiş puantaj silinemez.');
+      db.remove('per_personel_puantaj', row);
+      return { msg: 'Puantaj silindi.' };
+    },
+  },
+  before: {
+    per_personel_puantaj(row, { db }, old) {
+      const person = db.find(row._key_per_personel);
+      if (!person) throw refuse('Personel bulunamadı.');
+      if (old?.muhasebelesme === 'M') throw refuse('Muhasebeleşmiş puantaj değiştirilemez.');
+      const same = (one: Row) =>
+        one !== old && one._key_per_personel === person._key && one.duzenlemetarihi === row.duzenlemetarihi;
+      if (db.table('per_personel_puantaj').some(same))
+        throw refuse(`${person.adisoyadi} için bu ayın puantajı zaten var.`);
+      // Whoever may not see wages doesn't send them.
+      for (const name of WAGE) row[name] ??= person[name];
+      row._key_sis_departman ??= person._key_sis_departman;
+      row.muhasebelesme ??= '-';
+      // Only says who sent it.
+      delete row.__from;
+    },
+  },
+  records: 'per_eksikgun_nedenleri  Eksik Gün Nedeni  kodu aciklama',
+  words: `
+    duzenlemetarihi            Ay                     date
+    _key_per_eksikgun          Eksik Gün Nedeni       lookup:per_eksikgun_nedenleri
+    _key_per_ekkazanc          Ek Kazanç              lookup:per_ekkazanc_kartlari
+    toplamsigortagun           Sigortalı Gün          numeric
+    toplamsigortasaat          Sigortalı Saat         numeric
+    toplambordrogun            Bordro Günü            numeric
+    toplamfazlamesaisaat       Fazla Mesai Saati      numeric
+    argefaaliyetgunsayisi      Ar-Ge Günü             numeric
+    sigortamatrahi             Sigorta Matrahı        numeric
+    per_personel_puantaj.kodu  Puantaj No
+    per_ekkazanc_kalemi.gun    Gün                    numeric
+    per_ekkazanc_kalemi.saat   Saat                   numeric
+    per_ekkazanc_kartlari.odemeturu  Ödeme Türü  N=Nakit|A=Ayni
+    per_kesinti_kalemi.odemeturu  Ödeme Türü  N=Nakit|A=Ayni
+    per_sosyalyardim_kalemi.odemeturu  Ödeme Türü  N=Nakit|A=Ayni
+    vergiden                   Vergiden               E=Evet|H=Hayır
+    sigortadan                 Sigortadan             E=Evet|H=Hayır
+    damgadan                   Damgadan               E=Evet|H=Hayır
+    icradahil                  İcraya Dahil           E=Evet|H=Hayır
+    brutucretkesintisi         Brüt Ücret Kesintisi   H=Hayır|E=Evet
+    primikramiye               Prim/İkramiye          H=Hayır|E=Evet
+    kidemihbarietkilesin       Kıdem-İhbarı Etkiler   H=Hayır|E=Evet
+    ekkazanctipi               Tipi                   S=Sürekli|T=Tek Seferlik
+    per_izinkarti.izinturu     Türü                   1=Yıllık|2=Ücretsiz|3=Mazeret
+    ucretli                    Ücretli                E=Evet|H=Hayır
+    maxfazlamesai              Azami Fazla Mesai      numeric
+    aygunsayisi                Ay Gün Sayısı          numeric:0
+    asgariucretnormal          Asgari Ücret           numeric
+  `,
+};

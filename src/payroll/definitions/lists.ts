@@ -1,0 +1,148 @@
+import { colors } from '@/core/colors';
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { branches } from '@/framework/list/options';
+import type { ListDef } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+
+const { TEXTORANGE: ORANGE, TEXTDARK: DARK, PERSONELPURPLE: PURPLE, BUTTONDARK: BLUE } = colors;
+const YES_NO = { E: 'Evet', H: 'Hayır' };
+
+/** The tables that payroll is set up with. What isn't said is the same in all of them. */
+const definition = (
+  code: string,
+  title: string,
+  table: string,
+  [screen, formTitle, entity = formTitle]: [screen: string, title: string, one?: string],
+  more: Partial<ListDef> = {},
+) =>
+  defineList({
+    code,
+    title,
+    method: `${table}_listele`,
+    rights: five(`per.${code.toLowerCase()}`),
+    options: [branches('_key_sis_sube', { none: true })],
+    search: ['kodu', 'aciklama'],
+    row: {
+      name: 'aciklama',
+      design: design([`kodu ${ORANGE} 14 left 1`, `aciklama ${DARK} 14 left 3`]),
+    },
+    record: form(screen, formTitle),
+    // A copy is offered to whoever may change.
+    menu: [remove, { ...copy, right: 'change' }, view, rowDesign],
+    remove: { method: `${table}_sil`, entity },
+    ...more,
+  }).functional;
+
+/** What is paid or kept back: how, how much, and what is taken from it. */
+const payRow: ListDef['row'] = {
+  name: 'aciklama',
+  types: { tutar: 'numeric' },
+  words: { vergiden: YES_NO, sigortadan: YES_NO, damgadan: YES_NO, primikramiye: YES_NO },
+  design: design(
+    [`kodu ${DARK} 14 bold left 2`, `aciklama ${DARK} 14 bold left 2`],
+    [`odemeturu ${ORANGE} 14 left 2`, `birim ${ORANGE} 14 left 2`],
+    ['tutar black 14 left 2 para', 'netbrut black 14 left 2'],
+    ['"Vergi: "+vergiden black 14 left 2', '"Sigorta: "+sigortadan black 14 left 2'],
+    ['"Damga: "+damgadan black 14 left 2', '"Prim/İkramiye: "+primikramiye black 14 left 2'],
+  ),
+};
+
+export const Per3400 = definition('Per3400', 'İşten Ayrılma Nedenleri', 'per_istenayrilmanedenleri', [
+  'Per3401',
+  'İşten Ayrılma Nedenleri Listesi',
+  'İşten Ayrılma Nedeni',
+]);
+
+export const Per3500 = definition(
+  'Per3500',
+  'Ek Kazanç Listesi',
+  'per_ekkazanc_kartlari',
+  ['Per3501', 'Ek Kazanç Tanımı'],
+  {
+    rights: {
+      list: 'per.per3500.00',
+      view: 'per.per3500.00',
+      add: 'per.per3500.02',
+      change: 'per.per3500.02',
+      remove: 'per.per3500.04',
+    },
+    // Opened for an employee it shows his own; otherwise the server wants the question without an answer.
+    base: c =>
+      c.opening.part.filters?.length ? {} : { filters: [['_key_per_personel', '=', c.opening.props._key]] },
+    search: ['yil', 'sicilno'],
+    row: payRow,
+  },
+);
+
+export const Per3510 = definition(
+  'Per3510',
+  'Kesinti Listesi',
+  'per_kesinti_kalemi',
+  ['Per3511', 'Kesinti Tanımı'],
+  { row: payRow },
+);
+
+export const Per3520 = definition(
+  'Per3520',
+  'Sosyal Yardım Listesi',
+  'per_sosyalyardim_kalemi',
+  ['Per3521', 'Sosyal Yardım Tanımı'],
+  { row: payRow },
+);
+
+/** Open to everybody, but nothing is added or copied here. */
+export const Per3600 = definition(
+  'Per3600',
+  'Eksik Gün Nedenleri Listesi',
+  'per_eksikgun_nedenleri',
+  ['Per3601', 'Eksik Gün Tanımı'],
+  {
+    rights: { list: true, view: true, remove: true },
+    base: c => (c.opening.part.filters?.length ? {} : { filters: [['', '=', '']] }),
+    options: [],
+    row: {
+      name: 'aciklama',
+      design: design([
+        `kodu ${ORANGE} 14 left 2`,
+        `aciklama ${PURPLE} 14 left 2`,
+        `ekleyenkullaniciadi ${DARK} 14 left 2`,
+      ]),
+    },
+    record: form('Per3601', 'Eksik Gün Tanımı', { rights: { view: true, change: true } }),
+  },
+);
+
+export const Per4000 = definition('Per4000', 'İzin Tanımları', 'per_izinkarti', ['Per4001', 'İzin Tanımı']);
+
+export const Per4010 = definition(
+  'Per4010',
+  'İzin Grupları',
+  'per_izingrubu',
+  ['Per4011', 'İzin Grupları', 'İzin Grubu'],
+  { options: [] },
+);
+
+export const Per4100 = definition('Per4100', 'Mesai Günleri', 'per_mesaigunleri', [
+  'Per4101',
+  'Mesai Günleri',
+]);
+
+/** The state's occupation codes are only looked up. */
+export const Per9120 = defineList({
+  code: 'Per9120',
+  title: 'İşkur Meslek Kodları',
+  method: 'per_iskur_meslekkodu_listele',
+  rights: { list: 'per.per1000.00', view: 'per.per1000.00' },
+  search: ['meslekadi', 'meslekkodu'],
+  row: {
+    name: 'meslekadi',
+    design: design([
+      `meslekadi ${BLUE} 14 left 3`,
+      `yok ${BLUE} 14 left 1`,
+      `meslekkodu ${ORANGE} 14 left 2`,
+    ]),
+  },
+  tap: null,
+  menu: [rowDesign],
+}).functional;

@@ -1,0 +1,28 @@
+import type { ScreenTable } from '@/core/registry';
+
+export const screens: ScreenTable = {
+  Per2000: () => import('./timesheets/lists').then(m => m.Per2000),
+  Per2000Functional: () => import('./timesheets/lists').then(m => m.Per2000.functional),
+  Per2001: () => import('./timesheets/Per2001').then(m => m.Per2001),
+  Per2001EkKazancKalemleri: () => import('./timesheets/Per2001').then(m => m.Per2001EkKazancKalemleri),
+  Per2001KesintiKalemleri: () => import('./timesheets/Per2001').then(m => m.Per2001KesintiKalemleri),
+  Per2001YardimKalemleri: () => import('./timesheets/Per2001').then(m => m.Per2001YardimKalemleri),
+  Per3000: () => import('./timesheets/lists').then(m => m.Per3000),
+  Per3400: () => import('./definitions/lists').then(m => m.Per3400),
+  Per3401: () => import('./definitions/forms').then(m => m.Per3401),
+  Per3500: () => import('./definitions/lists').then(m => m.Per3500),
+  Per3501: () => import('./definitions/forms').then(m => m.Per3501),
+  Per3510: () => import('./definitions/lists').then(m => m.Per3510),
+  Per3511: () => import('./definitions/forms').then(m => m.Per3511),
+  Per3520: () => import('./definitions/lists').then(m => m.Per3520),
+  Per3521: () => import('./definitions/forms').then(m => m.Per3521),
+  Per3600: () => import('./definitions/lists').then(m => m.Per3600),
+  Per3601: () => import('./definitions/forms').then(m => m.Per3601),
+  Per4000: () => import('./definitions/lists').then(m => m.Per4000),
+  Per4001: () => import('./definitions/forms').then(m => m.Per4001),
+  Per4010: () => import('./definitions/lists').then(m => m.Per4010),
+  Per4011: () => import('./definitions/forms').then(m => m.Per4011),
+  Per4100: () => import('./definitions/lists').then(m => m.Per4100),
+  Per4101: () => import('./definitions/forms').then(m => m.Per4101),
+  Per9120: () => import('./definitions/lists').then(m => m.Per9120),
+};

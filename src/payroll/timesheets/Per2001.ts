@@ -1,0 +1,143 @@
+import { data } from '@/core/data';
+import { hasKey } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import type { Form, Looks, Rule, Tab, Values } from '@/framework/form/types';
+import { each, isMain, rateOf } from '@/framework/form/vouchers';
+import { CARDS } from '@/framework/records/person';
+import { checks } from './checks';
+import { roundNumber } from './days';
+import { personStep, TAGS, WAGE } from './person';
+
+const WAGES: [string, string][] = [
+  ['B', "Brüt'ten Nete"],
+  ['N', "Net'ten Brüte"],
+];
+const GROUPS: [string, string][] = [
+  ['1', 'Sigorta Yok'],
+  ['2', 'Sigortalı'],
+  ['3', 'Emekli'],
+  ['4', 'Stajyer veya Çırak'],
+  ['5', 'Yabancı'],
+  ['6', 'Diğer'],
+];
+
+/** An insured day has so many hours: 30 days are 225. */
+const DAY = 7.5;
+/** Days give hours, and hours give days. */
+const insured: Rule = {
+  on: ['toplamsigortagun', 'toplamsigortasaat'],
+  by: 'form',
+  run: (_, __, { field, value }) => ({
+    set:
+      field === 'toplamsigortagun'
+        ? { toplamsigortasaat: amount(value).times(DAY).toFixed(2) }
+        : { toplamsigortagun: roundNumber(amount(value).div(DAY)).toFixed(2) },
+  }),
+};
+
+const EARNINGS = 'm_ekkazanckalemleri';
+const sum = (f: Form, name: string): Big =>
+  f.lines(EARNINGS).reduce<Big>((all, line) => all.plus(amount(line[name])), new Big(0));
+
+/** Insured days and the lines' days are paid, the lines' hours are overtime. A stored total moves by what changes. */
+const totals: Rule = {
+  on: ['open', 'toplamsigortagun', EARNINGS],
+  by: 'form',
+  run(f, _, { field }) {
+    const $days = amount(f.v.toplamsigortagun).plus(sum(f, 'gun')).toFixed(2);
+    const $hours = sum(f, 'saat').toFixed(2);
+    if (field === 'open' && f.mode !== 'New') return { set: { $days, $hours } };
+    const moved = (total: string, now: string, before: unknown) =>
+      amount(f.v[total]).plus(now).minus(amount(before)).toFixed(2);
+    return {
+      set: {
+        toplambordrogun: moved('toplambordrogun', $days, f.v.$days),
+        toplamfazlamesaisaat: moved('toplamfazlamesaisaat', $hours, f.v.$hours),
+        $days,
+        $hours,
+      },
+    };
+  },
+};
+
+function look(f: Form): Looks {
+  const isNew = f.mode === 'New';
+  const group = GROUPS.filter(([key]) => !isNew && key === String(f.v.sigortagrubu));
+  return {
+    ...each('per_personel.isebaslamatarihi per_personel.istenayrilmatarihi', { lock: true }),
+    ...each('toplambordrogun toplamfazlamesaisaat', { lock: true }),
+    toplamsigortagun: { show: true },
+    sigortamatrahi: { show: false },
+    'per_personel.sigortagrubu': { lock: true, ...(group.length && { choices: group }) },
+    ucretturu: { choices: WAGES },
+    duzenlemetarihi: { lock: f.mode === 'Modify' && !f.copy },
+    'per_personel_puantaj._key_sis_sube': isNew
+      ? { choices: data.subeListIslem.map(row => [row._key, row.subeadi]) }
+      : { lock: true },
+    // A stored rate stays; that of a currency chosen since then can be typed where none was found.
+    dovizkuru: { lock: isMain(f) || (!isNew && f.v.$dovizkuru !== null) },
+    ...(isNew && { argefaaliyetgunsayisi: { show: true } }),
+    ...(!f.may(CARDS) && each(WAGE.join(' '), { show: false })),
+  };
+}
+
+/** The server isn't told of removed lines, so those that it has stay. */
+const tab = (tag: string, form: string): Tab => ({
+  tag,
+  form,
+  removed: false,
+  keepKeys: true,
+  keep: (_, line, f) =>
+    f.mode === 'Modify' && !f.copy && hasKey(line._key) ? 'Kayıtlı satır buradan silinemez.' : undefined,
+});
+
+export const Per2001 = defineForm({
+  code: 'Per2001',
+  title: 'Puantaj Kartı',
+  module: 'per',
+  template: ['per2001', 'SHS'],
+  api: 'per_personel_puantaj',
+  list: 'Per2000Functional',
+  clears: ['kodu'],
+  // What is the employee's own stands on his card.
+  fit(record) {
+    const person = record._key_per_personel;
+    const own = ['isebaslamatarihi', 'istenayrilmatarihi', 'sigortagrubu'].filter(name => person?.[name]);
+    return { ...record, ...Object.fromEntries(own.map(name => [name, person[name]])) };
+  },
+  first: f => ({
+    _key_sis_sube: data.subeListIslem[0]?._key,
+    ucretturu: f.may(CARDS) ? 'B' : undefined,
+  }),
+  look,
+  rules: [personStep, rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }), insured, totals],
+  tabs: [
+    tab('m_ekkazanckalemleri', 'Per2001EkKazancKalemleri'),
+    tab('m_kesintikalemleri', 'Per2001KesintiKalemleri'),
+    tab('m_yardimkalemleri', 'Per2001YardimKalemleri'),
+  ],
+  checks,
+  send(body, f) {
+    const hours = f.v.toplamfazlamesaisaat;
+    // The server tells the first line of a copy's source from the others.
+    const ofSource = (line: Values, i: number) =>
+      hasKey(line._key) ? { ...line, anaadres: i ? '0' : '1' } : line;
+    return {
+      ...body,
+      ...(f.copy && Object.fromEntries(TAGS.map(tag => [tag, body[tag].map(ofSource)]))),
+      toplamfazlamesaisaat: hours === undefined || hours === null || hours === 'NaN' ? '0.00' : hours,
+      __from: 'data',
+    };
+  },
+});
+
+/** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
+const line = (code: string, send?: (body: Values, f: Form) => Values) =>
+  defineLineForm({ code, checks: [], send });
+
+export const Per2001EkKazancKalemleri = line('Per2001EkKazancKalemleri');
+export const Per2001KesintiKalemleri = line('Per2001KesintiKalemleri', (body, f) =>
+  f.mode === 'New' ? { ...body, brutucretkesintisi: 'H' } : body,
+);
+export const Per2001YardimKalemleri = line('Per2001YardimKalemleri');

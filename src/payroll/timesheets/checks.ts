@@ -1,0 +1,80 @@
+import { data } from '@/core/data';
+import { keyText, sameKey } from '@/core/keys';
+import { amount, Big, over, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { keyOf } from '@/framework/form/template';
+import type { Check, Form, Io, Stop, Values } from '@/framework/form/types';
+import { CARDS, hasPerson } from '@/framework/records/person';
+import { constantsOf } from './constants';
+
+const whole = (value: unknown): Big => amount(value).round(0, Big.roundDown);
+const plain = (value: Big): string => String(Number(value));
+
+/** A check that compares with the company's constants; without them nothing can be saved. */
+const against =
+  (check: (f: Form, io: Io, set: Values) => Stop | Promise<Stop>): Check =>
+  async (f, io) => {
+    const set = await constantsOf(f, io);
+    return typeof set === 'string' ? set : check(f, io, set);
+  };
+
+const insuredDays = against((f, _, { aygunsayisi }) =>
+  whole(f.v.toplamsigortagun).gt(whole(aygunsayisi))
+    ? translate._('per00052').replace('<b>%d</b>', plain(amount(aygunsayisi)))
+    : undefined,
+);
+
+/** Said, but the timesheet is saved: only a form that doesn't ask for the reason has none at all. */
+function missingDays(f: Form, io: Io): Stop {
+  if (f.par('per.personel.eksikgunkontrolu') !== 'H' || '_key_per_eksikgun' in f.v) return;
+  const text = 'Eksik gün bilgisi girilmesi gerekebilir,kontrol ediniz.';
+  io.say(text);
+  io.say(`[${data.user_name}] ${translate._(text)}`, 'Uyarı!', 'Warning');
+}
+
+const atMost =
+  (name: string, limit: number, text: string): Check =>
+  f =>
+    amount(f.v[name]).gt(limit) ? text : undefined;
+
+/** Whoever earns less than the minimum is insured for the minimum: said, where the wage may be seen. */
+export function insuredFor(v: Values, set: Values, day?: string): string | undefined {
+  const [wage, minimum] = [toBig(v.maas), toBig(set.asgariucretnormal)];
+  if (!wage || !minimum?.gt(wage) || !['1', '2', '3'].includes(String(v.sigortagrubu))) return undefined;
+  const month = Number(day?.slice(5, 7));
+  const base = month >= 1 && month <= 7 ? minimum : amount(set.asgariucretnormal2);
+  const least = plain(base.times(amount(v.toplamsigortagun)).div(30));
+  const own = ['A', 'G'].includes(v.odemeturu) ? v.maas : plain(over(wage, amount(v.toplamsigortasaat)));
+  return `Personel puantajında sigorta matrahı SGK Tabanından hesaplanacaktır. (Taban: ${least}, Hesaplanan: ${own})`;
+}
+
+const insuranceBase = against((f, io, set) => {
+  // The month counts only where it is chosen.
+  const day = f.mode === 'New' ? f.v.duzenlemetarihi : undefined;
+  const text = f.may(CARDS) && insuredFor(f.v, set, day);
+  if (text) io.say(text);
+});
+
+/** All months of the employee but the one that the server lists first. */
+const overtime = against(async (f, io, { maxfazlamesai }) => {
+  const person = keyOf(f.v._key_per_personel);
+  const rows = await io.call('per_personel_puantaj_listele', { key: keyText(person) });
+  if (!Array.isArray(rows)) return 'Personelin fazla mesaisi okunamadı. Tekrar deneyin.';
+  const hours = rows
+    .slice(1)
+    .filter(row => sameKey(row._key_per_personel, person))
+    .reduce<Big>((all, row) => all.plus(whole(row.toplamfazlamesaisaat)), new Big(0));
+  if (hours.lte(whole(maxfazlamesai))) return;
+  return translate._('per00054').replace('<b>%.2f</b>', plain(amount(maxfazlamesai)));
+});
+
+export const checks: Check[] = [
+  hasPerson,
+  insuredDays,
+  missingDays,
+  atMost('toplambordrogun', 31, 'Bordro gün sayısı 31 günü geçmemelidir'),
+  atMost('toplamfazlamesaisaat', 90, 'Toplam fazla mesai saati 90 geçmemelidir'),
+  insuranceBase,
+  'must',
+  overtime,
+];

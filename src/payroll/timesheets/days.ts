@@ -1,0 +1,25 @@
+import { amount, Big } from '@/core/numbers';
+
+const DAY = 86_400_000;
+const timeOf = (day: unknown): number => Date.parse(String(day ?? '').slice(0, 10));
+
+/**
+ * The days of a month for which somebody is insured: all that the company counts in a month, or those between coming
+ * and going. `month` is any day of it.
+ */
+export function insuredDays(month: string, hired: unknown, left: unknown, full: unknown): number {
+  const [year = 0, number = 0] = month.split('-').map(Number);
+  const [first, last] = [Date.UTC(year, number - 1, 1), Date.UTC(year, number, 0)];
+  const from = Math.max(first, timeOf(hired) || first);
+  const to = Math.min(last, timeOf(left) || last);
+  const all = Number(amount(full)) || 30;
+  return from === first && to === last ? all : Math.min(all, Math.max(0, (to - from) / DAY + 1));
+}
+
+/** Whole and half days: what is less than a third of a day over isn't counted, more than a half is a day. */
+export function roundNumber(x: Big): Big {
+  const whole = x.round(0, Big.roundDown);
+  const part = x.minus(whole);
+  if (part.lt('0.3')) return whole;
+  return part.gt('0.5') ? whole.plus(1) : whole.plus('0.5');
+}

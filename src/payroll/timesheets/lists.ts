@@ -1,0 +1,109 @@
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { hasKey } from '@/core/keys';
+import { payrollReports } from '@/core/methods';
+import { zxcommon } from '@/core/zxcommon';
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { branches } from '@/framework/list/options';
+import type { Choice, ListDef, Lock, Option } from '@/framework/list/types';
+import { CARDS, ofRow } from '@/framework/records/person';
+import { design } from '@/framework/rows/design';
+
+const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: PURPLE } = colors;
+
+/** A timesheet is changed until the books, a later month or a material slip rely on it. */
+export const settled: Lock = row => {
+  const accounted = row.muhasebelesme === 'M';
+  const later = row.sonrakiaylardapuantajvarmi === 'VAR';
+  const laterCounts = zxcommon.getScreenParameterValue('per', 'per.bordro.puantajdegistirme') !== 'E';
+  const spent = hasKey(row._key_scf_malzeme_fisi);
+  const reasons = [
+    ...(accounted ? ['per00119'] : []),
+    ...(later ? [laterCounts ? 'per00122' : 'per00146'] : []),
+    ...(spent ? ['per00132'] : []),
+  ];
+  if (accounted || spent || (later && laterCounts)) return [reasons, 'look', 'change', 'lines'];
+  return reasons.length > 0 && [reasons];
+};
+
+const NAMES = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
+const DAYS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
+
+/** Timesheets are dated the last day of their month; February's is always the 28th. */
+export function monthChoices(year: string): Choice[] {
+  const months = DAYS.map(
+    (day, at): Choice => [`${year}-${String(at + 1).padStart(2, '0')}-${day}`, `${NAMES[at]} - ${year}`],
+  );
+  return [[`${months.map(([key]) => key).join(',')},0`, 'Tüm Aylar'], ...months];
+}
+
+const ofPeriod = () => monthChoices(data.donem_baslangic_tarihi.slice(0, 4));
+const month: Option = {
+  key: 'duzenlemetarihi',
+  title: 'Aylar',
+  choices: ofPeriod,
+  start: () => ofPeriod()[0]![0],
+};
+
+/** Who it is, in the two browse lists that other screens choose from. */
+const personRow: ListDef['row'] = {
+  name: 'personeladisoyadi',
+  types: { isebaslamatarihi: 'date' },
+  hidden: { [CARDS]: ['maas'] },
+  design: design(
+    [`personelsicilno ${ORANGE} 14 left 1`, `personeladisoyadi ${ORANGE} 14 left 1`],
+    [`sube black 14 bold left 1`, `isebaslamatarihi ${GREEN} 14 right 1`],
+  ),
+};
+
+const LEAVES = 'per.per1060';
+
+export const Per2000 = defineList({
+  code: 'Per2000',
+  title: 'Personel Puantaj Listesi',
+  method: 'per_personel_puantaj_listele',
+  rights: { ...five('per.per2000'), add: undefined },
+  search: ['duzenlemetarihi', 'personelsicilno', 'personeladisoyadi'],
+  row: personRow,
+  record: form('Per2001', 'Puantaj Kartı', { locks: [settled] }),
+  menu: [],
+  functional: {
+    rights: five('per.per2000'),
+    options: [branches('_key_sis_sube', { none: true }), month],
+    search: ['personelsicilno', 'personeladisoyadi'],
+    row: {
+      ...personRow,
+      types: { duzenlemetarihi: 'date' },
+      design: design(
+        [`personeladisoyadi ${ORANGE} 14 bold left 3`, `duzenlemetarihi ${GREEN} 14 right 2`],
+        [`"Bordro Günü: "+toplambordrogun ${DARK} 14 left 3 sayi`, `personelsicilno ${DARK} 14 right 2`],
+        [`"Fazla Mesai: "+toplamfazlamesaisaat ${PURPLE} 14 left 3 sayi`, `sube ${DARK} 14 right 2`],
+      ),
+    },
+    menu: [
+      remove,
+      copy,
+      view,
+      ofRow('Per1060', 'Personel Yıllık İzin Listesi', 'yillikizinlistesi', LEAVES),
+      ofRow('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
+      rowDesign,
+    ],
+    // They tell everybody's wages.
+    reports: Object.entries(payrollReports).map(([code, title]) =>
+      report(code, title, row => ({ duzenlemetarihi: row.duzenlemetarihi }), CARDS),
+    ),
+    remove: { method: 'per_personel_puantaj_sil', entity: 'Puantaj' },
+  },
+});
+
+export const Per3000 = defineList({
+  code: 'Per3000',
+  title: 'Personel Parametre Listesi',
+  method: 'per_personel_parametre_listele',
+  rights: five('per.per3000'),
+  search: ['duzenlemetarihi'],
+  row: personRow,
+  tap: null,
+  menu: [],
+});

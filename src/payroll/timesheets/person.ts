@@ -1,0 +1,90 @@
+import { hasKey, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { keyOf } from '@/framework/form/template';
+import type { Form, Io, Rule, Values } from '@/framework/form/types';
+import { CARDS } from '@/framework/records/person';
+import { constantsOf } from './constants';
+import { insuredDays } from './days';
+
+/** The three kinds of lines: how the person's own come, and the card that each names. */
+export const KINDS = {
+  m_ekkazanckalemleri: { own: '__ekkazanckalemleri', card: '_key_per_ekkazanc' },
+  m_kesintikalemleri: { own: '__kesintikalemleri', card: '_key_per_kesinti' },
+  m_yardimkalemleri: { own: '__yardimkalemleri', card: '_key_per_sosyalyardim' },
+} as const;
+type Tag = keyof typeof KINDS;
+export const TAGS = Object.keys(KINDS) as Tag[];
+
+/** Only whoever may see an employee's card sees these. */
+export const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu'];
+const DATES = ['isebaslamatarihi', 'istenayrilmatarihi'];
+
+/** A fixed line of the employee as a new line of this month. */
+function taken(line: Values, tag: Tag, person: unknown): Values {
+  const { card } = KINDS[tag];
+  const free = { sigortadan: 'H', damgadan: 'H', vergiden: 'H', icradahil: 'H' };
+  return {
+    ...line,
+    ...free,
+    ...(tag !== 'm_ekkazanckalemleri' && { brutucretkesintisi: 'H' }),
+    [card]: { _key: keyOf(line[card]), kodu: line.kodu, aciklama: line.aciklama },
+    _key: 0,
+    $of: person,
+  };
+}
+
+/**
+ * Lines that were entered here stay. Those taken over go with the employee they belong to, and make way for the
+ * present ones when the user wants these.
+ */
+export const linesFor = (f: Form, person: unknown, fixed: Values | undefined): Record<string, Values[]> =>
+  Object.fromEntries(
+    TAGS.map(tag => [
+      tag,
+      [
+        ...f.lines(tag).filter(({ $of }) => !$of || (!fixed && sameKey($of, person))),
+        ...(fixed?.[KINDS[tag].own] ?? []).map((line: Values) => taken(line, tag, person)),
+      ],
+    ]),
+  );
+
+async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<Values | undefined> {
+  if (!fixed || !TAGS.some(tag => fixed[KINDS[tag].own]?.length)) return undefined;
+  const text = `Personele ${name} işlenmiş sabit/hareketli ek kazanç, kesinti, sosyal yardımlar bulunmuştur. Puantaja eklensin mi?`;
+  return (await io.ask('Uyarı!', text, 'Evet', 'Hayır')) === 'Evet' ? fixed : undefined;
+}
+
+/** What a timesheet takes from its employee; in a new one another month asks for his fixed lines again. */
+export const personStep: Rule = {
+  on: ['_key_per_personel', 'duzenlemetarihi'],
+  by: 'form',
+  async run(f, io, { field, by, value, row = value }) {
+    const person = keyOf(f.v._key_per_personel);
+    const isMonth = field === 'duzenlemetarihi';
+    if (!hasKey(person) || (isMonth && (by !== 'user' || f.mode !== 'New'))) return undefined;
+    const month = f.v.duzenlemetarihi;
+    const seesCard = f.may(CARDS);
+    const readCard = () => (seesCard ? io.call('per_personel_getir', { key: person }) : row);
+    const [set, card = {}, fixed] = await Promise.all([
+      constantsOf(f, io),
+      isMonth ? f.v : readCard(),
+      f.mode === 'New'
+        ? io.call(methods.puantajPersonel, { _key_per_personel: person, ay: month })
+        : undefined,
+    ]);
+    const hasSet = typeof set !== 'string';
+    if (!hasSet) await io.ask('Uyarı!', set, 'Tamam');
+    const chosen = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
+    const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
+    const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
+    // The wage is the employee's, whatever the month.
+    const names = isMonth ? [] : seesCard ? [...WAGE, ...DATES] : DATES;
+    return {
+      set: {
+        ...Object.fromEntries(names.map(name => [name, card[name] ?? null])),
+        toplamsigortagun: days.toFixed(2),
+      },
+      ...(f.mode === 'New' && { lines: linesFor(f, person, chosen) }),
+    };
+  },
+};
