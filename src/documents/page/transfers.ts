@@ -226,6 +226,7 @@ export async function transferByNumber(road: Road, typed: string, taken: Set<str
   taken.add(number);
   const [question] = questionsOf(reply);
   if (question) road.io.say(question.text, 'Error');
+  else road.io.say(`${translate._('Aktarıldı')}: ${number}`, 'Success');
 }
 
 export const enterDispatchNumber = (road: Road, number: string) => headerChanged(road, 'irsaliyeno', number);
