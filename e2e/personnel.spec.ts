@@ -53,8 +53,8 @@ test('a colleague is found and called; her leave is entered, and what is left of
   expect(server.calls('per_izinler_ekle')).toHaveLength(1);
 
   await leaves.first().click();
-  await page.getByText('Onay Bekliyor').last().click();
-  await page.getByText('Onaylandı').last().click();
+  await page.getByRole('combobox', { name: 'Onay Durumu' }).click();
+  await page.getByRole('radio', { name: 'Onaylandı' }).click();
   await page.getByRole('button', { name: 'Kaydet' }).click();
   await page.getByRole('button', { name: 'Tamam' }).click();
   await expect(leaves.first()).toContainText('Onay: Özge Ösünbey');
