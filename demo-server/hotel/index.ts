@@ -127,6 +127,22 @@ export const area: Area = {
   },
   methods: {
     ...desk.methods,
+    ote_yatak_tipi_listele: () => ({ result: [{ aciklama: 'Çift Kişilik' }, { aciklama: 'İki Tek' }] }),
+    ote_oda_durumtarihcesi_guncelle({ kart }, ctx) {
+      const room = ctx.db.find(kart._key_ote_oda);
+      if (!room) throw refuse('Oda bulunamadı.');
+      room.odadurum = kart.odadurum;
+      ctx.db.add('ote_oda_durumtarihcesi', {
+        fisno: '',
+        _key_ote_oda: room._key,
+        odadurum: kart.odadurum,
+        peryodikislemturu: '',
+        tarih: ctx.today(),
+        saat: ctx.now().toTimeString().slice(0, 8),
+        _user: ctx.user._key,
+      });
+      return { msg: `${room.odano} numaralı odanın durumu değiştirildi.` };
+    },
     ote_programtarihi_getir: (_, ctx) => ({ result: ctx.today() }),
     ote_depozito_fisi_iade_et({ kart }, { db }) {
       const slip = db.find(kart._key);
@@ -174,6 +190,20 @@ export const area: Area = {
     otelblok: ['_key_ote_otel_blok.adi'],
     odamanzara: ['_key_ote_oda_manzara.adi'],
     odano: ['_key_ote_oda.odano', ofStay((stay, db) => text(db.find(stay._key_ote_oda), 'odano'))],
+    odakonum: ['_key_ote_oda_konum.adi'],
+    ...Object.fromEntries(
+      [
+        ['kisisayisi', 'kisisayisi'],
+        ['cocuksayisi', 'ucretlicocuksayisi'],
+        ['bebeksayisi', 'bebeksayisi'],
+        ['geceleme', 'geceleme'],
+        ['gelistarihi', 'gelistarihi'],
+        ['ayrilistarihi', 'ayrilistarihi'],
+      ].map(([name, own]) => [
+        name,
+        [(row: Row, db: Db) => (isRoom(row) ? (stayIn(db, row)?.[own] ?? '') : undefined)],
+      ]),
+    ),
     bosdolu: [(row, db) => (isRoom(row) ? (stayIn(db, row) ? 'D' : 'B') : undefined)],
     misafiradisoyadi: [
       '_key_ote_misafirkarti.adisoyadi',

@@ -59,9 +59,9 @@ export const methods = {
 /** Codes of the server's own that its documentation leaves open as well. */
 export const shelfSlips = { entry: '1', exit: '2', transfer: '3' } as const;
 export const shelfStates = { open: '1', done: '2' } as const;
-/** The documents that a shelf slip is worked against. */
 /** What is posted to a guest's folio: a charge, money given back, an agency's credit that is closed. */
 export const folioKinds = { charge: 'F', refund: 'I', credit: 'K' } as const;
+/** The documents that a shelf slip is worked against. */
 export const shelfSources = { none: '0', IRS: '1', FAT: '2', SIP: '3', MAL: '4' } as const;
 /** What the documents of a shelf slip are turned into when it is closed. */
 export const shelfBatches = {

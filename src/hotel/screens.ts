@@ -7,6 +7,8 @@ export const screens: ScreenTable = {
   Ote1000CoutOdeme: () => import('./reservations/Ote1000Cout').then(m => m.Ote1000CoutOdeme),
   Ote1001: () => import('./reservations/Ote1001').then(m => m.Ote1001),
   Ote1001Misafirler: () => import('./reservations/Ote1001').then(m => m.Ote1001Misafirler),
+  Ote1050: () => import('./board/Ote1050').then(m => m.Ote1050),
+  Ote1050Detay: () => import('./board/Ote1050Detay').then(m => m.Ote1050Detay),
   Ote1060: () => import('./definitions/agencies').then(m => m.Ote1060),
   Ote1060Functional: () => import('./definitions/agencies').then(m => m.Ote1060.functional),
   Ote1070: () => import('./folio/deposits').then(m => m.Ote1070),

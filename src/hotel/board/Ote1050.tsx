@@ -1,0 +1,117 @@
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { navigation, useAppeared } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { Failed } from '@/shell/ScreenState';
+import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { openSheet } from '@/ui/dialogs/dialogs';
+import { columnsOf } from '@/ui/page/columns';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { VirtualList } from '@/ui/page/VirtualList';
+import { RoomFilterMenu } from './RoomFilterMenu';
+import { RoomTile, TILE_HEIGHT } from './RoomTile';
+import { type Room, readChoices, readRooms } from './rooms';
+import type { Selection } from './selection';
+
+const WIDE = 420;
+
+export function Ote1050({ componentId }: { componentId: string }) {
+  const { width } = useWindowDimensions();
+  const wide = width > WIDE;
+  const [rooms, setRooms] = useState<Room[] | 'failed'>();
+  const [choices, setChoices] = useState<Record<string, string[]>>({});
+  const [selection, setSelection] = useState<Selection>([]);
+  const [refreshing, setRefreshing] = useState(false);
+  const [panel, setPanel] = useState(true);
+  /** Only the newest question may fill the board. */
+  const turn = useRef(0);
+
+  /** The rooms in view stay where they are until the new ones are there. */
+  async function load(wanted = selection) {
+    const mine = ++turn.current;
+    setRefreshing(true);
+    const found = await readRooms(wanted);
+    if (mine !== turn.current) return;
+    setRefreshing(false);
+    setRooms(now => found ?? now ?? 'failed');
+  }
+  const onOpen = useEffectEvent(async () => {
+    await load();
+    setChoices(await readChoices());
+  });
+  useEffect(() => void onOpen(), []);
+  useAppeared(componentId, () => void load());
+
+  function select(wanted: Selection) {
+    setSelection(wanted);
+    void load(wanted);
+  }
+  const open = useCallback(
+    (item: Room) => navigation.push('Ote1050Detay', { screenName: 'Ote1050Detay', item }),
+    [],
+  );
+
+  async function filter() {
+    if (wide) return setPanel(!panel);
+    const wanted = await openSheet<Selection>('Filtreler', close => (
+      <RoomFilterMenu selection={selection} choices={choices} onSelect={close} />
+    ));
+    if (wanted) select(wanted);
+  }
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Görsel Oda Listesi" onBack={() => navigation.pop(componentId)} />
+      {rooms === undefined ? (
+        <NuvSpinnerWithoutModal _text="Oda Listesi" />
+      ) : rooms === 'failed' ? (
+        <Failed text="Odalar alınamadı." onRetry={() => void load()} />
+      ) : (
+        <View style={styles.board}>
+          <View style={styles.rooms}>
+            <VirtualList
+              data={rooms}
+              keyOf={room => keyText(room._key)}
+              renderItem={room => <RoomTile room={room} onPress={open} />}
+              rowHeight={TILE_HEIGHT}
+              columns={columnsOf(wide && panel ? width * 0.69 : width)}
+              refreshing={refreshing}
+              onRefresh={() => void load()}
+              recycle
+              header={
+                rooms.length ? null : (
+                  <Text style={styles.none}>{translate._('Bu seçime uyan oda yok.')}</Text>
+                )
+              }
+            />
+          </View>
+          {wide && panel ? (
+            <View style={styles.panel}>
+              <RoomFilterMenu selection={selection} choices={choices} onSelect={select} />
+            </View>
+          ) : null}
+        </View>
+      )}
+      {rooms === undefined ? null : (
+        <NuvActionButton
+          customIcon="filter"
+          label="Filtreler"
+          position={wide ? 'left' : 'right'}
+          onPress={() => void filter()}
+        />
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  board: { flex: 1, flexDirection: 'row' },
+  rooms: { flex: 2.2 },
+  panel: { flex: 1, minWidth: 240, borderLeftWidth: 1, borderLeftColor: colors.BORDERCOLOR },
+  none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+});

@@ -1,0 +1,160 @@
+import { useRef, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { changes } from '@/core/changes';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
+import type { Room } from './rooms';
+import { BUSY, type RoomState, roomStates, stateOf } from './states';
+
+/** One room: a tap says that it is clean. */
+export function Ote1050Detay({ componentId, item }: { componentId: string; item: Room }) {
+  const { _key, odano } = item;
+  const [state, setState] = useState(item.odadurum);
+  const [changed, setChanged] = useState(false);
+  const [busy, setBusy] = useState(false);
+  const sending = useRef(false);
+  const may = zxcommon.getAuth('ote.ote9000.03');
+
+  async function change(odadurum: RoomState) {
+    if (sending.current) return;
+    sending.current = true;
+    setBusy(true);
+    const kart = { _key_ote_oda: _key, odano, odadurum };
+    const answer = await webservice.call(
+      WebServiceBody.dataUpdate(kart, 'ote_oda_durumtarihcesi_guncelle'),
+      'ote',
+    );
+    sending.current = false;
+    setBusy(false);
+    if (answer.state === 'refused') infoPanel.updatePanel(answer.reasons, 'Error');
+    if (answer.state === 'done') {
+      setState(odadurum);
+      setChanged(true);
+      changes.note();
+      infoPanel.updatePanel(answer.reply.msg ?? 'Oda durumu değiştirildi.', 'Success');
+    }
+    if (odadurum === 'A') await offerFault();
+  }
+
+  async function offerFault() {
+    const answer = await ask({ text: 'Arıza-bakım formu açılsın mı ?', choices: ['Tamam', 'Vazgeç'] });
+    if (answer !== 'Tamam') return;
+    navigation.push('Ote3201', {
+      mod: 'New',
+      title: 'Arıza-Bakım Formu',
+      templateType: 'ote3201',
+      screenName: 'Ote3201',
+      moduleName: 'ote',
+      parameters: { odaKey: _key, odaNo: odano },
+    });
+  }
+
+  const facts: [string, string, boolean?][] = [
+    ['Oda Tipi', item.odatipi ?? ''],
+    ['Oda Durum', translate._(stateOf(state)?.word ?? ''), changed],
+    ['Boş/Dolu', translate._(item.bosdolu === BUSY ? 'Dolu' : 'Boş')],
+  ];
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Oda Detay" onBack={() => navigation.pop(componentId)} />
+      <ScrollView contentContainerStyle={styles.content}>
+        <Text style={styles.room}>{odano}</Text>
+        {facts.map(([label, text, lit]) => (
+          <View key={label} style={[styles.fact, lit && styles.lit]}>
+            <Text style={styles.label}>{translate._(label)}</Text>
+            <Text style={styles.text}>{text}</Text>
+          </View>
+        ))}
+        {may ? (
+          <View style={styles.states}>
+            {(Object.keys(roomStates) as RoomState[]).map(code => {
+              const { word, icon, color } = roomStates[code];
+              return (
+                <Pressable
+                  key={code}
+                  role="button"
+                  accessibilityLabel={translate._(word)}
+                  aria-pressed={state === code}
+                  disabled={busy}
+                  onPress={() => void change(code)}
+                  style={({ pressed }) => [
+                    styles.state,
+                    { borderColor: color },
+                    state === code && { backgroundColor: color },
+                    pressed && styles.pressed,
+                  ]}
+                >
+                  <Icon name={icon} size={34} color={state === code ? colors.TEXTLIGHT : color} />
+                  <Text style={[styles.word, state === code && styles.chosen]}>{translate._(word)}</Text>
+                </Pressable>
+              );
+            })}
+          </View>
+        ) : null}
+        <View style={styles.buttons}>
+          <NuvButton
+            text={translate._('Oda Arıza Kayıtları')}
+            icon="tools"
+            style={styles.button}
+            onPress={() => navigation.push('Ote3200', { screenName: 'Ote3200', filterOdaNo: odano })}
+          />
+          <NuvButton
+            text={translate._('Oda HK Durum Tarihçesi')}
+            icon="ico_date"
+            style={styles.button}
+            onPress={() =>
+              navigation.push('Ote3010', { screenName: 'Ote3010', filterOdaNo: odano, odaKey: _key })
+            }
+          />
+        </View>
+      </ScrollView>
+      <NuvSpinner visible={busy} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  content: { padding: 16, gap: 8, width: '100%', maxWidth: 560, alignSelf: 'center' },
+  room: { fontSize: 40, fontWeight: 'bold', textAlign: 'center', color: colors.TEXTDARK },
+  fact: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    gap: 12,
+    padding: 12,
+    borderRadius: 8,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR,
+  },
+  lit: { backgroundColor: '#FFE3C7' },
+  label: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  text: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK, flexShrink: 1 },
+  states: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginVertical: 8 },
+  state: {
+    flexGrow: 1,
+    flexBasis: 100,
+    minHeight: 88,
+    borderWidth: 2,
+    borderRadius: 12,
+    alignItems: 'center',
+    justifyContent: 'center',
+    padding: 6,
+    gap: 4,
+  },
+  pressed: { opacity: 0.7 },
+  word: { fontSize: 13, fontWeight: 'bold', textAlign: 'center', color: colors.TEXTDARK },
+  chosen: { color: colors.TEXTLIGHT },
+  buttons: { flexDirection: 'row', gap: 8 },
+  button: { flex: 1 },
+});

@@ -1,0 +1,17 @@
+import { restrict, type Selection, valueIn } from './selection';
+
+test('a field is restricted once; chosen again it moves to the end, emptied it is gone', () => {
+  const choose = (steps: [string, string][]) =>
+    steps.reduce<Selection>((now, [field, value]) => restrict(now, field, value), []);
+  const steps: [string, string][] = [
+    ['odamanzara', 'Deniz'],
+    ['otelblok', 'A'],
+    ['odamanzara', 'Bahçe'],
+  ];
+  expect(choose(steps)).toEqual([
+    ['otelblok', 'A'],
+    ['odamanzara', 'Bahçe'],
+  ]);
+  expect(choose([...steps, ['otelblok', '']])).toEqual([['odamanzara', 'Bahçe']]);
+  expect(valueIn(choose(steps), 'kat')).toBe('');
+});

@@ -1,0 +1,14 @@
+/** What housekeeping says of a room: letter, word, picture and its colour. */
+export const roomStates = {
+  T: { word: 'Temiz', icon: 'leaf', color: '#1F6FB2' },
+  K: { word: 'Kirli', icon: 'trash', color: '#C2570C' },
+  R: { word: 'Rahatsız Etmeyin', icon: 'hand', color: '#C62828' },
+  M: { word: 'Kontrole Hazır', icon: 'checkmark-circle', color: '#1B7446' },
+  A: { word: 'Arızalı', icon: 'tools', color: '#B3471B' },
+} as const;
+export type RoomState = keyof typeof roomStates;
+
+export const stateOf = (code: unknown) =>
+  (roomStates as Record<string, (typeof roomStates)[RoomState] | undefined>)[String(code)];
+
+export const BUSY = 'D';
