@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { Text } from 'react-native';
 import { ask, askNumber, askText, choose, chooseMany, DialogHost, show } from './dialogs';
+import { during } from './during';
 import { layers } from './layers';
 
 const press = (name: string) => fireEvent.press(screen.getByRole('button', { name }));
@@ -53,6 +54,21 @@ test('questions wait for each other, but one asked inside an open dialog stands 
   expect(screen.getByText('İçerik')).toBeTruthy();
   await back();
   expect(screen.queryByText('İçerik')).toBeNull();
+});
+
+test('work that takes its time is told of, and can be given up', async () => {
+  let end!: (result: string) => void;
+  const work = () => new Promise<string>(resolve => (end = resolve));
+  const kept = await open(() => during('Yazdırılıyor', work()));
+  expect(await screen.findByText('Yazdırılıyor')).toBeTruthy();
+  await act(async () => end('PDF'));
+  expect(await kept.answer).toBe('PDF');
+  expect(screen.queryByText('Yazdırılıyor')).toBeNull();
+
+  const left = await open(() => during('Yazdırılıyor', work()));
+  await screen.findByText('Yazdırılıyor');
+  await press('Vazgeç');
+  expect(await left.answer).toBeUndefined();
 });
 
 test('entries: the text as typed, the number with a point', async () => {
