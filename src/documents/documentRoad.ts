@@ -67,14 +67,17 @@ export async function insist(
 ): Promise<Outcome<any>> {
   const { session, io } = road;
   const again = () => confirm(io, 'Uyarı!', UNSENT, 'Warning', ['Tekrar Dene', 'Vazgeç']);
+  const sayIn = () => io.say('Son girdiğiniz belgeye geçti.', 'Success');
   for (let turn = 0; ; turn++) {
     const outcome = await steady(road, run);
-    if (outcome.state === 'done' && turn) io.say('Son girdiğiniz belgeye geçti.', 'Success');
+    if (outcome.state === 'done' && turn) sayIn();
     if (outcome.state !== 'unknown' || session.getState().ended) return outcome;
     if (turn && !(await again())) return outcome;
     if (!isIn) continue;
     while (!(await session.refresh())) if (!(await again())) return outcome;
-    if (isIn()) return { state: 'done', reply: { code: 200 } };
+    if (!isIn()) continue;
+    sayIn();
+    return { state: 'done', reply: { code: 200 } };
   }
 }
 

@@ -11,7 +11,7 @@ import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
-import { confirm, questionsOf, type Road } from '../documentRoad';
+import { confirm, insist, questionsOf, type Road } from '../documentRoad';
 import { type Entry, hasRef, promotionsApply, refKey, refText } from '../entry';
 import { headerChanged } from './header';
 import { askForTransferredRates } from './rates';
@@ -202,7 +202,13 @@ async function askForOwnNote({ of, session, io }: Road, rows: Row[]): Promise<vo
 }
 
 export async function transfer(road: Road, keyler: string[], aktarim_tipi: string): Promise<Row | undefined> {
-  const outcome = await road.session.run(methods.tsifmFisAktar, { keyler, aktarim_tipi }, 'document');
+  const { session } = road;
+  const before = session.standing();
+  const outcome = await insist(
+    road,
+    () => session.run(methods.tsifmFisAktar, { keyler, aktarim_tipi }, 'document'),
+    () => session.touchedSince(before).length > 0,
+  );
   if (outcome.state === 'unknown') return undefined;
   const errors = textsOf(outcome.reply.errors);
   if (errors.length) road.io.say(errors, 'Error');
