@@ -24,7 +24,6 @@ const kinds: [table: string, text: string, columns?: string][] = [
 const item = {
   odemeturu: 'N',
   birim: 'A',
-  tutar: decimal(0),
   netbrut: 'B',
   vergiden: 'E',
   sigortadan: 'E',
@@ -42,9 +41,10 @@ export function seedDefinitions(db: Db): void {
     sicilno: '',
     _user: db.table('sis_kullanici')[0]._key,
   };
-  const items = { ...own, ...item, yil: db.day().slice(0, 4) };
   for (const [table, text, columns = 'kodu aciklama'] of kinds)
-    rows(db, table, columns, text, /kazanc|kalemi/.test(table) ? items : own);
+    for (const [i, row] of rows(db, table, columns, text, own).entries())
+      if (/kazanc|kalemi/.test(table))
+        Object.assign(row, item, { yil: db.day().slice(0, 4), tutar: decimal(750 + 600 * i) });
   // Only annual leave counts against what somebody has earned.
   for (const [izinturu, kodu, aciklama] of [
     ['1', 'YIL', 'Yıllık İzin'],

@@ -5,9 +5,10 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Form, Looks, Rule, Tab, Values } from '@/framework/form/types';
 import { each, isMain, rateOf } from '@/framework/form/vouchers';
 import { CARDS } from '@/framework/records/person';
+import { design } from '@/framework/rows/design';
 import { checks } from './checks';
 import { roundNumber } from './days';
-import { personStep, TAGS, WAGE } from './person';
+import { KINDS, personStep, TAGS, type Tag, WAGE } from './person';
 
 const WAGES: [string, string][] = [
   ['B', "Brüt'ten Nete"],
@@ -82,10 +83,19 @@ function look(f: Form): Looks {
   };
 }
 
+const cardOf = (tag: Tag) => {
+  const { card } = KINDS[tag];
+  const head = [`${card}.kodu+${card}.aciklama #FF6D00 14 bold left 3`, 'tutar black 14 right 2 para'];
+  const side = 'netbrut #1E8CCC 14 right 1';
+  const time = ['"Gün:"+gun black 14 left 2', '"Saat:"+saat black 14 left 2', side];
+  return design<string[]>(head, tag === EARNINGS ? time : [side]);
+};
+
 /** The server isn't told of removed lines, so those that it has stay. */
-const tab = (tag: string, form: string): Tab => ({
+const tab = (tag: Tag, form: string): Tab => ({
   tag,
   form,
+  card: cardOf(tag),
   removed: false,
   keepKeys: true,
   keep: (_, line, f) =>

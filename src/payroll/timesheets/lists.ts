@@ -46,14 +46,15 @@ const month: Option = {
   start: () => ofPeriod()[0]![0],
 };
 
-/** Who it is, in the two browse lists that other screens choose from. */
+/** Whose it is and of when, in the two lists that other screens choose from. */
 const personRow: ListDef['row'] = {
   name: 'personeladisoyadi',
-  types: { isebaslamatarihi: 'date' },
+  types: { isebaslamatarihi: 'date', duzenlemetarihi: 'date' },
   hidden: { [CARDS]: ['maas'] },
   design: design(
     [`personelsicilno ${ORANGE} 14 left 1`, `personeladisoyadi ${ORANGE} 14 left 1`],
     [`sube black 14 bold left 1`, `isebaslamatarihi ${GREEN} 14 right 1`],
+    ['duzenlemetarihi black 14 left 1'],
   ),
 };
 
@@ -74,11 +75,10 @@ export const Per2000 = defineList({
     search: ['personelsicilno', 'personeladisoyadi'],
     row: {
       ...personRow,
-      types: { duzenlemetarihi: 'date' },
       design: design(
         [`personeladisoyadi ${ORANGE} 14 bold left 3`, `duzenlemetarihi ${GREEN} 14 right 2`],
-        [`"Bordro Günü: "+toplambordrogun ${DARK} 14 left 3 sayi`, `personelsicilno ${DARK} 14 right 2`],
-        [`"Fazla Mesai: "+toplamfazlamesaisaat ${PURPLE} 14 left 3 sayi`, `sube ${DARK} 14 right 2`],
+        [`"Bordro Günü: "+toplambordrogun ${DARK} 14 left 3`, `personelsicilno ${DARK} 14 right 2`],
+        [`"Fazla Mesai: "+toplamfazlamesaisaat ${PURPLE} 14 left 3`, `sube ${DARK} 14 right 2`],
       ),
     },
     menu: [

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { hasKey, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { keyOf } from '@/framework/form/template';
@@ -12,7 +13,7 @@ export const KINDS = {
   m_kesintikalemleri: { own: '__kesintikalemleri', card: '_key_per_kesinti' },
   m_yardimkalemleri: { own: '__yardimkalemleri', card: '_key_per_sosyalyardim' },
 } as const;
-type Tag = keyof typeof KINDS;
+export type Tag = keyof typeof KINDS;
 export const TAGS = Object.keys(KINDS) as Tag[];
 
 /** Only whoever may see an employee's card sees these. */
@@ -48,6 +49,9 @@ export const linesFor = (f: Form, person: unknown, fixed: Values | undefined): R
     ]),
   );
 
+const NOT_READ =
+  'Personelin sabit ek kazanç, kesinti ve sosyal yardımları okunamadı. Varsa satırlarını kendiniz ekleyin.';
+
 async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<Values | undefined> {
   if (!fixed || !TAGS.some(tag => fixed[KINDS[tag].own]?.length)) return undefined;
   const text = `Personele ${name} işlenmiş sabit/hareketli ek kazanç, kesinti, sosyal yardımlar bulunmuştur. Puantaja eklensin mi?`;
@@ -65,26 +69,32 @@ export const personStep: Rule = {
     const month = f.v.duzenlemetarihi;
     const seesCard = f.may(CARDS);
     const readCard = () => (seesCard ? io.call('per_personel_getir', { key: person }) : row);
-    const [set, card = {}, fixed] = await Promise.all([
+    const isNew = f.mode === 'New';
+    const [set, card, fixed] = await Promise.all([
       constantsOf(f, io),
       isMonth ? f.v : readCard(),
-      f.mode === 'New'
-        ? io.call(methods.puantajPersonel, { _key_per_personel: person, ay: month })
-        : undefined,
+      isNew ? io.call(methods.puantajPersonel, { _key_per_personel: person, ay: month }) : undefined,
     ]);
+    if (!card) {
+      io.say('Personel bilgileri okunamadı. Personeli yeniden seçin.');
+      return { set: { _key_per_personel: null } };
+    }
     const hasSet = typeof set !== 'string';
     if (!hasSet) await io.ask('Uyarı!', set, 'Tamam');
+    if (isNew && !fixed) await io.ask('Uyarı!', NOT_READ, 'Tamam');
     const chosen = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
     const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
     const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
     // The wage is the employee's, whatever the month.
     const names = isMonth ? [] : seesCard ? [...WAGE, ...DATES] : DATES;
+    const branch = data.subeListIslem.find(one => sameKey(one._key, keyOf(card._key_sis_sube)));
     return {
       set: {
         ...Object.fromEntries(names.map(name => [name, card[name] ?? null])),
+        ...(isNew && !isMonth && branch && { _key_sis_sube: branch._key }),
         toplamsigortagun: days.toFixed(2),
       },
-      ...(f.mode === 'New' && { lines: linesFor(f, person, chosen) }),
+      ...(isNew && { lines: linesFor(f, person, chosen) }),
     };
   },
 };

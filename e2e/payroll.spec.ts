@@ -1,0 +1,56 @@
+import { type App, expect, test } from './app.ts';
+
+const press = ({ page }: App, name: string) =>
+  page.getByRole('button', { name, exact: true }).or(page.getByRole('tab', { name })).last().click();
+const choose = async ({ page }: App, field: string, code: string) => {
+  await page.getByRole('textbox', { name: field }).last().fill(code);
+  await page.keyboard.press('Enter');
+};
+const save = async (app: App) => {
+  await press(app, 'Kaydet');
+  await press(app, 'Tamam');
+};
+
+test('a foreman enters the month: too much overtime is refused, and nothing is entered twice', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  server.set({ clock: '2026-06-20 09:00', reset: true });
+  await app.login('sef');
+  await page.getByText('Personel', { exact: true }).click();
+  await page.getByText('Puantajlar').click();
+  const sheets = page.getByTestId('Ümit Harmankuran');
+  await expect(page.getByTestId('Ömer Tuzkavak').first()).toBeVisible();
+
+  const enter = async () => {
+    await page.getByTestId('action-button').last().click();
+    await choose(app, 'Personel', '1006');
+    await press(app, 'Evet');
+    await expect(page.getByRole('textbox', { name: 'Sigortalı Gün' })).toHaveValue(/^30/);
+  };
+  await enter();
+  await press(app, 'Diğer Ek Kazançlar');
+  await expect(page.getByText('İkramiye')).toBeVisible();
+  await press(app, 'YENİ EKLE');
+  await choose(app, 'Ek Kazanç', 'FM');
+  await expect(page.getByText('Fazla Mesai', { exact: true }).last()).toBeVisible();
+  await page.getByRole('textbox', { name: 'Saat' }).fill('95');
+  await press(app, 'Kaydet');
+  await save(app);
+  await expect(page.getByRole('alert')).toHaveText('Toplam fazla mesai saati 90 geçmemelidir');
+
+  await page.getByRole('button', { name: 'Diğer Ek Kazanç 2', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Saat' }).fill('12,5');
+  await press(app, 'Kaydet');
+  // The work is done, but nobody hears of it: the list tells.
+  server.set({ fault: { kind: 'cut', method: 'per_personel_puantaj_ekle' } });
+  await save(app);
+  await press(app, 'Listeyi Aç');
+  await expect(sheets.first()).toContainText('Fazla Mesai: 12,50');
+  await page.keyboard.press('Escape');
+
+  await save(app);
+  await press(app, 'Tekrar Gönder');
+  await expect(page.getByRole('alert')).toHaveText('Ümit Harmankuran için bu ayın puantajı zaten var.');
+  expect(server.calls('per_personel_getir')).toEqual([]);
+});

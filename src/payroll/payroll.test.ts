@@ -1,0 +1,217 @@
+import { data } from '@/core/data';
+import { Big } from '@/core/numbers';
+import { field, page } from '@/framework/form/template';
+import { type Surroundings, saveInTest } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { accessTo } from '@/framework/list/open';
+import { insuredFor } from './timesheets/checks';
+import { insuredDays, roundNumber } from './timesheets/days';
+import { monthChoices, settled } from './timesheets/lists';
+import { Per2001 } from './timesheets/Per2001';
+
+test.each([
+  ['7', '7'],
+  ['7.2', '7'],
+  ['7.4', '7.5'],
+  ['7.5', '7.5'],
+  ['7.6', '8'],
+])('%s days count as %s', (days, counted) => expect(roundNumber(new Big(days)).toFixed()).toBe(counted));
+
+test.each<[string, string | null, string | null, number]>([
+  ['2026-03-31', '2020-01-01', null, 30],
+  ['2028-02-28', '2020-01-01', null, 30],
+  ['2026-03-31', '2026-03-22', null, 10],
+  ['2026-03-31', '2020-01-01', '2026-03-05 00:00:00.00', 5],
+  ['2026-03-31', '2026-04-01', null, 0],
+  ['2026-03-31', '2026-03-02', null, 30],
+])('in the month of %s, from %s to %s: %s insured days', (month, hired, left, days) =>
+  expect(insuredDays(month, hired, left, '30.0000000000')).toBe(days),
+);
+
+test('a leap year’s February is looked for on its 28th; all months come first', () => {
+  const [all, , february] = monthChoices('2028');
+  expect(all).toEqual([expect.stringMatching(/^2028-01-31,2028-02-28,.+,2028-12-31,0$/), 'Tüm Aylar']);
+  expect(february).toEqual(['2028-02-28', 'Şubat - 2028']);
+});
+
+test.each<[Values, mayChangeEarlier: string, said: string, changes: boolean]>([
+  [{}, 'H', '', true],
+  [{ muhasebelesme: 'M', sonrakiaylardapuantajvarmi: 'VAR' }, 'E', 'per00119,per00146', false],
+  [{ muhasebelesme: 'M', sonrakiaylardapuantajvarmi: 'VAR' }, 'H', 'per00119,per00122', false],
+  [{ sonrakiaylardapuantajvarmi: 'VAR' }, 'E', 'per00146', true],
+  [{ sonrakiaylardapuantajvarmi: 'VAR', _key_scf_malzeme_fisi: 7 }, 'E', 'per00146,per00132', false],
+  [{ sonrakiaylardapuantajvarmi: 'YOK', _key_scf_malzeme_fisi: 0 }, 'H', '', true],
+])('%o, earlier months open: %s', (row, degeri, said, changes) => {
+  const parameters = { 'per.bordro.puantajdegistirme': { degeri } };
+  data.sistemParametreleri = { [String(data.firma_kodu)]: { per: parameters } } as any;
+  const { messages, change, lines } = accessTo(row, { screen: '', title: '', locks: [settled] }, () => true);
+  expect([messages.join(), change, lines]).toEqual([said, changes, changes]);
+});
+
+const LOW = { maas: '8000.00', sigortagrubu: '2', odemeturu: 'A', toplamsigortagun: '10' };
+test.each<[string, Values, string | undefined, string | undefined]>([
+  ['the first half of the year', {}, '2026-03-31', 'Taban: 3000, Hesaplanan: 8000.00'],
+  ['July still belongs to it', {}, '2026-07-31', 'Taban: 3000, '],
+  ['the second half', {}, '2026-08-31', 'Taban: 4000, '],
+  ['no month chosen', {}, undefined, 'Taban: 4000, '],
+  ['paid by the hour', { odemeturu: 'S', toplamsigortasaat: '80' }, undefined, 'Hesaplanan: 100)'],
+  ['no hours', { odemeturu: 'S', toplamsigortasaat: null }, undefined, 'Hesaplanan: 0)'],
+  ['an apprentice', { sigortagrubu: '4' }, '2026-03-31', undefined],
+  ['the minimum itself', { maas: '9000' }, '2026-03-31', undefined],
+])('less than the minimum wage, %s', (_, more, day, said) => {
+  const text = insuredFor({ ...LOW, ...more }, { asgariucretnormal: '9000', asgariucretnormal2: 12000 }, day);
+  if (said) expect(text).toContain(said);
+  else expect(text).toBeUndefined();
+});
+
+const lookup = (name: string) => field(`per_personel_puantaj.${name}`, name, 'lookup');
+const numbers = 'toplamsigortagun toplamsigortasaat toplambordrogun toplamfazlamesaisaat maas'.split(' ');
+const lines = (tagname: string, card: string) => ({
+  ...page(tagname, [field(`x.${card}`, 'Kart', 'lookup'), field('x.saat', 'Saat', 'numeric')]),
+  pagetype: 'Liste',
+  tagname,
+});
+const pages = [
+  page('Puantaj', [
+    lookup('_key_per_personel'),
+    lookup('_key_per_eksikgun'),
+    field('per_personel_puantaj.duzenlemetarihi', 'Ay', 'combo', { default: '2026-03-31' }),
+    ...numbers.map(name => field(`per_personel_puantaj.${name}`, name, 'numeric')),
+  ]),
+  lines('m_ekkazanckalemleri', '_key_per_ekkazanc'),
+  lines('m_kesintikalemleri', '_key_per_kesinti'),
+  lines('m_yardimkalemleri', '_key_per_sosyalyardim'),
+];
+const fixedOf = (key: number) => ({
+  __ekkazanckalemleri: [],
+  __kesintikalemleri: [{ _key: key * 10, kodu: 'AVNS', _key_per_kesinti: 3, tutar: '100' }],
+  __yardimkalemleri: [],
+});
+const around = (more: Surroundings['replies'] = {}, rest: Surroundings = {}): Surroundings => ({
+  replies: {
+    sis_dinamik_ekran_getir: pages,
+    per_personel_parametre_getir: { aygunsayisi: 30, maxfazlamesai: 270, asgariucretnormal: '9000' },
+    per_personel_getir: ({ key }: Values) => ({
+      _key: key,
+      maas: `${key}0000`,
+      isebaslamatarihi: '2020-01-01',
+    }),
+    per_puantaj_personel_getir: ({ _key_per_personel }: Values) => fixedOf(_key_per_personel),
+    per_personel_puantaj_listele: [],
+    per_personel_puantaj_getir: {
+      _key: 1,
+      _key_per_personel: { _key: 5 },
+      toplamsigortagun: '30',
+      toplambordrogun: '30',
+      toplamfazlamesaisaat: '20',
+      m_ekkazanckalemleri: [{ _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '8' }],
+      m_kesintikalemleri: [{ _key: 12 }, { _key: 13 }],
+    },
+    per_personel_puantaj_ekle: {},
+    per_personel_puantaj_guncelle: {},
+    ...more,
+  },
+  ...rest,
+});
+const stored = { mod: 'Modify', data: { _key: 1 } };
+
+test('the employee brings wage, days and, when wanted, his fixed lines once; another one brings his own', async () => {
+  const props = { mod: 'New', parameters: { _key_per_personel: { _key: 4, adisoyadi: 'Ahu' } } };
+  const { body } = await saveInTest(Per2001.def, props, around(), { _key_per_personel: { _key: 5 } });
+  expect(body).toMatchObject({
+    maas: '50000',
+    toplamsigortagun: '30.00',
+    toplamsigortasaat: '225.00',
+    toplambordrogun: '30.00',
+    toplamfazlamesaisaat: '0.00',
+    __from: 'data',
+  });
+  expect(body!.m_kesintikalemleri).toEqual([
+    expect.objectContaining({
+      _key: 0,
+      _key_per_kesinti: 3,
+      kodu: 'AVNS',
+      brutucretkesintisi: 'H',
+      vergiden: 'H',
+    }),
+  ]);
+});
+
+test('another month keeps a wage that was typed', async () => {
+  const props = { mod: 'New', parameters: { _key_per_personel: { _key: 5 } } };
+  const edits = { maas: '61000', duzenlemetarihi: '2026-04-30' };
+  const { body } = await saveInTest(Per2001.def, props, around(), edits);
+  expect(body).toMatchObject({ maas: '61000', duzenlemetarihi: '2026-04-30' });
+  expect(body!.m_kesintikalemleri).toHaveLength(1);
+});
+
+test('an employee whose card can’t be read is not paid nothing', async () => {
+  const none = { per_personel_getir: { state: 'unknown' } };
+  const { open } = await saveInTest(Per2001.def, { mod: 'New' }, around(none), {
+    _key_per_personel: { _key: 5 },
+  });
+  expect(open.problem.get()).toBe('Personel bilgisi belirtilmelidir.');
+});
+
+test.each<[string, Values, Surroundings['replies'], string]>([
+  ['insured days', { toplamsigortagun: '31' }, {}, 'per00052'],
+  ['payroll days', { toplambordrogun: '31.5' }, {}, 'Bordro gün sayısı 31 günü geçmemelidir'],
+  ['a month’s overtime', { toplamfazlamesaisaat: '90.25' }, {}, 'Toplam fazla mesai saati 90 geçmemelidir'],
+  ['no constants', {}, { per_personel_parametre_getir: {} }, 'Aktif parametre tanımlanmamış.'],
+  ['constants unread', {}, { per_personel_parametre_getir: { state: 'unknown' } }, 'okunamadı'],
+  [
+    'overtime of all months but the first listed',
+    {},
+    { per_personel_puantaj_listele: [10, 150, 140].map(overtimeRow) },
+    'per00054',
+  ],
+  ['overtime unread', {}, { per_personel_puantaj_listele: { state: 'unknown' } }, 'okunamadı'],
+])('%s: the timesheet stays open and says why', async (_, edits, replies, said) => {
+  const { open, world } = await saveInTest(Per2001.def, stored, around(replies), edits);
+  expect(open.problem.get()).toContain(said);
+  expect(world.calls.map(call => call.method)).not.toContain('per_personel_puantaj_guncelle');
+});
+
+function overtimeRow(toplamfazlamesaisaat: number) {
+  return { _key_per_personel: 5, toplamfazlamesaisaat };
+}
+
+test('at its limits a timesheet is saved, with none of its untouched lines', async () => {
+  const replies = { per_personel_puantaj_listele: [100, 150, 120].map(overtimeRow) };
+  const edits = { toplambordrogun: '31', toplamfazlamesaisaat: '90' };
+  const { body } = await saveInTest(Per2001.def, stored, around(replies), edits);
+  expect(body).toMatchObject({
+    _key: 1,
+    m_ekkazanckalemleri: [],
+    m_kesintikalemleri: [],
+    toplamfazlamesaisaat: '90',
+  });
+});
+
+test('hours of a line move the total that the server has counted', async () => {
+  const { open } = await saveInTest(Per2001.def, { ...stored, mod: 'View' }, around());
+  const form = open.form!;
+  const lines = form.tabLines('m_ekkazanckalemleri');
+  lines.change(lines.list[0]!.id, { values: { saat: '12' }, names: ['saat'] });
+  form.touch('m_ekkazanckalemleri');
+  expect(form.v).toMatchObject({ toplamfazlamesaisaat: '24.00', toplambordrogun: '30.00' });
+});
+
+test('a copy takes its lines along under their keys and names the first', async () => {
+  const { body } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around());
+  expect(body!._key).toBeUndefined();
+  expect(body!.m_kesintikalemleri).toMatchObject([
+    { _key: 12, anaadres: '1' },
+    { _key: 13, anaadres: '0' },
+  ]);
+});
+
+test('a wage that may not be seen is neither read, told nor sent', async () => {
+  const low = { _key: 1, _key_per_personel: { _key: 5, sigortagrubu: '2' }, maas: '8000', odemeturu: 'A' };
+  const without = around({ per_personel_puantaj_getir: low }, { rights: [] });
+  const { body, world } = await saveInTest(Per2001.def, stored, without);
+  expect(body).toMatchObject({ _key: 1 });
+  expect(body).not.toHaveProperty('maas');
+  expect(world.said.join()).not.toContain('8000');
+  expect(world.calls.map(call => call.method)).not.toContain('per_personel_getir');
+});
