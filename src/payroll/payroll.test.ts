@@ -145,6 +145,21 @@ test('another month keeps a wage that was typed', async () => {
   expect(body!.m_kesintikalemleri).toHaveLength(1);
 });
 
+test('a month that is changed before the card has come doesn’t lose the wage', async () => {
+  const card = () =>
+    new Promise(done => setTimeout(done, 5, { maas: '50000', isebaslamatarihi: '2020-01-01' }));
+  const edits = { _key_per_personel: { _key: 5 }, duzenlemetarihi: '2026-04-30' };
+  const { body, world } = await saveInTest(
+    Per2001.def,
+    { mod: 'New' },
+    around({ per_personel_getir: card }),
+    edits,
+  );
+  expect(body).toMatchObject({ maas: '50000', toplamsigortagun: '30.00' });
+  expect(body!.m_kesintikalemleri).toHaveLength(1);
+  expect(world.asked.filter(title => title === 'Uyarı!')).toHaveLength(1);
+});
+
 test('an employee whose card can’t be read is not paid nothing', async () => {
   const none = { per_personel_getir: { state: 'unknown' } };
   const { open } = await saveInTest(Per2001.def, { mod: 'New' }, around(none), {

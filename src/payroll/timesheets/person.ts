@@ -21,7 +21,7 @@ export const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu'];
 const DATES = ['isebaslamatarihi', 'istenayrilmatarihi'];
 
 /** A fixed line of the employee as a new line of this month. */
-function taken(line: Values, tag: Tag, person: unknown): Values {
+function ofMonth(line: Values, tag: Tag, person: unknown): Values {
   const { card } = KINDS[tag];
   const free = { sigortadan: 'H', damgadan: 'H', vergiden: 'H', icradahil: 'H' };
   return {
@@ -44,7 +44,7 @@ export const linesFor = (f: Form, person: unknown, fixed: Values | undefined): R
       tag,
       [
         ...f.lines(tag).filter(({ $of }) => !$of || (!fixed && sameKey($of, person))),
-        ...(fixed?.[KINDS[tag].own] ?? []).map((line: Values) => taken(line, tag, person)),
+        ...(fixed?.[KINDS[tag].own] ?? []).map((line: Values) => ofMonth(line, tag, person)),
       ],
     ]),
   );
@@ -58,23 +58,27 @@ async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<
   return (await io.ask('Uyarı!', text, 'Evet', 'Hayır')) === 'Evet' ? fixed : undefined;
 }
 
-/** What a timesheet takes from its employee; in a new one another month asks for his fixed lines again. */
+/**
+ * What a timesheet takes from its employee: wage and dates from his card, the days of the month, and his fixed lines,
+ * which a new timesheet asks for again with each month.
+ */
 export const personStep: Rule = {
   on: ['_key_per_personel', 'duzenlemetarihi'],
   by: 'form',
   async run(f, io, { field, by, value, row = value }) {
-    const person = keyOf(f.v._key_per_personel);
-    const isMonth = field === 'duzenlemetarihi';
-    if (!hasKey(person) || (isMonth && (by !== 'user' || f.mode !== 'New'))) return undefined;
-    const month = f.v.duzenlemetarihi;
-    const seesCard = f.may(CARDS);
-    const readCard = () => (seesCard ? io.call('per_personel_getir', { key: person }) : row);
-    const isNew = f.mode === 'New';
+    const [person, month] = [keyOf(f.v._key_per_personel), f.v.duzenlemetarihi];
+    const [isNew, isMonth, seesCard] = [f.mode === 'New', field === 'duzenlemetarihi', f.may(CARDS)];
+    // Another month changes no wage, unless it was chosen before the card had come.
+    const hasCard = isMonth && sameKey(f.v.$card ?? keyOf(f.record._key_per_personel), person);
+    if (!hasKey(person) || (isMonth && by !== 'user') || (hasCard && !isNew)) return undefined;
+    const readCard = () => (seesCard ? io.call('per_personel_getir', { key: person }) : isMonth ? {} : row);
     const [set, card, fixed] = await Promise.all([
       constantsOf(f, io),
-      isMonth ? f.v : readCard(),
+      hasCard ? f.v : readCard(),
       isNew ? io.call(methods.puantajPersonel, { _key_per_personel: person, ay: month }) : undefined,
     ]);
+    const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
+    if (isOld) return undefined;
     if (!card) {
       io.say('Personel bilgileri okunamadı. Personeli yeniden seçin.');
       return { set: { _key_per_personel: null } };
@@ -85,14 +89,14 @@ export const personStep: Rule = {
     const chosen = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
     const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
     const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
-    // The wage is the employee's, whatever the month.
-    const names = isMonth ? [] : seesCard ? [...WAGE, ...DATES] : DATES;
+    const taken = seesCard ? [...WAGE, ...DATES] : DATES.filter(name => name in card);
     const branch = data.subeListIslem.find(one => sameKey(one._key, keyOf(card._key_sis_sube)));
     return {
       set: {
-        ...Object.fromEntries(names.map(name => [name, card[name] ?? null])),
-        ...(isNew && !isMonth && branch && { _key_sis_sube: branch._key }),
+        ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
+        ...(!hasCard && isNew && branch && { _key_sis_sube: branch._key }),
         toplamsigortagun: days.toFixed(2),
+        $card: person,
       },
       ...(isNew && { lines: linesFor(f, person, chosen) }),
     };
