@@ -76,6 +76,7 @@ const pages = [
     lookup('_key_per_personel'),
     lookup('_key_per_eksikgun'),
     field('per_personel_puantaj.duzenlemetarihi', 'Ay', 'combo', { default: '2026-03-31' }),
+    field('per_personel.sigortagrubu', 'Grup', 'combo', { default: '1' }),
     ...numbers.map(name => field(`per_personel_puantaj.${name}`, name, 'numeric')),
   ]),
   lines('m_ekkazanckalemleri', '_key_per_ekkazanc'),
@@ -226,7 +227,7 @@ test('a wage that may not be seen is neither read, told nor sent', async () => {
   const without = around({ per_personel_puantaj_getir: low }, { rights: [] });
   const { body, world } = await saveInTest(Per2001.def, stored, without);
   expect(body).toMatchObject({ _key: 1 });
-  expect(body).not.toHaveProperty('maas');
+  for (const name of ['maas', 'sigortagrubu']) expect(body).not.toHaveProperty(name);
   expect(world.said.join()).not.toContain('8000');
   expect(world.calls.map(call => call.method)).not.toContain('per_personel_getir');
 });

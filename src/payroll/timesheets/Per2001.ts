@@ -70,7 +70,11 @@ function look(f: Form): Looks {
     ...each('toplambordrogun toplamfazlamesaisaat', { lock: true }),
     toplamsigortagun: { show: true },
     sigortamatrahi: { show: false },
-    'per_personel.sigortagrubu': { lock: true, ...(group.length && { choices: group }) },
+    'per_personel.sigortagrubu': {
+      lock: true,
+      ...(group.length && { choices: group }),
+      ...(!f.may(CARDS) && { show: false }),
+    },
     ucretturu: { choices: WAGES },
     duzenlemetarihi: { lock: f.mode === 'Modify' && !f.copy },
     'per_personel_puantaj._key_sis_sube': isNew
