@@ -3,10 +3,12 @@ import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
+import { keptIn } from '@/framework/session/kept';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { kept } from './kept';
+
+const kept = keptIn('visit');
 
 export interface Entry {
   km?: string;

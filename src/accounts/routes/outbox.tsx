@@ -5,10 +5,11 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Cell, useCell } from '@/framework/form/cell';
+import { keptIn } from '@/framework/session/kept';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { addVisit, type NewVisit } from './calls';
-import { kept } from './kept';
 
+const kept = keptIn('visit');
 const waiting = new Cell<readonly NewVisit[]>([]);
 const busy = new Cell(false);
 const NAME = 'unsent';

@@ -36,6 +36,7 @@ export class ScanQueue<Kind extends string = string> {
   readonly scans = new Cell<readonly Scan<Kind>[]>([]);
   private lastId = 0;
   private running?: Promise<void>;
+  private isStopped = false;
 
   /** `heard`: a code that is in is heard, too, for those who look at the shelf and not at the screen. */
   constructor(
@@ -46,6 +47,17 @@ export class ScanQueue<Kind extends string = string> {
   add(kind: Kind, entry: ScanEntry): void {
     this.scans.set([...this.scans.get(), { id: ++this.lastId, kind, entry, state: 'waiting' }]);
     this.run();
+  }
+
+  /** Codes that an earlier visit has left, as they were. */
+  bring(left: readonly Omit<Scan<Kind>, 'id'>[]): void {
+    this.scans.set([...left.map(scan => ({ ...scan, id: ++this.lastId })), ...this.scans.get()]);
+    this.run();
+  }
+
+  /** No further code is sent; those that wait stay as they are. */
+  stop(): void {
+    this.isStopped = true;
   }
 
   retry(id: number): void {
@@ -79,7 +91,7 @@ export class ScanQueue<Kind extends string = string> {
   private async sendAll(): Promise<void> {
     for (;;) {
       const next = this.scans.get().find(scan => scan.state === 'waiting');
-      if (!next) return;
+      if (!next || this.isStopped) return;
       this.change(next.id, { state: 'sending' });
       const taken = await this.send(next.kind, [next.entry]).catch(() => false);
       if (taken === true) {

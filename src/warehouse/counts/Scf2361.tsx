@@ -52,14 +52,22 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   const problem = useCell(count.problem);
   useEffect(() => {
     void count.load();
+    if (mod !== 'View')
+      void count.resume().then(codes => {
+        const text = translate._('kod geçen seferden kalmıştı, sürüyor.');
+        if (codes) infoPanel.updatePanel(`${codes} ${text}`, 'Warning');
+      });
     return () => count.close();
-  }, [count]);
+  }, [count, mod]);
 
   async function leave() {
     finishEditing();
     if (count.isBusy) {
       const codes = count.scans.scans.get().length + count.shown.get().length;
-      const text = `${codes} ${translate._('kod henüz sayıma eklenmedi. Çıkarsanız eklenmeyebilir.')}`;
+      const then = count.isKept
+        ? 'kod henüz sayıma eklenmedi. Çıkarsanız cihazda saklanır, bu sayımı yeniden açınca sürer.'
+        : 'kod henüz sayıma eklenmedi. Çıkarsanız eklenmeyebilir.';
+      const text = `${codes} ${translate._(then)}`;
       const answer = await ask({
         type: 'Warning',
         title: 'Sayım Bitmedi',
@@ -92,7 +100,9 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
           {tab === 'lines' ? (
             <CountLines key={taken} componentId={componentId} count={count} isViewed={isViewed} />
-          ) : isViewed ? null : (
+          ) : isViewed ? (
+            <TooLate count={count} />
+          ) : (
             <Entry count={count} />
           )}
           {isViewed ? null : (
@@ -137,6 +147,12 @@ function Head({ slip, isClosed }: { slip: Row; isClosed: boolean }) {
       </View>
     </View>
   );
+}
+
+/** Codes that were still on the device when somebody else closed the count. */
+function TooLate({ count }: { count: OpenCount }) {
+  const scans = useCell(count.scans.scans);
+  return scans.length ? <BarcodeBar queue={count.scans} codes={false} /> : null;
 }
 
 /** Serials and lots share one way in; which of them it is, a button beside it says. */

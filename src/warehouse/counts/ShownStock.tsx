@@ -16,8 +16,6 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
   const { reading } = shown;
   const stock = reading.stokkart!;
   const variants = variantTexts(reading);
-  const [amount, setAmount] = useState(shown.amount);
-  const [unit, setUnit] = useState<unknown>(reading._key_secilibirim);
   const [there, setThere] = useState<{ booked?: Big; counted?: Big }>({});
   useEffect(() => {
     void Promise.all([count.booked(stock._key), count.counted(stock._key)]).then(([booked, counted]) =>
@@ -57,8 +55,8 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
           hideLabel
           min={-999_999}
           decimals={quantityDecimals()}
-          value={amount}
-          onChange={setAmount}
+          value={shown.amount}
+          onChange={amount => count.change(shown, { amount })}
           testID="depo-sayim-miktar-input"
           style={styles.amount}
         />
@@ -67,15 +65,15 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
           hideLabel
           readonly={variants.length > 0}
           options={(reading.birimcomboinit ?? []) as [string, string][]}
-          value={unit}
-          onChange={setUnit}
+          value={shown.unit ?? reading._key_secilibirim}
+          onChange={unit => count.change(shown, { unit })}
           style={styles.unit}
         />
       </View>
       <NuvButton
         text={translate._('Ekle')}
         testID="depo-sayim-ekle-btn"
-        onPress={() => count.confirm(shown, amount, unit)}
+        onPress={() => count.confirm(shown)}
       />
     </View>
   );

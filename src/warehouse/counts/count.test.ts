@@ -4,6 +4,8 @@ import { OpenCount } from './openCount';
 
 jest.mock('expo-audio', () => ({}));
 jest.useFakeTimers();
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 
 const pack = { _key: 2n, miktar: '12', m_barkodlar: [{ barkod: '2100000000019', turu: 'M' }] };
 const piece = { _key: 1n, miktar: '1', m_barkodlar: [{ barkod: '8690000000012', turu: 'S' }] };
@@ -163,9 +165,31 @@ test('stocks that are looked at first are counted when they are confirmed, each 
   expect(sent).toEqual([]);
   const [second, first] = count.shown.get();
   expect([first!.amount, second!.amount]).toEqual(['12', '1']);
-  count.confirm(first!, '7', 1n);
-  count.confirm(first!, '7', 1n);
+  count.change(first!, { amount: '7', unit: 1n });
+  count.confirm(first!);
+  count.confirm(first!);
   await count.scans.settled();
   expect(sent.map(([, kart]) => [kart.sayimmiktari, kart._key_scf_stokkart_birimleri])).toEqual([['7', 1n]]);
   expect(count.shown.get()).toEqual([second]);
+});
+
+test('after the app was killed: what waited goes on, and what was on its way is looked at first', async () => {
+  const before = open([done(), new Promise<never>(() => {}) as never]);
+  await before.count.resume();
+  await before.scan({ no: 'piece' });
+  await before.scan({ no: '2100000000019', quick: false });
+  before.count.change(before.count.shown.get()[0]!, { amount: '7' });
+  for (const no of ['2 piece', '3 piece', 'nothing']) before.count.scans.add('multi_barcode', { no });
+  await jest.advanceTimersByTimeAsync(1000);
+  expect(before.sent).toHaveLength(2);
+
+  const { count, sent } = open();
+  expect(await count.resume()).toBe(4);
+  await count.scans.settled();
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['3']);
+  expect(count.scans.failed).toMatchObject([
+    { text: 'piece × 2', unsure: true },
+    { entry: { no: 'nothing' } },
+  ]);
+  expect(count.shown.get()).toMatchObject([{ amount: '7' }]);
 });

@@ -36,6 +36,8 @@ export interface Shown {
   code: string;
   reading: Reading;
   amount: string;
+  /** None: the one that was read. */
+  unit?: Key;
   definition: string;
 }
 
@@ -121,8 +123,7 @@ const numberStep = (
 /** All that has to be sent to count so much of what was read: a line for each variant of the code, else one. */
 export function addsOf(
   slip: Key,
-  { reading, amount, definition }: Omit<Shown, 'id'>,
-  unit = reading._key_secilibirim,
+  { reading, amount, definition, unit = reading._key_secilibirim }: Omit<Shown, 'id'>,
 ): Step[] {
   const stock = reading.stokkart!;
   const name = `${stock.stokkartkodu} - ${stock.aciklama}`;
@@ -262,6 +263,10 @@ export function next(job: Job, answer: Outcome): Job {
 /** A code that didn't get in, with what was to be counted of it. */
 export const textOf = ({ name, todo: [step], code }: Job): string =>
   `${name} × ${plain(step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
+
+/** The app was closed while this was on its way. What was only being read is read again. */
+export const interrupted = (job: Job | undefined): Pick<Job, 'reason' | 'unsure'> | undefined =>
+  job?.todo[0] && !job.todo[0].reads ? { reason: NO_ANSWER, unsure: true } : undefined;
 
 /** The user wants it sent once more: only what hasn't got in. */
 export const again = ({ reason, unsure, ...job }: Job): Job => ({ ...job, log: [] });

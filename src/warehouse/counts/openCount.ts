@@ -5,11 +5,29 @@ import { type Line, line, Patience } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
 import { keyOf } from '@/framework/form/template';
-import { addsOf, again, begin, type Job, next, pickedStep, type Shown, type Step, textOf } from './count';
+import { Copy } from '@/framework/session/kept';
+import {
+  addsOf,
+  again,
+  begin,
+  interrupted,
+  type Job,
+  next,
+  pickedStep,
+  type Shown,
+  type Step,
+  textOf,
+} from './count';
 
 type Row = Record<string, any>;
 
 const PAGE = 50;
+
+/** What hasn't got into the count yet. */
+interface Left {
+  scans: (Omit<Scan, 'id'> & { job?: Job })[];
+  shown: readonly Shown[];
+}
 
 /** One open count: the codes on their way into it, and what has got there during this visit. */
 export class OpenCount {
@@ -22,6 +40,7 @@ export class OpenCount {
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
   private readonly calls: Patience;
+  private readonly copy: Copy<Left>;
   private lastShown = 0;
 
   constructor(
@@ -29,6 +48,9 @@ export class OpenCount {
     private readonly io: Line = line,
   ) {
     this.calls = new Patience(io);
+    this.copy = new Copy('count', keyText(this.key));
+    this.scans.scans.watch(this.keep);
+    this.shown.watch(this.keep);
   }
 
   /** There is no connection: codes wait for it. */
@@ -48,9 +70,42 @@ export class OpenCount {
     this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
   }
 
-  /** The screen is gone: nobody waits for a connection any more. */
+  /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes. */
+  async resume(): Promise<number> {
+    const { scans = [], shown = [] } = (await this.copy.open()) ?? {};
+    this.shown.set([...this.shown.get(), ...shown.map(one => ({ ...one, id: ++this.lastShown }))]);
+    this.scans.bring(
+      scans.map(({ job, ...scan }) => {
+        if (job) this.jobs.set(scan.entry, job);
+        if (scan.state !== 'sending') return scan;
+        const doubt = interrupted(job);
+        return doubt
+          ? { ...scan, ...doubt, state: 'failed', text: textOf(job!) }
+          : { ...scan, state: 'waiting' };
+      }),
+    );
+    this.keep();
+    return scans.length + shown.length;
+  }
+
+  private keep = (): void =>
+    this.copy.keep(() => {
+      const scans = this.scans.scans
+        .get()
+        .map(({ id, ...scan }) => ({ ...scan, job: this.jobs.get(scan.entry) }));
+      return this.isBusy ? { scans, shown: this.shown.get() } : undefined;
+    });
+
+  /** What hasn't got in is on the device, and goes on the next time. */
+  get isKept(): boolean {
+    return this.copy.isKept;
+  }
+
+  /** The screen is gone: nobody waits for a connection any more, and what wasn't sent stays for the next visit. */
   close(): void {
     this.calls.close();
+    this.scans.stop();
+    this.copy.close(this.scans.settled());
   }
 
   /** Codes, or stocks with a quantity, that would be lost with the screen. */
@@ -75,6 +130,12 @@ export class OpenCount {
     let job = before ? again(before) : this.start(kind, entry);
     while (job.todo.length && !job.reason) {
       const [step] = job.todo;
+      if (!step!.reads) {
+        // Should the app be killed now, nobody knows whether it got in. It must not go out again by itself.
+        this.jobs.set(entry, job);
+        this.keep();
+        await this.copy.settled();
+      }
       const answer = this.ask(step!, step!.reads && this.early.get(entry));
       this.early.delete(entry);
       if (!step!.reads) this.readAhead(entry);
@@ -94,16 +155,21 @@ export class OpenCount {
     if (step?.reads) this.early.set(following.entry, this.io.send(step.method, step.args));
   }
 
-  /** Counts a shown stock with the quantity and the unit that were confirmed. Once, however often it is pressed. */
-  confirm(shown: Shown, amount: string, unit: unknown): void {
-    if (!this.shown.get().includes(shown)) return;
+  /** Counts a shown stock as it was confirmed. Once, however often it is pressed. */
+  confirm({ id }: Shown): void {
+    const shown = this.shown.get().find(one => one.id === id);
+    if (!shown) return;
     this.dismiss(shown);
-    const steps = addsOf(this.key, { ...shown, amount }, unit as Key);
-    this.scans.add('stock', { no: shown.code, miktar: amount, steps, stock: shown.reading.stokkart });
+    const steps = addsOf(this.key, shown);
+    this.scans.add('stock', { no: shown.code, miktar: shown.amount, steps, stock: shown.reading.stokkart });
+  }
+
+  change(shown: Shown, part: Partial<Pick<Shown, 'amount' | 'unit'>>): void {
+    this.shown.set(this.shown.get().map(one => (one.id === shown.id ? { ...one, ...part } : one)));
   }
 
   dismiss(shown: Shown): void {
-    this.shown.set(this.shown.get().filter(one => one !== shown));
+    this.shown.set(this.shown.get().filter(one => one.id !== shown.id));
   }
 
   /** Rows of the stock list with their quantities; says whether some of them are passive. */

@@ -1,0 +1,95 @@
+import { data } from '@/core/data';
+import { readStored, toJson } from '@/core/json';
+import { claim } from '@/platform/claim';
+import { storage } from '@/platform/storage';
+import { loginText, seal, unseal } from './sealed';
+
+const placeOf = (area: string, name: string) =>
+  [area, data.uye_kodu, data.firma_kodu, data.user_name, name].map(one => String(one).trim()).join('.');
+
+/** What the server hasn't heard of yet. It outlives the app, and nobody but the same user can read it. */
+export const keptIn = (area: string) => ({
+  async read<T>(name: string): Promise<T | undefined> {
+    const text = await storage.get(placeOf(area, name));
+    return text ? readStored<T>(await unseal(text)) : undefined;
+  },
+  /** A device without room keeps nothing; what is on the screen stays there. */
+  write: async (name: string, value: unknown): Promise<void> =>
+    storage.set(placeOf(area, name), await seal(toJson(value))).catch(() => {}),
+  remove: (name: string): Promise<void> => storage.remove(placeOf(area, name)).catch(() => {}),
+});
+
+/** Copies whose screen is gone, and whose last call is still on its way. */
+const closing = new Map<string, Promise<void>>();
+
+/** The newest state of work that goes on, for when the app is killed. One screen has it at a time. */
+export class Copy<T> {
+  private readonly place: string;
+  private readonly login = loginText();
+  private opening?: Promise<T | undefined>;
+  private isOpen = false;
+  private isWritten = true;
+  private next?: () => T | undefined;
+  private writing?: Promise<void>;
+
+  constructor(area: string, name: string) {
+    this.place = placeOf(area, name);
+  }
+
+  /** What was left the last time. */
+  open(): Promise<T | undefined> {
+    this.opening ??= this.take();
+    return this.opening;
+  }
+
+  private async take(): Promise<T | undefined> {
+    await closing.get(this.place);
+    this.isOpen = await claim.take(this.place);
+    const text = this.isOpen ? await storage.get(this.place) : undefined;
+    return text ? readStored<T>(await unseal(text)) : undefined;
+  }
+
+  /** False where there is no room, or where another tab has the same work open. */
+  get isKept(): boolean {
+    return this.isOpen && this.isWritten;
+  }
+
+  /** Undefined: there is nothing to keep any more. */
+  keep(read: () => T | undefined): void {
+    if (!this.isOpen) return;
+    this.next = read;
+    this.writing ??= this.writeAll();
+  }
+
+  private async writeAll(): Promise<void> {
+    while (this.next) {
+      const value = this.next();
+      this.next = undefined;
+      this.isWritten = await this.write(value).then(
+        () => true,
+        () => false,
+      );
+    }
+    this.writing = undefined;
+  }
+
+  private async write(value: T | undefined): Promise<void> {
+    if (value === undefined) return storage.remove(this.place);
+    return storage.set(this.place, await seal(toJson(value), this.login));
+  }
+
+  /** Until the newest state is written. */
+  settled = async (): Promise<void> => this.writing;
+
+  /** Whoever comes next can take it up, once `last` has been done. */
+  close(last: Promise<unknown>): void {
+    const free = async () => {
+      await this.opening;
+      await last;
+      await this.writing;
+      if (this.isOpen) claim.release(this.place);
+      this.isOpen = false;
+    };
+    closing.set(this.place, free());
+  }
+}
