@@ -54,6 +54,7 @@ export const methods = {
   sevkAraciSil: 'scf_sevkaraci_sil',
   puantajPersonel: 'per_puantaj_personel_getir',
   teslimatFisiListele: 'scf_teslimat_fisi_listele',
+  tamamlamaGetir: 'ure_tamamlama_getir',
 } as const;
 
 /** Codes of the server's own that its documentation leaves open as well. */

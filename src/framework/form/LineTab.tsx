@@ -151,14 +151,14 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
         )}
       />
       {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
-      {mayAdd && !locked && (tab.form || tab.take) ? (
+      {mayAdd && !locked && (tab.form || tab.take || tab.adds) ? (
         <NuvButton
           text={translate._('YENİ EKLE')}
           testID="YENİ EKLE"
           color={colors.BUTTONLIGHT}
           textColor={colors.BUTTONDARK}
           style={styles.add}
-          onPress={() => void editLine(world, form, tab.tag)}
+          onPress={() => (tab.adds ? form.fire(`press:${tab.adds}`) : void editLine(world, form, tab.tag))}
         />
       ) : null}
     </View>

@@ -1,6 +1,7 @@
+import { hasKey } from '@/core/keys';
 import { design } from '../rows/design';
 import { keyOf } from './template';
-import type { Form, LineDef, Looks, Rule, Tab, Values } from './types';
+import type { Form, Io, LineDef, Looks, Rule, Tab, Values } from './types';
 import { each } from './vouchers';
 
 /** What cards of goods and of services have in common: units with ten prices, special taxes, withholding. */
@@ -41,6 +42,14 @@ export const unitLine: Omit<LineDef, 'code'> = {
   }),
   send: (unit, f) => ({ ...unit, anabirim: f.index ? '0' : '1' }),
 };
+
+/** The units that goods are counted in, each with how many main ones it is (`carpan`). */
+export async function unitsOf(stock: unknown, io: Pick<Io, 'call'>): Promise<Values[] | undefined> {
+  if (!hasKey(stock)) return undefined;
+  const filters = [{ field: '_key_scf_stokkart', operator: '=', value: stock }];
+  const args = { filters, sorts: [], params: {}, limit: 500, offset: 0 };
+  return io.call('scf_stokkart_birimleri_listele', args, 'scf');
+}
 
 /** The main unit of a new card is the first of the company's units until the user says otherwise. */
 export const firstUnit: Rule = {

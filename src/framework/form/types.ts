@@ -46,6 +46,8 @@ export interface Form {
   readonly record: Values;
   readonly row: Values;
   readonly opener: Values;
+  /** Leaving it now would lose what the user has done. */
+  readonly isTouched: boolean;
   /** Every line of a tab as it stands now, whether it will be sent or not. */
   lines(tag: string): Values[];
   /** The form that a line belongs to. */
@@ -191,8 +193,9 @@ export interface Tab {
   take?(form: Form, io: Io): Promise<Maybe<Values[]>>;
   /** Further entries in a line's menu: what it belongs to, what can be done with it. */
   actions?: LineAction[];
-  /** Key of the action that a tap does in place of opening the line form. */
+  /** Key of the action that a tap does in place of opening the line form, and of the one that "YENİ EKLE" does. */
   tap?: string;
+  adds?: string;
   /** Lines that a new record starts with. */
   first?(form: Form): Values[];
   /** A text keeps the line from being removed. */

@@ -2,6 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
+import { unitsOf } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { keyOf } from '@/framework/form/template';
 import type { Form, Io, Patch, Values } from '@/framework/form/types';
@@ -11,12 +12,6 @@ import { design } from '@/framework/rows/design';
 const LINES = 'm_kalemler';
 const PRODUCED = ['KK', 'MML', 'YMML'];
 
-async function unitsOf(stock: unknown, io: Io): Promise<Values[] | undefined> {
-  if (!hasKey(stock)) return undefined;
-  const filters = [{ field: '_key_scf_stokkart', operator: '=', value: stock }];
-  const args = { filters, sorts: [], params: {}, limit: 500, offset: 0 };
-  return io.call('scf_stokkart_birimleri_listele', args, 'scf');
-}
 const choices = (units: Values[] | undefined): [any, string][] | undefined =>
   units?.map(unit => [unit._key, unit.birimkod]);
 

@@ -1,0 +1,210 @@
+/** What was really made and used: recorded on the work orders, and booked when they are completed. */
+
+import { methods as names } from '../../src/core/methods.ts';
+import { type Area, type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
+import { unitList, unitOf } from '../documents/cards.ts';
+import { big, unitFactor, written } from '../documents/compute.ts';
+import { newLine, setLine, sumDetails } from '../documents/documentLines.ts';
+import { change, findSession, openSession } from '../documents/openDocuments.ts';
+import { finish } from '../documents/save.ts';
+import { keyOf } from '../json.ts';
+import { kinds } from './seed.ts';
+
+const WORK = 'ure_is_emri';
+const ORDER = 'ure_uretim_emri';
+const stateNames: Record<string, string> = {
+  '1': 'planlandı',
+  '2': 'başlatıldı',
+  '3': 'tamamlandı',
+  '4': 'iptal edildi',
+};
+/** What each state may turn into. */
+const next: Record<string, string> = { '1': '234', '2': '34', '3': '2', '4': '2' };
+const lineKinds = [
+  ['1', '+ Çıkan'],
+  ['2', '- Giren'],
+  ['3', '- Fire'],
+  ['4', '+ Çıkan (Yan)'],
+];
+
+export const worksOf = (db: Db, order: Row): Row[] =>
+  db.table(WORK).filter(row => row._key_ure_uretim_emri === order._key);
+
+function orderOf(db: Db, key: unknown): Row {
+  const row = db.find(key);
+  if (!row || !(db.table(WORK).includes(row) || db.table(ORDER).includes(row)))
+    throw refuse('Emir bulunamadı.');
+  return row;
+}
+
+/** The units of a line with their factors, then the chosen one. */
+const units = (db: Db, card: Row | undefined, chosen: unknown): unknown[] => {
+  const pairs = unitList(db, card, chosen);
+  return pairs.map((pair, i) =>
+    Array.isArray(pair) ? [...pair, written(unitFactor(card?.m_birimler[i]))] : pair,
+  );
+};
+
+export function shownLine(db: Db, work: Row, line: Row): Row {
+  const card = db.find(line._key_scf_stokkart);
+  const centre = db.find(line._key_muh_masrafmerkezi);
+  return {
+    ...line,
+    _key_ure_is_emri: work._key,
+    stokkodu: card?.stokkartkodu ?? '',
+    stokaciklama: card?.aciklama ?? '',
+    takip: card?.takip ?? '-',
+    ozelalanf: card?.ozelalanf ?? '',
+    masrafmerkezikodu: centre?.kodu ?? '',
+    masrafmerkeziaciklama: centre?.aciklama ?? '',
+    _key_scf_stokkart_birimleri_plan: units(db, card, line._key_scf_stokkart_birimleri_plan),
+    _key_scf_stokkart_birimleri_gercek: units(db, card, line._key_scf_stokkart_birimleri_gercek),
+  };
+}
+
+function read({ params }: Row, { db }: Ctx): Reply {
+  const order = orderOf(db, params._key);
+  const { m_kalemler, m_satislar, ...head } = order;
+  if (params.turu === 'ISEMRI')
+    return {
+      result: {
+        ...head,
+        uretimemrikodu: db.find(order._key_ure_uretim_emri)?.uretimemrikodu ?? '',
+        __kalemler: m_kalemler.map((line: Row) => shownLine(db, order, line)),
+      },
+    };
+  const lines = worksOf(db, order).flatMap(work =>
+    work.m_kalemler.map((line: Row) => shownLine(db, work, line)),
+  );
+  const __kalemler = lines.map(line => ({ ...line, kalemturu: [...lineKinds, line.kalemturu] }));
+  return { result: { ...head, isemrikodu: '', __kalemler, __kalemlerIsEmri: lines } };
+}
+
+/** Realised quantities. Lines without a key are new; those that were deleted may be told again. */
+function save({ kart }: Row, { db }: Ctx): Reply {
+  const order = orderOf(db, kart._key);
+  if (order.durum === '3') throw refuse('Tamamlanmış emir değiştirilemez.');
+  const works = kart.turu === 'ISEMRI' ? [order] : worksOf(db, order);
+  for (const line of kart.__kalemler) {
+    const card = db.find(line._key_scf_stokkart);
+    if (!card) throw refuse('Stok seçilmemiş kalem var.');
+    if (big(line.miktar_gercek).lt(0)) throw refuse(`${card.aciklama}: miktar sıfırdan küçük olamaz.`);
+  }
+  const gone = new Set((kart._delKalemler ?? []).map(keyOf));
+  for (const work of works) work.m_kalemler = work.m_kalemler.filter((line: Row) => !gone.has(line._key));
+  for (const { _key, ...line } of kart.__kalemler) {
+    const values = Object.fromEntries(
+      Object.entries(line).map(([name, value]) => [name, name.startsWith('_key') ? keyOf(value) : value]),
+    );
+    const known = works.flatMap(work => work.m_kalemler as Row[]).find(one => one._key === keyOf(_key));
+    if (known) Object.assign(known, values);
+    else {
+      const work = works.find(one => one._key === values._key_ure_is_emri) ?? works[0];
+      if (!work) throw refuse('Üretim emrinin iş emri yok.');
+      work.m_kalemler.push({ ...values, _key: db.nextKey() });
+    }
+  }
+  for (const work of works) db.remember(work);
+  return { msg: 'Gerçekleşen miktarlar kaydedildi.' };
+}
+
+/** One slip for what a work order moved in one way. */
+function book(
+  work: Row,
+  turu: string,
+  lines: Row[],
+  serials: Row[],
+  kart: Row,
+  ctx: Ctx,
+): bigint | undefined {
+  const moved = lines.filter(line => big(line.miktar_gercek).gt(0));
+  if (!moved.length) return undefined;
+  const { _key } = openSession({ sifType: 'MAL', sifTur: turu }, ctx).result as Row;
+  const session = findSession({ tsifm_key: _key }, ctx);
+  const { doc } = session;
+  change(session, '_key_sis_depo', moved[0]._key_sis_depo, ctx);
+  Object.assign(doc, {
+    tarih: kart.tarih_sarf || ctx.today(),
+    aciklama: work.isemrikodu,
+    _key_ure_is_emri: work._key,
+  });
+  for (const from of moved) {
+    const card = ctx.db.find(from._key_scf_stokkart)!;
+    const line = newLine(session, card, unitOf(card, from._key_scf_stokkart_birimleri_gercek)?._key, ctx);
+    if (card.takip === 'S' || card.takip === 'L') {
+      line.m_seriler = serials
+        .filter(one => keyOf(one._key_scf_stokkart) === card._key)
+        .map(one => ({
+          _key: ctx.db.nextKey(),
+          _key_scf_serilot: keyOf(one._key),
+          numarasi: one.numarasi,
+          turu: card.takip,
+          miktar: written(big(one.miktar)),
+        }));
+      sumDetails(session, line, ctx);
+      if (!big(line.anamiktar).eq(big(from.anamiktar_gercek)))
+        throw refuse(`${card.aciklama}: seri-lot miktarı, gerçekleşen miktara eşit değil.`);
+    } else setLine(session, line, 'miktar', from.miktar_gercek, ctx);
+    doc.m_kalemler.push(line);
+  }
+  return finish({ tsifm_key: _key, islem_tipi: 'tsifm_save', params: {} }, ctx).key as bigint;
+}
+
+/** Everything that a completed order moves, or nothing of it. */
+function bookAll(works: Row[], kart: Row, ctx: Ctx) {
+  const serials: Row[] = kart.__serilotlar ?? [];
+  const slips = ctx.db.table('scf_malzeme_fisi');
+  const before = new Set(slips);
+  const ways: [string, string[]][] = [
+    ['3', [kinds.material]],
+    [kart['fire.urg'] === 't' ? '2' : '4', [kinds.scrap]],
+    ['2', [kinds.product, kinds.besides]],
+  ];
+  try {
+    for (const work of works)
+      for (const [turu, of] of ways)
+        book(
+          work,
+          turu,
+          work.m_kalemler.filter((line: Row) => of.includes(line.kalemturu)),
+          serials,
+          kart,
+          ctx,
+        );
+  } catch (error) {
+    for (const slip of [...slips]) if (!before.has(slip)) ctx.db.remove('scf_malzeme_fisi', slip);
+    throw error;
+  }
+}
+
+function move(table: string, { kart }: Row, ctx: Ctx): Reply {
+  const { db } = ctx;
+  const order = orderOf(db, kart._key);
+  const durum = String(kart.durum);
+  if (order.durum === durum) throw refuse(`Emir zaten ${stateNames[durum]}.`);
+  if (!next[order.durum]?.includes(durum)) throw refuse('Emir bu duruma getirilemez.');
+  const works = table === WORK ? [order] : worksOf(db, order);
+  const moving = works.filter(work => next[work.durum]?.includes(durum));
+  if (durum === '3') {
+    const made = moving.some(work =>
+      work.m_kalemler.some((line: Row) => line.kalemturu === kinds.product && big(line.miktar_gercek).gt(0)),
+    );
+    if (!made) throw refuse('Gerçekleşen mamül miktarı girilmemiş.');
+    bookAll(moving, kart, ctx);
+  }
+  // Back to work: what its completion had booked is taken back.
+  if (order.durum === '3')
+    for (const slip of [...db.table('scf_malzeme_fisi')])
+      if (moving.some(work => work._key === slip._key_ure_is_emri)) db.remove('scf_malzeme_fisi', slip);
+  for (const one of [order, ...moving]) one.durum = durum;
+  return { key: order._key, msg: `${order.isemrikodu ?? order.uretimemrikodu} ${stateNames[durum]}.` };
+}
+
+export const completion: Pick<Area, 'methods'> = {
+  methods: {
+    [names.tamamlamaGetir]: read,
+    ure_uretim_is_emri_tamamla: save,
+    ure_is_emri_durum_degistir: (args, ctx) => move(WORK, args, ctx),
+    ure_uretim_emri_durum_degistir: (args, ctx) => move(ORDER, args, ctx),
+  },
+};

@@ -1,0 +1,77 @@
+/** What the shop floor prints. */
+import type { Ctx, Row } from '../core.ts';
+import { unitName, unitOf } from '../documents/cards.ts';
+import { keyOf } from '../json.ts';
+import { amount, day, type Report, record, wanted } from '../reports/reports.ts';
+import { worksOf } from './completion.ts';
+
+const lines = (rows: Row[], { db }: Ctx) =>
+  rows.map(line => {
+    const card = db.find(line._key_scf_stokkart);
+    const unit = unitOf(card, line._key_scf_stokkart_birimleri_plan ?? line._key_scf_stokkart_birimleri);
+    return [
+      String(card?.stokkartkodu ?? ''),
+      String(card?.aciklama ?? ''),
+      amount(line.miktar_plan ?? line.miktar),
+      unitName(db, unit),
+    ];
+  });
+
+/** A record with its materials; `name` is the parameter that names it. */
+const sheet = (
+  title: string,
+  list: string,
+  code: string,
+  of: (row: Row, ctx: Ctx) => Row[] = row => row.m_kalemler,
+): Report => ({
+  title,
+  fields: () => [{ ...record(title, list, code), fieldname: `param.${code}` }],
+  make(param, ctx) {
+    const row = wanted(ctx, keyOf(param[code] ?? param._key), `${title} seçiniz.`);
+    return {
+      title: `${title} ${row[code]}`,
+      facts: [
+        ['Açıklama', String(row.aciklama ?? '')],
+        ['Başlangıç', day(row.baslangictarihi_plan ?? row.tarih)],
+      ],
+      columns: [
+        ['Kodu', 14],
+        ['Malzeme', 34],
+        ['Miktar', 12, 'right'],
+        ['Birim', 10],
+      ],
+      rows: lines(of(row, ctx), ctx),
+      totals: [],
+    };
+  },
+});
+
+const ofOrder = (row: Row, { db }: Ctx): Row[] => worksOf(db, row).flatMap(work => work.m_kalemler);
+
+export const papers: Record<string, Report> = {
+  ure1401a: sheet('Reçete', 'ure1400', 'recetekodu'),
+  ure3001a: sheet('Üretim Emri', 'ure3000', 'uretimemrikodu', ofOrder),
+  ure3001b: sheet('Üretim Emri - İş Emri Kalemli', 'ure3000', 'uretimemrikodu', ofOrder),
+  ure3101a: sheet('İş Emri', 'ure3100', 'isemrikodu'),
+  ure3110a: {
+    title: 'Operatör Hareketi',
+    fields: () => [
+      { ...record('Operatör Hareketi', 'ure3110', 'hareketkodu'), fieldname: 'param.hareketkodu' },
+    ],
+    make(param, ctx) {
+      const move = wanted(ctx, keyOf(param.hareketkodu ?? param._key), 'Hareket seçiniz.');
+      const work = ctx.db.find(move._key_ure_is_emri);
+      return {
+        title: `Operatör Hareketi ${move.hareketkodu}`,
+        facts: [
+          ['İş Emri', `${work?.isemrikodu} ${work?.aciklama}`],
+          ['Operatör', String(ctx.db.find(move._key_ure_operator)?.adi ?? '')],
+          ['Tarih', `${day(move.tarih)} ${move.saat}`],
+        ],
+        columns: [['Miktar', 12, 'right']],
+        rows: [[amount(move.miktar)]],
+        totals: [],
+      };
+    },
+  },
+};

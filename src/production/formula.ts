@@ -1,0 +1,78 @@
+import { type Big, toBig } from '@/core/numbers';
+
+/** "12.5cm" is 12.5; nothing where no number begins the text. */
+export const leadingNumber = (value: unknown): Big | undefined =>
+  toBig(/^\s*[+-]?(\d+(\.\d*)?|\.\d+)/.exec(String(value ?? ''))?.[0].replace(/\.$/, ''));
+
+const TOKEN = /\s*(\d+(?:\.\d+)?|\.\d+|[A-Za-z]\w*|[-+*/()])/y;
+
+function tokensOf(text: string): string[] | undefined {
+  const tokens: string[] = [];
+  TOKEN.lastIndex = 0;
+  const end = text.trimEnd().length;
+  while (TOKEN.lastIndex < end) {
+    const found = TOKEN.exec(text);
+    if (!found) return undefined;
+    tokens.push(found[1]!);
+  }
+  return tokens;
+}
+
+/**
+ * What a formula of the server comes to: numbers, names, + - * / and parentheses. Nothing where it says anything else,
+ * a name has no value, or it divides by nothing.
+ */
+export function compute(formula: string, values: Record<string, Big | undefined>): Big | undefined {
+  const tokens = tokensOf(formula);
+  if (!tokens?.length) return undefined;
+  let at = 0;
+
+  function factor(): Big | undefined {
+    const token = tokens![at++];
+    if (token === undefined) return undefined;
+    if (token === '-') return factor()?.times(-1);
+    if (token === '+') return factor();
+    if (token === '(') {
+      const inner = sum();
+      return tokens![at++] === ')' ? inner : undefined;
+    }
+    return /^[A-Za-z]/.test(token) ? values[token.toUpperCase()] : toBig(token);
+  }
+  function product(): Big | undefined {
+    let left = factor();
+    while (tokens![at] === '*' || tokens![at] === '/') {
+      const divides = tokens![at++] === '/';
+      const right = factor();
+      if (!left || !right || (divides && right.eq(0))) return undefined;
+      left = divides ? left.div(right) : left.times(right);
+    }
+    return left;
+  }
+  function sum(): Big | undefined {
+    let left = product();
+    while (tokens![at] === '+' || tokens![at] === '-') {
+      const minus = tokens![at++] === '-';
+      const right = product();
+      if (!left || !right) return undefined;
+      left = minus ? left.minus(right) : left.plus(right);
+    }
+    return left;
+  }
+
+  const result = sum();
+  return at === tokens.length ? result : undefined;
+}
+
+/** Quantities that a line tells apart: planned, realised, partial. */
+export type QuantityKind = 'plan' | 'gercek' | 'kismi';
+
+/** The quantity that follows from a line's five dimensions; nothing while one that the formula needs is missing. */
+export function quantityOf(
+  formula: unknown,
+  line: Record<string, unknown>,
+  kind: QuantityKind,
+): string | undefined {
+  if (typeof formula !== 'string' || !formula.trim()) return undefined;
+  const values = [1, 2, 3, 4, 5].map(n => [`A${n}`, leadingNumber(line[`ozelalan${n}_${kind}`])] as const);
+  return compute(formula, Object.fromEntries(values))?.toFixed();
+}

@@ -1,0 +1,22 @@
+import { hasKey, sameKey } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import type { Values } from '@/framework/form/types';
+
+/** The shop floor counts whole pieces and kilos. */
+export const whole = (value: unknown): Big => amount(value).round(0, Big.roundDown);
+
+/** What the scale shows less its container; nothing while one of the two is missing. */
+export function netWeight(scale: unknown, tare: unknown, materials: readonly Values[]): Big | undefined {
+  if (!scale || !hasKey(tare)) return undefined;
+  const container = materials.find(one => sameKey(one.stokKey, tare));
+  return whole(scale).minus(whole(container?.netagirlik));
+}
+
+/** More can't be made than has come from the step before. */
+export function tooMuch(of: { before: unknown; planned: unknown; made: unknown }): string | undefined {
+  const there = whole(of.before);
+  const wanted = whole(of.made).plus(whole(of.planned));
+  return wanted.gt(there)
+    ? `Ön üretim miktarından (${there.toFixed()}) daha fazla (${wanted.toFixed()}) üretilemez!`
+    : undefined;
+}

@@ -1,0 +1,74 @@
+import { changes } from '@/core/changes';
+import { data } from '@/core/data';
+import { zxcommon } from '@/core/zxcommon';
+import type { Action, Rule } from '@/framework/form/types';
+import { ALL, type Option } from '@/framework/list/types';
+
+const states: [state: string, text: string][] = [
+  ['1', '1 Planlanıyor...'],
+  ['2', '2 Devam Ediyor...'],
+  ['3', '3 Tamamlandı.'],
+  ['4', '4 İptal Edildi.'],
+];
+
+/** The company says which state the lists begin with; "0" is all of them. */
+export const stateOption: Option = {
+  key: 'durum',
+  title: 'Durum',
+  choices: [[ALL, 'Hepsi'], ...states],
+  start: () => {
+    const state = String(zxcommon.getScreenParameterValue('ure', 'ure.ure.uretimemridurum') ?? '0');
+    return state === '0' ? ALL : state;
+  },
+};
+
+export const DONE = '3';
+/** What an order may become next. Nothing becomes planned again. */
+const moves: [to: string, text: string, from: string][] = [
+  ['2', 'Başlat', '1'],
+  ['2', 'Devam Ediyor', '34'],
+  [DONE, 'Tamamlandı', '12'],
+  ['4', 'İptal Et', '12'],
+];
+export const movesFrom = (state: unknown): [to: string, text: string][] =>
+  moves.flatMap(([to, text, from]) =>
+    state && from.includes(String(state)) ? [[to, text] as [string, string]] : [],
+  );
+
+/** Of the record, as the list has shown it; a link from elsewhere may not know it. */
+const KEY = 'changedurum_';
+
+export const stateActions: Action[] = moves.map(([to, text, from]) => ({
+  key: KEY + to,
+  text,
+  views: true,
+  when: f => from.includes(String(f.row.durum ?? f.record.durum ?? '-')),
+}));
+
+/** What is sent to move an order on. */
+export const stateChange = (_key: unknown, durum: string) => ({
+  _key,
+  _key_sis_doviz_raporlama: data.raporlamadovizkey,
+  durum,
+});
+
+/** An order is completed on a screen of its own, which knows what was really made. */
+export const moveRule = (method: string, turu: 'ISEMRI' | 'URETIMEMRI'): Rule => ({
+  on: [...new Set(stateActions.map(action => `press:${action.key}`))],
+  async run(f, io, { field }) {
+    const leaves =
+      !f.isTouched || (await io.ask('Değişiklik Kaydedilmedi', 'sis00250', 'Tamam', 'Vazgeç')) === 'Tamam';
+    if (!leaves) return;
+    const state = field.at(-1)!;
+    if (state === DONE) {
+      const completed = await io.open('Ure3201', { title: 'Tamamlama Ekranı', turu, _key: f.row._key });
+      // Quantities may have been saved there all the same.
+      return completed ? { close: true } : { load: f.row };
+    }
+    const reply = await io.reply(method, { kart: stateChange(f.row._key, state) });
+    if (!reply) return;
+    changes.note();
+    if (reply.msg) io.say(reply.msg, undefined, 'Success');
+    return { close: true };
+  },
+});

@@ -1,0 +1,4 @@
+import { timeOf } from '@/core/days';
+
+/** "14:05:7": the server's production books write seconds without a leading zero. */
+export const clockTime = (at = new Date()): string => `${timeOf(at)}:${at.getSeconds()}`;

@@ -1,0 +1,115 @@
+import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
+import { hasKey, keyText } from '@/core/keys';
+import { zxcommon } from '@/core/zxcommon';
+import { defineList } from '@/framework/list/define';
+import { five, report, rowDesign, showPhotos, to } from '@/framework/list/entries';
+import { listService } from '@/framework/list/service';
+import { type Action, ALL, type Choice, type Option, type Row } from '@/framework/list/types';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { ask } from '@/ui/dialogs/dialogs';
+import { pickDay } from '@/ui/fields/pick';
+import { stateOption } from '../states';
+import { gated } from './Gate';
+
+const ownStation = () => keyText(data.ontanimli__key_ure_is_istasyonu);
+/** Who belongs to one station sees the others only with this right. */
+const seesAll = () => !ownStation() || zxcommon.getAuth('ure.ure1100.07');
+
+const station: Option = {
+  key: '_key_ure_is_istasyonu',
+  title: 'İş İstasyonu',
+  scope: true,
+  start: () => ownStation() || ALL,
+  fixed: () => !seesAll(),
+  async read() {
+    const rows = await listService.getListData('ure', 'ure_is_istasyonu_listele', '', '', '', 500);
+    const stations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
+    return seesAll() ? [[ALL, 'Tüm İstasyonlar'], ...stations] : stations;
+  },
+};
+
+const ofWork = (row: Row) => ({
+  listFilter: [{ field: '_key_ure_is_emri', value: row._key, operator: '=' }],
+});
+
+const reprice: Action = {
+  key: 'maliyetlendir',
+  text: 'Yeniden Fiyatlandır',
+  right: 'change',
+  async run(row, c) {
+    const question = {
+      type: 'Warning',
+      title: 'İş Emri',
+      text: 'ure00014',
+      choices: ['Evet', 'Hayır'],
+    } as const;
+    if ((await ask(question)) === 'Evet')
+      await c.send('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: row._key } }, 'ure');
+  },
+};
+
+const delivery: Action = {
+  key: 'teslimatTarihi',
+  text: 'Teslimat Tarihi',
+  right: 'change',
+  async run(row, c) {
+    const _key = row.teslimattarihi_baglanti_key;
+    if (!hasKey(_key)) return infoPanel.updatePanel('Bu iş emrinin teslimat bağlantısı yok.', 'Warning');
+    const teslimattarihi = await pickDay('Teslimat Tarihi', row.teslimattarihi);
+    if (teslimattarihi)
+      await c.send('ure_teslimat_tarihi_degistir', { kart: { _key, teslimattarihi } }, 'ure');
+  },
+};
+
+const list = defineList({
+  code: 'Ure3100',
+  title: 'İş Emirleri Listesi',
+  method: 'ure_is_emri_listele',
+  rights: { ...five('ure.ure3100'), add: undefined, remove: undefined },
+  search: ['firmaadi', 'aciklama'],
+  options: [stateOption, station],
+  row: {
+    name: 'isemrikodu',
+    design: design(
+      [
+        'isemrikodu #FF6D00 14 left 4',
+        '"İlg.Kul:"+kullaniciadi #1E8CCC 10 center 4',
+        'baslangictarihi_plan 12 bold right 3',
+      ],
+      ['aciklama 14 left 8', 'yok', 'baslangicsaati_plan 11 right 2'],
+    ),
+  },
+  record: {
+    ...records.workOrder,
+    parameters: (_, c) => ({ operatorKodu: c.opening.props.operatorKodu }),
+  },
+  menu: [
+    to<Row>('Ure3110', 'Operatör Hareketleri', ofWork, { key: 'operatorHareketleri' }),
+    to<Row>(
+      'Scf2700',
+      'Bağlı Malzeme Fişleri',
+      row => ({ ...ofWork(row), parameters: { sifTur: row.turu, sifType: 'MAL' } }),
+      { key: 'bagliMalzemeFisi', right: 'scf.scf2700.00' },
+    ),
+    delivery,
+    reprice,
+    {
+      key: 'image_manager',
+      text: 'Stok Resimleri',
+      run: (row, c) => showPhotos('scf_stokkart', { ...row, _key: row.stokkey }, c),
+    },
+    rowDesign,
+  ],
+  reports: [
+    report(
+      'ure3101a',
+      'İş Emri',
+      ({ _key, isemrikodu }) => ({ isemrikodu: { _key, isemrikodu } }),
+      'ure.ure3100.01',
+    ),
+  ],
+});
+
+export const Ure3100 = { ...gated(list), functional: gated(list.functional) };

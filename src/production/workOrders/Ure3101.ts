@@ -1,0 +1,135 @@
+import { keyText } from '@/core/keys';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import { keyOf, valueName } from '@/framework/form/template';
+import type { Rule, Values } from '@/framework/form/types';
+import { design } from '@/framework/rows/design';
+import { chosenOf, inMainUnits, optionsOf, unitChoices, withChosen } from '../choice';
+import { type QuantityKind, quantityOf } from '../formula';
+import { moveRule, stateActions } from '../states';
+import { MovementBar } from './MovementBar';
+import { ADD, LINES, MOVES, movementRules } from './movement';
+
+const UNIT = '_key_scf_stokkart_birimleri_';
+const KINDS: readonly QuantityKind[] = ['plan', 'gercek', 'kismi'];
+const CHANGEABLE = new Set([
+  '_key_ure_is_istasyonu',
+  ...['baslangictarihi', 'baslangicsaati', 'bitistarihi', 'bitissaati'].flatMap(name => [
+    `${name}_plan`,
+    `${name}_gercek`,
+  ]),
+]);
+
+/** The chosen unit stands for itself; what could be chosen stays beside it. */
+function fitted(line: Values): Values {
+  const units = KINDS.filter(kind => Array.isArray(line[UNIT + kind])).flatMap(kind => [
+    [UNIT + kind, chosenOf(line[UNIT + kind])],
+    [`$${kind}`, line[UNIT + kind]],
+  ]);
+  return { ...line, ...Object.fromEntries(units), $kayitli: line.miktar_gercek };
+}
+
+const BOOKKEEPING = ['_level1', '_level2', '_user', 'orijin', '_owner', '_date', '_cdate'];
+const isQuantity = (name: string) => /^(ana)?miktar_/.test(name);
+
+/** The server replaces a line by what it is sent: all of it goes back, references as their keys. */
+export function sentLine(line: Values): Values {
+  const kept = Object.entries(line).filter(
+    ([name, value]) => !BOOKKEEPING.includes(name) && !(Array.isArray(value) && !value.length),
+  );
+  return Object.fromEntries(
+    kept.map(([name, value]) => {
+      if (name.startsWith('_key_')) return [name, keyText(keyOf(chosenOf(value))) || null];
+      return [name, isQuantity(name) && (value === null || value === '') ? 0 : value];
+    }),
+  );
+}
+
+/** One work order at the machine: what is recorded on it, and how it goes on. */
+export const Ure3101 = defineForm({
+  code: 'Ure3101',
+  title: 'İş Emri',
+  module: 'ure',
+  template: ['ure3101', ''],
+  api: 'ure_is_emri',
+  fit: record => ({ ...record, [LINES]: (record[LINES] ?? []).map(fitted) }),
+  pages(pages) {
+    const head = pages.find(page => page.modelname === 'ure_is_emri');
+    for (const field of head?.alanlar ?? [])
+      if (!CHANGEABLE.has(valueName(field.fieldname))) field.readonly = true;
+  },
+  parts: { bar: MovementBar },
+  actions: stateActions,
+  rules: [moveRule('ure_is_emri_durum_degistir', 'ISEMRI'), ...movementRules],
+  tabs: [
+    {
+      tag: MOVES,
+      form: 'Ure3101OperatorHareketleri',
+      adds: ADD,
+      removed: false,
+      fixed: () => true,
+      keep: () => 'Kaydedilmiş operatör hareketi silinemez.',
+      card: design(
+        ['hareketkodu #FF6D00 16 left 1', '_key_ure_operator.durum #666666 14 right 1'],
+        ['_key_ure_operator.adi black 14 left 5', 'calismasaati #FF6D00 14 left 1'],
+        ['tarih+saat black 14 left 1', 'miktar black 14 bold right 1 miktar'],
+      ),
+    },
+    {
+      tag: LINES,
+      form: 'Ure3101IsEmriKalemleri',
+      add: false,
+      send: 'whole',
+      removed: false,
+      keep: () => 'İş emrinin kalemi buradan silinemez.',
+      card: design(
+        ['kalemturu #FF6D00 16 left 1', '_key_scf_stokkart.stokkartkodu #666666 14 right 1'],
+        ['_key_scf_stokkart.aciklama black 14 left 5', 'stokturu #FF6D00 14 left 1'],
+        [
+          '"Plan:"+miktar_plan black 14 left 1 miktar',
+          '"Gerçek:"+miktar_gercek black 14 bold right 1 miktar',
+        ],
+      ),
+    },
+  ],
+  send: ({ [MOVES]: _, ...body }) => ({ ...body, [LINES]: body[LINES].map(sentLine) }),
+});
+
+/** A dimension that is done changes the quantity of its kind. */
+const dimensions: Rule = {
+  on: [1, 2, 3, 4, 5].flatMap(n => KINDS.map(kind => `ozelalan${n}_${kind}`)),
+  run(f, _, { field }) {
+    const kind = KINDS.find(one => field.endsWith(one))!;
+    const quantity = quantityOf(f.v._key_scf_stokkart?.ozelalanf, f.v, kind);
+    return quantity === undefined ? undefined : { set: { [`miktar_${kind}`]: quantity } };
+  },
+};
+
+/** Stocks are kept in the main unit: it follows every quantity and every unit. */
+const mainUnits: Rule = {
+  on: KINDS.flatMap(kind => [`miktar_${kind}`, UNIT + kind]),
+  by: 'form',
+  async run(f, io, { field }) {
+    const kind = KINDS.find(one => field.endsWith(one))!;
+    const name = `anamiktar_${kind}`;
+    if (!(name in f.record)) return undefined;
+    const known = optionsOf(f.v[`$${kind}`]);
+    const units = known[0]?.[2] ? known : await unitChoices(keyOf(f.v._key_scf_stokkart), io);
+    const quantity = inMainUnits(f.v[`miktar_${kind}`], withChosen(units, f.v[UNIT + kind]));
+    return quantity === undefined ? undefined : { set: { [name]: quantity } };
+  },
+};
+
+export const Ure3101IsEmriKalemleri = defineLineForm({
+  code: 'Ure3101IsEmriKalemleri',
+  look: f =>
+    Object.fromEntries(
+      KINDS.map(kind => [
+        UNIT + kind,
+        { choices: optionsOf(f.v[`$${kind}`]).map(([key, text]): [any, string] => [key, text]) },
+      ]),
+    ),
+  rules: [dimensions, mainUnits],
+});
+
+/** What an operator has recorded is only looked at, as it was recorded. */
+export const Ure3101OperatorHareketleri = defineLineForm({ code: 'Ure3101OperatorHareketleri' });

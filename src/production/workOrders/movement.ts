@@ -1,0 +1,105 @@
+import { amount } from '@/core/numbers';
+import { keyOf } from '@/framework/form/template';
+import type { Form, Io, Patch, Rule, Values } from '@/framework/form/types';
+import { entryOf } from '../choice';
+
+/** What an operator records, in the order of the buttons: kind of the line, kind of the movement. */
+export const movements = [
+  { line: '1', turu: 1, text: 'Mamül Üretimi', short: 'Mamül', icon: 'cube-outline' },
+  { line: '3', turu: 2, text: 'Fire Çıkışı', short: 'Fire', icon: 'trash-bin-outline' },
+  { line: '4', turu: 3, text: 'Yan Ürün Çıkışı', short: 'Yan Ürün', icon: 'open-outline' },
+  { line: '2', turu: 4, text: 'Sarf Girişi', short: 'Sarf', icon: 'download-outline' },
+] as const;
+export type Movement = (typeof movements)[number];
+
+/** A line of the work order, as the movement entry wants to know it. */
+export interface Material {
+  stokKey: unknown;
+  kalemturu: string;
+  stokkartkodu: string;
+  aciklama: string;
+  planlananMiktar: unknown;
+  gerceklesenMiktar: unknown;
+  /** "E": a container that the scale weighs as well. */
+  dara: unknown;
+  netagirlik: unknown;
+  birim?: string;
+}
+
+export const LINES = 'm_kalemler';
+export const MOVES = 'm_operatorhareketleri';
+
+const materialOf = (line: Values): Material => ({
+  stokKey: keyOf(line._key_scf_stokkart),
+  kalemturu: String(line.kalemturu),
+  stokkartkodu: line._key_scf_stokkart?.stokkartkodu,
+  aciklama: line._key_scf_stokkart?.aciklama,
+  planlananMiktar: line.miktar_plan,
+  gerceklesenMiktar: line.miktar_gercek,
+  dara: line._key_scf_stokkart?.dara,
+  netagirlik: line._key_scf_stokkart_birimleri_gercek?.netagirlik ?? line.netagirlik,
+  birim: entryOf(line.$gercek)?.[1],
+});
+
+/** What others, and this user just now, have recorded. What stands typed in the form and isn't saved yet stays. */
+export const recordedOn = (fresh: Values[]) => (line: Values, at: number) => {
+  const now = fresh.find(one => String(one._key) === String(line._key)) ?? fresh[at];
+  const typed = !amount(line.miktar_gercek).eq(amount(line.$kayitli));
+  if (!now || typed) return undefined;
+  const { miktar_gercek, anamiktar_gercek } = now;
+  return { miktar_gercek, anamiktar_gercek, $kayitli: miktar_gercek };
+};
+
+async function enter(
+  f: Form,
+  io: Io,
+  { line, turu, text, short }: Movement,
+  predecessors: unknown,
+): Promise<Patch | undefined> {
+  const mKalem = f.lines(LINES).map(materialOf);
+  if (!mKalem.some(one => one.kalemturu === line)) {
+    io.say(`${short} malzemesi bulunamadı!`, 'Uyarı!', 'Warning');
+    return undefined;
+  }
+  const { row } = f;
+  const parameters = {
+    urunTur: line,
+    hareketTuru: turu,
+    _key: row._key,
+    stokkartKodu: row.stokkodu,
+    stokAciklama: row.stokaciklama,
+    hareketKodu: predecessors ? '' : (f.lines(MOVES)[0]?.hareketkodu ?? ''),
+    planlananMiktar: row.planlananmiktar,
+    gerceklesenMiktar: row.gerceklesenmiktar,
+    birimkodGercek: row.birimkod_gercek,
+    mKalem,
+    isEmriKey: predecessors ?? '',
+    operatorKodu: f.opener.operatorKodu ?? '',
+  };
+  const saved = await io.open('Ure3111', {
+    mod: 'New',
+    title: text,
+    templateType: 'ure3111',
+    screenName: 'Ure3111',
+    moduleName: 'ure',
+    parameters,
+  });
+  if (!saved) return undefined;
+  if (!f.isTouched) return { load: row };
+  const record = await io.call('ure_is_emri_getir', { key: row._key });
+  return record && { lines: { [MOVES]: record[MOVES], [LINES]: recordedOn(record[LINES]) } };
+}
+
+export const ADD = 'yeniHareket';
+export const keyFor = ({ line }: Movement) => `addOperatorHrk_${line}`;
+
+export const movementRules: Rule[] = [
+  ...movements.map(
+    (one): Rule => ({
+      on: `press:${keyFor(one)}`,
+      run: (f, io) => enter(f, io, one, keyOf(f.record._key_ure_is_emri_bagimli) || undefined),
+    }),
+  ),
+  // Among the movements themselves it is one of them that comes before.
+  { on: `press:${ADD}`, run: (f, io) => enter(f, io, movements[0], f.row._key) },
+];
