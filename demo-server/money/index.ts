@@ -44,7 +44,7 @@ function seedMoney(db: Db) {
       elt: 't',
       elt_txt: 'Evet',
       fiyatgrupaciklamalari: '',
-      restorandagoster: 'E',
+      restorandagoster: 't',
       durum: 'A',
       m_kalemler: [
         {

@@ -79,8 +79,9 @@ export const roles: Record<string, Role> = {
   depo: { title: 'Depo görevlisi', not: 'per muh ote rst nuv bcs', without: /^gen\.scf/, branches: 1 },
   garson: {
     title: 'Garson',
-    not: 'per muh ote ure nuv bcs',
-    only: /^(gen\.)?rst|^gen\.sis|^scf\.scf(1100|2100|2800)\.0[01]/,
+    not: 'per muh ure nuv bcs',
+    // Charges dinner to a hotel guest's card.
+    only: /^(gen\.)?rst|^gen\.sis|^scf\.scf(1100|2100|2800)\.0[01]|^ote\.ote1060\.0[01]/,
   },
   onburo: { title: 'Ön büro', not: 'per muh ure nuv rst' },
   kat: {

@@ -10,3 +10,6 @@ export function keyText(key: unknown): string {
 export const hasKey = (key: unknown): boolean => keyText(key) !== '';
 
 export const sameKey = (a: unknown, b: unknown): boolean => keyText(a) === keyText(b);
+
+/** As the server takes it: an exact integer, whatever dress the key wears here; 0 for none. */
+export const keyNumber = (key: unknown): bigint | 0 => (hasKey(key) ? BigInt(keyText(key)) : 0);

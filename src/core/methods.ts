@@ -123,3 +123,13 @@ export const payrollReports = {
 
 /** What a year of leave consists of, beside its number `yil`. */
 export const leaveDays = { earned: 'hakedilengun', taken: 'kullanilangun', left: 'kalangun' } as const;
+
+/** What a waiter does to a bill: the first field of the parameters of `rst_menu_getir`. */
+export const restaurantBills = {
+  take: 'hesapal',
+  cancel: 'hesapiptal',
+  amounts: 'masakisidegerleri',
+  course: 'marsyazdir',
+} as const;
+/** A campaign of this price kind names its price itself; any other kind is the number of a price. */
+export const FIXED_CAMPAIGN_PRICE = 'S';

@@ -5,7 +5,7 @@ import type { AlertType } from '@/core/enums';
 import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { isCode, type Outcome, webservice } from '@/core/webservice';
+import { type CallOptions, isCode, type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { ask, askText, type TextQuestion } from '@/ui/dialogs/dialogs';
 import { lookupsSettled } from '@/ui/lookup/lookup';
@@ -14,7 +14,12 @@ import type { Session } from './model';
 /** All that a form needs from outside. Tests bring their own. */
 export interface World {
   session(): Session;
-  call(method: string, args: Record<string, unknown>, module: string): Promise<Outcome>;
+  call(
+    method: string,
+    args: Record<string, unknown>,
+    module: string,
+    options?: CallOptions,
+  ): Promise<Outcome>;
   rate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
   ask(title: string, text: string, choices: readonly string[], type?: AlertType): Promise<string | undefined>;
   say(text: string | readonly string[], type?: AlertType): void;
@@ -55,10 +60,10 @@ const session = (): Session => ({
 
 export const world: World = {
   session,
-  async call(method, args, module) {
-    const outcome = await webservice.call(WebServiceBody.body(method, args), module);
+  async call(method, args, module, options) {
+    const outcome = await webservice.call(WebServiceBody.body(method, args), module, options);
     // All other refusals have been reported on the way.
-    if (outcome.state === 'refused' && isCode(outcome.reply, 202))
+    if (outcome.state === 'refused' && isCode(outcome.reply, 202) && !options?.silent)
       infoPanel.updatePanel(outcome.reasons, 'Error');
     return outcome;
   },
@@ -85,6 +90,7 @@ export const inPeriod = <W extends Pick<World, 'call' | 'open'>>(outside: W, don
     ? outside
     : {
         ...outside,
-        call: (method, args, module) => outside.call(method, { donem_kodu, ...args }, module),
+        call: (method, args, module, options) =>
+          outside.call(method, { donem_kodu, ...args }, module, options),
         open: (screen, props) => outside.open(screen, { donem_kodu, ...props }),
       };

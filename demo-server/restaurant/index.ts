@@ -1,0 +1,148 @@
+/** A restaurant of three halls beside the hotel: its guests can have their dinner put on the room. */
+import { type Area, type Db, decimal, type Row } from '../core.ts';
+import { seedRestaurant } from './house.ts';
+import { linesOf, newOrder, openOrders, orders } from './orders.ts';
+
+/** Three tables are taken when the evening begins. */
+function seedOrders(db: Db) {
+  const ctx = { db, now: db.now, today: () => db.day() };
+  const dish = (name: string) => db.table('scf_stokkart').find(card => card.aciklama === name)!;
+  const [waiter] = db.table('rst_garson');
+  const hall = db.table('rst_salon')[0];
+  const tables = db.table('rst_masa').filter(table => table._key_rst_salon === hall._key);
+  for (const [masa, kisisayisi, names, more] of [
+    [3, 2, 'Mercimek Çorbası|Adana Kebap|Ayran', {}],
+    [7, 4, 'Karışık Izgara|Çoban Salata|Kola|Künefe', { masanotu: 'Pencere kenarı istediler.' }],
+    [12, 2, 'Kuzu Şiş|Şalgam', { _key_scf_carikart: db.table('scf_carikart')[2]._key }],
+  ] as [number, number, string, Row][]) {
+    const order = newOrder(ctx, {
+      _key_rst_masa: tables[masa - 1]._key,
+      _key_rst_salon: hall._key,
+      _key_rst_garson: waiter._key,
+      kisisayisi,
+      ...more,
+    });
+    for (const [i, name] of names.split('|').entries()) {
+      const card = dish(name);
+      const { fiyat1: birimfiyati } = card.m_birimler[0];
+      order.m_kalemler.push(
+        db.remember({
+          _key: 0n,
+          kalemturu: 'S',
+          stokadi: name,
+          miktar: decimal(i ? 2 : 1),
+          porsiyon: decimal(1),
+          dovizkuru: decimal(1),
+          birimfiyati,
+          tutari: decimal(Number(birimfiyati) * (i ? 2 : 1)),
+          indirimorani: decimal(0),
+          kisino: String(1 + (i % kisisayisi)),
+          mars: String(Math.min(i, 2)),
+          siparisgeliszamani: 'N',
+          onodemebilgi: '',
+          odemealindi: 'H',
+          _key_sis_doviz: card.m_birimler[0]._key_sis_doviz1,
+          _key_scf_stokkart: card._key,
+          _key_rst_siparis_kalemi_bagli: 0n,
+          _key_rst_siparisnotu: [],
+          ...Object.fromEntries(
+            Array.from({ length: 10 }, (_, n) => [`fiyat${n + 1}`, card.m_birimler[0][`fiyat${n + 1}`]]),
+          ),
+        }),
+      );
+    }
+    order.tumsiparistutari = decimal(
+      order.m_kalemler.reduce((all: number, line: Row) => all + Number(line.tutari), 0),
+    );
+  }
+}
+
+const takings = (reference: string, income: 'borc' | 'alacak') => (db: Db) =>
+  db
+    .table('rst_tahsilat')
+    .filter(row => row[reference])
+    .map(row => ({
+      ...row,
+      tip: 'RESTORAN',
+      turuack: 'Restoran Tahsilatı',
+      aciklama: `Restoran ${row.fisno}`,
+      borc: income === 'borc' ? row.tutar : decimal(0),
+      alacak: income === 'alacak' ? row.tutar : decimal(0),
+    }));
+
+const yes = (names: string) =>
+  Object.fromEntries(names.split(' ').map(name => [`rst.restoran.${name}`, 'E']));
+
+export const area: Area = {
+  after: ['documents', 'hotel', 'sales'],
+  tables: ['rst_tahsilat', 'rst_siparis', 'rst_kampanya'],
+  seed(db) {
+    seedRestaurant(db);
+    seedOrders(db);
+  },
+  ledgers: {
+    kasa: takings('_key_scf_kasakart', 'borc'),
+    cari: takings('_key_scf_carikart', 'borc'),
+  },
+  methods: orders,
+  views: {
+    rst_masa_siparis_listele: (_, { db }) => openOrders(db).flatMap(order => linesOf(db, order)),
+    rst_stok_restoran_kampanyasi_listele: ({ params }, { db }) =>
+      db
+        .table('rst_kampanya')
+        .filter(row => String(row._key_scf_stokkart) === String(params?._key_scf_stokkart)),
+  },
+  joins: {
+    salonadi: ['_key_rst_salon.salonadi'],
+    masano: ['_key_rst_masa.masano'],
+    turu: [row => ('sonyazdirilanmars' in row ? row.siparisturu : undefined)],
+    songarsonadi: ['_key_rst_garson.adisoyadi'],
+    kullaniciadi: [
+      (row, db) =>
+        'masasayisi' in row || 'anamenu' in row || ('adisoyadi' in row && 'kodu' in row && '_user' in row)
+          ? (db.find(row._user)?.kullaniciadi ?? '')
+          : undefined,
+    ],
+  },
+  parameters: {
+    ...yes('cesnigoster porsiyongoster zamanlamagoster satiriptalnedeni masaiptalnedeni'),
+    ...yes('masabilgidetaylarigoster bahsisgirilebilsin tahsilatekraninakitbutonu'),
+    'rst.restoran.05porsiyon': '0.5',
+    'rst.restoran.10porsiyon': '1',
+    'rst.restoran.15porsiyon': '1.5',
+    'rst.restoran.20porsiyon': '2',
+    'rst.restoran.05porsiyonlabel': 'Yarım',
+    'rst.restoran.10porsiyonlabel': 'Tam',
+    'rst.restoran.15porsiyonlabel': 'Bir buçuk',
+    'rst.restoran.20porsiyonlabel': 'Duble',
+    'rst.restoran.masafiyattipi': 'yok',
+    'rst.restoran.selfservisfiyattipi': 'yok',
+    'rst.restoran.masabilgisicarisecimsekli': 'unvan',
+    'rst.restoran.masabilgisiodenmezsecimsekli': 'adisoyadi',
+    'rst.restoran.resturanfaturalamasekli': '-',
+    'rst.doviz.restoran': 0,
+    'rst.mobil.selfurunara': '-',
+    'rst.mobil.urunkutusuyukseklik': 56,
+    'rst.mobil.urunkutusufontboyu': 15,
+    'rst.mobil.menukutusuyukseklik': 52,
+    'rst.mobil.menukutusufontboyu': 15,
+  },
+  words: `
+    salonadi          Salon
+    masano            Masa
+    masasayisi        Masa Sayısı       numeric:0
+    ustgrup           Üst Grup
+    anamenu           Ana Menü          E=Evet|H=Hayır
+    adisoyadi         Adı Soyadı
+    nakitodenen       Nakit Ödenen
+    tumsiparistutari  Toplam Tutar
+    siparisturu       Sipariş Türü      M=Masa|S=Self Servis|O=Ödenmez|P=Paket
+    rst_siparis.durum Durumu            A=Açık|K=Kapalı|İ=İptal
+  `,
+  records: `
+    rst_salon      Salon           kodu salonadi
+    rst_garson     Garson          kodu adisoyadi
+    rst_odenmez    Ödenmez Kartı   kodu adisoyadi
+    rst_menugrubu  Menü Başlığı    kodu aciklama
+  `,
+};

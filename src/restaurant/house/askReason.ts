@@ -1,0 +1,16 @@
+import { keyText, sameKey } from '@/core/keys';
+import { choose, warn } from '@/ui/dialogs/dialogs';
+import type { House } from './house';
+
+/** Why something is cancelled, in the house's own words. Undefined: it isn't. */
+export async function askReason({ reasons }: House): Promise<string | undefined> {
+  if (!reasons.length) {
+    await warn('rst00028');
+    return undefined;
+  }
+  const key = await choose({
+    title: 'İptal Nedeni Seçimi',
+    options: reasons.map(reason => [keyText(reason._key), String(reason.aciklama)] as const),
+  });
+  return reasons.find(reason => sameKey(reason._key, key))?.aciklama;
+}

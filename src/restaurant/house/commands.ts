@@ -1,0 +1,88 @@
+import { data } from '@/core/data';
+import type { Key } from '@/core/keys';
+import { restaurantBills } from '@/core/methods';
+import type { CallOptions, Outcome } from '@/core/webservice';
+import type { World } from '@/framework/form/outside';
+import type { CoverCharge, Hall, Heading, OpenOrder, Row, TableInfo, TableLine } from './types';
+
+export type Io = Pick<World, 'call'>;
+
+const fromMobile = true;
+
+/** The orders of a hall that are open now. */
+export interface HallNow {
+  _key_sis_sube: Key;
+  __siparisler: OpenOrder[];
+}
+
+/** One call of the server with many meanings: the first field of `params` says which. All of them are here. */
+export const commands = (io: Io) => {
+  const send = <T = unknown>(params: Row, options?: CallOptions): Promise<Outcome<T>> =>
+    io.call('rst_menu_getir', { params }, 'rst', options);
+  return {
+    menu: () => send<{ __menugruplari: Heading[]; __salonlar: Hall[] }>({}),
+    /** Asked again and again: nobody wants to hear each time that it didn't work. */
+    hall: (_key_rst_salon: Key, silent = false) =>
+      send<HallNow>({ masalaritazele: true, _key_rst_salon }, { silent, ms: 15_000 }),
+
+    moveTable: (from: Key, to: Key) =>
+      send({ masatasi: true, fromMobile, _key_rst_masa_source: from, _key_rst_masa_dest: to }),
+    cover: (
+      charge: Partial<CoverCharge> & {
+        _key_rst_masa: Key;
+        _key_rst_garson: Key;
+        kisisayisi: number;
+        kisino?: 1;
+      },
+    ) => send({ kuveruygula: true, ...charge }),
+    inform: (order: Key, info: TableInfo) =>
+      send({
+        ...info,
+        _key: order,
+        basitsiparisbilgisiekle: true,
+        fromMobile,
+        ...(Number(info._key_rst_odenmez) && { siparisturu: 'O' }),
+      }),
+
+    price: (line: TableLine, change: { fiyattipi: string; fiyat: string; indyuzde: string }) =>
+      send({ urunfiyatdegis: true, secilenler: [line], ...change, fromMobile }),
+    linesToPerson: (order: Key, person: number, moves: { eskikalem: Row; aktarilanmiktar: number }[]) =>
+      send({
+        sipariskalemitasi: true,
+        aktarilacakkalemler: moves,
+        secilikisi: person,
+        _key_rst_siparis: order,
+      }),
+    linesToTable: (
+      order: Key,
+      to: { _key_rst_masa: Key; _key_rst_salon: Key; _key_sis_sube: Key },
+      moves: { eskikalem: { _key: Key }; aktarilanmiktar: string }[],
+    ) =>
+      send({
+        sipariskalemitasi: true,
+        aktarilacakkalemler: moves,
+        secilikisi: 1,
+        _key_rst_siparis: order,
+        __firma: data.firma_kodu,
+        __donem: data.donem_kodu,
+        ...to,
+      }),
+
+    /** `person` 0: everybody's. */
+    takeBill: (order: Key, person: number) =>
+      send({ [restaurantBills.take]: true, _key: order, kisino: person, fromMobile }),
+    cancelBill: (order: Key, person: number) =>
+      send({ [restaurantBills.cancel]: true, _key: order, kisino: person, fromMobile }),
+    amounts: (order: Key) =>
+      send<{ __kalemler: TableLine[]; __onodemekalemler: TableLine[] }>({
+        [restaurantBills.amounts]: true,
+        _key: order,
+      }),
+    callCourse: (order: Key, mars: number) =>
+      send({ [restaurantBills.course]: true, _key: order, mars, fromMobile }),
+
+    takeOver: (courier: Key, orders: Row[]) =>
+      send({ kuryeata: true, _key_rst_garson: courier, kayitlar: orders }),
+    delivered: (order: Key) => send({ kuryedurumudegistir: true, _key: order, kuryedurum: 'T' }),
+  };
+};

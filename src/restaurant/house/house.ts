@@ -1,0 +1,165 @@
+import { data } from '@/core/data';
+import { today } from '@/core/days';
+import { readStored, toJson } from '@/core/json';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { zxcommon } from '@/core/zxcommon';
+import { Cell } from '@/framework/form/cell';
+import { storage } from '@/platform/storage';
+import { commands, type Io } from './commands';
+import { type Parameters, readParameters } from './parameters';
+import type { Currency, Hall, Heading, Row } from './types';
+
+/** Where orders are printed. */
+export interface PrinterClient {
+  _key: Key;
+  name: string;
+}
+const PRINTER = 'selectedBagliIstemci';
+
+/** What all screens of the restaurant work with, read once by the screen that was opened from the menu. */
+export interface House {
+  par: Parameters;
+  halls: Hall[];
+  menu: Heading[];
+  waiters: Row[];
+  /** Why a line or a table is cancelled. */
+  reasons: Row[];
+  /** Accounts whose orders nobody pays. */
+  unpayable: Row[];
+  currencies: Currency[];
+  lira: Key;
+  /** [key, name] */
+  boxes: [string, string][];
+  plans: Row[];
+  /** The record `restoranParametreleri`. */
+  settings: Row;
+  services: Row;
+  /** The default cash box. */
+  box: Key;
+  /** Who works with this device now. */
+  waiter: Cell<Key>;
+  printer: Cell<PrinterClient | undefined>;
+}
+
+const ALL = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
+
+const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'];
+
+/** VAT, name and unit of the services under which food, drinks, cover and the rest are booked. */
+async function readServices(io: Io, settings: Row): Promise<Row> {
+  const keyOf = (role: string) => settings[`_key_scf_hizmetkart_${role}`];
+  const value = ROLES.map(keyOf).filter(hasKey).map(keyText).join(',');
+  if (!value) return {};
+  const filters = [{ field: '_key', operator: 'IN', value }];
+  const outcome = await io.call('scf_hizmetkart_listele', { ...ALL, filters, limit: 20 }, 'scf');
+  const cards: Row[] = outcome.state === 'done' ? (outcome.reply.result ?? []) : [];
+  const services: Row = {};
+  for (const role of ROLES) {
+    const card = cards.find(one => sameKey(one._key, keyOf(role)));
+    if (!card) continue;
+    services[`${role}HizmetKdv`] = card.kdvsatis;
+    services[`${role}HizmetAck`] = card.aciklama;
+    services[`${role}HizmetBrm`] = card.birimadi;
+  }
+  return services;
+}
+
+async function readPrinter(): Promise<PrinterClient | undefined> {
+  if (!zxcommon.getAuth('rst.rst1000.30')) return undefined;
+  const kept = readStored<PrinterClient>(await storage.get(PRINTER));
+  return hasKey(kept?._key) ? kept : undefined;
+}
+
+export async function choosePrinter(house: House, printer: PrinterClient): Promise<void> {
+  house.printer.set(printer);
+  await storage.set(PRINTER, toJson(printer)).catch(() => {});
+}
+
+/** For every request that prints. */
+export const printerClient = (house: House): Key => house.printer.get()?._key ?? '0';
+
+/**
+ * Undefined when the menu or the currencies couldn't be read: without them nothing can be sold. What else is missing
+ * stays empty.
+ */
+export async function readHouse(io: Io): Promise<House | undefined> {
+  const list = async (method: string, query: Row = {}, module = 'rst'): Promise<Row[] | undefined> => {
+    const outcome = await io.call(method, { ...ALL, ...query }, module);
+    return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
+  };
+  const record = async (method: string, args: Row, module = 'rst'): Promise<any> => {
+    const outcome = await io.call(method, args, module);
+    return outcome.state === 'done' ? outcome.reply.result : undefined;
+  };
+  const [menu, currencies, rates, waiters, reasons, unpayable, boxes, plans, settings, printer] =
+    await Promise.all([
+      commands(io).menu(),
+      list('sis_doviz_listele', { params: { _level1: data.firma_kodu } }, 'sis'),
+      record(methods.dovizKuru, { _key_sis_doviz: '', tarih: today() }, 'sis') as Promise<Row[] | undefined>,
+      list('rst_garson_listele'),
+      list('rst_iptalnedeni_listele'),
+      list('rst_odenmez_listele'),
+      list(
+        'scf_kasakart_listele',
+        {
+          filters: [{ field: 'durum', operator: '=', value: 'A' }],
+          params: { bakiyeleriHesapla: false },
+        },
+        'scf',
+      ),
+      list(
+        'scf_odeme_plani_listele',
+        {
+          params: {
+            __where: [
+              ['durum', '=', 'A'],
+              ['restorandagoster', '=', 't'],
+            ],
+          },
+        },
+        'scf',
+      ),
+      record('rst_restoran_parametleri_getir', { params: {} }),
+      readPrinter(),
+    ]);
+  if (menu.state !== 'done' || !currencies) return undefined;
+  const lira = currencies.find(one => one.adi === 'TL')?._key ?? data.anadovizkey;
+  const rateOf = (currency: Key, column: string): string => {
+    if (sameKey(currency, lira)) return '1';
+    const row = rates?.find(one => sameKey(one._key_sis_doviz ?? one._key, currency));
+    return String(row?.[column] ?? 0);
+  };
+  const par = readParameters();
+  const { __menugruplari = [], __salonlar = [] } = menu.reply.result ?? {};
+  const ownBox = [data.ontanimli__key_scf_kasakart, settings?._key_scf_kasakart, boxes?.[0]?._key];
+  return {
+    par,
+    menu: __menugruplari,
+    halls: __salonlar,
+    waiters: waiters ?? [],
+    reasons: reasons ?? [],
+    unpayable: unpayable ?? [],
+    currencies: currencies.map(one => ({
+      _key: one._key,
+      adi: one.adi,
+      kur: rateOf(one._key, par.rate),
+    })),
+    lira,
+    boxes: (boxes ?? []).map(one => [keyText(one._key), one.adi]),
+    plans: (plans ?? []).map(plan =>
+      hasKey(plan._key_sis_doviz)
+        ? { ...plan, kur: rateOf(plan._key_sis_doviz, 'kur1') }
+        : { ...plan, kur: '1', _key_sis_doviz: lira },
+    ),
+    settings: settings ?? {},
+    services: settings ? await readServices(io, settings) : {},
+    box: ownBox.find(hasKey) ?? '',
+    waiter: new Cell(data.ontanimli__key_rst_garson),
+    printer: new Cell(printer),
+  };
+}
+
+/** Nothing may be sold on a day that the books of this period don't have. */
+export const isInPeriod = (day = today()): boolean =>
+  day >= data.donem_baslangic_tarihi && day <= data.donem_bitis_tarihi;

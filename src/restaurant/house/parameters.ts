@@ -1,0 +1,66 @@
+import { data } from '@/core/data';
+import { amount } from '@/core/numbers';
+import { zxcommon } from '@/core/zxcommon';
+
+const value = (name: string): string => String(zxcommon.getScreenParameterValue('rst', `rst.${name}`) ?? '');
+const text = (name: string) => value(`restoran.${name}`);
+const yes = (name: string) => text(name) === 'E';
+const size = (name: string, otherwise: number) => Number(value(`mobil.${name}`)) || otherwise;
+
+/** How this company runs its restaurant; read once when a screen of it opens from the menu. */
+export const readParameters = () => ({
+  /** The device changes hands by waiter codes; after so many seconds untouched it asks for one again. */
+  waiterGate:
+    yes('garsondegistirmeaktif') &&
+    !text('garsondegistirmeistisnakullanicilar').split(',').includes(data.user_name),
+  waiterSeconds: Number(text('garsondegistirmesure')) || 0,
+  waiterFixed: yes('garsondegistirmeaktif'),
+
+  infoFirst: yes('yenimasaacilisindamasabilgidialogugoster'),
+  infoDetails: yes('masabilgidetaylarigoster'),
+  accountName: text('masabilgisicarisecimsekli'),
+  unpayableName: text('masabilgisiodenmezsecimsekli'),
+  cardFirst: text('masabilgisiotelkartituru') === 'poskart',
+
+  reasonForTable: yes('masaiptalnedeni'),
+  reasonForLine: yes('satiriptalnedeni'),
+  deletesLines: yes('direksatirisil'),
+
+  courses: yes('resturanmarsuygula'),
+  notes: yes('cesnigoster'),
+  notesAtOnce: yes('menusecimdesiparisnotugoster'),
+  timing: yes('zamanlamagoster'),
+  portions: yes('porsiyongoster')
+    ? ['05', '10', '15', '20'].map(name => ({
+        factor: amount(text(`${name}porsiyon`)).toFixed(),
+        label: text(`${name}porsiyonlabel`),
+      }))
+    : [],
+
+  priceChoice: yes('fiyatcombosu'),
+  hidesFree: yes('sifirfiyatlilarigosterme'),
+  guestsNeeded: yes('kisisayisizorunluluk'),
+  tablePrice: text('masafiyattipi'),
+  counterPrice: text('selfservisfiyattipi'),
+  counterTakesHallPrice: yes('selfservistesalonfiyatikullan'),
+  campaigns: yes('kampanyaaktif'),
+
+  counterPaysAtOnce: yes('selfservistedirektahsilat'),
+  accountDiscount: yes('cariindirimiuygula'),
+  tips: yes('bahsisgirilebilsin'),
+  cash: yes('tahsilatekraninakitbutonu'),
+  billing: {
+    table: text('resturanfaturalamasekli'),
+    delivery: text('paketservisfaturalamasekli'),
+    counter: text('selfservisfaturalamasekli'),
+  },
+
+  /** Which of the day's rates holds: `kur1` to `kur4`. */
+  rate: `kur${(Number(value('doviz.restoran')) || 0) + 1}`,
+  search: value('mobil.selfurunara'),
+  dishHeight: size('urunkutusuyukseklik', 56),
+  dishFont: size('urunkutusufontboyu', 15),
+  headingHeight: size('menukutusuyukseklik', 52),
+  headingFont: size('menukutusufontboyu', 15),
+});
+export type Parameters = ReturnType<typeof readParameters>;

@@ -1,0 +1,198 @@
+import { useEffect, useRef, useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { showDay } from '@/core/days';
+import { fonts } from '@/core/fonts';
+import { hasKey, type Key, keyNumber } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { reasonOf } from '@/core/webservice';
+import { world } from '@/framework/form/outside';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { useLeaving } from '@/ui/dialogs/leaving';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { TabBar } from '@/ui/page/TabBar';
+import { commands } from '../house/commands';
+import type { House } from '../house/house';
+import type { OpenOrder, Row, TableInfo } from '../house/types';
+import type { OrderOpening } from '../order/order';
+import { KINDS, type Kind, kindOf, nameOf, readRecord, readVisits, standingOf } from './accounts';
+
+interface Props {
+  componentId: string;
+  title: string;
+  house: House;
+  info: TableInfo;
+  /** The order that it belongs to; without one an order is taken next. */
+  order?: OpenOrder;
+  opening?: OrderOpening & { title: string };
+}
+
+const GUESTS = Array.from({ length: 30 }, (_, i) => [String(i + 1), String(i + 1)] as const);
+
+/** Who pays for a table, and how many sit there. */
+export function Rst1000MasaBilgi({ componentId, title, house, info, order, opening }: Props) {
+  const { par } = house;
+  const [kind, setKind] = useState(() => kindOf(info, par.cardFirst));
+  // What the order has stays until somebody chooses or clears another one, also where it couldn't be read.
+  const [key, setKey] = useState<Key>(info[kind.field]);
+  const [record, setRecord] = useState<Row>();
+  const [guests, setGuests] = useState(String(Number(info.kisisayisi) || 1));
+  const [note, setNote] = useState(info.masanotu ?? '');
+  const [problem, setProblem] = useState('');
+  const [isSaving, setSaving] = useState(false);
+  const first = useRef('');
+  const now = JSON.stringify([kind.field, String(key), guests, note]);
+  first.current ||= now;
+  const leave = useLeaving(componentId, () => !!order && now !== first.current);
+  const tabs = KINDS.filter(one => world.session().may(one.right));
+
+  useEffect(() => {
+    if (hasKey(info[kind.field]) && world.session().may(kind.right))
+      void readRecord(world, kind, info[kind.field]).then(setRecord);
+    // Only what the table came with: later ones are chosen here.
+  }, []);
+
+  function choose(row: Row | undefined) {
+    setRecord(row);
+    setKey(row?._key ?? 0);
+  }
+  function change(next: Kind) {
+    if (next === kind) return;
+    setKind(next);
+    choose(undefined);
+  }
+
+  async function save() {
+    const keyIn = (field: Kind['field']) => (field === kind.field ? keyNumber(key) : 0);
+    const typed: TableInfo = {
+      _key_scf_carikart: keyIn('_key_scf_carikart'),
+      _key_ote_poskarti: keyIn('_key_ote_poskarti'),
+      _key_rst_odenmez: keyIn('_key_rst_odenmez'),
+      masanotu: note,
+      kisisayisi: Number(guests),
+    };
+    if (!order) return navigation.push('Rst1000MasaDetay', { ...opening, info: typed, closes: componentId });
+    setSaving(true);
+    setProblem('');
+    const outcome = await commands(world).inform(order._key, typed);
+    setSaving(false);
+    if (outcome.state !== 'done') return setProblem(reasonOf(outcome, 'Yanıt gelmedi, tekrar deneyiniz.'));
+    world.say('Masa bilgisi kaydedildi.', 'Success');
+    navigation.pop(componentId);
+  }
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={leave} />
+      <TabBar
+        tabs={tabs.map(one => ({ key: one.field, label: one.title }))}
+        chosen={kind.field}
+        onChoose={field => change(KINDS.find(one => one.field === field)!)}
+      />
+      <ScrollView contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
+        <NuvCombo label="Kişi Sayısı" options={GUESTS} value={guests} onChange={setGuests} />
+        <NuvLookup
+          key={kind.field}
+          label="Kart No"
+          targetscreenid={kind.targetscreenid}
+          targetresultkey={kind.targetresultkey}
+          value={record ?? key}
+          onChange={(_, row) => choose(row)}
+        />
+        <View>
+          <Text style={styles.label}>{translate._('Adı Soyadı')}</Text>
+          <Text style={styles.name}>{nameOf(kind, record, par) || '-'}</Text>
+        </View>
+        {par.infoDetails ? (
+          <>
+            <NuvTextInput label="Masa Notu" kind="note" value={note} onChange={text => setNote(text ?? '')} />
+            <Details kind={kind} record={record} />
+          </>
+        ) : null}
+      </ScrollView>
+      {problem ? (
+        <Text role="alert" style={styles.problem}>
+          {problem}
+        </Text>
+      ) : null}
+      <View style={styles.foot}>
+        <NuvButton
+          text={translate._('Kaydet')}
+          iconRight="ico_ok_light"
+          color={colors.ACTIONPOSITIVE}
+          disabled={isSaving}
+          onPress={() => void save()}
+        />
+      </View>
+    </View>
+  );
+}
+
+/** What stands behind the name: an account's balance and limit, and how good a guest it is. */
+function Details({ kind, record }: { kind: Kind; record?: Row }) {
+  const [account, setAccount] = useState<Row>();
+  const [visits, setVisits] = useState({ last: '', count: '' });
+  const behind = kind.field === '_key_rst_odenmez' ? record?._key_scf_carikart : undefined;
+  useEffect(() => {
+    let isOver = false;
+    setVisits({ last: '', count: '' });
+    setAccount(undefined);
+    const key = kind.field === '_key_rst_odenmez' ? behind : record?._key;
+    const field = kind.field === '_key_rst_odenmez' ? '_key_scf_carikart' : kind.field;
+    if (hasKey(key)) {
+      void readVisits(world, field, key).then(found => isOver || setVisits(found));
+      if (behind) void readRecord(world, KINDS[0]!, behind).then(found => isOver || setAccount(found));
+    }
+    return () => {
+      isOver = true;
+    };
+  }, [kind, record, behind]);
+  const standing = account ? standingOf('_key_scf_carikart', account) : standingOf(kind.field, record);
+  const rows: [string, string][] = [
+    ['Bakiye', showNumber(standing.balance, 2)],
+    ['Limit', showNumber(standing.limit, 2)],
+    ['Kalan', showNumber(standing.left, 2)],
+    ['Son Geliş', showDay(visits.last)],
+    ['Toplam Geliş', visits.count || '0'],
+  ];
+  return (
+    <View>
+      {rows.map(([name, value]) => (
+        <View key={name} style={styles.row}>
+          <Text style={styles.label}>{translate._(name)}</Text>
+          <Text style={styles.value}>{value}</Text>
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  page: { padding: 16, gap: 12 },
+  label: { fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+  name: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  row: {
+    minHeight: 40,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    borderBottomWidth: 1,
+    borderColor: '#DDDDDD',
+  },
+  value: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  problem: {
+    padding: 10,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    textAlign: 'center',
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTWARNINGBACKGROUND,
+  },
+  foot: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+});

@@ -1,0 +1,101 @@
+import { type Key, keyText } from '@/core/keys';
+import { amount } from '@/core/numbers';
+import type { World } from '@/framework/form/outside';
+import type { Parameters } from '../house/parameters';
+import type { Row, TableInfo } from '../house/types';
+
+/** Whom a table can be charged to. */
+export interface Kind {
+  field: '_key_scf_carikart' | '_key_ote_poskarti' | '_key_rst_odenmez';
+  title: string;
+  right: string;
+  method: string;
+  module: string;
+  targetscreenid: string;
+  targetresultkey: string;
+}
+
+export const KINDS: Kind[] = [
+  {
+    field: '_key_scf_carikart',
+    title: 'Cari Kart',
+    right: 'scf.scf1100.00',
+    method: 'scf_carikart_listele',
+    module: 'scf',
+    targetscreenid: 'scf1100',
+    targetresultkey: 'carikartkodu',
+  },
+  {
+    field: '_key_ote_poskarti',
+    title: 'Pos Kartı',
+    right: 'ote.ote1060.00',
+    method: 'ote_poskarti_listele',
+    module: 'ote',
+    targetscreenid: 'ote1060',
+    targetresultkey: 'kartno',
+  },
+  {
+    field: '_key_rst_odenmez',
+    title: 'ÖDENMEZ',
+    right: 'rst.rst1700.00',
+    method: 'rst_odenmez_listele',
+    module: 'rst',
+    targetscreenid: 'rst1700',
+    targetresultkey: 'kodu',
+  },
+];
+
+export const kindOf = (info: TableInfo, cardFirst: boolean): Kind =>
+  KINDS.find(kind => keyText(info[kind.field])) ?? KINDS[cardFirst ? 1 : 0]!;
+
+export const nameOf = (kind: Kind, row: Row | undefined, par: Parameters): string => {
+  if (!row) return '';
+  if (kind.field === '_key_ote_poskarti') return row.misafiradisoyadi ?? '';
+  return row[kind.field === '_key_scf_carikart' ? par.accountName : par.unpayableName] ?? '';
+};
+
+export interface Standing {
+  balance: string;
+  limit: string;
+  left: string;
+}
+const NOTHING: Standing = { balance: '0', limit: '0', left: '0' };
+
+/** How much more may be charged: what somebody owes takes from the limit, what he has paid before adds to it. */
+export function standingOf(field: Kind['field'], row: Row | undefined): Standing {
+  if (!row || field === '_key_rst_odenmez') return NOTHING;
+  const isCard = field === '_key_ote_poskarti';
+  const balance = amount(isCard ? row.harcamatutari : row.bakiye);
+  const limit = amount(isCard ? row.kredilimiti : row.risklimiti);
+  const left = isCard || row.ba === '(B)' ? limit.minus(balance) : limit.plus(balance);
+  return { balance: balance.toFixed(), limit: limit.toFixed(), left: left.toFixed() };
+}
+
+export async function readRecord(world: World, kind: Kind, key: Key): Promise<Row | undefined> {
+  const query = { filters: [], sorts: [], params: { __where: [['_key', '=', key]] }, limit: 1, offset: 0 };
+  const outcome = await world.call(kind.method, query, kind.module);
+  return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
+}
+
+/** When they were here last, and how often. */
+export async function readVisits(
+  world: World,
+  field: Kind['field'],
+  value: Key,
+): Promise<{ last: string; count: string }> {
+  const query = {
+    filters: [
+      { field, operator: '=', value },
+      { field: 'durum', operator: '!', value: 'A' },
+    ],
+    sorts: [{ field: 'tarih', sorttype: 'DESC' }],
+    params: {},
+    limit: 500,
+    offset: 0,
+  };
+  const outcome = await world.call('rst_siparis_listele', query, 'rst');
+  const rows: Row[] = outcome.state === 'done' ? (outcome.reply.result ?? []) : [];
+  return rows.length
+    ? { last: String(rows[0]!.sonsiparistarihi ?? ''), count: String(rows.length) }
+    : { last: '', count: '' };
+}

@@ -1,0 +1,82 @@
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+
+const rights = (code: string) => ({ list: `rst.${code}.00`, view: `rst.${code}.01` });
+/** Two lines of two fields; the first is what the record is called by. */
+const four = (first: string, second: string, third: string, fourth: string) =>
+  design(
+    [`${first} #FF6D00 14 left 1`, `${second} black 14 right 1`],
+    [`${third} black 14 left 1`, `${fourth} black 14 right 1`],
+  );
+
+export const Rst1010 = defineList({
+  code: 'Rst1010',
+  title: 'Sipariş Listesi',
+  method: 'rst_siparis_listele',
+  rights: rights('rst1010'),
+  search: ['fisno', 'turu', 'tarih'],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['fisno #FF6D00 14 left 1', 'salonadi+"/"+masano black 14 left 1', 'siparisturu #00994C 14 right 1'],
+      ['cariunvan black 14 italic left 5', 'yok #FF6D00 14 left 1', 'yok black 14 right 1'],
+      [
+        '"("+durum+")" black 14 left 1',
+        '"Nakit Öd."+nakitodenen black 14 left 1',
+        '"Tutar:"+tumsiparistutari black 16 bold right 1',
+      ],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+});
+
+export const Rst1100 = defineList({
+  code: 'Rst1100',
+  title: 'Salon Listesi',
+  method: 'rst_salon_listele',
+  rights: rights('rst1100'),
+  search: ['kodu', 'salonadi', 'kullaniciadi'],
+  row: { name: 'salonadi', design: four('kodu', 'durum', 'salonadi', 'masasayisi') },
+  tap: null,
+  menu: [rowDesign],
+});
+
+export const Rst1200 = defineList({
+  code: 'Rst1200',
+  title: 'Garson/Kurye Listesi',
+  method: 'rst_garson_listele',
+  rights: rights('rst1200'),
+  search: ['adisoyadi', 'kodu', 'kullaniciadi'],
+  row: { name: 'adisoyadi', design: four('kodu', 'adisoyadi', 'ceptelefonu', 'kullaniciadi') },
+  tap: null,
+  menu: [rowDesign],
+});
+
+export const Rst1300 = defineList({
+  code: 'Rst1300',
+  title: 'Menü Başlığı Listesi',
+  method: 'rst_menugrubu_listele',
+  rights: rights('rst1300'),
+  search: ['kodu', 'aciklama', 'anamenu'],
+  row: { name: 'aciklama', design: four('kodu', 'ustgrup', 'aciklama', 'kullaniciadi') },
+  tap: null,
+  menu: [rowDesign],
+});
+
+/** Accounts whose orders nobody pays: staff, owners, promotion. */
+export const Rst1700 = defineList({
+  code: 'Rst1700',
+  title: 'Ödenmez Listesi',
+  method: 'rst_odenmez_listele',
+  rights: rights('rst1700'),
+  search: ['kodu', 'adisoyadi', 'carikartkodu'],
+  row: { name: 'adisoyadi', design: four('kodu', 'adisoyadi', 'durum', 'kullaniciadi') },
+  tap: null,
+  menu: [rowDesign],
+  functional: {
+    // Whoever opens it with conditions of his own, even none, sees all.
+    base: c => (c.opening.props.listFilter ? {} : { filters: [['durum', '=', 'A']] }),
+  },
+});

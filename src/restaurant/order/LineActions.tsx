@@ -1,0 +1,117 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { useCell } from '@/framework/form/cell';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import type { Order } from './order';
+
+/** How a dish is wanted: portion, treat, when it comes. Open for one tap after the other. */
+export const showLineActions = (order: Order, kalemid: number, openNotes: () => Promise<boolean>) =>
+  show<void>('İşlemler', close => (
+    <Actions order={order} kalemid={kalemid} openNotes={openNotes} close={() => close()} />
+  ));
+
+interface Props {
+  order: Order;
+  kalemid: number;
+  openNotes: () => Promise<boolean>;
+  close: () => void;
+}
+
+const COURSES = ['0', '1', '2', '3', '4'];
+
+function Actions({ order, kalemid, openNotes, close }: Props) {
+  const line = useCell(order.lines).find(one => one.kalemid === kalemid);
+  if (!line) return null;
+  const { par } = order.opening.house;
+  const change = (part: Partial<typeof line>) => () => order.change(kalemid, part);
+  const timing: [string, string][] = [
+    ['Ö', 'Önce'],
+    ['S', 'Sonra'],
+    ['N', 'Normal'],
+  ];
+  const isTreat = amount(line.indirimorani).eq(100);
+  return (
+    <DialogBox
+      title={line.stokaciklamasi}
+      buttons={[{ text: 'Kapat', color: colors.LISTGRAYDARK, onPress: close }]}
+    >
+      <View style={styles.rows}>
+        {par.notes ? (
+          <NuvButton
+            text={translate._('Not / Çeşni')}
+            icon="create"
+            color={colors.NUVLOGOORANGE}
+            onPress={() => void openNotes().then(opened => opened && close())}
+          />
+        ) : null}
+        {par.portions.length ? (
+          <View style={styles.row}>
+            {par.portions.map(({ factor, label }) => (
+              <Choice
+                key={label}
+                text={label}
+                chosen={amount(line.porsiyon).eq(amount(factor))}
+                onPress={change({ porsiyon: factor })}
+              />
+            ))}
+          </View>
+        ) : null}
+        {par.timing ? (
+          <View style={styles.row}>
+            {zxcommon.getAuth('rst.rst1000.18') ? (
+              <Choice
+                text="İkram"
+                chosen={isTreat}
+                onPress={change({ indirimorani: isTreat ? '0' : '100' })}
+              />
+            ) : null}
+            {par.courses
+              ? null
+              : timing.map(([key, text]) => (
+                  <Choice
+                    key={key}
+                    text={text}
+                    chosen={line.siparisgeliszamani === key}
+                    onPress={change({ siparisgeliszamani: key })}
+                  />
+                ))}
+          </View>
+        ) : null}
+        {par.courses ? (
+          <>
+            <Text style={styles.caption}>{translate._('Marş Süreci')}</Text>
+            <View style={styles.row}>
+              {COURSES.map(mars => (
+                <Choice key={mars} text={`M${mars}`} chosen={line.mars === mars} onPress={change({ mars })} />
+              ))}
+            </View>
+          </>
+        ) : null}
+      </View>
+    </DialogBox>
+  );
+}
+
+export const Choice = ({ text, chosen, onPress }: { text: string; chosen: boolean; onPress: () => void }) => (
+  <NuvButton
+    text={translate._(text)}
+    testID={text}
+    label={chosen ? `${translate._(text)}, ${translate._('seçili')}` : translate._(text)}
+    color={chosen ? colors.ACTIONPOSITIVE : colors.DISABLEDBACKGROUND}
+    textColor={chosen ? colors.TEXTLIGHT : colors.TEXTDARK}
+    style={styles.choice}
+    onPress={onPress}
+  />
+);
+
+const styles = StyleSheet.create({
+  rows: { gap: 12 },
+  row: { flexDirection: 'row', gap: 8 },
+  choice: { flex: 1, paddingHorizontal: 4 },
+  caption: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTMODAL },
+});

@@ -1,0 +1,92 @@
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { hasKey, keyText } from '@/core/keys';
+import { useCell } from '@/framework/form/cell';
+import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import type { Option } from '@/ui/fields/options';
+import { PERSONS, type Row } from '../house/types';
+import { type Choices, type Order, priceChoices } from './order';
+
+export type SearchMode = '' | 'urunara' | 'barkod';
+
+interface Props {
+  order: Order;
+  search: SearchMode;
+  onSearch: (mode: SearchMode) => void;
+}
+
+/** What holds for the next lines: waiter, bill, guests, price. */
+export const showOptions = (props: Props) =>
+  openSheet<void>('Diğer', close => <Options {...props} close={() => close()} />);
+
+const numbers = (count: number): Option<string>[] =>
+  Array.from({ length: count }, (_, i) => [String(i + 1), String(i + 1)]);
+const people = (rows: readonly Row[]): Option<string>[] => [
+  ['', '...'],
+  ...rows.map((one): Option<string> => [keyText(one._key), one.adisoyadi]),
+];
+
+function Options({ order, search, onSearch, close }: Props & { close: () => void }) {
+  const choices = useCell(order.choices);
+  const { house, kind, table } = order.opening;
+  const { par } = house;
+  const choose = (change: Partial<Choices>) => order.choose(change);
+  const combo = (label: string, name: keyof Choices, options: Option<string>[], readonly = false) => (
+    <NuvCombo
+      label={label}
+      options={options}
+      readonly={readonly || order.isLocked}
+      value={hasKey(choices[name]) ? String(choices[name]) : ''}
+      onChange={value => choose({ [name]: value })}
+    />
+  );
+  const waiters = people(house.waiters);
+  const dishes = house.menu.flatMap(heading => heading.__urunler);
+  return (
+    <DialogBox title="Diğer" buttons={[{ text: 'Kapat', color: colors.LISTGRAYDARK, onPress: close }]}>
+      <View style={styles.fields}>
+        {kind === 'unpayable' ? combo('Ödenmez', 'unpayable', people(house.unpayable)) : null}
+        {kind === 'table' ? (
+          <>
+            {combo(
+              'Hesap',
+              'person',
+              PERSONS.map(person => [String(person), String(person)]),
+            )}
+            {combo(
+              'Kişi Sayısı',
+              'guests',
+              par.guestsNeeded ? [['-', '-'], ...numbers(30)] : numbers(30),
+              !!table?.order,
+            )}
+          </>
+        ) : null}
+        {combo('Garson', 'waiter', waiters, par.waiterFixed)}
+        {par.priceChoice
+          ? combo(
+              'Fiyat',
+              'price',
+              priceChoices(dishes).map(name => [name, `Fiyat ${name.replace('fiyat', '')}`]),
+            )
+          : null}
+        <NuvCombo
+          label="Ürün Ara / Barkod Alanı Açılsın mı?"
+          options={[
+            ['', 'Hayır'],
+            ['urunara', 'Ürün Ara'],
+            ['barkod', 'Barkod'],
+          ]}
+          value={search}
+          onChange={onSearch}
+        />
+        {combo('Döviz', 'currency', [
+          ['', '-'],
+          ...house.currencies.map((one): Option<string> => [keyText(one._key), one.adi]),
+        ])}
+      </View>
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({ fields: { gap: 8 } });

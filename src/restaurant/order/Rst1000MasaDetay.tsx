@@ -1,0 +1,248 @@
+import { useEffect, useRef, useState } from 'react';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { askAmount } from '../house/askAmount';
+import { kept } from '../house/draft';
+import type { Dish } from '../house/types';
+import { payCash } from '../payment/payCash';
+import { isThisOne } from './isThisOne';
+import { showLineActions } from './LineActions';
+import { Lines } from './Lines';
+import { type OrderLine, totalOf } from './lines';
+import { Menu } from './Menu';
+import { type SearchMode, showOptions } from './Options';
+import { Order, type OrderOpening, type Typed } from './order';
+import type { Notes } from './Rst1000SiparisNotu';
+import { Search } from './Search';
+
+interface Props extends OrderOpening {
+  componentId: string;
+  title: string;
+  /** The screen of the table that it was opened from: after the save the board is wanted, not that one. */
+  closes?: string;
+}
+
+const questions = {
+  async price(dish: string): Promise<string | undefined> {
+    const typed = await askAmount({ title: 'Fiyat Gir', text: dish });
+    if (typed === undefined || Number(typed)) return typed;
+    const text = `${dish}: ${translate._('Fiyat 0 olsun mu?')}`;
+    const answer = await ask({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
+    return answer === 'Tamam' ? typed : undefined;
+  },
+  isThisOne,
+};
+
+export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
+  const draft = `${opening.kind}.${keyText(opening.table?._key)}`;
+  const [order] = useState(
+    () => new Order(opening, world, { ...questions, keep: typed => kept.write(draft, typed) }),
+  );
+  const { par } = opening.house;
+  const [search, setSearch] = useState<SearchMode>(par.search === '-' ? '' : (par.search as SearchMode));
+  const [found, setFound] = useState<Dish[]>();
+  const isSelling = useRef(false);
+  const [isBeingSold, setSelling] = useState(false);
+  const lines = useCell(order.lines);
+  const state = useCell(order.state);
+  const problem = useCell(order.problem);
+  const isWide = useWindowDimensions().width > 700;
+
+  useEffect(() => {
+    void kept.read<Typed>(draft).then(typed => {
+      if (typed?.lines.length && !order.lines.get().length) order.restore(typed);
+    });
+  }, [order, draft]);
+  const isUnsent = () => order.lines.get().length > 0;
+  async function leave() {
+    if (isUnsent()) {
+      const text = 'Sipariş gönderilmedi. Bu masa için saklansın mı?';
+      const choices = ['Sakla', 'Sil', 'Vazgeç'] as const;
+      const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
+      if (!answer || answer === 'Vazgeç') return;
+      if (answer === 'Sil') await kept.write(draft, undefined);
+    }
+    navigation.pop(componentId);
+  }
+  useUnsaved(isUnsent);
+  useBack(() => {
+    void leave();
+    return true;
+  });
+
+  async function openNotes(kalemid: number, atOnce = false): Promise<boolean> {
+    const line = order.lines.get().find(one => one.kalemid === kalemid);
+    if (!line) return false;
+    const params = { _key_scf_stokkart: line._key_scf_stokkart };
+    const outcome = await world.call('rst_stok_siparisnotu_getir', { params }, 'rst');
+    if (outcome.state !== 'done') return false;
+    const { siparisnotulistesi = [], recetekalemleri = [] } = outcome.reply.result ?? {};
+    if (atOnce && !siparisnotulistesi.length) return false;
+    const { _key_rst_siparisnotu, __cikarilacakurunler, digersiparisnotlari } = line;
+    void navigation
+      .open<Notes>('Rst1000SiparisNotu', {
+        title: 'Sipariş Notu Seçimi',
+        siparisnotlarilist: siparisnotulistesi,
+        urunicerik: recetekalemleri,
+        _key_rst_siparisnotu,
+        __cikarilacakurunler,
+        digersiparisnotlari,
+      })
+      .then(notes => notes && order.change(kalemid, notes));
+    return true;
+  }
+
+  async function add(dish: Dish) {
+    const line = await order.add(dish);
+    if (line && par.notesAtOnce) await openNotes(line.kalemid, true);
+  }
+
+  async function save() {
+    if (await order.send()) navigation.pop(closes ?? componentId);
+  }
+
+  /** Over the counter a sale is stored with its money, and the next one begins. */
+  async function sell(how: 'cash' | 'choose') {
+    if (isSelling.current) return;
+    isSelling.current = true;
+    setSelling(true);
+    try {
+      const sale = await order.ready();
+      if (!sale) return;
+      const { house, hall, info } = opening;
+      const till = { house, hall, info, person: 0, sale: order.saleOf(sale) };
+      const isPaid =
+        how === 'cash'
+          ? await payCash(till, order.problem)
+          : await navigation.open<boolean>('Rst1000Tahsilat', {
+              ...till,
+              title: 'Self Servis Tahsilat',
+              atOnce: par.counterPaysAtOnce,
+            });
+      if (!isPaid) return;
+      order.sold();
+      if (par.infoFirst) navigation.pop(componentId);
+    } finally {
+      isSelling.current = false;
+      setSelling(false);
+    }
+  }
+
+  const openLine = (line: OrderLine) => {
+    if (par.notes || par.portions.length || par.timing || par.courses)
+      void showLineActions(order, line.kalemid, () => openNotes(line.kalemid));
+  };
+
+  const isBusy = isBeingSold || state === 'sending';
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar
+        title={title}
+        onBack={() => void leave()}
+        actions={[
+          {
+            icon: 'search',
+            label: 'Ürün Ara',
+            onPress: () => {
+              setFound(undefined);
+              setSearch(search ? '' : 'urunara');
+            },
+          },
+          {
+            icon: 'options',
+            label: 'Diğer',
+            onPress: () => void showOptions({ order, search, onSearch: setSearch }),
+          },
+        ]}
+      />
+      {search ? <Search key={search} order={order} mode={search} onFound={setFound} /> : null}
+      <View style={[styles.body, isWide && styles.wide]}>
+        <Menu
+          order={order}
+          found={found}
+          onPlace={() => setFound(undefined)}
+          onDish={dish => void add(dish)}
+        />
+        <Lines order={order} onOpen={openLine} />
+      </View>
+      {problem ? (
+        <Text role="alert" style={styles.problem}>
+          {translate._(problem)}
+        </Text>
+      ) : null}
+      <View style={styles.foot}>
+        <View style={styles.total}>
+          <Text style={styles.label}>{translate._('TOPLAM')}</Text>
+          <Text role="status" numberOfLines={1} adjustsFontSizeToFit style={styles.sum}>
+            {`${showNumber(totalOf(lines), 2)} TL`}
+          </Text>
+        </View>
+        {opening.kind === 'counter' ? (
+          <>
+            <NuvButton
+              text={translate._('Hızlı Nakit')}
+              testID="Hızlı Nakit"
+              color={colors.ACTIONPOSITIVE}
+              disabled={isBusy}
+              style={styles.save}
+              onPress={() => void sell('cash')}
+            />
+            <NuvButton
+              text={translate._('Tahsilat')}
+              testID="Tahsilat"
+              disabled={isBusy}
+              style={styles.save}
+              onPress={() => void sell('choose')}
+            />
+          </>
+        ) : (
+          <NuvButton
+            text={translate._(isBusy ? 'Gönderiliyor ...' : 'Kaydet')}
+            testID="Kaydet"
+            iconRight={isBusy ? undefined : 'ico_ok_light'}
+            color={colors.ACTIONPOSITIVE}
+            disabled={isBusy}
+            style={styles.save}
+            onPress={() => void save()}
+          />
+        )}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  body: { flex: 1 },
+  wide: { flexDirection: 'row' },
+  problem: {
+    padding: 10,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    textAlign: 'center',
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTWARNINGBACKGROUND,
+  },
+  foot: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    padding: 8,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  total: { flex: 1 },
+  label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  sum: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
+  save: { flex: 1, minHeight: 52 },
+});

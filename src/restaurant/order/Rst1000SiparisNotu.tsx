@@ -1,0 +1,103 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { type Key, sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { useLeaving } from '@/ui/dialogs/leaving';
+import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import type { Row } from '../house/types';
+
+/** What the kitchen is told about one dish. */
+export interface Notes {
+  _key_rst_siparisnotu: Key[];
+  __cikarilacakurunler: Row[];
+  digersiparisnotlari: string;
+}
+interface Props extends Notes {
+  componentId: string;
+  title: string;
+  siparisnotlarilist: Row[];
+  urunicerik: Row[];
+}
+
+const has = (keys: readonly Key[], key: unknown) => keys.some(one => sameKey(one, key));
+export const extraPrice = (value: unknown): string =>
+  amount(value).gt(0) ? `[+${amount(value).toFixed(2)}]` : '';
+
+export function Rst1000SiparisNotu({ componentId, title, siparisnotlarilist, urunicerik, ...start }: Props) {
+  const [notes, setNotes] = useState<Notes>({
+    _key_rst_siparisnotu: start._key_rst_siparisnotu,
+    __cikarilacakurunler: start.__cikarilacakurunler,
+    digersiparisnotlari: start.digersiparisnotlari,
+  });
+  const [first] = useState(notes);
+  const leave = useLeaving(componentId, () => notes !== first);
+  const { _key_rst_siparisnotu: chosen, __cikarilacakurunler: without } = notes;
+  const change = (part: Partial<Notes>) => setNotes({ ...notes, ...part });
+  const toggleNote = ({ _key }: Row) =>
+    change({
+      _key_rst_siparisnotu: has(chosen, _key) ? chosen.filter(key => !sameKey(key, _key)) : [_key, ...chosen],
+    });
+  const togglePart = (part: Row) =>
+    change({
+      __cikarilacakurunler: without.some(one => sameKey(one._key, part._key))
+        ? without.filter(one => !sameKey(one._key, part._key))
+        : [...without, part],
+    });
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={leave} />
+      <ScrollView contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
+        {siparisnotlarilist.length ? <Text style={styles.heading}>{translate._('Not / Çeşni')}</Text> : null}
+        <View style={styles.notes}>
+          {siparisnotlarilist.map(note => (
+            <NuvButton
+              key={String(note._key)}
+              text={`${note.aciklama} ${extraPrice(note.ekmalzemefiyat)}`.trim()}
+              icon={has(chosen, note._key) ? 'checkmark' : undefined}
+              color={has(chosen, note._key) ? colors.ACTIONPOSITIVE : colors.DISABLEDBACKGROUND}
+              textColor={has(chosen, note._key) ? colors.TEXTLIGHT : colors.TEXTDARK}
+              onPress={() => toggleNote(note)}
+            />
+          ))}
+        </View>
+        {urunicerik.length ? <Text style={styles.heading}>{translate._('Ürün İçeriği')}</Text> : null}
+        {urunicerik.map(part => (
+          <NuvCheckBox
+            key={String(part._key)}
+            label={part.stokaciklama}
+            value={!without.some(one => sameKey(one._key, part._key))}
+            onChange={() => togglePart(part)}
+          />
+        ))}
+        <NuvTextInput
+          label="Diğer Notlar"
+          value={notes.digersiparisnotlari}
+          onChange={text => change({ digersiparisnotlari: text })}
+        />
+      </ScrollView>
+      <View style={styles.foot}>
+        <NuvButton
+          text={translate._('Kaydet')}
+          iconRight="ico_ok_light"
+          onPress={() => navigation.answer(componentId, notes)}
+        />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  page: { padding: 16, gap: 8 },
+  heading: { paddingTop: 8, fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
+  notes: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  foot: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+});

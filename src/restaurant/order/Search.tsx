@@ -1,0 +1,67 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
+import type { Dish } from '../house/types';
+import { findDishes } from './menu';
+import type { SearchMode } from './Options';
+import type { Order } from './order';
+
+interface Props {
+  order: Order;
+  mode: SearchMode;
+  onFound: (dishes: Dish[] | undefined) => void;
+}
+
+/** Dishes by a part of their name while it is typed, or one after the other by their codes. */
+export function Search({ order, mode, onFound }: Props) {
+  const [text, setText] = useState('');
+  const [hasCamera, setCamera] = useState(false);
+  const isScan = mode === 'barkod';
+
+  function type(next: string) {
+    setText(next);
+    if (!isScan) onFound(next.trim() ? findDishes(order.opening.house.menu, next) : undefined);
+  }
+  async function scan(code: string) {
+    setText('');
+    if (code.trim()) await order.scan(code.replace(/\r?\n/, ''));
+  }
+  return (
+    <View style={styles.search}>
+      {isScan && hasCamera ? (
+        <View style={styles.camera}>
+          <NuvBarkod
+            barcodeReceived={code => scan(String(code))}
+            timeoutPeriod={3000}
+            finderWidth={130}
+            finderHeight={60}
+            onUnavailable={() => setCamera(false)}
+            style={styles.view}
+          />
+        </View>
+      ) : null}
+      <NuvTextInput
+        label={isScan ? 'Barkod' : 'Ürün Ara'}
+        hideLabel
+        placeholder={isScan ? 'Barkod' : 'Ürün Ara'}
+        upper={false}
+        autoFocus
+        keepFocus={isScan}
+        value={text}
+        onChange={type}
+        onSubmit={() => isScan && void scan(text)}
+        actions={
+          isScan ? [{ icon: 'barcode', label: 'Kamera', onPress: () => setCamera(!hasCamera) }] : undefined
+        }
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  search: { padding: 8, borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
+  camera: { alignItems: 'center', paddingBottom: 8 },
+  view: { width: 170, height: 170 },
+});

@@ -1,0 +1,169 @@
+import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
+import { amount, Big } from '@/core/numbers';
+import type { Currency, Dish, Row, TableLine } from '../house/types';
+
+/** A line that the kitchen doesn't know yet. Amounts are texts, exact to the kuruş. */
+export interface OrderLine {
+  /** Tells it apart within its order. */
+  kalemid: number;
+  _key_scf_stokkart: Key;
+  stokaciklamasi: string;
+  yiyecekicecek: string;
+  kdv: string;
+  kdvdurumu: string;
+
+  miktar: string;
+  porsiyon: string;
+  /** In the line's own currency; the amounts below are in lira. */
+  birimfiyati: string;
+  _key_sis_doviz: Key;
+  dovizkuru: string;
+  /** Percent; 100 is a treat. */
+  indirimorani: string;
+  indirimtutari: string;
+  tutari: string;
+  kdvtutari: string;
+
+  _key_rst_garson: Key;
+  /** Whose bill it comes on. */
+  kisino: string;
+  /** Ö: before the others, S: after them, N: as it comes. */
+  siparisgeliszamani: string;
+  mars: string;
+  _key_rst_kampanya: Key;
+  kampanyaadi: string;
+  _key_rst_siparisnotu: Key[];
+  __cikarilacakurunler: Row[];
+  digersiparisnotlari: string;
+}
+
+export interface Campaign {
+  _key_rst_kampanya: Key;
+  aciklama: string;
+  fiyattipi: string;
+  sabitfiyat: string;
+  dovizkey: Key;
+  indirimorani: string;
+}
+
+const two = (value: Big) => value.toFixed(2);
+
+/** The amounts that follow from price, quantity, portion, rate and discount. */
+export function priced(line: OrderLine): OrderLine {
+  const base = amount(line.birimfiyati)
+    .times(amount(line.miktar))
+    .times(amount(line.porsiyon))
+    .times(amount(line.dovizkuru))
+    .round(2);
+  const discount = base.times(amount(line.indirimorani)).div(100).round(2);
+  const net = base.minus(discount);
+  const rate = amount(line.kdv).div(100);
+  // Menus name prices with their tax, unless the price says otherwise.
+  const tax = line.kdvdurumu === 'H' ? net.times(rate) : net.minus(net.div(rate.plus(1)));
+  return { ...line, indirimtutari: two(discount), tutari: two(net), kdvtutari: two(tax) };
+}
+
+export const totalOf = (lines: readonly { tutari: string }[]): string =>
+  two(lines.reduce((sum, line) => sum.plus(amount(line.tutari)), new Big(0)));
+
+/** A line can be brought down to nothing; the kitchen needn't hear of that. */
+export const toSend = (lines: readonly OrderLine[]): OrderLine[] =>
+  lines.filter(line => amount(line.miktar).gt(0));
+
+/** "fiyat3" is the third price. */
+const numberOf = (price: string) => Number(price.replace('fiyat', '')) || 1;
+
+export interface Price {
+  birimfiyati: string;
+  _key_sis_doviz: Key;
+}
+
+/** What a dish costs: in this branch if it has a price of its own there, else by the kind of price that holds. */
+export function priceOf(dish: Dish, price: string, branch: Key): Price {
+  const own = amount(dish[`subefiyat_${keyText(branch)}`]);
+  return {
+    birimfiyati: (own.gt(0) ? own : amount(dish[price])).toFixed(),
+    _key_sis_doviz: dish._key_sis_doviz_bilgi?.[numberOf(price) - 1] ?? 0,
+  };
+}
+
+export const rateOf = (currencies: readonly Currency[], key: Key): string =>
+  currencies.find(one => sameKey(one._key, key))?.kur ?? '0';
+
+/** The price that a campaign gives, and its discount. A dish without a campaign keeps the line as it is. */
+export function withCampaign(
+  line: OrderLine,
+  dish: Dish,
+  campaign: Campaign | undefined,
+  currencies: readonly Currency[],
+): OrderLine {
+  if (!campaign) return line;
+  const price: Price =
+    String(campaign.fiyattipi) === FIXED_CAMPAIGN_PRICE
+      ? { birimfiyati: amount(campaign.sabitfiyat).toFixed(), _key_sis_doviz: campaign.dovizkey }
+      : priceOf(dish, `fiyat${campaign.fiyattipi}`, 0);
+  return priced({
+    ...line,
+    ...price,
+    dovizkuru: rateOf(currencies, price._key_sis_doviz),
+    _key_rst_kampanya: campaign._key_rst_kampanya,
+    kampanyaadi: campaign.aciklama,
+    indirimorani: amount(campaign.indirimorani).toFixed(),
+  });
+}
+
+/** As the server takes it. */
+export const sent = (line: OrderLine): Row => ({
+  __cikarilacakurunler: line.__cikarilacakurunler,
+  _key: 0,
+  _key_rst_garson: keyNumber(line._key_rst_garson),
+  _key_rst_kampanya: line._key_rst_kampanya,
+  _key_rst_siparisnotu: line._key_rst_siparisnotu,
+  _key_scf_stokkart: line._key_scf_stokkart,
+  _key_sis_doviz: line._key_sis_doviz,
+  birimfiyati: Number(line.birimfiyati),
+  digersiparisnotlari: line.digersiparisnotlari,
+  dovizkuru: Number(line.dovizkuru),
+  ekmalzemetutari: '0',
+  indirimorani: Number(line.indirimorani),
+  indirimtutari: Number(line.indirimtutari),
+  kalemid: line.kalemid,
+  kampanyaadi: line.kampanyaadi,
+  kdv: Number(line.kdv),
+  kdvdurumu: line.kdvdurumu,
+  kdvtutari: Number(line.kdvtutari),
+  kisino: line.kisino,
+  miktar: Number(line.miktar),
+  porsiyon: Number(line.porsiyon),
+  siparisgeliszamani: line.siparisgeliszamani,
+  stokaciklamasi: line.stokaciklamasi,
+  yiyecekicecek: line.yiyecekicecek,
+  mars: line.mars,
+  tutari: Number(line.tutari),
+});
+
+/**
+ * Whether an order whose answer was lost has reached the kitchen after all: each of its lines stands on the table and
+ * didn't before. An order is stored whole or not at all.
+ */
+export function hasArrived(
+  order: readonly OrderLine[],
+  table: readonly TableLine[],
+  before: readonly Key[],
+): boolean {
+  const fresh = table.filter(line => !before.some(key => sameKey(key, line._key)));
+  return order.every(line => {
+    const at = fresh.findIndex(
+      one =>
+        one.stokadi === line.stokaciklamasi &&
+        amount(one.miktar).eq(amount(line.miktar)) &&
+        amount(one.porsiyon).eq(amount(line.porsiyon)) &&
+        String(one.kisino) === line.kisino &&
+        (one._key_rst_garson === undefined || sameKey(one._key_rst_garson, line._key_rst_garson)),
+    );
+    if (at < 0) return false;
+    fresh.splice(at, 1);
+    return true;
+  });
+}

@@ -1,0 +1,43 @@
+import { type Key, keyText } from '@/core/keys';
+import { amount } from '@/core/numbers';
+import { turkishToUpperCase } from '@/core/text';
+import type { Dish, Heading } from '../house/types';
+
+/** Where somebody is in the menu: the kitchen's or the bar's group, and the heading that opens others. */
+export interface Place {
+  group?: string;
+  main?: Heading;
+}
+
+export const groupsOf = (menu: readonly Heading[]): string[] => [
+  ...new Set(menu.map(heading => heading.ustgrup ?? '').filter(Boolean)),
+];
+
+const parentCode = (kodu: string) => kodu.slice(0, Math.max(0, kodu.lastIndexOf('.')));
+
+/** The headings to choose from. */
+export function headingsAt(menu: readonly Heading[], { group = '', main }: Place): Heading[] {
+  const own = menu.filter(heading => (heading.ustgrup ?? '') === group);
+  if (!main) return own.filter(heading => !heading.kodu.includes('.'));
+  return [main, ...own.filter(heading => parentCode(heading.kodu) === main.kodu)];
+}
+
+/** A tap on a main heading opens it; a second one goes back to the heading above. */
+export function afterMain(menu: readonly Heading[], place: Place, heading: Heading): Place {
+  if (place.main?.kodu !== heading.kodu) return { ...place, main: heading };
+  const above = parentCode(heading.kodu);
+  return { ...place, main: above ? menu.find(one => one.kodu === above) : undefined };
+}
+
+export function findDishes(menu: readonly Heading[], text: string): Dish[] {
+  const wanted = turkishToUpperCase(text.trim());
+  const found = menu.flatMap(heading =>
+    heading.__urunler.filter(dish => turkishToUpperCase(dish.aciklama).includes(wanted)),
+  );
+  // A dish can stand under two headings.
+  return [...new Map(found.map(dish => [keyText(dish._key), dish])).values()];
+}
+
+/** Some houses don't show what has no price. */
+export const isShown = (dish: Dish, price: string, branch: Key, hidesFree: boolean): boolean =>
+  !hidesFree || amount(dish[price]).gt(0) || amount(dish[`subefiyat_${keyText(branch)}`]).gt(0);

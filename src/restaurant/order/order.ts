@@ -1,0 +1,436 @@
+import { data } from '@/core/data';
+import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { amount } from '@/core/numbers';
+import type { Outcome } from '@/core/webservice';
+import { Cell } from '@/framework/form/cell';
+import type { World } from '@/framework/form/outside';
+import { commands } from '../house/commands';
+import { type House, printerClient } from '../house/house';
+import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
+import { readTable } from '../table/read';
+import {
+  type Campaign,
+  hasArrived,
+  type OrderLine,
+  priced,
+  priceOf,
+  rateOf,
+  sent,
+  toSend,
+  totalOf,
+  withCampaign,
+} from './lines';
+import { findSale } from './sales';
+
+export interface OrderOpening {
+  house: House;
+  hall: Hall;
+  /** At a table, over the counter, or for an account that nobody pays. */
+  kind: 'table' | 'counter' | 'unpayable';
+  table?: Table;
+  /** Lines that stood on the table before: what is new afterwards is this order's. */
+  known?: readonly Key[];
+  /** Whom a new table is charged to. */
+  info?: TableInfo;
+  cover?: CoverCharge;
+}
+
+/** What holds for the next lines. */
+export interface Choices {
+  waiter: Key;
+  price: string;
+  /** Of the next line only. */
+  currency: Key;
+  /** Whose bill. */
+  person: string;
+  /** How many sit there; "-" until somebody says so. */
+  guests: string;
+  unpayable: Key;
+}
+
+/** `unsure`: it was sent, and nobody knows whether it arrived. Until that is clear nothing is changed. */
+export type State = 'typing' | 'sending' | 'unsure';
+
+const UNSURE = 'Siparişin mutfağa ulaşıp ulaşmadığı bilinmiyor.';
+
+export interface Typed {
+  lines: readonly OrderLine[];
+  pending?: readonly OrderLine[];
+  known: readonly Key[];
+}
+
+/** Lines that are stored together with their money. */
+export interface Sale {
+  lines: readonly OrderLine[];
+  /** The total of an earlier try that nobody answered. */
+  unanswered?: string;
+  mark(isOut: boolean): Promise<void>;
+}
+
+/** What an order asks the waiter. */
+export interface Questions {
+  price(dish: string): Promise<string | undefined>;
+  /** Has the device keep what was typed; nothing when all of it was sent. */
+  keep(typed: Typed | undefined): Promise<void>;
+  /** A sale with the same total was stored a moment ago: is it this one? */
+  isThisOne(order: Row): Promise<boolean | undefined>;
+}
+
+function firstPrice({ house: { par }, hall, kind }: OrderOpening): string {
+  const own = String(hall.uygulanacakfiyat ?? '0');
+  const hallPrice = Number(own) ? `fiyat${own}` : undefined;
+  const usual = kind === 'counter' ? par.counterPrice : par.tablePrice;
+  const ofHall = kind === 'counter' && !par.counterTakesHallPrice ? undefined : hallPrice;
+  return ofHall ?? (usual && usual !== 'yok' ? usual : 'fiyat1');
+}
+
+/** An order that is being taken down. Its lines live here until the server has said that it has them. */
+export class Order {
+  /** The newest first. */
+  readonly lines = new Cell<readonly OrderLine[]>([]);
+  readonly count = new Cell('1');
+  readonly choices: Cell<Choices>;
+  readonly state = new Cell<State>('typing');
+  /** Why it wasn't sent. */
+  readonly problem = new Cell('');
+  private lastId = -1;
+  /** Sent without an answer. */
+  private pending?: readonly OrderLine[];
+  private known: readonly Key[];
+  private readonly pricing = new Set<Promise<unknown>>();
+
+  constructor(
+    readonly opening: OrderOpening,
+    private readonly world: World,
+    private readonly questions: Questions,
+  ) {
+    const { house, kind, table, info } = opening;
+    this.known = opening.known ?? [];
+    this.lines.watch(() => void questions.keep(this.typed));
+    const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
+    this.choices = new Cell<Choices>({
+      waiter: house.waiter.get(),
+      price: firstPrice(opening),
+      currency: '',
+      person: '1',
+      guests: guests || (house.par.guestsNeeded && kind === 'table' ? '-' : '1'),
+      unpayable: '',
+    });
+  }
+
+  get isLocked(): boolean {
+    return this.state.get() !== 'typing';
+  }
+
+  get isNewTable(): boolean {
+    return this.opening.kind === 'table' && !this.opening.table?.order;
+  }
+
+  choose(change: Partial<Choices>): void {
+    this.choices.set({ ...this.choices.get(), ...change });
+    if (change.waiter !== undefined) this.opening.house.waiter.set(change.waiter);
+    const [newest] = this.lines.get();
+    if (change.person && newest) this.change(newest.kalemid, { kisino: change.person });
+  }
+
+  change(kalemid: number, change: Partial<OrderLine>): void {
+    this.lines.set(
+      this.lines.get().map(line => (line.kalemid === kalemid ? priced({ ...line, ...change }) : line)),
+    );
+  }
+
+  more(line: OrderLine, by: 1 | -1): void {
+    if (this.isLocked) return;
+    const count = amount(line.miktar).plus(by);
+    if (count.gte(0)) this.change(line.kalemid, { miktar: count.toFixed() });
+  }
+
+  remove(kalemid: number): void {
+    if (this.isLocked) return;
+    this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
+  }
+
+  /** Puts a dish on the order. Answers its line; undefined when there is none. */
+  async add(dish: Dish): Promise<OrderLine | undefined> {
+    const { house, hall, table } = this.opening;
+    const { currencies, par } = house;
+    const chosen = this.choices.get();
+    if (this.isLocked) return undefined;
+    if (chosen.guests === '-') {
+      this.world.say('Lütfen kişi sayısı giriniz.', 'Warning');
+      return undefined;
+    }
+    const price = priceOf(dish, chosen.price, hall._key_sis_sube);
+    const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.lira;
+    const rate = rateOf(currencies, currency);
+    if (!amount(rate).gt(0) && table?.order?.[`hesapalindi${chosen.person}`] !== 'E') {
+      this.world.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
+      return undefined;
+    }
+    const line = priced({
+      kalemid: 0,
+      _key_scf_stokkart: dish._key,
+      stokaciklamasi: dish.aciklama,
+      yiyecekicecek: dish.yiyecekicecek,
+      kdv: String(dish.kdvsatis ?? 0),
+      kdvdurumu: String(dish[chosen.price.replace('fiyat', 'kdvdurumu')] ?? ''),
+      miktar: this.count.get(),
+      porsiyon: '1',
+      birimfiyati: price.birimfiyati,
+      _key_sis_doviz: currency,
+      dovizkuru: rate,
+      indirimorani: '0',
+      indirimtutari: '0',
+      tutari: '0',
+      kdvtutari: '0',
+      _key_rst_garson: chosen.waiter,
+      kisino: chosen.person,
+      siparisgeliszamani: 'N',
+      mars: '0',
+      _key_rst_kampanya: 0,
+      kampanyaadi: '',
+      _key_rst_siparisnotu: [],
+      __cikarilacakurunler: [],
+      digersiparisnotlari: '',
+    });
+    this.count.set('1');
+    if (hasKey(chosen.currency)) this.choose({ currency: '' });
+    if (amount(line.birimfiyati).gt(0)) {
+      const own = this.put(line);
+      // It stands there at once; what a campaign changes comes after it.
+      if (par.campaigns) this.follow(own, dish);
+      return own;
+    }
+    const offered = par.campaigns ? withCampaign(line, dish, await this.campaign(dish), currencies) : line;
+    if (amount(offered.birimfiyati).gt(0)) return this.put(offered);
+    const typed = await this.questions.price(dish.aciklama);
+    return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
+  }
+
+  private put(line: OrderLine): OrderLine {
+    const own = { ...line, kalemid: ++this.lastId };
+    this.lines.set([own, ...this.lines.get()]);
+    return own;
+  }
+
+  private async campaign(dish: Dish): Promise<Campaign | undefined> {
+    const { info, table, hall, kind } = this.opening;
+    const account = info ?? table?.order;
+    const params = {
+      _key_scf_stokkart: dish._key,
+      _key_scf_carikart: account?._key_scf_carikart ?? 0,
+      _key_ote_poskarti: account?._key_ote_poskarti ?? 0,
+      kisisayisi: kind === 'unpayable' ? 1 : Number(this.choices.get().guests) || 1,
+      siparisturu: { table: 'M', counter: 'S', unpayable: 'O' }[kind],
+      _key_rst_salon: hall._key,
+    };
+    const query = { filters: [], sorts: [], params, limit: 500, offset: 0 };
+    const outcome = await this.world.call('rst_stok_restoran_kampanyasi_listele', query, 'rst');
+    return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
+  }
+
+  private follow({ kalemid }: OrderLine, dish: Dish): void {
+    const { currencies } = this.opening.house;
+    const found = this.campaign(dish).then(campaign => {
+      const line = this.lines.get().find(one => one.kalemid === kalemid);
+      if (line && campaign) this.change(kalemid, withCampaign(line, dish, campaign, currencies));
+    });
+    this.pricing.add(found);
+    void found.finally(() => this.pricing.delete(found));
+  }
+
+  /** A scanned dish: one more of it if it stands there, else a new line. Tells whether the code was known. */
+  async scan(code: string): Promise<boolean> {
+    const args = { barkodtipi: 'BARKOD', barkodlist: [code.trim()] };
+    const outcome = await this.world.call(methods.barkodOku, args, 'scf');
+    const card: Row | undefined = outcome.state === 'done' ? outcome.reply.result?.[0]?.stokkart : undefined;
+    if (!card) return false;
+    const there = this.lines.get().find(line => sameKey(line._key_scf_stokkart, card._key));
+    if (there) {
+      this.more(there, 1);
+      return true;
+    }
+    const listed = this.opening.house.menu
+      .flatMap(heading => heading.__urunler)
+      .find(dish => sameKey(dish._key, card._key));
+    const unit: Row =
+      card.m_birimler?.find((one: Row) => String(one.anabirim) === '1') ?? card.m_birimler?.[0];
+    const currencies = Array.from({ length: 10 }, (_, i) => {
+      const key = unit?.[`_key_sis_doviz${i + 1}`];
+      return key?._key ?? key;
+    });
+    await this.add(listed ?? ({ ...unit, ...card, _key_sis_doviz_bilgi: currencies } as Dish));
+    return true;
+  }
+
+  /** Why this order can't be sent as it is. */
+  private refusal(lines: readonly OrderLine[]): string | undefined {
+    const { kind, table } = this.opening;
+    if (!lines.length) return 'rst00023';
+    if (kind === 'unpayable' && !hasKey(this.choices.get().unpayable)) return 'Ödenmez Seçilmeli!';
+    const billed = lines.find(line => table?.order?.[`hesapalindi${line.kisino}`] === 'E');
+    return billed && `Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${billed.kisino})`;
+  }
+
+  /** Lines that can be sent or paid, with their final prices; undefined when something is in the way. */
+  async ready(): Promise<OrderLine[] | undefined> {
+    await Promise.allSettled(this.pricing);
+    const lines = toSend(this.lines.get());
+    const refusal = this.refusal(lines);
+    if (refusal) this.world.say(refusal, 'Warning');
+    return refusal ? undefined : lines;
+  }
+
+  /** Sends the order to the kitchen, once. True when all of it is there. */
+  async send(): Promise<boolean> {
+    if (this.state.get() === 'sending') return false;
+    this.state.set('sending');
+    this.problem.set('');
+    let end: State = 'typing';
+    try {
+      // What may have arrived is looked for before it goes out again.
+      const earlier = this.pending && (await this.find(this.pending));
+      if (earlier === 'unknown') {
+        end = 'unsure';
+        return this.stop(UNSURE);
+      }
+      if (earlier && earlier !== 'none') {
+        this.settle();
+        if (!this.lines.get().length) return await this.finish(earlier.order);
+      }
+      const lines = await this.ready();
+      if (!lines) return false;
+      // From here on the app may die: then the next one knows that this was on its way.
+      this.pending = lines;
+      await this.questions.keep(this.typed);
+      const outcome = await this.store(lines);
+      if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) {
+        this.pending = undefined;
+        await this.questions.keep(this.typed);
+      }
+      if (outcome.state === 'done') {
+        this.world.say(outcome.reply.msg || 'Sipariş mutfağa iletildi.', 'Success');
+        return await this.finish(outcome.reply.key ?? outcome.reply.result?._key);
+      }
+      if (outcome.state === 'refused') return this.stop(outcome.reasons.join('\n'));
+      if (outcome.unsent) return this.stop('Bağlantı yok, sipariş gönderilmedi.');
+      const found = await this.find(lines);
+      if (found === 'none') return this.stop('Sipariş mutfağa ulaşmadı. Tekrar gönderebilirsiniz.');
+      if (found !== 'unknown') return await this.finish(found.order);
+      end = 'unsure';
+      return this.stop(UNSURE);
+    } finally {
+      this.state.set(end);
+    }
+  }
+
+  /** What was sent without an answer is in the kitchen: only what was added since is left. */
+  private settle(): void {
+    const there = this.pending ?? [];
+    this.pending = undefined;
+    this.lines.set(this.lines.get().filter(line => !there.some(one => one.kalemid === line.kalemid)));
+    this.world.say('Önceki gönderim mutfağa ulaşmış.', 'Success');
+  }
+
+  /** A sale over the counter, for the till: it says when the money is on its way, and whether it wasn't taken. */
+  saleOf(lines: readonly OrderLine[]): Sale {
+    return {
+      lines,
+      unanswered: this.pending && totalOf(this.pending),
+      mark: isOut => {
+        this.pending = isOut ? lines : undefined;
+        return this.questions.keep(this.typed);
+      },
+    };
+  }
+
+  sold(): void {
+    this.pending = undefined;
+    this.problem.set('');
+    this.lines.set([]);
+  }
+
+  private stop(problem: string): false {
+    this.problem.set(problem);
+    return false;
+  }
+
+  private store(lines: readonly OrderLine[]): Promise<Outcome> {
+    const { house, hall, table, kind } = this.opening;
+    const { guests, unpayable } = this.choices.get();
+    const isUnpayable = kind === 'unpayable';
+    const kart = {
+      // The kitchen reads them in the order in which they were said.
+      __siparisler: lines.map(sent).reverse(),
+      _key_rst_salon: hall._key,
+      _key_rst_masa: table?._key ?? 0,
+      kisisayisi: isUnpayable ? 1 : Number(guests),
+      kullaniciyatanimlisube: data.ontanimli_sube_key,
+      fromMobile: true,
+      printFromMobile: true,
+      printerClient: printerClient(house),
+      ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
+    };
+    const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
+    return this.world.call(method, { kart }, 'rst');
+  }
+
+  /** Looks whether an order without an answer was stored all the same. */
+  private async find(lines: readonly OrderLine[]): Promise<{ order: Key } | 'none' | 'unknown'> {
+    const { table, kind } = this.opening;
+    if (kind !== 'table') {
+      const sought = await findSale(this.world, 'O', totalOf(lines), this.questions.isThisOne);
+      return sought === 'found' ? { order: 0 } : sought;
+    }
+    const there: TableLine[] | undefined = await readTable(this.world, table!._key);
+    if (!there) return 'unknown';
+    const arrived = hasArrived(lines, there, this.known);
+    this.known = there.map(line => line._key);
+    return arrived ? { order: there.at(-1)!._key_rst_siparis } : 'none';
+  }
+
+  /** The order is in the kitchen. What belongs to a new table follows; a failure there is told, and harms nothing. */
+  private async finish(order: Key): Promise<true> {
+    const { info, cover, table } = this.opening;
+    const { guests, waiter } = this.choices.get();
+    this.pending = undefined;
+    this.lines.set([]);
+    if (!this.isNewTable) return true;
+    const { inform, cover: charge } = commands(this.world);
+    const failed: string[] = [];
+    if (info && (await inform(order, info)).state !== 'done') failed.push('masa bilgisi');
+    if (cover) {
+      const args = {
+        _key_rst_masa: table!._key,
+        _key_rst_garson: keyNumber(waiter),
+        kisisayisi: Number(guests),
+      };
+      if ((await charge({ ...cover, ...args })).state !== 'done') failed.push('küver');
+    }
+    if (failed.length) this.world.say(`Sipariş mutfakta, ${failed.join(' ve ')} kaydedilemedi.`, 'Warning');
+    return true;
+  }
+
+  /** What is kept of it on the device. */
+  get typed(): Typed | undefined {
+    const lines = this.lines.get();
+    return lines.length ? { lines, pending: this.pending, known: this.known } : undefined;
+  }
+
+  restore({ lines, pending, known }: Typed): void {
+    this.lines.set(lines);
+    this.lastId = Math.max(...lines.map(line => line.kalemid));
+    this.pending = pending;
+    this.known = known;
+    this.problem.set(
+      pending && this.opening.kind !== 'counter' ? UNSURE : 'Gönderilmemiş sipariş geri getirildi.',
+    );
+  }
+}
+
+export const priceChoices = (dishes: readonly Dish[]): string[] =>
+  Object.keys(dishes[0] ?? {}).filter(name => /^fiyat\d+$/.test(name));
+
+export const currencyName = (house: House, key: Key): string =>
+  house.currencies.find(one => keyText(one._key) === keyText(key))?.adi ?? 'TL';

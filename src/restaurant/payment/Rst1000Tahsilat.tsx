@@ -1,0 +1,290 @@
+import { useEffect, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { navigation, useBack } from '@/core/navigation';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { askAmount } from '../house/askAmount';
+import type { Row } from '../house/types';
+import { isThisOne } from '../order/isThisOne';
+import { type Asked, Collection, type CollectionOpening } from './collection';
+import { colorOf, restIn, type Way } from './ways';
+
+const money = (value: unknown) => showNumber(amount(value), 2);
+
+const pick = (screenName: string, lookupCode: string) => () =>
+  navigation.open<Row>(screenName, {
+    screenName,
+    isLookup: true,
+    pageType: 'LOOKUP',
+    lookupCode,
+    listFilter: [],
+  });
+
+const asked: Asked = {
+  amount: (way, value, limit) => askAmount({ text: way.aciklama, value, limit }),
+  account: pick('Scf1100', 'unvan'),
+  card: pick('Ote1060', 'kartno'),
+  isThisOne,
+};
+
+interface Props extends CollectionOpening {
+  componentId: string;
+  title?: string;
+}
+
+/** Answers true when the bill was paid. */
+export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }: Props) {
+  const [collection] = useState(() => new Collection(opening, world, asked));
+  const [hasInfo, setInfo] = useState(false);
+  const bill = useCell(collection.bill);
+  const isSaving = useCell(collection.isSaving);
+  const problem = useCell(collection.problem);
+  const isWide = useWindowDimensions().width > 700;
+  useEffect(() => void collection.load(), [collection]);
+
+  // Money may be on its way: the screen waits for it.
+  const leave = () => {
+    if (!isSaving) navigation.pop(componentId);
+    return true;
+  };
+  useBack(leave);
+  const close = (isPaid: boolean) => isPaid && navigation.answer(componentId, true);
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={leave} />
+      <ScrollView contentContainerStyle={[styles.page, isWide && styles.wide]}>
+        <View style={isWide && styles.side}>
+          <Amounts collection={collection} />
+          {hasInfo ? <Info collection={collection} /> : null}
+        </View>
+        <View style={[styles.ways, isWide && styles.side]}>
+          {bill.ways.map(way => (
+            <WayButton
+              key={way.id}
+              way={way}
+              rest={way.turu === 'B' ? undefined : restIn(bill, way)}
+              disabled={isSaving}
+              onPress={() => void collection.press(way).then(close)}
+            />
+          ))}
+        </View>
+      </ScrollView>
+      {amount(bill.change).gt(0) ? (
+        <View style={styles.change}>
+          <Text style={styles.changeText}>{translate._('Para Üstü')}</Text>
+          <Text role="status" style={styles.changeText}>{`${money(bill.change)} TL`}</Text>
+        </View>
+      ) : null}
+      {problem ? (
+        <Text role="alert" style={styles.problem}>
+          {translate._(problem)}
+        </Text>
+      ) : null}
+      <View style={styles.foot}>
+        <NuvButton
+          icon="options"
+          testID="restoran-kasa-switch"
+          label={translate._('Bilgiler')}
+          onPress={() => setInfo(!hasInfo)}
+        />
+        <NuvButton
+          icon="filter-remove"
+          label={translate._('Tutarları Sıfırla')}
+          color={colors.ACTIONNEGATIVE}
+          disabled={isSaving}
+          onPress={collection.clear}
+        />
+        <NuvButton
+          text={translate._(isSaving ? 'Kaydediliyor ...' : 'Tahsilat Yap')}
+          testID="restoran-tahsilat-yap"
+          icon={isSaving ? undefined : 'checkmark'}
+          color={colors.ACTIONPOSITIVE}
+          disabled={isSaving}
+          style={styles.save}
+          onPress={() => void collection.save().then(close)}
+        />
+      </View>
+    </View>
+  );
+}
+
+function Amounts({ collection }: { collection: Collection }) {
+  const bill = useCell(collection.bill);
+  const { advances, kind, opening } = collection;
+  const showsAdvance = kind === 'table' && !opening.advance;
+  const total = showsAdvance ? amount(bill.due).plus(amount(advances)) : bill.due;
+  const rows: [string, unknown][] = [
+    ['Tutar', total],
+    ...(showsAdvance && amount(advances).gt(0) ? ([['Ön Ödeme', advances]] as [string, unknown][]) : []),
+    ['Ödenen', bill.paid],
+  ];
+  return (
+    <View style={styles.amounts}>
+      <View style={styles.sums}>
+        {rows.map(([name, value]) => (
+          <View key={name}>
+            <Text style={styles.label}>{translate._(name)}</Text>
+            <Text style={styles.text}>{`${money(value)} TL`}</Text>
+          </View>
+        ))}
+      </View>
+      <View>
+        <Text style={styles.label}>{translate._('Kalan')}</Text>
+        <Text
+          role="status"
+          style={[styles.left, amount(bill.left).eq(0) && styles.settled]}
+        >{`${money(bill.left)} TL`}</Text>
+      </View>
+    </View>
+  );
+}
+
+function WayButton({
+  way,
+  rest,
+  disabled,
+  onPress,
+}: {
+  way: Way;
+  rest?: string;
+  disabled: boolean;
+  onPress: () => void;
+}) {
+  const isUsed = amount(way.tutar).gt(0);
+  return (
+    <Pressable
+      role="button"
+      testID={way.aciklama}
+      disabled={disabled}
+      onPress={onPress}
+      style={({ pressed }) => [styles.way, { backgroundColor: colorOf(way) }, pressed && styles.pressed]}
+    >
+      <Text numberOfLines={2} style={styles.wayName}>
+        {way.aciklama}
+      </Text>
+      {rest === undefined ? null : (
+        <Text style={styles.rest}>{`${translate._('Kalan')}: ${money(rest)}`}</Text>
+      )}
+      <Text style={[styles.wayAmount, isUsed && styles.used]}>{money(way.tutar)}</Text>
+    </Pressable>
+  );
+}
+
+const BILLING = [
+  ['-', '-'],
+  ['O', 'Özet'],
+  ['D', 'Detaylı'],
+] as const;
+
+function Info({ collection }: { collection: Collection }) {
+  const atOnce = useCell(collection.atOnce);
+  const box = useCell(collection.box);
+  const account = useCell(collection.account);
+  const card = useCell(collection.card);
+  const billing = useCell(collection.billing);
+  const { house, advance } = collection.opening;
+  const hasAccounts = !advance && house.settings.tahsilattaacikhesap === 'E';
+  return (
+    <View style={styles.info}>
+      <NuvSwitch label="Direkt Tahsilat" value={atOnce} onChange={on => collection.setAtOnce(on)} />
+      <NuvCombo
+        label="Kasa"
+        testID="restoran-tahsilat-kasa"
+        options={house.boxes}
+        value={keyText(box)}
+        onChange={key => collection.box.set(key)}
+      />
+      {hasAccounts ? (
+        <NuvLookup
+          label="Cari Kart"
+          targetscreenid="scf1100"
+          targetresultkey="unvan"
+          value={account}
+          onChange={(_, row) => collection.choose(row)}
+        />
+      ) : null}
+      {!advance && world.session().may('ote.ote1060.00') ? (
+        <NuvLookup
+          label="Pos Kart"
+          targetscreenid="ote1060"
+          targetresultkey="kartno"
+          infofields={['misafiradisoyadi']}
+          value={card}
+          onChange={(_, row) => collection.card.set(row)}
+        />
+      ) : null}
+      {!advance && collection.kind !== 'delivery' ? (
+        <NuvCombo
+          label="Faturala"
+          testID="restoran-tahsilat-faturala"
+          options={BILLING}
+          value={billing}
+          onChange={key => collection.billing.set(key)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  page: { padding: 8, gap: 8 },
+  wide: { flexDirection: 'row-reverse' },
+  side: { flex: 1 },
+  amounts: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    padding: 12,
+    borderRadius: 8,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR,
+  },
+  sums: { gap: 2 },
+  label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  left: { fontSize: 28, fontWeight: 'bold', color: colors.TEXTERROR },
+  settled: { color: colors.TEXTSUCCESS },
+  info: { padding: 8, gap: 8 },
+  ways: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  way: {
+    flexBasis: '30%',
+    maxWidth: '33%',
+    flexGrow: 1,
+    minHeight: 88,
+    padding: 8,
+    borderRadius: 8,
+    justifyContent: 'space-between',
+  },
+  pressed: { opacity: 0.6 },
+  wayName: { fontSize: 15, fontWeight: 'bold', color: colors.TEXTDARK },
+  rest: { fontSize: 12, color: colors.TEXTDARK },
+  wayAmount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', textAlign: 'right', color: colors.TEXTDARK },
+  used: { color: '#0B5A30' },
+  change: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    padding: 12,
+    backgroundColor: colors.ALERTSUCCESSBACKGROUND,
+  },
+  changeText: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  problem: {
+    padding: 10,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    textAlign: 'center',
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTWARNINGBACKGROUND,
+  },
+  foot: { flexDirection: 'row', gap: 8, padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  save: { flex: 1, minHeight: 52 },
+});

@@ -1,0 +1,244 @@
+import { hasKey, type Key, keyText } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import { Cell } from '@/framework/form/cell';
+import type { World } from '@/framework/form/outside';
+import { hasTerminalApp } from '@/framework/session/sales';
+import { commands } from '../house/commands';
+import type { House } from '../house/house';
+import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
+import type { Sale } from '../order/order';
+import { findSale, type Sought } from '../order/sales';
+import { readTable } from '../table/read';
+import { storePayment } from './save';
+import { type Bill, emptied, limitOf, openBill, pay, restIn, type Way, waysOf, withDiscount } from './ways';
+
+export interface CollectionOpening {
+  house: House;
+  hall: Hall;
+  /** An order that the server has: at a table, or to be delivered. */
+  order?: Pick<OpenOrder, '_key' | '_key_scf_carikart' | '_key_ote_poskarti'> & { _key_rst_masa?: Key };
+  table?: Table;
+  /** Whose bill; 0 for everybody's. */
+  person: number;
+  lines?: readonly TableLine[];
+  advances?: readonly TableLine[];
+  /** A sale over the counter, which is stored together with its money. */
+  sale?: Sale;
+  info?: { _key_scf_carikart: Key; _key_ote_poskarti: Key };
+  /** What is due, where it isn't the sum of the lines. */
+  due?: string;
+  kind?: 'table' | 'counter' | 'delivery';
+  advance?: true;
+  /** The first tap pays all that is left. */
+  atOnce?: boolean;
+}
+
+export interface Asked {
+  amount(way: Way, value: string, limit?: string): Promise<string | undefined>;
+  account(): Promise<Row | undefined>;
+  card(): Promise<Row | undefined>;
+  isThisOne(order: Row): Promise<boolean | undefined>;
+}
+
+const sum = (lines: readonly { tutari: string }[] = []): Big =>
+  lines.reduce((total, line) => total.plus(amount(line.tutari)), new Big(0));
+
+const UNSURE = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
+
+/** A bill that is being paid: what goes which way, and the one save at the end. */
+export class Collection {
+  readonly bill: Cell<Bill>;
+  readonly atOnce: Cell<boolean>;
+  readonly isSaving = new Cell(false);
+  readonly problem = new Cell('');
+  readonly box: Cell<Key>;
+  readonly account = new Cell<Row | undefined>(undefined);
+  readonly card = new Cell<Row | undefined>(undefined);
+  readonly billing = new Cell('-');
+  readonly hasTerminal = new Cell(false);
+  readonly advances: string;
+  /** What was sent without an answer: before money goes out again, it is looked for. */
+  private unanswered?: string;
+
+  constructor(
+    readonly opening: CollectionOpening,
+    private readonly world: World,
+    private readonly asked: Asked,
+  ) {
+    const { house, lines, sale, due, advance, advances, atOnce } = opening;
+    const mayRoom = world.session().may('ote.ote1060.00');
+    const ways = waysOf(house, { advance, mayRoom });
+    this.bill = new Cell(openBill(due ?? sum(sale?.lines ?? lines), ways));
+    this.atOnce = new Cell(!!atOnce);
+    this.box = new Cell(house.box);
+    this.advances = sum(advances).abs().toFixed(2);
+    this.unanswered = sale?.unanswered;
+  }
+
+  get kind() {
+    return this.opening.kind ?? (this.opening.order ? 'table' : 'counter');
+  }
+
+  /** Who the table was charged to, and whether a payment device prints the receipt. */
+  async load(): Promise<void> {
+    const { house, order, info, advance } = this.opening;
+    const terminal = hasTerminalApp(this.world).then(has => {
+      this.hasTerminal.set(has);
+      const wanted = house.par.billing[this.kind];
+      if (has) this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
+    });
+    const who = order ?? info;
+    const read = async (method: string, key: Key, module: string): Promise<Row | undefined> => {
+      const query = {
+        filters: [],
+        sorts: [],
+        params: { __where: [['_key', '=', key]] },
+        limit: 1,
+        offset: 0,
+      };
+      const outcome = await this.world.call(method, query, module);
+      return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
+    };
+    const { may } = this.world.session();
+    if (!advance && hasKey(who?._key_scf_carikart) && house.settings.tahsilattaacikhesap === 'E') {
+      const account = await read('scf_carikart_listele', who!._key_scf_carikart, 'scf');
+      if (account) this.choose(account);
+    }
+    if (!advance && hasKey(who?._key_ote_poskarti) && may('ote.ote1060.00'))
+      this.card.set(await read('ote_poskarti_listele', who!._key_ote_poskarti, 'ote'));
+    await terminal;
+  }
+
+  /** Some customers have a discount of their own; it isn't given twice on a campaign. */
+  choose(account: Row | undefined): void {
+    const { house, sale, lines } = this.opening;
+    const had = !!this.account.get();
+    this.account.set(account);
+    const discounts = house.par.accountDiscount && house.settings.tahsilattaindirim === 'E';
+    if (!account) {
+      if (had) this.bill.set(emptied(this.bill.get()));
+    } else if (discounts) {
+      const hasCampaign = [...(sale?.lines ?? []), ...(lines ?? [])].some(line => {
+        const key: unknown = line._key_rst_kampanya;
+        return hasKey(typeof key === 'object' ? (key as Row)?._key : key);
+      });
+      this.bill.set(withDiscount(this.bill.get(), hasCampaign ? 0 : account.indirimorani));
+    }
+  }
+
+  clear = (): void => {
+    if (!this.isSaving.get()) this.bill.set(emptied(this.bill.get()));
+  };
+
+  setAtOnce(atOnce: boolean): void {
+    this.atOnce.set(atOnce);
+    this.clear();
+  }
+
+  /** The guest, where the money goes to a room or an account and nobody has said whose. */
+  private async knowsWho({ turu }: Way): Promise<boolean> {
+    if (turu === 'O' && !this.card.get()) this.card.set(await this.asked.card());
+    if (turu === 'A' && !this.account.get()) this.account.set(await this.asked.account());
+    return turu === 'O' ? !!this.card.get() : turu !== 'A' || !!this.account.get();
+  }
+
+  /** A tap on a way to pay. True when the bill is settled and stored. */
+  async press(way: Way): Promise<boolean> {
+    if (this.isSaving.get()) return false;
+    const isTip = way.turu === 'B';
+    if (!amount(way.kur).gt(0)) {
+      this.world.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
+      return false;
+    }
+    if (!isTip && !amount(this.bill.get().left).gt(0)) {
+      this.world.say('Kalan 0, daha fazla ödeme yapılamaz.', 'Warning');
+      return false;
+    }
+    if (!(await this.knowsWho(way))) return false;
+    const bill = this.bill.get();
+    const rest = isTip ? '0' : restIn(bill, way);
+    const direct = this.atOnce.get() && !isTip;
+    const typed = direct ? rest : await this.asked.amount(way, rest, limitOf(bill, way));
+    if (typed === undefined || !amount(typed).gt(0)) return false;
+    this.bill.set(pay(this.bill.get(), way.id, typed));
+    return direct && amount(this.bill.get().left).eq(0) ? this.save() : false;
+  }
+
+  /** One save at a time. True when the server has the money on its books. */
+  async save(): Promise<boolean> {
+    if (this.isSaving.get()) return false;
+    const { house, hall, order, sale, person, advance } = this.opening;
+    const bill = this.bill.get();
+    const isPaid = advance ? amount(bill.paid).gt(0) : amount(bill.left).eq(0);
+    if (!isPaid) {
+      this.world.say(advance ? 'Ödeme girilmedi.' : 'Kalan tutar var, tahsilat tamamlanmadı.', 'Warning');
+      return false;
+    }
+    this.isSaving.set(true);
+    this.problem.set('');
+    try {
+      if (this.unanswered) {
+        const earlier = await this.find(this.unanswered);
+        if (earlier === 'unknown') return this.stop(UNSURE);
+        if (earlier === 'found') return this.done();
+      }
+      await sale?.mark(true);
+      const outcome = await storePayment(this.world, {
+        house,
+        hall,
+        bill,
+        person,
+        order,
+        sale: sale?.lines,
+        advance,
+        box: this.box.get(),
+        account: this.account.get()?._key ?? 0,
+        card: this.card.get()?._key ?? 0,
+        billing: this.billing.get(),
+      });
+      if (outcome.state === 'done') return this.done();
+      if (outcome.state === 'refused' || outcome.unsent) await sale?.mark(false);
+      if (outcome.state === 'refused') return this.stop(outcome.reasons.join('\n'));
+      if (outcome.unsent) return this.stop('Bağlantı yok, tahsilat kaydedilmedi.');
+      this.unanswered = advance ? bill.paid : bill.due;
+      const found = await this.find(this.unanswered);
+      if (found === 'found') return this.done();
+      return this.stop(found === 'none' ? 'Tahsilat kaydedilmedi. Tekrar deneyebilirsiniz.' : UNSURE);
+    } finally {
+      this.isSaving.set(false);
+    }
+  }
+
+  private done(): true {
+    this.world.say('Tahsilat gerçekleştirilmiştir.', 'Success');
+    return true;
+  }
+
+  private stop(problem: string): false {
+    this.problem.set(problem);
+    return false;
+  }
+
+  /** Whether a payment without an answer was stored: what it paid for is then no longer open. */
+  private async find(sent: string): Promise<Sought> {
+    const { order, table, person, advance } = this.opening;
+    if (!order) return findSale(this.world, 'S', sent, this.asked.isThisOne);
+    if (advance) {
+      const now = await commands(this.world).amounts(order._key);
+      if (now.state !== 'done') return 'unknown';
+      const all = sum(
+        now.reply.result?.__onodemekalemler.filter(line => !person || Number(line.kisino) === person),
+      );
+      return all.abs().eq(amount(this.advances).plus(amount(sent))) ? 'found' : 'none';
+    }
+    if (!table) return this.findDelivery(keyText(order._key));
+    const lines = await readTable(this.world, table._key, person);
+    return lines ? (lines.length ? 'none' : 'found') : 'unknown';
+  }
+
+  private async findDelivery(key: string): Promise<Sought> {
+    const outcome = await this.world.call('rst_siparis_getir', { key }, 'rst');
+    if (outcome.state !== 'done') return 'unknown';
+    return outcome.reply.result?.paketsiparisodemesialindi === 'E' ? 'found' : 'none';
+  }
+}

@@ -1,0 +1,26 @@
+import type { Cell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
+import { isThisOne } from '../order/isThisOne';
+import { Collection, type CollectionOpening } from './collection';
+import { openBill, pay } from './ways';
+
+const nobody = async () => undefined;
+
+/** The whole sum in cash, without the till: the commonest sale over a counter. */
+export async function payCash(opening: CollectionOpening, problem: Cell<string>): Promise<boolean> {
+  const till = new Collection(opening, world, { amount: nobody, account: nobody, card: nobody, isThisOne });
+  const cash = {
+    id: 'cash',
+    _key: 0,
+    aciklama: 'NAKİT - TL',
+    _key_sis_doviz: opening.house.lira,
+    kur: '1',
+    turu: 'P' as const,
+    tutar: '0',
+  };
+  const bill = openBill(till.bill.get().due, [cash]);
+  till.bill.set(pay(bill, cash.id, bill.due));
+  const isPaid = await till.save();
+  problem.set(till.problem.get());
+  return isPaid;
+}

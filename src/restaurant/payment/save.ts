@@ -1,0 +1,89 @@
+import { data } from '@/core/data';
+import { type Key, keyNumber, keyText } from '@/core/keys';
+import { amount } from '@/core/numbers';
+import type { Outcome } from '@/core/webservice';
+import { ask } from '@/ui/dialogs/dialogs';
+import { type House, printerClient } from '../house/house';
+import type { Hall, Row } from '../house/types';
+import { type OrderLine, sent } from '../order/lines';
+import type { OpenTable } from '../table/openTable';
+import type { Bill } from './ways';
+
+interface Payment {
+  house: House;
+  hall: Hall;
+  bill: Pick<Bill, 'ways' | 'change'>;
+  /** 0: of everybody. */
+  person: number;
+  /** An order that the server knows, or else the lines of a sale over the counter. */
+  order?: { _key: Key; _key_rst_masa?: Key };
+  sale?: readonly OrderLine[];
+  box: Key;
+  account: Key;
+  card: Key;
+  /** O: one line, D: all lines, -: none. */
+  billing?: string;
+  advance?: boolean;
+}
+
+/** A bill with its money. A sale over the counter brings its lines: both are stored together or not at all. */
+export function payment({ house, hall, bill, person, order, sale = [], ...p }: Payment): Row {
+  const table = order?._key_rst_masa ?? 0;
+  const isSale = !order;
+  const hall_ = { _key_rst_masa: keyNumber(table), _key_rst_salon: hall._key };
+  return {
+    __siparisler: sale.map(sent),
+    __tahsilatlar: {
+      ...hall_,
+      _faturala: !!p.billing && p.billing !== '-',
+      ...(p.billing && p.billing !== '-' && { faturalamaturu: p.billing }),
+      _key_ote_poskarti: keyNumber(p.card),
+      _key_scf_carikart: keyNumber(p.account),
+      _key_scf_kasa: keyNumber(p.box),
+      _odemeler: bill.ways
+        .filter(way => amount(way.tutar).gt(0))
+        .map(way => ({
+          _key_scf_odeme_plani: way._key,
+          _key_sis_doviz: way._key_sis_doviz,
+          dovizkuru: Number(way.kur),
+          turu: way.turu,
+          tutar: Number(way.tutar),
+        })),
+      paraustuyerel: Number(bill.change),
+      secilikisi: person,
+      siparisturu: 1,
+      ...(p.advance && { onodeme: true }),
+    },
+    ...hall_,
+    ...(order && { _key_rst_siparis: order._key }),
+    kisisayisi: 1,
+    kullaniciyatanimlisube: data.ontanimli_sube_key,
+    siparisturu: isSale ? 'S' : 'M',
+    printFromMobile: true,
+    printerClient: printerClient(house),
+  };
+}
+
+export const storePayment = (io: OpenTable['world'], wanted: Payment): Promise<Outcome> =>
+  io.call('rst_selfservis_ekle', { kart: payment(wanted) }, 'rst');
+
+/** Nobody pays for this table: its order ends, and the account that it belongs to keeps it. */
+export async function closeUnpayable(open: OpenTable): Promise<void> {
+  const { order, house, opening } = open;
+  const text = `${order.odenmezadsoyad}: hesap kapatılsın mı?`;
+  const answer = await ask({ type: 'Warning', title: 'Tahsilat', text, choices: ['Tamam', 'Vazgeç'] });
+  if (answer !== 'Tamam') return;
+  const bill = { ways: [], change: '0' };
+  await open.change(() =>
+    storePayment(open.world, {
+      house,
+      hall: opening.hall,
+      bill,
+      person: 0,
+      order,
+      box: house.box,
+      account: keyText(order._key_scf_carikart),
+      card: 0,
+    }),
+  );
+}

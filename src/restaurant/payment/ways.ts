@@ -1,0 +1,122 @@
+import { type Key, keyText } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import type { House } from '../house/house';
+
+/** P: cash, X: a payment plan, A: on account, İ: discount, O: on the room, B: tip. */
+export type Kind = 'P' | 'X' | 'A' | 'İ' | 'O' | 'B';
+
+/** One way to pay a bill, and what goes this way so far, in its own currency. */
+export interface Way {
+  id: string;
+  _key: Key;
+  aciklama: string;
+  _key_sis_doviz: Key;
+  kur: string;
+  turu: Kind;
+  tutar: string;
+  /** Of a plan: how its first part is paid. */
+  ilksatirodemetipi?: string;
+}
+
+/** A bill that is being paid. All in lira. */
+export interface Bill {
+  due: string;
+  ways: readonly Way[];
+  paid: string;
+  left: string;
+  /** What the guest gets back. */
+  change: string;
+}
+
+const colors: Record<Kind, string> = {
+  P: 'gainsboro',
+  X: 'lightsalmon',
+  A: 'cyan',
+  İ: 'cyan',
+  O: 'lawngreen',
+  B: 'cyan',
+};
+export const colorOf = (way: Way): string => colors[way.turu];
+
+export function waysOf(
+  { par, settings, currencies, plans, lira }: House,
+  { advance = false, mayRoom }: { advance?: boolean; mayRoom: boolean },
+): Way[] {
+  const own = (turu: Kind, aciklama: string, more: Partial<Way> = {}): Way => ({
+    id: `${turu}${keyText(more._key ?? more._key_sis_doviz)}`,
+    _key: 0,
+    aciklama,
+    _key_sis_doviz: lira,
+    kur: '1',
+    turu,
+    tutar: '0',
+    ...more,
+  });
+  const cash =
+    settings.dovizlitahsilat === 'E'
+      ? currencies.map(({ _key, adi, kur }) => own('P', `NAKİT - ${adi}`, { _key_sis_doviz: _key, kur }))
+      : [own('P', 'NAKİT - TL')];
+  return [
+    ...(par.cash ? cash : []),
+    ...plans.map(plan =>
+      own('X', plan.aciklama, {
+        _key: plan._key,
+        _key_sis_doviz: plan._key_sis_doviz,
+        kur: String(plan.kur),
+        ilksatirodemetipi: plan.ilksatirodemetipi,
+      }),
+    ),
+    ...(!advance && settings.tahsilattaacikhesap === 'E' ? [own('A', 'AÇIK HESAP')] : []),
+    ...(!advance && settings.tahsilattaindirim === 'E' ? [own('İ', 'İNDİRİM')] : []),
+    ...(!advance && mayRoom ? [own('O', 'ODA KREDİ')] : []),
+    ...(par.tips ? [own('B', 'BAHŞİŞ')] : []),
+  ];
+}
+
+function counted(due: string, ways: readonly Way[], change: string): Bill {
+  const paid = ways
+    .filter(way => way.turu !== 'B')
+    .reduce<Big>((sum, way) => sum.plus(amount(way.tutar).times(amount(way.kur))), new Big(0))
+    .round(2);
+  return { due, ways, change, paid: paid.toFixed(2), left: amount(due).minus(paid).toFixed(2) };
+}
+
+export const openBill = (due: unknown, ways: readonly Way[]): Bill =>
+  counted(amount(due).toFixed(2), ways, '0.00');
+
+export const emptied = ({ due, ways }: Bill): Bill =>
+  openBill(
+    due,
+    ways.map(way => ({ ...way, tutar: '0' })),
+  );
+
+/** All that is left, in the currency of this way. */
+export const restIn = (bill: Bill, way: Way): string =>
+  amount(way.kur).eq(0) ? '0.00' : amount(bill.left).div(amount(way.kur)).toFixed(2);
+
+/** Only cash can be more than what is left, since change is given; a tip is no part of the bill. */
+export const limitOf = (bill: Bill, way: Way): string | undefined =>
+  way.turu === 'P' || way.turu === 'B' ? undefined : restIn(bill, way);
+
+/** Money comes on top of what went this way before. */
+export function pay(bill: Bill, id: string, typed: string): Bill {
+  const way = bill.ways.find(one => one.id === id)!;
+  const given = amount(typed);
+  const rest = restIn(bill, way);
+  const settles = way.turu !== 'B' && given.gte(amount(rest)) && amount(bill.left).gt(0);
+  // What settles the bill settles it to the kuruş, whatever the rate makes of it.
+  const added = settles ? amount(bill.left).div(amount(way.kur)) : given.round(2);
+  const back = given.eq(amount(rest)) ? new Big(0) : given.times(amount(way.kur)).minus(amount(bill.left));
+  const ways = bill.ways.map(one =>
+    one.id === id ? { ...one, tutar: amount(one.tutar).plus(added).toFixed() } : one,
+  );
+  return counted(bill.due, ways, settles && way.turu === 'P' ? back.toFixed(2) : bill.change);
+}
+
+/** A customer's own discount holds for the whole bill and replaces whatever was entered. */
+export function withDiscount(bill: Bill, rate: unknown): Bill {
+  const fresh = emptied(bill);
+  const way = fresh.ways.find(one => one.turu === 'İ');
+  const value = amount(fresh.due).times(amount(rate)).div(100).toFixed(2);
+  return way && amount(value).gt(0) ? pay(fresh, way.id, value) : fresh;
+}

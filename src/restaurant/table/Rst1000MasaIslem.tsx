@@ -1,0 +1,236 @@
+import { useEffect, useState } from 'react';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { navigation, useAppeared } from '@/core/navigation';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
+import { Failed } from '@/shell/ScreenState';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { PERSONS } from '../house/types';
+import { closeUnpayable } from '../payment/save';
+import { billMarks } from '../tables/tables';
+import { OpenTable, type TableOpening } from './openTable';
+import {
+  addDishes,
+  bill,
+  callCourse,
+  collect,
+  courseOf,
+  discountByRate,
+  discountToAmount,
+  may,
+  moveToPerson,
+  moveToTable,
+} from './steps';
+import { TableLines } from './TableLines';
+
+export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { componentId: string }) {
+  const [open] = useState(() => new OpenTable(opening, world, () => navigation.pop(componentId)));
+  const stage = useCell(open.stage);
+  const isWide = useWindowDimensions().width > 700;
+  useEffect(() => void open.load(), [open]);
+  useAppeared(componentId, () => void open.load());
+  const leave = () => navigation.pop(componentId);
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar
+        title={opening.title}
+        onBack={leave}
+        actions={[{ icon: 'sync', label: 'Yenile', onPress: () => void open.load() }]}
+      />
+      {stage === 'failed' ? (
+        <Failed text="Masanın siparişi okunamadı." onRetry={() => void open.load()} />
+      ) : stage === 'loading' ? (
+        <NuvSpinnerWithoutModal _text="Masa Detayları" />
+      ) : (
+        <View style={[styles.page, isWide && styles.wide]}>
+          <View style={styles.order}>
+            <Persons open={open} />
+            <TableLines open={open} />
+          </View>
+          <View style={isWide && styles.side}>
+            <Sum open={open} />
+            <Actions open={open} componentId={componentId} />
+          </View>
+        </View>
+      )}
+    </View>
+  );
+}
+
+/** One bill for each person who has ordered; while lines are moved everybody can get some. */
+function Persons({ open }: { open: OpenTable }) {
+  const { order } = useCell(open.table);
+  const chosen = useCell(open.person);
+  const isMoving = !!useCell(open.picked);
+  const marks = billMarks(order);
+  const shown = isMoving ? PERSONS : marks.map(mark => mark.person);
+  if (shown.length < 2) return null;
+  const press = (person: number) => {
+    if (isMoving) void moveToPerson(open, person);
+    else open.show(person === chosen ? 0 : person);
+  };
+  return (
+    <View style={styles.persons}>
+      {shown.map(person => {
+        const mark = marks.find(one => one.person === person);
+        const isChosen = person === chosen;
+        return (
+          <Pressable
+            key={person}
+            role="button"
+            accessibilityLabel={`${translate._('Hesap')} ${person}${mark?.taken ? `, ${translate._('alındı')}` : ''}`}
+            aria-pressed={isChosen}
+            onPress={() => press(person)}
+            style={[
+              styles.person,
+              mark && (mark.taken ? styles.billed : styles.open),
+              isChosen && styles.chosen,
+              isMoving && styles.target,
+            ]}
+          >
+            <Text style={[styles.personText, isChosen && !mark?.taken && styles.light]}>{person}</Text>
+          </Pressable>
+        );
+      })}
+    </View>
+  );
+}
+
+function Sum({ open }: { open: OpenTable }) {
+  const { order } = useCell(open.table);
+  const lines = useCell(open.lines);
+  const person = useCell(open.person);
+  const own = lines.reduce((sum, line) => sum.plus(amount(line.tutari)), amount(0));
+  return (
+    <>
+      {order?.masanotu ? (
+        <Text numberOfLines={3} style={styles.note}>
+          {`${translate._('MASA NOTU')}: ${order.masanotu}`}
+        </Text>
+      ) : null}
+      <View style={styles.total}>
+        <Text style={styles.totalText}>
+          {person ? `${translate._('Hesap')} ${person}` : translate._('TOPLAM')}
+        </Text>
+        <Text role="status" style={styles.totalText}>
+          {`₺ ${showNumber(person ? own : order?.siparistutari, 2)}`}
+        </Text>
+      </View>
+    </>
+  );
+}
+
+function Actions({ open, componentId }: { open: OpenTable; componentId: string }) {
+  const { odenmezStatus, order } = useCell(open.table);
+  useCell(open.lines);
+  const isBusy = useCell(open.isBusy);
+  const picked = useCell(open.picked);
+  const { house } = open;
+
+  if (picked)
+    return (
+      <View style={styles.actions}>
+        {may('21') ? (
+          <NuvButton
+            text={translate._('Masaya Taşı')}
+            color={colors.ACTIONPOSITIVE}
+            disabled={!picked.length}
+            style={styles.action}
+            onPress={() => void moveToTable(open)}
+          />
+        ) : null}
+        <NuvButton
+          text={translate._('Vazgeç')}
+          color={colors.ACTIONNEGATIVE}
+          style={styles.action}
+          onPress={() => open.picked.set(undefined)}
+        />
+      </View>
+    );
+
+  const isUnpayable = odenmezStatus === 'active';
+  const course = house.par.courses ? courseOf(open) : undefined;
+  const info = () =>
+    navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: order, order });
+  const entries: [text: string, isShown: boolean, run: () => unknown, isMain?: true][] = [
+    ['MENÜ', may('01'), () => addDishes(open, componentId), true],
+    ['Tahsilat', may('07') && !isUnpayable, () => collect(open), true],
+    ['Tahsilat', may('14') && isUnpayable, () => closeUnpayable(open), true],
+    ['Hesap', may('05') && !isUnpayable, () => bill(open, true)],
+    ['Direk Tahsilat', may('07') && !isUnpayable, () => collect(open, { atOnce: true })],
+    ['Ön Ödeme', may('07') && !isUnpayable, () => collect(open, { advance: true })],
+    ['Masa Bilgi', may('19'), info],
+    ['İndirim %', may('09') && !isUnpayable, () => discountByRate(open)],
+    ['İndirim T.', may('09') && !isUnpayable, () => discountToAmount(open)],
+    ['Hesap İptal', may('06') && !isUnpayable, () => bill(open, false)],
+    [`${translate._('Marş')} (${course ?? '-'})`, house.par.courses, () => callCourse(open)],
+  ];
+  return (
+    <View style={styles.actions}>
+      {entries
+        .filter(([, isShown]) => isShown)
+        .map(([text, , run, isMain]) => (
+          <NuvButton
+            key={text}
+            text={translate._(text)}
+            testID={text}
+            color={isMain ? colors.ACTIONPOSITIVE : colors.ACTIONBUTTONCOLOR}
+            disabled={isBusy || (text.startsWith(translate._('Marş')) && course === undefined)}
+            style={[styles.action, isMain && styles.main]}
+            onPress={() => void run()}
+          />
+        ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  page: { flex: 1 },
+  wide: { flexDirection: 'row-reverse' },
+  side: { width: '33%', borderRightWidth: 1, borderColor: colors.BORDERCOLOR },
+  order: { flex: 1 },
+  persons: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: 8,
+    padding: 8,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  person: {
+    minWidth: 48,
+    height: 48,
+    flexBasis: '16%',
+    flexGrow: 1,
+    maxWidth: 72,
+    borderRadius: 10,
+    borderWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  open: { backgroundColor: '#D3DAE2' },
+  billed: { backgroundColor: 'orange' },
+  chosen: { borderWidth: 3, borderColor: colors.BUTTONDARK, backgroundColor: colors.BUTTONDARK },
+  target: { borderWidth: 2, borderColor: 'green' },
+  personText: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  light: { color: colors.TEXTLIGHT },
+  note: { padding: 10, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT, backgroundColor: '#1B7446' },
+  total: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    padding: 10,
+    backgroundColor: '#205d7c',
+  },
+  totalText: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, padding: 8 },
+  action: { flexBasis: '30%', flexGrow: 1, paddingHorizontal: 4 },
+  main: { flexBasis: '45%', minHeight: 54 },
+});

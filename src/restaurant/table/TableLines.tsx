@@ -1,0 +1,101 @@
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { Icon } from '@/ui/buttons/Icon';
+import type { TableLine } from '../house/types';
+import type { OpenTable } from './openTable';
+import { isBound, ownAmount } from './rules';
+import { changePrice, may, returnLine } from './steps';
+
+/** What stands on the table. A line that is held down can be moved, and others with it. */
+export function TableLines({ open }: { open: OpenTable }) {
+  const lines = useCell(open.lines);
+  const picked = useCell(open.picked);
+  return (
+    <ScrollView testID="masa-satirlari" style={styles.lines}>
+      {lines.map(line => (
+        <Line
+          key={keyText(line._key)}
+          open={open}
+          line={line}
+          isPicked={picked?.some(one => keyText(one._key) === keyText(line._key))}
+        />
+      ))}
+    </ScrollView>
+  );
+}
+
+function Line({ open, line, isPicked }: { open: OpenTable; line: TableLine; isPicked?: boolean }) {
+  const isMoving = isPicked !== undefined;
+  const isOpen = line.hesapalindi === 'H' && !isMoving;
+  const { courses } = open.house.par;
+  const details = [
+    `${showNumber(line.miktar, 2)} X ${showNumber(line.birimfiyati, 2)}`,
+    amount(line.porsiyon || 1).eq(1) ? '' : `${showNumber(line.porsiyon, 2)} ${translate._('Porsiyon')}`,
+    courses ? `MARŞ_${line.mars}` : line.siparisgeliszamani === 'N' ? '' : line.siparisgeliszamani,
+    line.hesapalindi === 'E' ? translate._('Hesap alındı') : '',
+  ].filter(Boolean);
+  const button = (icon: string, label: string, color: string, onPress: () => void) => (
+    <Pressable
+      role="button"
+      accessibilityLabel={`${line.stokadi}: ${translate._(label)}`}
+      onPress={onPress}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    >
+      <Icon name={icon} size={24} color={color} />
+    </Pressable>
+  );
+  return (
+    <View style={[styles.line, isBound(line) && styles.bound, isPicked && styles.picked]}>
+      {isMoving ? <Icon name={isPicked ? 'checkbox-fill' : 'square'} color={colors.BUTTONDARK} /> : null}
+      {isOpen && may('04')
+        ? button('trash', 'İade', colors.TEXTERROR, () => void returnLine(open, line))
+        : null}
+      <Pressable
+        role={isMoving ? 'checkbox' : 'button'}
+        aria-checked={isPicked}
+        onPress={() => isMoving && open.pick(line)}
+        onLongPress={() => !isMoving && open.pick(line)}
+        style={styles.texts}
+      >
+        <View style={styles.first}>
+          <Text numberOfLines={1} style={styles.name}>
+            {line.stokadi}
+          </Text>
+          <Text style={styles.sum}>{`${showNumber(ownAmount(line), 2)} ${line.dovizadi || 'TL'}`}</Text>
+        </View>
+        <Text numberOfLines={1} style={styles.detail}>
+          {details.join(' · ')}
+        </Text>
+      </Pressable>
+      {isOpen && may('17') && line.kalemturu === 'S'
+        ? button('ellipsis-vertical', 'Fiyat Değiş', colors.BUTTONDARK, () => void changePrice(open, line))
+        : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  lines: { flex: 1 },
+  line: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 4,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  bound: { opacity: 0.7 },
+  picked: { backgroundColor: '#DDF1D6' },
+  button: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  pressed: { opacity: 0.5 },
+  texts: { flex: 1, minHeight: 48, justifyContent: 'center', paddingHorizontal: 6 },
+  first: { flexDirection: 'row', gap: 8 },
+  name: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  sum: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+});

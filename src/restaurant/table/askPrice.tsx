@@ -1,0 +1,102 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { amount, showNumber } from '@/core/numbers';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import type { TableLine } from '../house/types';
+import { repriced } from './rules';
+
+interface Answer {
+  line: TableLine;
+  fiyattipi: string;
+}
+
+/** Another price or discount for a line. The line itself stays as it is until the server has the new one. */
+export const askPrice = (line: TableLine, mayTreat: boolean): Promise<Answer | undefined> =>
+  show<Answer>('Fiyat Değiş', close => <Price line={line} mayTreat={mayTreat} close={close} />, {
+    question: true,
+  });
+
+const plain = (value: unknown) => amount(value).toFixed(2);
+
+function Price({
+  line: stored,
+  mayTreat,
+  close,
+}: {
+  line: TableLine;
+  mayTreat: boolean;
+  close: (answer?: Answer) => void;
+}) {
+  const [fiyattipi, setKind] = useState('0');
+  const [price, setPrice] = useState(plain(stored.birimfiyati));
+  const [rate, setRate] = useState(plain(stored.indirimorani));
+  const line = repriced(stored, plain(price), plain(rate));
+  const kinds = Object.keys(stored).filter(name => /^fiyat\d+$/.test(name));
+  const done = (answer: TableLine) => () => close({ line: answer, fiyattipi });
+  return (
+    <DialogBox
+      title="Fiyat Değiş"
+      buttons={[
+        { text: 'Tamam', color: colors.ACTIONPOSITIVE, onPress: done(line) },
+        ...(mayTreat
+          ? [
+              {
+                text: 'İkram Yaz',
+                color: colors.NUVLOGOORANGE,
+                onPress: done(repriced(stored, plain(stored.birimfiyati), '100')),
+              },
+            ]
+          : []),
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
+      ]}
+    >
+      <View style={styles.fields}>
+        <View style={styles.head}>
+          <Text style={styles.name}>{line.stokadi}</Text>
+          <Text role="status" style={styles.sum}>
+            {`${showNumber(line.miktar, 2)} X ${showNumber(line.birimfiyati, 2)} = ${showNumber(line.tutari, 2)}`}
+          </Text>
+        </View>
+        <NuvCombo
+          label="Fiyat Tipi"
+          options={[
+            ['0', '...'],
+            ...kinds.map(kind => [kind, `Fiyat ${kind.replace('fiyat', '')}`] as const),
+          ]}
+          value={fiyattipi}
+          onChange={kind => {
+            setKind(kind);
+            if (kind !== '0') setPrice(plain(stored[kind]));
+          }}
+        />
+        <NuvNumberInput
+          label="Birim Fiyatı"
+          decimals={2}
+          value={price}
+          onChange={text => {
+            setPrice(text ?? '');
+            setKind('0');
+          }}
+        />
+        <NuvNumberInput
+          label="İndirim %"
+          decimals={2}
+          limit={100}
+          value={rate}
+          onChange={text => setRate(text ?? '')}
+        />
+      </View>
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  fields: { gap: 12 },
+  head: { padding: 12, borderRadius: 8, backgroundColor: '#216565', gap: 4 },
+  name: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  sum: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTLIGHT },
+});

@@ -1,0 +1,89 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { type Key, keyText, sameKey } from '@/core/keys';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvStepper } from '@/ui/fields/NuvStepper';
+import type { Hall, TableLine } from '../house/types';
+
+interface Target {
+  to: { _key_rst_masa: Key; _key_rst_salon: Key; _key_sis_sube: Key };
+  moves: { eskikalem: { _key: Key }; aktarilanmiktar: string }[];
+}
+
+/** Another table for some lines, and how many of each. */
+export const askTarget = (lines: readonly TableLine[], halls: readonly Hall[]): Promise<Target | undefined> =>
+  show<Target>('Siparişleri Taşı', close => <Choose lines={lines} halls={halls} close={close} />, {
+    question: true,
+  });
+
+function Choose({
+  lines,
+  halls,
+  close,
+}: {
+  lines: readonly TableLine[];
+  halls: readonly Hall[];
+  close: (target?: Target) => void;
+}) {
+  const [hall, setHall] = useState<Hall | undefined>(halls.length === 1 ? halls[0] : undefined);
+  const [table, setTable] = useState('0');
+  const [counts, setCounts] = useState<Record<string, string>>({});
+  const countOf = (line: TableLine) => counts[keyText(line._key)] ?? amount(line.miktar).toFixed(2);
+  function done() {
+    const target = hall?.__masalar.find(one => sameKey(one._key, table));
+    if (!hall || !target) return;
+    close({
+      to: { _key_rst_masa: target._key, _key_rst_salon: hall._key, _key_sis_sube: hall._key_sis_sube },
+      moves: lines.map(line => ({ eskikalem: { _key: line._key }, aktarilanmiktar: countOf(line) })),
+    });
+  }
+  return (
+    <DialogBox
+      title="Siparişleri Taşı"
+      buttons={[
+        { text: 'Tamam', color: colors.ACTIONPOSITIVE, disabled: table === '0', onPress: done },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
+      ]}
+    >
+      <View style={styles.fields}>
+        <NuvCombo
+          label="Salon"
+          options={halls.map(one => [keyText(one._key), one.salonadi] as const)}
+          value={keyText(hall?._key)}
+          onChange={key => {
+            setHall(halls.find(one => sameKey(one._key, key)));
+            setTable('0');
+          }}
+        />
+        <NuvCombo
+          label="Masa"
+          options={(hall?.__masalar ?? []).map(one => [keyText(one._key), one.masano] as const)}
+          value={table}
+          onChange={setTable}
+        />
+        <Text style={styles.label}>{translate._('Kalemler')}</Text>
+        {lines.map(line => (
+          <NuvStepper
+            key={keyText(line._key)}
+            label={line.stokadi}
+            value={countOf(line)}
+            min={Math.min(1, Number(line.miktar))}
+            max={Number(line.miktar)}
+            decimals={2}
+            onChange={count => setCounts({ ...counts, [keyText(line._key)]: amount(count).toFixed(2) })}
+          />
+        ))}
+      </View>
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  fields: { gap: 12 },
+  label: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTMODAL },
+});

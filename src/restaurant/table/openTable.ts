@@ -1,0 +1,110 @@
+import { type Key, keyNumber, sameKey } from '@/core/keys';
+import type { Outcome } from '@/core/webservice';
+import { Cell } from '@/framework/form/cell';
+import type { World } from '@/framework/form/outside';
+import { commands } from '../house/commands';
+import type { House } from '../house/house';
+import type { Hall, OpenOrder, Table, TableLine } from '../house/types';
+import { occupied } from '../tables/tables';
+import { readTable } from './read';
+
+export interface TableOpening {
+  house: House;
+  hall: Hall;
+  table: Table;
+  title: string;
+  halls: readonly Hall[];
+}
+
+const UNANSWERED = 'Yanıt gelmedi. Liste yenilendi, yapılıp yapılmadığını buradan görebilirsiniz.';
+
+/** A table with its open order. Every change goes to the server first and is read back from there. */
+export class OpenTable {
+  readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
+  readonly lines = new Cell<readonly TableLine[]>([]);
+  readonly table: Cell<Table>;
+  /** Whose bill is shown; 0 for everybody's. */
+  readonly person = new Cell(0);
+  readonly isBusy = new Cell(false);
+  /** Lines that were picked to be moved; undefined while nobody moves any. */
+  readonly picked = new Cell<readonly TableLine[] | undefined>(undefined);
+  private turn = 0;
+
+  constructor(
+    readonly opening: TableOpening,
+    readonly world: World,
+    /** The order is paid, moved or cancelled: nothing is left to show. */
+    private readonly onFree: () => void,
+  ) {
+    this.table = new Cell(opening.table);
+  }
+
+  get house(): House {
+    return this.opening.house;
+  }
+  get order(): OpenOrder {
+    return this.table.get().order!;
+  }
+
+  async load(): Promise<void> {
+    const turn = ++this.turn;
+    const { hall } = this.opening;
+    const { _key } = this.table.get();
+    const [now, lines] = await Promise.all([
+      commands(this.world).hall(hall._key),
+      readTable(this.world, _key, this.person.get()),
+    ]);
+    if (turn !== this.turn) return;
+    if (now.state !== 'done' || !lines) {
+      // What was read before stays, unless there is nothing.
+      if (this.stage.get() === 'loading') this.stage.set('failed');
+      return;
+    }
+    const order = now.reply.result?.__siparisler.find(one => sameKey(one._key_rst_masa, _key));
+    if (!order) return this.onFree();
+    this.table.set(occupied(this.table.get(), order));
+    this.lines.set(lines);
+    this.stage.set('ready');
+    // Whoever has paid has no bill any more.
+    if (this.person.get() && !lines.length) this.show(0);
+  }
+
+  show(person: number): void {
+    this.person.set(person);
+    void this.load();
+  }
+
+  /** One change at a time. Whatever became of it, the table is read again. */
+  async change(send: () => Promise<Outcome>, said?: string): Promise<boolean> {
+    if (this.isBusy.get()) return false;
+    this.isBusy.set(true);
+    try {
+      const outcome = await send();
+      if (outcome.state === 'done') this.world.say(said ?? (outcome.reply.msg || 'Kaydedildi.'), 'Success');
+      await this.load();
+      if (outcome.state === 'unknown' && !outcome.unsent) this.world.say(UNANSWERED, 'Warning');
+      return outcome.state === 'done';
+    } finally {
+      this.isBusy.set(false);
+    }
+  }
+
+  discount(indirimorani: string | number): Promise<boolean> {
+    const params = {
+      indirimorani,
+      _key_rst_masa: this.table.get()._key,
+      kisino: this.person.get() || Number(this.lines.get()[0]?.kisino) || 1,
+      _key_rst_garson: keyNumber(this.house.waiter.get()),
+      fromMobile: true,
+    };
+    return this.change(() => this.world.call('rst_indirim_uygula', { params }, 'rst'));
+  }
+
+  pick(line: TableLine): void {
+    const picked = this.picked.get() ?? [];
+    const others = picked.filter(one => !sameKey(one._key, line._key));
+    this.picked.set(others.length < picked.length ? others : [...picked, line]);
+  }
+
+  isPicked = (key: Key): boolean => !!this.picked.get()?.some(line => sameKey(line._key, key));
+}

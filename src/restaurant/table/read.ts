@@ -1,0 +1,16 @@
+import type { Key } from '@/core/keys';
+import type { Io } from '../house/commands';
+import type { TableLine } from '../house/types';
+
+/** What stands on a table and isn't paid yet, of everybody or of one person. Undefined: nobody answered. */
+export async function readTable(io: Io, table: Key, person = 0): Promise<TableLine[] | undefined> {
+  const where = [
+    ['_key_rst_masa', '=', table],
+    ['durum', '=', 'A'],
+    ['odemealindi', '=', 'H'],
+    ...(person ? [['kisino', '=', String(person)]] : []),
+  ];
+  const query = { filters: [], sorts: [], params: { __where: where }, limit: 500, offset: 0 };
+  const outcome = await io.call('rst_masa_siparis_listele', query, 'rst');
+  return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
+}

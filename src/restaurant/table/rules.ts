@@ -1,0 +1,67 @@
+import { hasKey, type Key, keyText } from '@/core/keys';
+import { amount, Big, over } from '@/core/numbers';
+import type { Row, TableLine } from '../house/types';
+
+/** The course to be called next; undefined when the kitchen has all of them. */
+export function nextCourse(last: unknown, lines: readonly { mars: string }[]): number | undefined {
+  const courses = lines.map(line => Number(line.mars) || 0);
+  const after = courses.filter(course => course > Number(last));
+  return after.length ? Math.min(...after) : undefined;
+}
+
+/** What a line costs in its own currency; money paid in advance is in lira already. */
+export function ownAmount({ tutari, birimfiyati, dovizkuru, onodemebilgi }: TableLine): string {
+  const value = amount(tutari).eq(0) ? amount(birimfiyati) : amount(tutari);
+  const rate = amount(dovizkuru).eq(0) || hasKey(onodemebilgi) ? new Big(1) : amount(dovizkuru);
+  return value.div(rate).toFixed(2);
+}
+
+interface Return {
+  /** Gone at once, without a quantity or a reason. */
+  deletes: boolean;
+  quantity: string;
+  reason: string;
+  _key_rst_salon: Key;
+  printerClient: Key;
+}
+
+/** What the server wants to know to take a line off a table; it depends on what the line is. */
+export function returnOf(line: TableLine, { deletes, quantity, reason, ...print }: Return): Row {
+  const own = { _key: line._key, fromMobile: true };
+  const printed = { ...own, printFromMobile: true, ...print };
+  if (line.kalemturu === 'O') return printed;
+  if (line.kalemturu !== 'S') return own;
+  if (deletes) return { ...own, _direksil: true };
+  const count = amount(quantity).eq(0) ? new Big(1) : amount(quantity);
+  const iptalmiktari = Number(amount(line.miktar).lt(0) ? count.times(-1) : count);
+  return { ...printed, iptalmiktari, iptalnedeni: reason };
+}
+
+/** The discount that leaves just this amount to pay. Undefined: there is nothing to discount, or more would be left. */
+export function rateThatLeaves(rest: string, lines: readonly TableLine[]): number | undefined {
+  const sum = lines
+    .filter(line => line.kalemturu !== 'İ')
+    .reduce((total, line) => total.plus(amount(line.tutari)), new Big(0));
+  if (sum.lte(0) || amount(rest).gt(sum)) return undefined;
+  return Number(new Big(100).minus(over(amount(rest).times(100), sum)).toFixed(10));
+}
+
+/** A line with another price or discount, as it will cost. */
+export function repriced(line: TableLine, birimfiyati: string, indirimorani: string): TableLine {
+  const base = [line.miktar, line.porsiyon || 1, line.dovizkuru || 1]
+    .reduce<Big>((product, factor) => product.times(amount(factor)), amount(birimfiyati))
+    .round(2);
+  const discount = base.times(amount(indirimorani)).div(100).round(2);
+  return { ...line, birimfiyati, indirimorani, tutari: base.minus(discount).toFixed(2) };
+}
+
+const STEPS = [0, 1, 2, 3, 4, 5];
+
+/** A line as the server takes it when it moves: with a list of notes, and a time for every step in the kitchen. */
+export const forMove = (line: TableLine, now: string): Row => ({
+  ...line,
+  _key_rst_siparisnotu: Array.isArray(line._key_rst_siparisnotu) ? line._key_rst_siparisnotu : [],
+  ...Object.fromEntries(STEPS.map(step => [`surec${step}zamani`, line[`surec${step}zamani`] || now])),
+});
+
+export const isBound = (line: TableLine): boolean => keyText(line._key_rst_siparis_kalemi_bagli) !== '';

@@ -1,0 +1,191 @@
+import { dayOf, two } from '@/core/days';
+import { navigation } from '@/core/navigation';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { ask, warn } from '@/ui/dialogs/dialogs';
+import { askAmount } from '../house/askAmount';
+import { askReason } from '../house/askReason';
+import { commands } from '../house/commands';
+import { printerClient } from '../house/house';
+import type { TableLine } from '../house/types';
+import { askPrice } from './askPrice';
+import { askTarget } from './askTarget';
+import type { OpenTable } from './openTable';
+import { forMove, isBound, nextCourse, rateThatLeaves, returnOf } from './rules';
+
+export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
+const money = (value: unknown) => amount(value).toFixed(2);
+const agree = async (title: string, text: string) =>
+  (await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
+
+/** How many of a dish come back; undefined when none do. What isn't a dish goes as a whole. */
+async function returned(open: OpenTable, line: TableLine): Promise<string | undefined> {
+  const count = amount(line.miktar);
+  const dish = ` (${money(count)} X ${line.stokadi})`;
+  const all = count.abs().toFixed();
+  const whole = async (title: string, text: string) => ((await agree(title, text)) ? all : undefined);
+  const typed = () => askAmount({ text: 'rst00032', limit: all, value: count.abs().lt(1) ? all : '1' });
+
+  if (line.kalemturu === 'İ') {
+    const rate = money(line.indirimorani);
+    return whole(
+      'İndirim İptal',
+      `Yapılan genel indirimi (%${rate}) iptal etmek istediğinizden emin misiniz?`,
+    );
+  }
+  if (line.kalemturu === 'K')
+    return whole('Küver İptal', translate._('rst00277').replace('(%s)', money(line.tutari)));
+  if (line.kalemturu === 'O') return whole('Ön Ödeme İptal', 'rst00213');
+  if (open.house.par.deletesLines) return whole('Satır Sil', translate._('rst00031').slice(0, 51) + dish);
+  if (!count.abs().eq(1)) return typed();
+  const text = translate._(count.gt(0) ? 'rst00033' : 'rst00034').slice(0, 59) + dish;
+  const choices = ['Tamam', 'Miktar Gir', 'Vazgeç'] as const;
+  const answer = await ask({ type: 'WarningMulti', title: 'Satır Sil', text, choices });
+  if (answer === 'Miktar Gir') return typed();
+  return answer === 'Tamam' ? '1' : undefined;
+}
+
+export async function returnLine(open: OpenTable, line: TableLine): Promise<void> {
+  const { house, opening, world } = open;
+  if (isBound(line)) return world.say('rst00179', 'Warning');
+  const quantity = await returned(open, line);
+  if (quantity === undefined) return;
+  const { deletesLines: deletes, reasonForLine } = house.par;
+  const asksWhy = line.kalemturu === 'S' && !deletes && reasonForLine && amount(line.miktar).gt(0);
+  const reason = asksWhy ? await askReason(house) : '';
+  if (reason === undefined) return;
+  const params = returnOf(line, {
+    deletes,
+    quantity,
+    reason,
+    _key_rst_salon: opening.hall._key,
+    printerClient: printerClient(house),
+  });
+  await open.change(() => world.call('rst_satir_iade', { params }, 'rst'));
+}
+
+export async function changePrice(open: OpenTable, line: TableLine): Promise<void> {
+  if (line.hesapalindi === 'E') return open.world.say('rst00056', 'Warning');
+  if (amount(line.miktar).eq(0)) return;
+  const wanted = await askPrice(line, may('18'));
+  if (!wanted) return;
+  const { line: edited, fiyattipi } = wanted;
+  if (amount(edited.birimfiyati).eq(0) && !(await agree('Fiyat Değiş', 'Fiyat 0 olsun mu?'))) return;
+  const change = { fiyattipi, fiyat: edited.birimfiyati, indyuzde: edited.indirimorani };
+  await open.change(
+    () => commands(open.world).price(edited, change),
+    `${translate._('Fiyat güncellendi: ')}${line.stokadi}`,
+  );
+}
+
+/** Without a chosen person a discount is written on the first line's bill: that is said before. */
+async function mayDiscount(open: OpenTable): Promise<boolean> {
+  const [first] = open.lines.get();
+  if (!first) return false;
+  if (open.person.get()) return true;
+  const persons = new Set(open.lines.get().map(line => String(line.kisino)));
+  if (persons.size < 2) return true;
+  return agree('İndirim', `Hesap seçilmedi. İndirim ${first.kisino}. hesaba yazılacak. Devam edilsin mi?`);
+}
+
+export async function discountByRate(open: OpenTable): Promise<void> {
+  if (!(await mayDiscount(open))) return;
+  const rate = await askAmount({ title: 'İndirim %', limit: 100 });
+  if (amount(rate).gt(0)) await open.discount(rate!);
+}
+
+export async function discountToAmount(open: OpenTable): Promise<void> {
+  if (!(await mayDiscount(open))) return;
+  const rest = await askAmount({ title: 'İndirim', text: 'İndirimden sonra kalacak tutar' });
+  if (rest === undefined) return;
+  const rate = rateThatLeaves(rest, open.lines.get());
+  if (rate === undefined) await warn('Kalacak tutar, satırların toplamından fazla olamaz.');
+  else if (rate > 0) await open.discount(rate);
+}
+
+export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
+  const { opening, order, person, world } = open;
+  const names = [opening.hall.salonadi, opening.table.masano];
+  const said = translate._(isTaken ? 'rst00043' : 'rst00044').replace(/%s/g, () => names.shift() ?? '');
+  const { takeBill, cancelBill } = commands(world);
+  await open.change(() => (isTaken ? takeBill : cancelBill)(order._key, person.get()), said);
+}
+
+export const courseOf = (open: OpenTable): number | undefined =>
+  nextCourse(open.order.sonyazdirilanmars || -1, open.lines.get());
+
+export async function callCourse(open: OpenTable): Promise<void> {
+  const course = courseOf(open);
+  if (course !== undefined) await open.change(() => commands(open.world).callCourse(open.order._key, course));
+}
+
+const nowText = () => {
+  const now = new Date();
+  return `${dayOf(now)} ${[now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join(':')}`;
+};
+
+/** The picked lines come on this person's bill; of several dishes in one line some can stay. */
+export async function moveToPerson(open: OpenTable, person: number): Promise<void> {
+  const lines = open.picked.get() ?? [];
+  if (!lines.length) return;
+  if (lines.some(line => line.hesapalindi === 'E')) {
+    open.world.say('rst00019', 'Warning');
+    open.picked.set(undefined);
+    return open.load();
+  }
+  const moves: { eskikalem: object; aktarilanmiktar: number }[] = [];
+  for (const line of lines) {
+    const all = amount(line.miktar).toFixed();
+    const count = amount(all).gt(1)
+      ? await askAmount({ title: line.stokadi, text: 'Taşınacak miktar', value: all, limit: all })
+      : all;
+    if (count === undefined) return;
+    if (!amount(count).eq(0))
+      moves.push({ eskikalem: forMove(line, nowText()), aktarilanmiktar: Number(count) });
+  }
+  open.picked.set(undefined);
+  if (moves.length)
+    await open.change(() => commands(open.world).linesToPerson(open.order._key, person, moves));
+}
+
+export async function moveToTable(open: OpenTable): Promise<void> {
+  const lines = open.picked.get() ?? [];
+  if (!lines.length) return;
+  const target = await askTarget(lines, open.opening.halls);
+  if (!target) return;
+  open.picked.set(undefined);
+  await open.change(() => commands(open.world).linesToTable(open.order._key, target.to, target.moves));
+}
+
+/** `advance`: money for later, without closing anything. `atOnce`: the first tap pays all. */
+export async function collect(open: OpenTable, how: { advance?: true; atOnce?: true } = {}): Promise<void> {
+  const { house, order, opening, person, world } = open;
+  const outcome = await commands(world).amounts(order._key);
+  if (outcome.state !== 'done') return;
+  const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
+  const own = (lines: TableLine[]) =>
+    lines.filter(line => !person.get() || Number(line.kisino) === person.get());
+  await navigation.open('Rst1000Tahsilat', {
+    house,
+    hall: opening.hall,
+    title: how.advance ? 'Ön Ödeme' : `${opening.title} ${translate._('Tahsilat')}`,
+    order,
+    table: opening.table,
+    person: person.get(),
+    lines: own(__kalemler),
+    advances: own(__onodemekalemler),
+    ...how,
+  });
+}
+
+export const addDishes = ({ house, opening, table, lines }: OpenTable, closes: string): void =>
+  navigation.push('Rst1000MasaDetay', {
+    house,
+    hall: opening.hall,
+    table: table.get(),
+    title: opening.title,
+    kind: 'table',
+    known: lines.get().map(line => line._key),
+    closes,
+  });

@@ -1,0 +1,194 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText, sameKey } from '@/core/keys';
+import { navigation, useAppeared } from '@/core/navigation';
+import { useRepeating } from '@/core/repeating';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
+import { Failed } from '@/shell/ScreenState';
+import { InBar } from '@/ui/buttons/InBar';
+import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask, warn } from '@/ui/dialogs/dialogs';
+import { useLayers } from '@/ui/dialogs/layers';
+import { CodeGate } from '@/ui/page/CodeGate';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { TabBar } from '@/ui/page/TabBar';
+import { isInPeriod } from '../house/house';
+import { askTable } from './askTable';
+import { Board } from './board';
+import { fits, placeOf, shownOf, type Wanted } from './search';
+import { boardActions, openTable, pressTable, showTableMenu } from './steps';
+import { TableCard } from './TableCard';
+import { WaiterClock } from './WaiterClock';
+
+const REFRESH_MS = 15_000;
+const GAP = 8;
+
+export function Rst1000({ componentId, title = 'Masalar' }: { componentId: string; title?: string }) {
+  const [board] = useState(() => new Board(world));
+  const stage = useCell(board.stage);
+  const isGateShown = useCell(board.isGateShown);
+  const isMoving = !!useCell(board.moving);
+  // Raised by every touch: the waiter's time begins anew.
+  const [touches, setTouches] = useState(0);
+  const isAsking = useLayers().length > 0;
+
+  useEffect(() => {
+    const close = async (dialog: Promise<unknown>) => {
+      await dialog;
+      navigation.pop(componentId);
+    };
+    if (!isInPeriod()) {
+      const choices = ['Kapat'] as const;
+      void close(ask({ type: 'Warning', title: 'Dönem Kontrolu', text: 'rst00282', choices }));
+      return;
+    }
+    void board.load().then(() => {
+      if (board.stage.get() === 'empty') void close(warn('En az bir tane salon tanımlanmalıdır!'));
+    });
+  }, [board, componentId]);
+  useAppeared(componentId, () => {
+    setTouches(times => times + 1);
+    if (board.stage.get() === 'open') void board.refresh();
+  });
+  useRepeating(
+    () => board.refresh({ silent: true }),
+    REFRESH_MS,
+    stage === 'open' && !isGateShown && !isMoving && !isAsking,
+  );
+
+  const isOpen = stage === 'open';
+  const seconds = isOpen && !isGateShown && board.house.par.waiterGate ? board.house.par.waiterSeconds : 0;
+  return (
+    <View
+      style={styles.screen}
+      onStartShouldSetResponderCapture={() => {
+        if (seconds) setTouches(touches + 1);
+        return false;
+      }}
+    >
+      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)}>
+        {seconds ? (
+          <WaiterClock key={touches} seconds={seconds} onEnd={() => board.isGateShown.set(true)} />
+        ) : null}
+      </NuvNavbar>
+      {stage === 'failed' ? (
+        <Failed text="Salonlar ve menü okunamadı." onRetry={() => void board.load()} />
+      ) : !isOpen ? (
+        <NuvSpinnerWithoutModal _text={title} />
+      ) : isGateShown ? (
+        <CodeGate title="GARSON KODU" onEnter={code => board.enter(code)} />
+      ) : (
+        <Halls board={board} />
+      )}
+    </View>
+  );
+}
+
+function Halls({ board }: { board: Board }) {
+  const halls = useCell(board.halls);
+  const place = useCell(board.place);
+  const moving = useCell(board.moving);
+  const isOld = useCell(board.isOld);
+  useCell(board.house.printer);
+  const [wanted, setWanted] = useState<Wanted>();
+  const { width } = useWindowDimensions();
+  const columns = Math.max(3, Math.floor(width / 150));
+  const cardWidth = (width - GAP * (columns + 1)) / columns;
+
+  async function search() {
+    const asked = await askTable(board.halls.get(), board.hall);
+    if (!asked) return;
+    // Somebody else may have seated them, in a hall that nobody looked at here.
+    await board.refreshAll();
+    const found = placeOf(asked, board.halls.get());
+    if (found < 0) {
+      await warn('rst00299');
+      return;
+    }
+    const table = board.halls.get()[found]!.__masalar.find(one => fits(asked, one))!;
+    board.place.set(found);
+    if (!table.order) return openTable(board, table);
+    setWanted(asked);
+  }
+
+  return (
+    <>
+      <TabBar
+        tabs={halls.map((hall, key) => ({ key, label: hall.salonadi }))}
+        chosen={place}
+        onChoose={next => {
+          if (wanted?.by === 'table') setWanted(undefined);
+          board.go(next);
+        }}
+      />
+      {moving ? (
+        <View style={styles.moving}>
+          <Text style={styles.movingText}>
+            {translate._('Taşımak ya da birleştirmek istediğiniz masaya tıklayınız.')}
+          </Text>
+          <NuvButton
+            icon="close"
+            label={translate._('Vazgeç')}
+            color={colors.ACTIONNEGATIVE}
+            onPress={() => board.moving.set(undefined)}
+          />
+        </View>
+      ) : null}
+      {isOld ? (
+        <Text role="status" style={styles.old}>
+          {translate._('Bağlantı yok: masalar eski olabilir.')}
+        </Text>
+      ) : null}
+      <ScrollView contentContainerStyle={styles.cards}>
+        {wanted ? (
+          <NuvButton
+            icon="trash"
+            text={translate._('Aramayı Temizle')}
+            color={colors.ACTIONBUTTONCOLOR}
+            style={styles.clear}
+            onPress={() => setWanted(undefined)}
+          />
+        ) : null}
+        {shownOf(wanted, halls[place]!).map(table => (
+          <TableCard
+            key={keyText(table._key)}
+            table={table}
+            width={cardWidth}
+            isMoving={!!moving && sameKey(moving._key, table._key)}
+            isFound={fits(wanted, table)}
+            onPress={one => {
+              if (!moving) setWanted(undefined);
+              pressTable(board, one);
+            }}
+            onLongPress={one => void showTableMenu(board, one)}
+          />
+        ))}
+      </ScrollView>
+      <InBar>
+        <NuvActionButton inBar items={boardActions(board, () => void search())} />
+      </InBar>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  cards: { flexDirection: 'row', flexWrap: 'wrap', gap: GAP, padding: GAP, paddingBottom: 80 },
+  clear: { width: '100%' },
+  moving: { flexDirection: 'row', alignItems: 'center', gap: 8, padding: 8, backgroundColor: 'green' },
+  movingText: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  old: {
+    padding: 6,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    fontWeight: 'bold',
+    textAlign: 'center',
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTWARNINGBACKGROUND,
+  },
+});

@@ -1,0 +1,91 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { Table } from '../house/types';
+import { billMarks, nameOf, paidInAdvance } from './tables';
+
+interface Props {
+  table: Table;
+  width: number;
+  isMoving: boolean;
+  isFound: boolean;
+  onPress: (table: Table) => void;
+  onLongPress: (table: Table) => void;
+}
+
+const money = (value: unknown) => showNumber(amount(value), 2);
+
+/** A table at a glance: free or taken, whose it is, what it owes, which bills were taken. */
+export function TableCard({ table, width, isMoving, isFound, onPress, onLongPress }: Props) {
+  const { order } = table;
+  const advance = order && paidInAdvance(order);
+  const state = order ? `₺ ${money(order.siparistutari)}` : translate._('Boş');
+  return (
+    <Pressable
+      role="button"
+      testID={table.masano}
+      accessibilityLabel={`${translate._('Masa')} ${table.masano}, ${state}`}
+      onPress={() => onPress(table)}
+      onLongPress={() => onLongPress(table)}
+      style={({ pressed }) => [
+        styles.card,
+        { width },
+        order && (table.odenmezStatus === 'active' ? styles.unpayable : styles.taken),
+        isMoving && styles.moving,
+        (isMoving || isFound) && styles.marked,
+        pressed && styles.pressed,
+      ]}
+    >
+      <View style={styles.head}>
+        <View style={styles.marks}>
+          {billMarks(order).map(({ person, taken }) => (
+            <View key={person} style={[styles.mark, taken && styles.billed]} />
+          ))}
+        </View>
+        <Text style={[styles.number, order && styles.light]}>{table.masano}</Text>
+      </View>
+      {order ? (
+        <>
+          <Text numberOfLines={1} style={styles.name}>
+            {nameOf(order)}
+          </Text>
+          {amount(advance).gt(0) ? (
+            <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${money(advance)} ₺`}</Text>
+          ) : null}
+          <Text numberOfLines={1} adjustsFontSizeToFit style={styles.sum}>
+            {state}
+          </Text>
+        </>
+      ) : null}
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: {
+    height: 96,
+    padding: 8,
+    borderRadius: 10,
+    borderWidth: 2,
+    borderColor: 'transparent',
+    backgroundColor: '#e6edf0',
+    justifyContent: 'space-between',
+  },
+  taken: { backgroundColor: '#205d7c' },
+  unpayable: { backgroundColor: '#5403B6' },
+  moving: { backgroundColor: 'green' },
+  marked: { borderStyle: 'dashed', borderColor: 'orange' },
+  pressed: { opacity: 0.75 },
+  head: { flexDirection: 'row', justifyContent: 'space-between' },
+  // Five in a row, at most ten.
+  marks: { width: 65, flexDirection: 'row', flexWrap: 'wrap', gap: 3 },
+  mark: { width: 10, height: 10, borderRadius: 5, backgroundColor: '#A9B4C0' },
+  billed: { backgroundColor: 'orange' },
+  number: { fontSize: fonts.FONTSIZEHEADERTEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
+  light: { color: colors.TEXTLIGHT },
+  name: { fontSize: 13, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  advance: { fontSize: 12, fontWeight: 'bold', color: '#FFC46B' },
+  sum: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
+});

@@ -1,0 +1,45 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { layers, useLayers } from '@/ui/dialogs/layers';
+
+const TICK_MS = 960;
+
+/**
+ * Counts down while nobody touches the board, and then asks for a waiter's code again. Mount it anew to start again;
+ * an answered dialog does so too.
+ */
+export function WaiterClock({ seconds, onEnd }: { seconds: number; onEnd: () => void }) {
+  const [left, setLeft] = useState(seconds);
+  const dialogs = useLayers().length;
+  const end = useEffectEvent(onEnd);
+  useEffect(() => {
+    // By the clock: timers stand still while the device sleeps.
+    const until = Date.now() + seconds * TICK_MS;
+    const timer = setInterval(() => {
+      const rest = Math.ceil((until - Date.now()) / TICK_MS);
+      setLeft(Math.max(0, rest));
+      if (rest > 0) return;
+      clearInterval(timer);
+      // What somebody left open was the last waiter's.
+      layers.leaveAll();
+      end();
+    }, TICK_MS);
+    return () => clearInterval(timer);
+  }, [seconds, dialogs]);
+  return (
+    <Text role="timer" style={styles.clock}>
+      {left}
+    </Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  clock: {
+    minWidth: 44,
+    paddingRight: 12,
+    fontSize: 20,
+    fontWeight: 'bold',
+    textAlign: 'right',
+    color: '#FFB4A9',
+  },
+});

@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyNumber } from '@/core/keys';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { askAmount } from '../house/askAmount';
+import { commands } from '../house/commands';
+import type { Table } from '../house/types';
+import { Choice } from '../order/LineActions';
+import type { Board } from './board';
+import { coverTotal } from './tables';
+
+const KINDS = [
+  ['K', 'Kişi Başı'],
+  ['S', 'Sabit'],
+  ['Y', 'Yüzde'],
+] as const;
+type Kind = (typeof KINDS)[number][0];
+
+/** The kind chosen last is the likely one next time. */
+let last: Kind = 'S';
+
+function Kinds({ table, typed }: { table: Table; typed: string }) {
+  const [kind, setKind] = useState<Kind>(last);
+  const choose = (next: Kind) => {
+    last = next;
+    setKind(next);
+  };
+  return (
+    <View style={styles.kinds}>
+      <View style={styles.row}>
+        {KINDS.map(([key, text]) => (
+          <Choice key={key} text={text} chosen={key === kind} onPress={() => choose(key)} />
+        ))}
+      </View>
+      <Text role="status" style={styles.total}>
+        {`${translate._('Toplam:')} ${coverTotal(kind, typed, table)}`}
+      </Text>
+    </View>
+  );
+}
+
+export async function askCover(board: Board, table: Table): Promise<void> {
+  const typed = await askAmount({
+    text: 'rst00276',
+    limit: 99999,
+    below: value => <Kinds table={table} typed={value} />,
+  });
+  if (typed === undefined) return;
+  await commands(board.world).cover({
+    _key_rst_garson: keyNumber(board.house.waiter.get()),
+    kisino: 1,
+    _key_rst_masa: table._key,
+    kisisayisi: Number(table.order?.kisisayisi) || 1,
+    // The server takes whole amounts.
+    kuvermiktari: Number(amount(typed).round(0, 0)),
+    kuvercinsi: last,
+  });
+  await board.refresh();
+}
+
+const styles = StyleSheet.create({
+  kinds: { paddingBottom: 12, gap: 8 },
+  row: { flexDirection: 'row', gap: 8 },
+  total: {
+    fontSize: fonts.FONTSIZEHEADERTEXT,
+    fontWeight: 'bold',
+    textAlign: 'center',
+    color: colors.TEXTMODAL,
+  },
+});

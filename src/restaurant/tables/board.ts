@@ -1,0 +1,113 @@
+import { type Key, sameKey } from '@/core/keys';
+import { Cell } from '@/framework/form/cell';
+import type { World } from '@/framework/form/outside';
+import { commands } from '../house/commands';
+import { type House, readHouse } from '../house/house';
+import type { Hall, Row, Table } from '../house/types';
+import { openHalls, withOrders } from './tables';
+
+/** The halls with their tables, as they are now. */
+export class Board {
+  readonly stage = new Cell<'loading' | 'failed' | 'empty' | 'open'>('loading');
+  readonly halls = new Cell<readonly Hall[]>([]);
+  /** The hall that is shown. */
+  readonly place = new Cell(0);
+  /** Orders couldn't be read for a while: what is shown may be old. */
+  readonly isOld = new Cell(false);
+  readonly isGateShown = new Cell(false);
+  /** The table that is being moved. */
+  readonly moving = new Cell<Table | undefined>(undefined);
+  house!: House;
+  waiterRecord: Row = {};
+  /** Answers can overtake each other: each hall shows the one that was asked for last. */
+  private asked = 0;
+  private readonly shown = new Map<Key, number>();
+
+  constructor(readonly world: World) {}
+
+  get hall(): Hall {
+    return this.halls.get()[this.place.get()]!;
+  }
+
+  async load(): Promise<void> {
+    this.stage.set('loading');
+    const house = await readHouse(this.world);
+    if (!house) return this.stage.set('failed');
+    this.house = house;
+    this.halls.set(openHalls(house.halls));
+    if (!house.halls.length) return this.stage.set('empty');
+    this.isGateShown.set(house.par.waiterGate);
+    await this.refresh();
+    this.stage.set('open');
+  }
+
+  refresh(how: { silent?: boolean; emptied?: Key } = {}): Promise<void> {
+    return this.read(this.hall._key, how);
+  }
+
+  async refreshAll(): Promise<void> {
+    await Promise.all(this.halls.get().map(hall => this.read(hall._key, {})));
+  }
+
+  private async read(
+    _key: Key,
+    { silent = false, emptied }: { silent?: boolean; emptied?: Key },
+  ): Promise<void> {
+    const turn = ++this.asked;
+    const outcome = await commands(this.world).hall(_key, silent);
+    if (turn < (this.shown.get(_key) ?? 0)) return;
+    this.isOld.set(outcome.state !== 'done');
+    if (outcome.state !== 'done') return;
+    this.shown.set(_key, turn);
+    const orders = outcome.reply.result?.__siparisler ?? [];
+    const halls = this.halls.get().map(hall => {
+      return sameKey(hall._key, _key) ? withOrders(hall, orders, emptied) : hall;
+    });
+    if (halls.some((hall, at) => hall !== this.halls.get()[at])) this.halls.set(halls);
+  }
+
+  go(place: number): void {
+    this.place.set(place);
+    void this.refresh();
+  }
+
+  /** Lets a waiter in by the code; a wrong one leaves nobody logged in. */
+  async enter(code: string): Promise<string | undefined> {
+    const waiter = this.house.waiters.find(one => String(one.kodu) === code);
+    this.house.waiter.set(waiter?._key ?? '');
+    if (!waiter) {
+      this.world.say('Garson kodu sistemde tanımlı değil!', 'Warning');
+      return '';
+    }
+    this.isGateShown.set(false);
+    // The code is a password: it is no part of what is said.
+    this.world.say('Garson giriş yaptı.', 'Success');
+    const record = await this.world.call('rst_garson_getir', { key: waiter._key }, 'rst');
+    if (record.state === 'done') this.waiterRecord = record.reply.result ?? {};
+    return undefined;
+  }
+
+  async move(to: Table): Promise<void> {
+    const from = this.moving.get()!;
+    const outcome = await commands(this.world).moveTable(from._key, to._key);
+    const moved = outcome.state === 'done';
+    if (moved) this.world.say('Masa taşıma işlemi tamamlandı!', 'Success');
+    this.moving.set(undefined);
+    await this.refresh({ emptied: moved ? from._key : undefined });
+  }
+
+  async cancel(table: Table, iptalnedeni: string): Promise<void> {
+    const params = {
+      _key_rst_masa: table._key,
+      iptalnedeni,
+      siparisturu: 'M',
+      printFromMobile: true,
+      printerClient: this.house.printer.get()?._key ?? '0',
+      _key_rst_salon: table._key_rst_salon,
+    };
+    const outcome = await this.world.call('rst_masa_iptal', { params }, 'rst');
+    const cancelled = outcome.state === 'done';
+    if (cancelled) this.world.say(outcome.reply.msg ?? 'Masa iptal edildi.', 'Success');
+    await this.refresh({ emptied: cancelled ? table._key : undefined });
+  }
+}

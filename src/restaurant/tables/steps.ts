@@ -1,0 +1,139 @@
+import { data } from '@/core/data';
+import { keyText, sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { ask, choose } from '@/ui/dialogs/dialogs';
+import type { Option } from '@/ui/fields/options';
+import { askReason } from '../house/askReason';
+import { choosePrinter } from '../house/house';
+import type { Hall, Table, TableInfo } from '../house/types';
+import { askCover } from './askCover';
+import type { Board } from './board';
+import { coverOf } from './tables';
+
+const may = (right: string) => zxcommon.getAuth(`rst.rst1000.${right}`);
+export const titleOf = (hall: Hall, table: Table): string =>
+  `${hall.salonadi} - ${translate._('Masa')}: ${table.masano}`;
+const hallOf = (board: Board, table: Table): Hall =>
+  board.halls.get().find(hall => sameKey(hall._key, table._key_rst_salon)) ?? board.hall;
+
+const nobody: TableInfo = {
+  _key_scf_carikart: 0,
+  _key_ote_poskarti: 0,
+  _key_rst_odenmez: 0,
+  masanotu: '',
+  kisisayisi: 1,
+};
+
+/** A taken table shows its order; a free one takes one. */
+export function openTable(board: Board, table: Table): void {
+  const { house } = board;
+  const hall = hallOf(board, table);
+  const title = titleOf(hall, table);
+  const opening = { house, hall, table, title, kind: 'table', cover: coverOf(hall) };
+  if (table.order)
+    navigation.push('Rst1000MasaIslem', { house, hall, table, title, halls: board.halls.get() });
+  else if (house.par.infoFirst)
+    navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: nobody, opening });
+  else navigation.push('Rst1000MasaDetay', opening);
+}
+
+async function move(board: Board, to: Table): Promise<void> {
+  const from = board.moving.get()!;
+  if (sameKey(from._key, to._key)) return board.moving.set(undefined);
+  const names = [from.salonadi, from.masano, to.salonadi, to.masano];
+  const text = translate
+    ._('rst00017')
+    .replace(/<\/?b>/g, '')
+    .replace(/%s/g, () => names.shift() ?? '');
+  const answer = await ask({ type: 'Warning', title: 'Masa Taşı', text, choices: ['Tamam', 'Vazgeç'] });
+  if (answer === 'Tamam') await board.move(to);
+}
+
+export function pressTable(board: Board, table: Table): void {
+  if (board.moving.get()) void move(board, table);
+  else openTable(board, table);
+}
+
+async function cancel(board: Board, table: Table): Promise<void> {
+  const text = `${titleOf(hallOf(board, table), table)} ${translate._('iptal edilsin mi?')}`;
+  const answer = await ask({ type: 'Warning', title: 'Masa İptal', text, choices: ['Tamam', 'Vazgeç'] });
+  if (answer !== 'Tamam') return;
+  const reason = board.house.par.reasonForTable ? await askReason(board.house) : '';
+  if (reason !== undefined) await board.cancel(table, reason);
+}
+
+async function showInfo(board: Board, table: Table): Promise<void> {
+  const { house } = board;
+  navigation.push('Rst1000MasaBilgi', {
+    house,
+    title: 'Masa Bilgisi',
+    info: table.order,
+    order: table.order,
+  });
+}
+
+/** What can be done with a table that is held down. */
+export async function showTableMenu(board: Board, table: Table): Promise<void> {
+  if (board.moving.get()) return;
+  const steps: [key: string, text: string, right: string, run: () => unknown][] = [
+    ['masabilgi', 'Masa Bilgi', '19', () => showInfo(board, table)],
+    ['masatasi', 'Masa Taşı', '02', () => board.moving.set(table)],
+    ['masaiptal', 'Masa İptal', '03', () => cancel(board, table)],
+    ['kuver', 'Küver', '22', () => askCover(board, table)],
+  ];
+  const offered = steps.filter(([, , right]) => may(right));
+  // All of them are about an order.
+  if (!table.order || !offered.length) return;
+  const key = await choose({
+    title: 'MASA İŞLEMLERİ',
+    options: offered.map(([name, text]): Option<string> => [name, text]),
+  });
+  await offered.find(([name]) => name === key)?.[3]();
+}
+
+async function askPrinter({ house }: Board): Promise<void> {
+  const users = data.kullaniciList;
+  const key = await choose({
+    title: 'Yazıcı İstemcisi',
+    options: users.map((user): Option<string> => [keyText(user._key), user.kullaniciadi]),
+    value: keyText(house.printer.get()?._key),
+  });
+  const user = users.find(one => sameKey(one._key, key));
+  if (user) await choosePrinter(house, { _key: user._key, name: user.kullaniciadi });
+}
+
+/** A sale without a table: over the counter, or for an account that nobody pays. */
+function sell(board: Board, kind: 'counter' | 'unpayable'): void {
+  const { house } = board;
+  // Over the counter the company's own waiter sells, in its first hall.
+  const hall = kind === 'counter' ? board.halls.get()[0]! : board.hall;
+  const title = kind === 'counter' ? 'Self Servis' : 'Ödenmez Fişi';
+  const opening = { house, hall, kind, title };
+  if (kind === 'counter' && house.par.infoFirst)
+    navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: nobody, opening });
+  else navigation.push('Rst1000MasaDetay', opening);
+}
+
+/** What the board's round button offers. */
+export function boardActions(board: Board, search: () => void) {
+  const { name = '' } = board.house.printer.get() ?? {};
+  const entries: [key: string, value: string, icon: string, onPress: () => unknown, right?: string][] = [
+    ['selfservis', 'Self Servis', 'walk', () => sell(board, 'counter'), '11'],
+    ['odenmezfisi', 'Ödenmez Fişi', 'receipt', () => sell(board, 'unpayable'), '14'],
+    ['garsondegistir', 'rst00065', 'people', () => board.isGateShown.set(true)],
+    [
+      'bagliistemci',
+      `${translate._('Yazıcı İstemcisi')} ( ${name} )`,
+      'print',
+      () => void askPrinter(board),
+      '30',
+    ],
+    ['yenile', 'Yenile', 'sync', () => void board.refresh()],
+    ['masaara', 'Masa Ara', 'search', search],
+  ];
+  return entries
+    .filter(([, , , , right]) => !right || may(right))
+    .map(([key, value, icon, onPress]) => ({ key, value, icon, onPress }));
+}

@@ -1,0 +1,78 @@
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { amount, showNumber } from '@/core/numbers';
+import { type CoverCharge, type Hall, type OpenOrder, PERSONS, type Table } from '../house/types';
+
+const free = (table: Table): Table => ({
+  ...table,
+  status: 'passive',
+  odenmezStatus: 'passive',
+  order: undefined,
+});
+
+/** The menu's halls as the board keeps them: every table knows its hall, and none has an order yet. */
+export const openHalls = (halls: Hall[]): Hall[] =>
+  halls.map(hall => ({
+    ...hall,
+    __masalar: hall.__masalar.map(table =>
+      free({ ...table, _key_rst_salon: hall._key, salonadi: hall.salonadi }),
+    ),
+  }));
+
+const isSame = (a: OpenOrder | undefined, b: OpenOrder | undefined): boolean =>
+  a === b ||
+  (!!a && !!b && Object.keys(b).every(name => a[name] === b[name] || String(a[name]) === String(b[name])));
+
+/**
+ * A hall with the orders that are open there now. A table whose order is as it was stays the same object, so that its
+ * card isn't drawn again. `emptied`: the table that was just cancelled or moved away.
+ */
+export function withOrders(hall: Hall, orders: readonly OpenOrder[], emptied?: Key): Hall {
+  const byTable = new Map(orders.map(order => [keyText(order._key_rst_masa), order]));
+  let changed = false;
+  const __masalar = hall.__masalar.map(table => {
+    const order = sameKey(table._key, emptied) ? undefined : byTable.get(keyText(table._key));
+    if (isSame(table.order, order)) return table;
+    changed = true;
+    return order ? occupied(table, order) : free(table);
+  });
+  return changed ? { ...hall, __masalar } : hall;
+}
+
+export const occupied = (table: Table, order: OpenOrder): Table => ({
+  ...table,
+  status: 'active',
+  odenmezStatus: hasKey(order._key_rst_odenmez) ? 'active' : 'passive',
+  order,
+});
+
+/** One mark for each person who has ordered: whether the bill was taken. */
+export const billMarks = (order: OpenOrder | undefined): { person: number; taken: boolean }[] =>
+  PERSONS.flatMap(person => {
+    const mark = order?.[`hesapalindi${person}`];
+    return mark ? [{ person, taken: mark === 'E' }] : [];
+  });
+
+/** Whose table it is, as far as somebody said so. */
+export const nameOf = (order: OpenOrder): string =>
+  order.cariunvan || order.odenmezadsoyad || String(order.odano ?? '');
+
+/** The server books money that came in advance as negative. */
+export const paidInAdvance = (order: OpenOrder): string => amount(order.onodemetutari).abs().toFixed(2);
+
+/** What a hall charges for every new table. */
+export const coverOf = (hall: Hall): CoverCharge | undefined =>
+  hall.kuverotomatikuygula === 'E'
+    ? {
+        kuvercinsi: hall.kuvercinsi,
+        kuvermiktari: hall.kuverdefaultdeger,
+        kuveraciklama: hall.kuveraciklama,
+      }
+    : undefined;
+
+/** The cover charge as it will be sent: the server takes whole amounts. */
+export const coverTotal = (kind: string, typed: string, table: Table): string => {
+  const each = amount(typed).round(0, 0);
+  const { kisisayisi = 1, siparistutari = 0 } = table.order ?? {};
+  if (kind === 'K') return showNumber(each.times(amount(kisisayisi)), 2);
+  return showNumber(kind === 'Y' ? amount(siparistutari).times(each).div(100) : each, 2);
+};
