@@ -40,7 +40,11 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   await expect(page.getByRole('alert')).toHaveText('Toplam fazla mesai saati 90 geçmemelidir');
 
   await page.getByRole('button', { name: 'Diğer Ek Kazanç 2', exact: true }).click();
-  await page.getByRole('textbox', { name: 'Saat' }).fill('12,5');
+  const hours = page.getByRole('textbox', { name: 'Saat' });
+  // A field that is entered shows its number plainly first.
+  await hours.click();
+  await expect(hours).toHaveValue('95');
+  await hours.fill('12,5');
   await press(app, 'Kaydet');
   // The work is done, but nobody hears of it: the list tells.
   server.set({ fault: { kind: 'cut', method: 'per_personel_puantaj_ekle' } });
