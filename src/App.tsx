@@ -16,6 +16,7 @@ import {
   firstOpening,
   followRoutes,
   listenToBack,
+  navigation,
   navigationRef,
   openingOf,
 } from './core/navigation';
@@ -40,7 +41,7 @@ function screenOf(name: string) {
 }
 
 /** A screen that fails leaves the others standing; one that couldn't be loaded can be asked for again. */
-class Boundary extends Component<{ name: string; children: ReactNode }, { error?: Error }> {
+class Boundary extends Component<{ id: string; name: string; children: ReactNode }, { error?: Error }> {
   state: { error?: Error } = {};
 
   static getDerivedStateFromError(error: Error) {
@@ -53,7 +54,9 @@ class Boundary extends Component<{ name: string; children: ReactNode }, { error?
   };
 
   render() {
-    return this.state.error ? <ScreenFailed onRetry={this.retry} /> : this.props.children;
+    const { id, children } = this.props;
+    if (!this.state.error) return children;
+    return <ScreenFailed onRetry={this.retry} onBack={() => navigation.pop(id)} />;
   }
 }
 
@@ -64,7 +67,7 @@ function Screen({ route }: { route: { params: { id: string } } }) {
   return (
     <NuvScreenWrapper componentId={id}>
       {Platform.OS === 'ios' ? <EdgeSwipe componentId={id} /> : null}
-      <Boundary name={name}>
+      <Boundary id={id} name={name}>
         <Suspense fallback={<ScreenLoading />}>
           <Draw name={name} props={{ ...props, componentId: id }} />
         </Suspense>

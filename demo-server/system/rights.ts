@@ -73,7 +73,7 @@ export const roles: Record<string, Role> = {
     title: 'Satış elemanı',
     not: 'per muh ote rst ure nuv',
     // Sees what he sells for, but neither balances nor stocks.
-    without: /^gen\.scf\.scf1100|\.04$/,
+    without: /^gen\.scf\.scf1100|^(?!gen).*\.04$/,
     keeps: true,
   },
   depo: { title: 'Depo görevlisi', not: 'per muh ote rst nuv bcs', without: /^gen\.scf/, branches: 1 },

@@ -31,8 +31,16 @@ export function Failed({
 
 export const ScreenLoading = () => <NuvSpinnerWithoutModal />;
 
-export const ScreenFailed = ({ onRetry }: { onRetry: () => void }) => (
-  <Failed text="Ekran açılamadı." onRetry={onRetry} />
+/** It has no bar of its own, and not every device a back key. */
+export const ScreenFailed = ({ onRetry, onBack }: { onRetry: () => void; onBack: () => void }) => (
+  <Failed text="Ekran açılamadı." onRetry={onRetry}>
+    <NuvButton
+      text={translate._('Geri')}
+      color={colors.BUTTONLIGHT}
+      textColor={colors.BUTTONDARK}
+      onPress={onBack}
+    />
+  </Failed>
 );
 
 const styles = StyleSheet.create({
