@@ -218,7 +218,7 @@ export const desk = {
     voucherno            Voucher No
     konaklamatipi        Konaklama Tipi   N=Normal|C=Ücretsiz|H=Ev Kullanımı
     kontenjantipi        Kontenjan Tipi   N=Normal|G=Garantili
-    odaturu              Oda Türü         =Normal|U=Upgrade
+    odaturu              Oda Türü         DBL=Çift Kişilik|SNG=Tek Kişilik|TRP=Üç Kişilik
     misafirsoyadiadi     Misafir
     ote_rezervasyonkarti.durum  Durumu  B=Bekleme|R=Rezervasyon|K=Konaklama|A=Ayrıldı|İ=İptal|N=No Show
     gelistarihi          Geliş
@@ -241,7 +241,7 @@ export const desk = {
     yasi                 Yaşı                numeric:0
     odafiyati            Oda Fiyatı          numeric
     indirimyuzde         İndirim %           numeric
-    yetiskinindirimorani Yetişkin İndirimi % numeric
+    yetiskinindirimorani Yetişkin İndirimi %  numeric
     cocukindirimorani    Çocuk İndirimi %    numeric
     aksiyonlaridahilet   Aksiyonları Dâhil Et  H=Hayır|E=Evet
     aksiyonfiyattipi     Aksiyon Fiyat Tipi  0=Yok|1=En Düşük|2=İlk Uyan

@@ -200,7 +200,7 @@ function seedStays(db: Db) {
         _key_sis_uyruk: nation,
         konaklamatipi: 'N',
         kontenjantipi: 'N',
-        odaturu: '',
+        odaturu: people.length > 1 ? 'DBL' : 'SNG',
         kisisayisi: people.length,
         ucretlicocuksayisi: 0,
         ucretsizcocuksayisi: 0,

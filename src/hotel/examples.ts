@@ -1,6 +1,13 @@
 import type { Examples } from '@/core/registry';
 
 export const examples: Examples = {
+  Ote1000Cout: {
+    row: 'ote_rezervasyonkarti',
+    where: stay => stay.durum === 'K',
+    props: stay => ({ title: 'Check Out', mod: 'Modify', data: stay }),
+    shows: 'Toplam Bakiye',
+  },
+  Ote1000CoutOdeme: { from: 'Ote1000Cout', steps: ['Ödemeler', 'YENİ EKLE'] },
   Ote1050: { shows: '101' },
   Ote1050Detay: { props: { item: { _key: '1', odano: '101', odadurum: 'K' } }, shows: 'Kirli' },
   Ote1200Transfer: {

@@ -1,4 +1,4 @@
-import { keyText } from '@/core/keys';
+import { keyText, sameKey } from '@/core/keys';
 import { amount, Big, showNumber } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -6,9 +6,9 @@ import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { Form, Io, Send, Stop, Values, Write } from '@/framework/form/types';
 import { atPar, rateOf } from '@/framework/form/vouchers';
+import { design } from '@/framework/rows/design';
 import { programDay } from '../folio/money';
 import {
-  type Balances,
   balances,
   balancesOf,
   currencyKey,
@@ -60,6 +60,9 @@ async function readStay(key: unknown, send: Send): Promise<Outcome> {
 /** Forms whose check-out was sent: if the guest has left since, it was this one. */
 const sent = new WeakSet<Form>();
 
+const movesOf = (f: Form): Values[] =>
+  movementsOf(f.lines(PAYMENTS), balances(f), { agencyRate: f.v.$rate, closed: isClosed(f) });
+
 /**
  * An answer can be lost after everything was booked, and a browser may send a lost call once more. So the stay itself
  * says whether it is closed, before each try and after one that failed.
@@ -71,10 +74,7 @@ const checkOut: Write = async (_, form, send) => {
   const before = await state();
   if (before.state !== 'done') return { state: 'unknown', unsent: true };
   if (before.reply.result?.durum === 'A') return sent.has(form) ? success : refused(LEFT);
-  const __hareketler = movementsOf(form.lines(PAYMENTS), balances(form), {
-    agencyRate: form.record.agencyRate,
-    closed: isClosed(form),
-  });
+  const __hareketler = movesOf(form);
   sent.add(form);
   const answer = await send('ote_cout_yap', { kart: { _key: key, __hareketler } });
   if (answer.state === 'done' || (answer.state === 'unknown' && answer.unsent)) return answer;
@@ -95,16 +95,13 @@ function mayLeave(f: Form): Stop {
   if (f.par('ote.cout.alacakbakiyeuyari') === 'E' && remaining(f).gt(0))
     return 'Kalan bakiye 0 olmadan cout yapamazsınız!';
   const { agency } = balances(f);
-  if (amount(agency.amount).gt(0) && !amount(f.record.agencyRate).gt(0))
-    return `Acente bakiyesinin döviz kuru (${agency.name}) okunamadı. Ekranı kapatıp tekrar açın.`;
+  if (amount(agency.amount).gt(0) && !amount(f.v.$rate).gt(0))
+    return `Acente bakiyesinin döviz kuru (${agency.name}) okunamadı. Tekrar deneyin.`;
 }
 
 /** The last look at what is going to be booked. */
 async function agreed(f: Form, io: Io): Promise<Stop> {
-  const moves = movementsOf(f.lines(PAYMENTS), balances(f), {
-    agencyRate: f.record.agencyRate,
-    closed: isClosed(f),
-  }).filter(move => !amount(move.yereltutar).eq(0));
+  const moves = movesOf(f).filter(move => !amount(move.yereltutar).eq(0));
   const text = [
     question({ ...f.record, misafiradisoyadi: f.record.misafir }, 'K', 'A'),
     '',
@@ -113,6 +110,11 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
   ].join('\n');
   return (await io.ask('Aktarılacak!', text, 'Evet', 'Hayır')) !== 'Evet' || undefined;
 }
+
+const paymentCard = design(
+  ['"Tutar:"+tutar+doviz black 14 bold left 3', 'odemeplani black 14 right 2'],
+  ['"Toplam (TL):"+yereltutar black 14 left 3', 'aciklama black 14 right 2'],
+);
 
 const line = (name: string, title: string, kind: string, more = {}) =>
   field(`ote_cout.${name}`, title, kind, more);
@@ -140,10 +142,6 @@ export const Ote1000Cout = defineForm({
   ],
   key: (row, opener) => opener._key ?? row._key,
   api: { get: ({ key }, send) => readStay(key, send), add: checkOut },
-  fit: async (stay, io) => {
-    const { name } = (stay.balances as Balances).agency;
-    return { ...stay, agencyRate: name === 'TL' ? '1' : await io.rate(currencyKey(name), undefined) };
-  },
   parts: { bar: Open, Bakiye: Statement },
   buttons: [
     {
@@ -154,6 +152,15 @@ export const Ote1000Cout = defineForm({
     },
   ],
   rules: [
+    {
+      // What the agency owes in its own currency; asked again before the check-out when there was no answer.
+      on: ['open', 'press:kur'],
+      async run(f, io) {
+        const { name } = balances(f).agency;
+        if (amount(f.v.$rate).gt(0)) return;
+        return { set: { $rate: name === 'TL' ? '1' : await io.rate(currencyKey(name), programDay(f)) } };
+      },
+    },
     {
       on: 'press:kapat',
       async run(f, io) {
@@ -168,8 +175,8 @@ export const Ote1000Cout = defineForm({
       },
     },
   ],
-  tabs: [{ tag: PAYMENTS, form: 'Ote1000CoutOdeme', card: ['tutar', 'yereltutar', 'aciklama'] }],
-  checks: [mayLeave, agreed],
+  tabs: [{ tag: PAYMENTS, form: 'Ote1000CoutOdeme', card: paymentCard }],
+  checks: ['press:kur', mayLeave, agreed],
   question: false,
   saveText: 'Check Out Yap',
   async after(_, f, io) {
@@ -199,6 +206,9 @@ const planChoices = (f: Form): [string, string][] => {
   return offered.length ? offered.map(row => [keyText(row._key), `${row.kodu} (${row.aciklama})`]) : plans;
 };
 
+const currencyChoices = () => ['TL', 'USD', 'EUR'].map((name): [string, string] => [currencyKey(name), name]);
+const textOf = (choices: [string, string][], key: unknown) => choices.find(([one]) => sameKey(one, key))?.[1];
+
 /** A payment starts as what is still open. */
 export const Ote1000CoutOdeme = defineLineForm({
   code: 'Ote1000CoutOdeme',
@@ -210,7 +220,7 @@ export const Ote1000CoutOdeme = defineLineForm({
     return { tutar: owed, yereltutar: owed, _key_sis_doviz: currencyKey('TL'), dovizkuru: '1' };
   },
   look: f => ({
-    _key_sis_doviz: { choices: ['TL', 'USD', 'EUR'].map(name => [currencyKey(name), name]) },
+    _key_sis_doviz: { choices: currencyChoices() },
     dovizkuru: { must: true, lock: atPar(f) },
     _key_scf_odeme_plani: { choices: planChoices(f) },
   }),
@@ -221,5 +231,11 @@ export const Ote1000CoutOdeme = defineLineForm({
     { on: 'tutar', run: f => ({ set: { ...inLira(f), $typed: true } }) },
     { on: 'yereltutar', run: f => ({ set: fromLira(f) }) },
   ],
+  // For the card: the choices are the company's, not the template's.
+  send: (body, f) => ({
+    ...body,
+    doviz: textOf(currencyChoices(), body._key_sis_doviz),
+    odemeplani: textOf(planChoices(f), body._key_scf_odeme_plani),
+  }),
   checks: ['must', ({ v }) => (amount(v.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.')],
 });

@@ -186,6 +186,7 @@ export const Ote1001 = defineForm({
       tag: GUESTS,
       form: 'Ote1001Misafirler',
       gone: 'Misafir silindi.',
+      card: ['adi', 'soyadi', 'turu', 'dogumtarihi', 'gelistarihi', 'ayrilistarihi'],
       // The server takes new guests and the keys of those who don't come.
       fixed: guest => hasKey(guest._key),
       skip: guest => hasKey(guest._key),

@@ -1,3 +1,4 @@
+import { timeOf } from '@/core/days';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 
@@ -9,12 +10,16 @@ export const Ote1601 = defineForm({
   template: ['ote1601', 'SHS'],
   api: 'ote_odadegisim',
   list: 'Ote1000',
-  first: ({ opener }) => ({
+  first: ({ opener, v, my }) => ({
+    tarih: v.tarih || my.today,
+    saat: v.saat || timeOf(new Date()),
     _key_ote_rezervasyonkarti: opener.misafirAdiSoyadi,
     _key_ote_oda_eski: opener.eskiOdaNo,
     _key_ote_oda_yeni: opener.yeniOdaNo,
     aciklama: 'Oda Değişim',
   }),
-  look: () =>
-    each('tarih saat _key_ote_rezervasyonkarti _key_ote_oda_eski _key_ote_oda_yeni', { lock: true }),
+  look: () => ({
+    ...each('tarih saat _key_ote_oda_eski _key_ote_oda_yeni', { lock: true }),
+    _key_ote_rezervasyonkarti: { lock: true, code: 'misafiradisoyadi' },
+  }),
 });

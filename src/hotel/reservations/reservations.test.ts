@@ -1,0 +1,132 @@
+import { data } from '@/core/data';
+import type { Outcome } from '@/core/webservice';
+import { saveInTest } from '@/framework/form/testing';
+import { balancesOf, movementsOf } from './checkOut';
+import { Ote1000Cout } from './Ote1000Cout';
+import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
+
+test.each([
+  ['2020-03-01', '2021-03-01', 1],
+  ['2020-03-01', '2021-02-28', 0],
+  ['2012-02-29', '2026-02-28', 13],
+  ['', '2026-02-28', undefined],
+])('born on %s, a guest is on %s: %s', (birth, day, age) => expect(ageOn(birth, day)).toBe(age));
+
+const discounts = { dovizkuru: '2', altindirim1: '10', altindirim3: '0', altindirim4: '20' };
+
+test('each night counts in whole units; the discounts follow one another', () => {
+  const nights = [{ netodafiyati: '100.9' }, { netodafiyati: '200.2' }];
+  expect(totalsOf(nights, { ...discounts, altindirim2doviztutar: '50' })).toEqual({
+    hesaplananToplam: '300',
+    hesaplananToplamDoviz: '600',
+    toplamodafiyatiyerel: '180',
+    toplamodafiyatidvz: '360',
+  });
+  const stored = { ...discounts, altindirim2doviztutar: '50', toplamodafiyatiyerel: '180' };
+  expect(storedTotals(stored)).toEqual({ hesaplananToplam: '303.6', hesaplananToplamDoviz: '607.2' });
+});
+
+test('the price is asked with exact keys, 0 for what is empty, and the ages that are known', () => {
+  const kart = priceRequest(
+    {
+      gelistarihi: '2026-05-01',
+      _key_ote_oda: { _key: '9223365439785136626' },
+      _key_ote_acenta_kontrat: 'elle',
+    },
+    [{ yasi: '7' }, { dogumtarihi: '2020-05-02' }, {}],
+  );
+  expect(kart).toMatchObject({
+    _key_ote_oda: '9223365439785136626',
+    _key_ote_acenta_kontrat: 0,
+    ucretsizgun: 0,
+    misafiryaslari: [7, 5],
+  });
+});
+
+const TL = [{ dovizadi: 'TL', alt_borc: '150', alt_alacak: '0' }];
+const TOTAL = [{ ekstrabakiyesi: '150', acentabakiyesi: '50' }];
+const EUR = [{ dovizadi: 'EUR', alt_borc: '0', alt_alacak: '10' }];
+
+test.each([
+  ['the extras', undefined, TOTAL, EUR],
+  ['the sums', TL, [], EUR],
+  ['the agency', TL, TOTAL, undefined],
+])('an unread balance is no balance of 0: %s', (_, extras, totals, agency) =>
+  expect(balancesOf(extras, totals, agency)).toBeUndefined(),
+);
+
+test("an agency's euros are booked as euros; the guest's balance only once it was closed", () => {
+  data.dovizKurList = [{ _key: 77, adi: 'EUR' }];
+  const owed = balancesOf(TL, TOTAL, EUR)!;
+  const paid = { tutar: '3', yereltutar: '123', dovizkuru: '41', _key_sis_doviz: '1835' };
+  const open = movementsOf([paid], owed, { agencyRate: '48.1', closed: false });
+  expect(open).toMatchObject([
+    { ...paid, fisturu: 'OTAH', odemeturu: 'E', _key_scf_kasa: '4142' },
+    { fisturu: 'K', odemeturu: 'A', tutar: '10', yereltutar: '481', dovizkuru: '48.1', _key_sis_doviz: '77' },
+  ]);
+  const closed = movementsOf([], owed, { agencyRate: '48.1', closed: true });
+  expect(closed.at(-1)).toMatchObject({
+    aciklama: 'Ekstra Bakiye Kapatma',
+    tutar: '150',
+    dovizkuru: '1.0000000000',
+  });
+});
+
+const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['zaten yapılmış'] };
+
+const lost: Outcome = { state: 'unknown' };
+
+/** A stay on a bad day: what each reading of it says, and what the server answers to the check-out. */
+async function leave(readings: (string | Outcome)[], answer: Outcome) {
+  const replies = {
+    ote_rezervasyonkarti_getir: () => {
+      const next = readings.length > 1 ? readings.shift() : readings[0];
+      return typeof next === 'string' ? done({ _key: 5, durum: next, rezno: '10003' }) : next;
+    },
+    scf_odeme_plani_listele: [],
+    ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
+    ote_cout_yap: answer,
+  };
+  const { open, world } = await saveInTest(
+    Ote1000Cout.def,
+    { mod: 'Modify', data: { _key: 5 } },
+    { replies },
+  );
+  const sent = () => world.calls.filter(call => call.method === 'ote_cout_yap').length;
+  return { open, sent, left: () => world.said.join().includes('başarılı') };
+}
+
+test.each<[string, (string | Outcome)[], Outcome, boolean, number]>([
+  ['the answer is lost, the guest has left', ['K', 'K', 'A'], lost, true, 1],
+  ['a browser sent the lost call again, and that was refused', ['K', 'K', 'A'], refused, true, 1],
+  ['the answer is lost, the guest is still here', ['K'], lost, false, 1],
+  ['the server refuses', ['K'], refused, false, 1],
+  ['a colleague was faster: these payments were never booked', ['K', 'A'], done(), false, 0],
+  ['the stay cannot be read: nothing is sent', ['K', lost], done(), false, 0],
+])('%s', async (_, readings, answer, isLeft, times) => {
+  const { open, sent, left } = await leave(readings, answer);
+  expect([left(), sent(), Boolean(open.problem.get())]).toEqual([isLeft, times, !isLeft]);
+});
+
+test('a second press after a lost answer finds the guest gone, and books nothing again', async () => {
+  const { open, sent, left } = await leave(['K', 'K', lost, 'A'], lost);
+  expect(left()).toBe(false);
+  await open.save();
+  expect([left(), sent()]).toEqual([true, 1]);
+});
+
+test('who owes stays, where the hotel wants that', async () => {
+  const replies = {
+    ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
+    scf_odeme_plani_listele: [],
+    ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
+  };
+  const { open, world } = await saveInTest(
+    Ote1000Cout.def,
+    { mod: 'Modify', data: { _key: 5 } },
+    { replies, parameters: { 'ote.cout.alacakbakiyeuyari': 'E' } },
+  );
+  expect(open.problem.get()).toBe('Kalan bakiye 0 olmadan cout yapamazsınız!');
+  expect(world.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
+});
