@@ -45,6 +45,8 @@ export class Copy<T> {
   private async take(): Promise<T | undefined> {
     await closing.get(this.place);
     this.isOpen = await claim.take(this.place);
+    // The key takes a while to make: the first code shall not wait for it.
+    void seal('', this.login);
     const text = this.isOpen ? await storage.get(this.place) : undefined;
     return text ? readStored<T>(await unseal(text)) : undefined;
   }

@@ -77,7 +77,13 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
         {movement ? (
           <Stock work={work} movement={movement} />
         ) : (
-          <Text style={styles.hint}>{translate._('Ürünün, sonra rafın barkodunu okutun.')}</Text>
+          <Text style={styles.hint}>
+            {translate._(
+              isTransfer(work.slip)
+                ? 'Ürünü, bulunduğu rafı, sonra hedef rafı okutun. Hedef rafı bir daha okutunca işleme eklenir.'
+                : 'Ürünü, sonra rafı okutun. Rafı bir daha okutunca işleme eklenir.',
+            )}
+          </Text>
         )}
         <Places work={work} movement={movement} />
         {log.slice(0, LOGGED).map((text, at) => (
@@ -358,7 +364,8 @@ const styles = StyleSheet.create({
     color: colors.TEXTDARK,
   },
   last: { fontSize: 18, fontWeight: 'bold', color: colors.TEXTSUCCESS },
-  bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  // Clear of the button that closes the slip: gloves press wide.
+  bottom: { padding: 8, paddingBottom: 22, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   add: { minHeight: 60 },
   booking: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },
 });

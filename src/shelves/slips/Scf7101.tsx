@@ -79,7 +79,9 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
         type: 'Warning',
         title: 'Fiş Bitmedi',
         text: work
-          ? 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız işlenmez.'
+          ? work.isKept
+            ? 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız cihazda saklanır, bu fişi yeniden açınca sürer.'
+            : 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız işlenmez.'
           : 'Fiş başlatılmadı. Çıkarsanız seçtiğiniz belgeleri yeniden seçmeniz gerekir.',
         choices: ['Fişe Dön', 'Yine de Çık'],
       });

@@ -156,12 +156,13 @@ export class OpenSlip {
   }
 
   private startWork(documents: any[]): void {
-    this.work.set(
-      new ShelfWork(this.slip.get(), documents, {
-        decimals: Number(parameter('sis.ondalik.miktar') ?? 2),
-        lots: parameter('scf.sif.lot.lotdepomiktari') !== 'H',
-      }),
-    );
+    const slip = this.slip.get();
+    const work = new ShelfWork(slip, documents, {
+      decimals: Number(parameter('sis.ondalik.miktar') ?? 2),
+      lots: parameter('scf.sif.lot.lotdepomiktari') !== 'H',
+    });
+    this.work.set(work);
+    if (this.props.mod !== 'View' && slip.surec === shelfStates.open) void work.resume();
   }
 
   private async find(field: string, { no }: ScanEntry): Promise<true | string> {

@@ -1,7 +1,14 @@
 import { methods, shelfSlips, shelfSources } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
+import { seal } from '@/framework/session/sealed';
 import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
+
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+
+// Its key takes longer to make than these tests wait.
+beforeAll(() => seal(''));
 
 const slip: Slip = {
   _key: 1n,
@@ -103,6 +110,45 @@ test('goods that move take the next shelf as the one they come to', async () => 
   await read('u1', 'C');
   await work.add();
   expect(booked).toMatchObject([{ _key_scf_rafyeri: 'B', _key_scf_rafyeri_dest: 'C' }]);
+});
+
+test('a shelf that is read twice books, without a button', async () => {
+  const { work, read, booked } = hall();
+  await read('u1', 'A', 'A', 'u2', 'B', 'B', 'u3', 'B');
+  expect(pairs(booked)).toEqual(['u1 A', 'u2 B']);
+  await read('B');
+  expect(pairs(booked)).toEqual(['u1 A', 'u2 B', 'u3 B']);
+  expect(work.isBusy).toBe(false);
+});
+
+test('goods that move: the shelf they leave, the one they come to, and that one again', async () => {
+  const { read, booked } = hall(shelfSlips.transfer);
+  await read('u1', 'B', 'C', 'C', 'u2', 'B', 'A', 'A');
+  expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['B C', 'B A']);
+});
+
+test('without an answer no shelf that is read sends it again, or changes it', async () => {
+  const { work, read, booked } = hall(shelfSlips.entry, () => ({ state: 'unknown' }));
+  await read('u1', 'A', 'A', 'A', 'B');
+  expect(booked).toHaveLength(1);
+  expect(work.place.get()?.kod).toBe('A');
+});
+
+test('after the app was killed the stock is in hand again, and what was being booked is asked about', async () => {
+  const before = hall(shelfSlips.entry, () => new Promise(() => {}));
+  await before.work.resume();
+  await before.read('u1', 'A', 'A', 'u2');
+  expect(before.booked).toHaveLength(1);
+
+  const { work, read, booked } = hall();
+  await work.resume();
+  await read();
+  expect(work.problem.get()).toMatchObject({ unsure: true });
+  expect([work.movement.get()?.code, work.place.get()?.kod]).toEqual(['u1', 'A']);
+  work.booked();
+  await settle();
+  expect(booked).toEqual([]);
+  expect(work.movement.get()?.code).toBe('u2');
 });
 
 test('a stock kept by serial takes the next code as its number, then its shelf', async () => {

@@ -6,8 +6,9 @@ import { Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf } from '@/core/webservice';
 import { type Line, line, Patience } from '@/framework/barcode/patience';
-import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
+import { Copy } from '@/framework/session/kept';
 import { beep, missSound } from '@/platform/sound';
 import {
   bookingOf,
@@ -41,10 +42,20 @@ export interface Problem {
   unsure?: boolean;
 }
 
+/** What isn't booked yet. */
+interface Left {
+  scans: Omit<Scan<Kind>, 'id'>[];
+  movement?: Movement;
+  place?: Place;
+  target?: Place;
+  /** The stock in hand was sent under this name, and nobody knows whether it was booked. */
+  unsure?: string;
+}
+
 /**
  * The goods of one slip on their way to their shelves. Codes are taken in the order in which they were read: first a
- * stock, then the shelf that it belongs to. The next stock waits until the one before is booked, so no code can push
- * another one out.
+ * stock, then the shelf that it belongs to; the same shelf once more books it, for hands that can't press a button. The
+ * next stock waits until the one before is booked, so no code can push another one out.
  */
 export class ShelfWork {
   /** The stock in hand. */
@@ -60,7 +71,10 @@ export class ShelfWork {
     const taken = await this.take(kind, entry!);
     return taken === true || { reason: taken, text: entry!.no };
   }, true);
+  private readonly copy: Copy<Left>;
   private waiting?: () => void;
+  /** The shelf that was read last for the stock in hand. */
+  private lastRead?: Key;
   private booking?: Promise<void>;
   /** What was sent last, for the log. */
   private sent = '';
@@ -74,6 +88,46 @@ export class ShelfWork {
     io: Line = line,
   ) {
     this.calls = new Patience(io);
+    this.copy = new Copy('shelf', keyText(slip._key));
+    for (const cell of [this.scans.scans, this.movement, this.place, this.target, this.adding, this.problem])
+      cell.watch(this.keep);
+    this.problem.watch(() => this.waiting?.());
+  }
+
+  private keep = (): void =>
+    this.copy.keep(() => {
+      if (!this.isBusy) return undefined;
+      const unsure = this.adding.get() || this.problem.get()?.unsure ? this.sent : undefined;
+      const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
+      return {
+        scans: this.scans.scans.get().map(({ id, ...scan }) => scan),
+        movement,
+        place,
+        target,
+        unsure,
+      };
+    });
+
+  /** Goes on with what an earlier visit, or an app that was killed, has left. */
+  async resume(): Promise<void> {
+    const left = await this.copy.open();
+    if (left && !this.movement.get()) {
+      this.place.set(left.place);
+      this.target.set(left.target);
+      this.movement.set(left.movement);
+      if (left.unsure !== undefined) {
+        this.sent = left.unsure;
+        this.problem.set({ text: translate._(NO_ANSWER), unsure: true });
+      }
+    }
+    // What failed without a reason was given up with its screen.
+    this.scans.bring(left?.scans.map(one => (one.reason ? one : { ...one, state: 'waiting' })) ?? []);
+    this.keep();
+  }
+
+  /** What isn't booked is on the device, and goes on the next time. */
+  get isKept(): boolean {
+    return this.copy.isKept;
   }
 
   get decimals(): number {
@@ -83,7 +137,9 @@ export class ShelfWork {
   close(): void {
     this.left = true;
     this.calls.close();
+    this.scans.stop();
     this.waiting?.();
+    this.copy.close(Promise.all([this.scans.settled(), this.booking]));
   }
 
   /** Codes, or a stock without its place, that would be lost with the screen. */
@@ -94,9 +150,8 @@ export class ShelfWork {
   private step = (islem: string, args: Row): Promise<Outcome<Row[]>> =>
     this.calls.ask(methods.rafYeriFisiIslem, { islem, ...args }, { reads: true });
 
-  /** Until there is no stock in hand. */
-  private async handsFree(): Promise<void> {
-    while (this.movement.get() && !this.left)
+  private async until(isSo: () => boolean): Promise<void> {
+    while (!isSo() && !this.left)
       await new Promise<void>(resolve => {
         this.waiting = resolve;
       });
@@ -106,6 +161,9 @@ export class ShelfWork {
     const code = String(no ?? '').trim();
     // What is read meanwhile belongs to the next stock.
     await this.booking;
+    // A shelf that is read now must not change what is being asked about.
+    await this.until(() => !this.problem.get()?.unsure);
+    if (this.left) return '';
     if (kind === 'raf') return (await this.takePlace(code)) ?? translate._('Raf yeri bulunamadı.');
     const now = this.movement.get();
     if (now) {
@@ -115,7 +173,7 @@ export class ShelfWork {
         await this.hold({ ...now, code, line: await this.withLot(now.line, code) });
         return true;
       }
-      await this.handsFree();
+      await this.until(() => !this.movement.get());
       if (this.left) return '';
     }
     const answer = await this.read(kind, code);
@@ -150,16 +208,35 @@ export class ShelfWork {
     const answer = await this.step('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
     if (answer.state !== 'done') return reasonOf(answer);
     const [found] = answer.reply.result ?? [];
-    return found && (this.choose({ _key: found._key, kod: found.kod }) ?? true);
+    if (!found) return undefined;
+    const place = { _key: found._key, kod: found.kod };
+    if (this.movement.get() && sameKey(this.lastRead, place._key)) {
+      // It is heard by itself whether that went well.
+      void this.add();
+      return true;
+    }
+    const as = isTransfer(this.slip) ? this.meant(place) : 'place';
+    const before = this.place.get();
+    const refused = this.choose(place, as);
+    if (refused) return refused;
+    this.lastRead = place._key;
+    // Goods from another shelf may go to another one, too.
+    if (as === 'place' && !sameKey(before?._key, place._key)) this.target.set(undefined);
+    return true;
   }
 
-  /**
-   * The shelf that was read or picked. Goods that move have two: the one they leave, then the one they come to.
-   * Answers why it can't be.
-   */
-  choose(place: Place, as?: 'place' | 'target'): string | undefined {
-    const isTarget = as ? as === 'target' : isTransfer(this.slip) && !!this.place.get();
-    if (isTarget) {
+  /** Goods that move have two shelves: first the one they leave is read, then the one they come to. */
+  private meant({ _key }: Place): 'place' | 'target' {
+    const place = this.place.get();
+    if (!place) return 'place';
+    if (this.lastRead !== undefined) return 'target';
+    const held = this.movement.get()?.held;
+    return sameKey(place._key, _key) || held?.some(one => sameKey(one._key, _key)) ? 'place' : 'target';
+  }
+
+  /** The shelf that was read or picked. Answers why it can't be. */
+  choose(place: Place, as: 'place' | 'target'): string | undefined {
+    if (as === 'target') {
       this.target.set(place);
       return undefined;
     }
@@ -192,6 +269,7 @@ export class ShelfWork {
   /** A stock is in hand: how much of it, and where it can lie. */
   private async hold(movement: Movement): Promise<void> {
     const { line: of, code } = movement;
+    this.lastRead = undefined;
     const held = this.slip.turu === shelfSlips.entry ? undefined : await this.placesOf(of, code);
     const [only, another] = held ?? [];
     const place = this.place.get();
@@ -246,6 +324,7 @@ export class ShelfWork {
 
   /** It is put aside without being booked. */
   drop(): void {
+    this.lastRead = undefined;
     this.problem.set(undefined);
     this.movement.set(undefined);
     this.waiting?.();
@@ -267,12 +346,14 @@ export class ShelfWork {
       void missSound();
       return this.problem.set({ text: translate._(lack) });
     }
-    this.adding.set(true);
-    this.problem.set(undefined);
     const to = isTransfer(slip) ? target : undefined;
     const places = [place!, to].flatMap(one => one?.kod ?? []).join(' > ');
     this.sent = `${movement!.name} x ${toBig(movement!.amount)?.toFixed()} x ${places}`;
+    this.adding.set(true);
+    this.problem.set(undefined);
     const kart = bookingOf(slip, movement!, place!, to);
+    // Should the app be killed now, it must not go out again by itself.
+    await this.copy.settled();
     const answer = await this.calls.ask(methods.rafYeriFisiGuncelle, { kart });
     this.adding.set(false);
     if (answer.state !== 'done') {
