@@ -1,6 +1,20 @@
 import type { ScreenTable } from '@/core/registry';
 
 export const screens: ScreenTable = {
+  Ure1000: () => import('./definitions/lists').then(m => m.Ure1000),
+  Ure1000Functional: () => import('./definitions/lists').then(m => m.Ure1000.functional),
+  Ure1100: () => import('./definitions/lists').then(m => m.Ure1100),
+  Ure1100Functional: () => import('./definitions/lists').then(m => m.Ure1100.functional),
+  Ure1400: () => import('./definitions/lists').then(m => m.Ure1400),
+  Ure1400Functional: () => import('./definitions/lists').then(m => m.Ure1400.functional),
+  Ure1401: () => import('./definitions/Ure1401').then(m => m.Ure1401),
+  Ure1401Kalemler: () => import('./definitions/Ure1401').then(m => m.Ure1401Kalemler),
+  Ure1401FormulBilgi: () => import('./definitions/Ure1401FormulBilgi').then(m => m.Ure1401FormulBilgi),
+  Ure3000: () => import('./orders/Ure3000').then(m => m.Ure3000),
+  Ure3000Functional: () => import('./orders/Ure3000').then(m => m.Ure3000.functional),
+  Ure3001: () => import('./orders/Ure3001').then(m => m.Ure3001),
+  Ure3001IsEmirleri: () => import('./orders/Ure3001').then(m => m.Ure3001IsEmirleri),
+  Ure3001BagliSiparisler: () => import('./orders/Ure3001').then(m => m.Ure3001BagliSiparisler),
   Ure3100: () => import('./workOrders/Ure3100').then(m => m.Ure3100),
   Ure3100Functional: () => import('./workOrders/Ure3100').then(m => m.Ure3100.functional),
   Ure3101: () => import('./workOrders/Ure3101').then(m => m.Ure3101),
@@ -10,4 +24,6 @@ export const screens: ScreenTable = {
   Ure3110Functional: () => import('./movements/Ure3110').then(m => m.Ure3110.functional),
   Ure3111: () => import('./movements/Ure3111').then(m => m.Ure3111),
   Ure3111Dynamic: () => import('./movements/Ure3110').then(m => m.Ure3111Dynamic),
+  Ure3201: () => import('./completion/Ure3201').then(m => m.Ure3201),
+  Ure3201KalemiDetay: () => import('./completion/Ure3201KalemiDetay').then(m => m.Ure3201KalemiDetay),
 };

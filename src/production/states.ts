@@ -11,6 +11,8 @@ const states: [state: string, text: string][] = [
   ['4', '4 İptal Edildi.'],
 ];
 
+export const stateName = (state: unknown): string => states.find(([key]) => key === String(state))?.[1] ?? '';
+
 /** The company says which state the lists begin with; "0" is all of them. */
 export const stateOption: Option = {
   key: 'durum',

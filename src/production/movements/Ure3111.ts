@@ -1,5 +1,5 @@
 import { Platform } from 'react-native';
-import { showDay, timeOf } from '@/core/days';
+import { showDay, timeOf, today } from '@/core/days';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
@@ -31,6 +31,19 @@ const STATES: [string, string][] = [
   ['1', 'Hareket görebilir!'],
   ['2', 'Tamamlandı'],
 ];
+
+const series = {
+  table_name: TABLE,
+  column_name: 'hareketkodu',
+  template_type: '',
+  statu: 1,
+  filters: [],
+  kasakey: 0,
+  subekey: 0,
+  depokey: 0,
+  kategori: '',
+  efaturasenaryosu: '',
+};
 
 const kindOf = ({ opener }: Pick<Form, 'opener'>): string => String(opener.urunTur);
 const materialsOf = (f: Pick<Form, 'opener'>): Values[] => f.opener.mKalem ?? [];
@@ -81,7 +94,7 @@ async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
     own(name, title, 'combo', { widgetinit: choices as any, ...more });
   const prints = Platform.OS !== 'ios';
 
-  const [template, operators, moves, designs] = await Promise.all([
+  const [template, operators, moves, designs, number] = await Promise.all([
     io.call('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} }, 'sis'),
     rows(
       io,
@@ -94,6 +107,8 @@ async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
     prints
       ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')], 'rpr')
       : undefined,
+    // A code that nobody may type is drawn all the same.
+    io.call('sis_numara_getir', { ...series, tarih: today(), on_eki: '' }, 'sis'),
   ]);
   const operator = operators?.find(one => String(one.operatorkodu) === String(opener.operatorKodu));
   const containers = materialsOf(of).filter(
@@ -143,7 +158,11 @@ async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
       own('baslangicsaati', 'Hareket Baş.Saati', 'time'),
       own('tarih', 'Hareket Bit.Tarihi', 'date'),
       own('saat', 'Hareket Bit.Saati', 'time'),
-      own('hareketkodu', 'Hareket Kodu', 'keyedit', { statu: 1, templateType: '' }),
+      own('hareketkodu', 'Hareket Kodu', 'keyedit', {
+        statu: 1,
+        templateType: '',
+        default: number?.kod,
+      }),
       ...(prints
         ? [
             own('$yazdir', 'Kaydet & Yazdır', 'check', { default: false }),

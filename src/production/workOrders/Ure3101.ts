@@ -112,7 +112,7 @@ const mainUnits: Rule = {
     const kind = KINDS.find(one => field.endsWith(one))!;
     const name = `anamiktar_${kind}`;
     if (!(name in f.record)) return undefined;
-    const known = optionsOf(f.v[`$${kind}`]);
+    const known = optionsOf(f.record[`$${kind}`]);
     const units = known[0]?.[2] ? known : await unitChoices(keyOf(f.v._key_scf_stokkart), io);
     const quantity = inMainUnits(f.v[`miktar_${kind}`], withChosen(units, f.v[UNIT + kind]));
     return quantity === undefined ? undefined : { set: { [name]: quantity } };
@@ -125,7 +125,7 @@ export const Ure3101IsEmriKalemleri = defineLineForm({
     Object.fromEntries(
       KINDS.map(kind => [
         UNIT + kind,
-        { choices: optionsOf(f.v[`$${kind}`]).map(([key, text]): [any, string] => [key, text]) },
+        { choices: optionsOf(f.record[`$${kind}`]).map(([key, text]): [any, string] => [key, text]) },
       ]),
     ),
   rules: [dimensions, mainUnits],

@@ -1,0 +1,160 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { sameKey } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import type { Saved } from '@/framework/form/open';
+import { chooseEntry } from '@/framework/list/menu';
+import { MoreButton } from '@/ui/buttons/MoreButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { FieldChain } from '@/ui/fields/FieldChain';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
+import { VirtualList } from '@/ui/page/VirtualList';
+import { entryOf } from '../choice';
+import { type Group, kindOf, type Line } from './lines';
+import type { OpenOrder } from './openOrder';
+
+const unitName = (units: unknown) => String(entryOf(units)?.[1] ?? '');
+
+/** The materials of one kind, each with what was made or used of it. */
+export function LineGroup({ open, group }: { open: OpenOrder; group: Group }) {
+  const lines = useCell(open.lines).filter(({ values }) =>
+    (group.kinds as readonly string[]).includes(kindOf(values)),
+  );
+
+  async function edit(line?: Line) {
+    const first = open.lines.get()[0]?.values;
+    const answer: Saved | undefined = await open.world.open('Ure3201KalemiDetay', {
+      mod: 'Modify',
+      title: `${group.label} Kalemi`,
+      data: line?.values ?? {},
+      parameters: {
+        kalemturu: group.kind,
+        turu: open.turu,
+        comingIsEmriKey: first?._key_ure_is_emri,
+        dimensions: open.dimensions,
+      },
+    });
+    if (!answer) return;
+    if (line) open.replace(line.id, answer.body);
+    else open.add(answer.body);
+  }
+
+  async function remove(line: Line) {
+    const question = {
+      type: 'Warning',
+      title: 'Kalem Silme İşlemi!',
+      text: 'Seçtiğiniz kalem silinsin mi?',
+      choices: ['Evet', 'Hayır'],
+    } as const;
+    if ((await ask(question)) === 'Evet') open.remove(line.id);
+  }
+
+  async function menu(line: Line) {
+    const entry = await chooseEntry('İşlemler', [
+      { key: 'duzenle', text: 'Düzenle', run: edit },
+      { key: 'sil', text: 'Sil', run: remove },
+    ]);
+    await entry?.run(line);
+  }
+
+  return (
+    <View style={styles.group}>
+      <FieldChain>
+        <VirtualList
+          data={lines}
+          keyOf={line => String(line.id)}
+          rowHeight={170}
+          testID={group.label}
+          renderItem={line => (
+            <Row
+              line={line}
+              open={open}
+              onPress={() => void edit(line)}
+              onRemove={() => void remove(line)}
+              onMenu={() => void menu(line)}
+            />
+          )}
+        />
+      </FieldChain>
+      <NuvButton
+        text={`${translate._('YENİ EKLE')} (${translate._(group.label)})`}
+        testID={`YENİ EKLE ${group.label}`}
+        color={colors.BUTTONLIGHT}
+        textColor={colors.BUTTONDARK}
+        style={styles.add}
+        onPress={() => void edit()}
+      />
+    </View>
+  );
+}
+
+interface RowProps {
+  line: Line;
+  open: OpenOrder;
+  onPress: () => void;
+  onRemove: () => void;
+  onMenu: () => void;
+}
+
+function Row({ line: { id, values }, open, onPress, onRemove, onMenu }: RowProps) {
+  const depot = data.depolar.find(one => sameKey(one._key, values._key_sis_depo));
+  const planned = unitName(values._key_scf_stokkart_birimleri_plan);
+  const made = unitName(values._key_scf_stokkart_birimleri_gercek);
+  const quantity = (field: string, label: string) => (
+    <NuvQuantityInput
+      key={field}
+      beside
+      label={`${label} (${made})`}
+      value={values[field]}
+      onChange={value => open.change(id, field, value)}
+      style={styles.input}
+    />
+  );
+  return (
+    <View style={styles.row}>
+      <View style={styles.head}>
+        <Pressable
+          role="button"
+          accessibilityLabel={`${values.stokkodu} ${values.stokaciklama}`}
+          onPress={onPress}
+          onLongPress={onRemove}
+          style={({ pressed }) => [styles.names, pressed && styles.pressed]}
+        >
+          <Text style={styles.code}>{values.stokkodu}</Text>
+          <Text style={styles.name}>{values.stokaciklama}</Text>
+          <Text style={styles.place}>{[depot?.subeadi, depot?.depoadi].filter(Boolean).join(' - ')}</Text>
+        </Pressable>
+        <MoreButton name={String(values.stokkodu)} onPress={onMenu} />
+      </View>
+      {open.dimensions.map(([n, label]) => (
+        <View key={n}>
+          <Text style={styles.plan}>{`${label} (Plan) ${values[`ozelalan${n}_plan`] || 0} ${planned}`}</Text>
+          {quantity(`ozelalan${n}_gercek`, `${label} (Gerçek)`)}
+        </View>
+      ))}
+      <Text style={styles.plan}>
+        {`${translate._('Planlanan Miktar')}: ${showNumber(values.miktar_plan)} ${planned}`}
+      </Text>
+      {quantity('miktar_gercek', translate._('Gerçekleşen Miktar'))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  group: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  row: { padding: 12, gap: 4, borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
+  head: { flexDirection: 'row' },
+  names: { flex: 1, minHeight: 48 },
+  pressed: { opacity: 0.6 },
+  code: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTORANGE },
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  place: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  plan: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  input: { marginBottom: 0 },
+  add: { margin: 8, borderWidth: 1, borderColor: colors.BUTTONDARK },
+});

@@ -1,0 +1,138 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { sameKey } from '@/core/keys';
+import { amount, Big, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import type { Mode } from '@/framework/barcode/modes';
+import { ScanQueue } from '@/framework/barcode/queue';
+import { useCell } from '@/framework/form/cell';
+import type { Values } from '@/framework/form/types';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { isTracked, kindOf, PRODUCT } from './lines';
+import type { OpenOrder } from './openOrder';
+
+const TITLE = 'Hammadde Seri-Lot Girişi';
+const MODE: Mode = {
+  key: 'SL',
+  label: 'Seri-Lot',
+  code: 'SL',
+  kind: 'SL',
+  placeholder: 'Seri-Lot Numarası',
+  testID: 'seri-lot',
+  maxLength: 64,
+  quantity: true,
+};
+
+/** Finds what a number stands for and puts it to the others; or says why not. */
+async function take(open: OpenOrder, no: string, miktar: string): Promise<boolean | string> {
+  const { world } = open;
+  const outcome = await world.call('etk_barkod_okut', { turu: 'SL', barkod: no, miktar }, 'etk');
+  if (outcome.state === 'unknown') return translate._('Sunucudan yanıt alınamadı. Tekrar deneyin.');
+  const result = outcome.state === 'done' ? (outcome.reply.result as Values | undefined) : undefined;
+  const one: Values | undefined = result?.gStokKartBySeriLotResult;
+  if (!result?.barkod || !one) return no + translate._('ure00058');
+  const { par } = world.session();
+  if (!open.values.some(line => sameKey(line._key_scf_stokkart, result.barkod.kart?._key)))
+    infoPanel.updatePanel(no + translate._('ure00057'), 'Warning');
+  const control = par('ure.ure.lot.tarihkontrolu');
+  const dated = ['2', '3'].includes(String(control)) && one.turu === 'L';
+  const column = dated && par('ure.lot.tarih');
+  if (control === undefined || (dated && !column)) infoPanel.updatePanel('ure00059', 'Warning');
+  open.serials.set([
+    ...open.serials.get(),
+    {
+      _key: one._key,
+      _key_scf_stokkart: one._key_scf_stokkart,
+      _key_scf_serilot: one._key,
+      numarasi: one.numarasi,
+      miktar: one.turu === 'S' ? 1 : miktar,
+      data: one,
+      barkodmu: 'Barkod',
+      ...(column && { serilottarihi: one[column] }),
+    },
+  ]);
+  return true;
+}
+
+/** True: all numbers are in. */
+export const askSerials = (open: OpenOrder): Promise<boolean | undefined> =>
+  show<boolean>(TITLE, close => <Serials open={open} close={close} />);
+
+function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => void }) {
+  const [queue] = useState(
+    () => new ScanQueue((_, [entry]) => take(open, String(entry!.no), String(entry!.miktar ?? '1')), true),
+  );
+  const entries = useCell(open.serials);
+  const order = useCell(open.order);
+  const lines: Values[] = order.__kalemlerIsEmri ?? open.values;
+
+  async function finish() {
+    await queue.settled();
+    // A number that wasn't found stays in view: it is mended or taken away first.
+    if (!queue.failed.length) close(true);
+  }
+
+  return (
+    <DialogBox
+      title={TITLE}
+      buttons={[
+        { text: 'Bitti', testID: 'Bitti', color: colors.ACTIONPOSITIVE, onPress: () => void finish() },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
+      ]}
+    >
+      <Text style={styles.head}>{`${order.uretimemrikodu ?? ''} ${order.aciklama ?? ''}`}</Text>
+      <Text style={styles.hint}>{`* ${translate._('ure00060')}`}</Text>
+      {lines
+        .filter(line => isTracked(line) && kindOf(line) !== PRODUCT)
+        .map(line => {
+          const own = entries.filter(one => sameKey(one._key_scf_stokkart, line._key_scf_stokkart));
+          const read = own.reduce<Big>((sum, one) => sum.plus(amount(one.miktar)), new Big(0));
+          const full = read.eq(amount(line.anamiktar_gercek));
+          return (
+            <View key={String(line._key)} style={styles.row}>
+              <Text style={styles.text}>{line.stokaciklama}</Text>
+              <Text style={[styles.count, full && styles.full]}>
+                {`${showNumber(read)} / ${showNumber(line.anamiktar_gercek)}`}
+              </Text>
+            </View>
+          );
+        })}
+      <BarcodeBar queue={queue} modes={[MODE]} definitions={false} />
+      {entries.map((one, at) => (
+        <View key={`${one.numarasi} ${at}`} style={styles.row}>
+          <Text style={styles.text}>{one.numarasi}</Text>
+          <Text style={styles.text}>{showNumber(one.miktar, 3)}</Text>
+          <NuvButton
+            icon="close"
+            label={`${one.numarasi}: ${translate._('Kaldır')}`}
+            color={colors.ACTIONNEGATIVE}
+            style={styles.remove}
+            onPress={() => open.serials.set(entries.filter(other => other !== one))}
+          />
+        </View>
+      ))}
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', textAlign: 'center', color: colors.TEXTDARK },
+  hint: { fontSize: fonts.FONTSIZESMALLTEXT, textAlign: 'center', color: colors.TEXTDARK, marginBottom: 8 },
+  row: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  count: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTERROR },
+  full: { color: colors.TEXTSUCCESS },
+  remove: { minHeight: 44, minWidth: 44 },
+});

@@ -1,0 +1,199 @@
+import { useEffect, useState } from 'react';
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import type { Key } from '@/core/keys';
+import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
+import { chooseEntry } from '@/framework/list/menu';
+import { Failed } from '@/shell/ScreenState';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { finishEditing } from '@/ui/fields/editing';
+import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { TabBar } from '@/ui/page/TabBar';
+import { stateName } from '../states';
+import { LineGroup } from './LineGroup';
+import { groups, type OrderKind } from './lines';
+import { OpenOrder } from './openOrder';
+import { askSerials } from './Serials';
+
+const GENERAL = 'Genel';
+const SCRAP = 'Fireler için fire fişi yerine üretimden giriş fişi oluştur';
+
+interface Props {
+  componentId: string;
+  title: string;
+  turu: OrderKind;
+  _key: Key;
+}
+
+/** What an order has really made and used, beside what was planned; then it is completed. */
+export function Ure3201({ componentId, title, turu, _key }: Props) {
+  const [open] = useState(
+    () => new OpenOrder(turu, _key, world, askSerials, done => navigation.answer(componentId, done)),
+  );
+  const stage = useCell(open.stage);
+  const busy = useCell(open.busy);
+  const problem = useCell(open.problem);
+  const [tab, setTab] = useState<string>(GENERAL);
+  const { width, height } = useWindowDimensions();
+  const isTablet = width >= 760 && height >= 600;
+  useEffect(() => {
+    void open.load();
+  }, [open]);
+
+  async function leave() {
+    finishEditing();
+    if (open.busy.get()) return;
+    const question = {
+      title: 'Değişiklik Kaydedilmedi',
+      text: 'sis00250',
+      choices: ['Tamam', 'Vazgeç'],
+    } as const;
+    if (!open.isTouched || (await ask(question)) === 'Tamam') navigation.pop(componentId);
+  }
+  useBack(() => {
+    void leave();
+    return true;
+  });
+  useUnsaved(() => open.isTouched);
+
+  async function copy() {
+    const entry = await chooseEntry('Miktarları Kopyala', [
+      { key: 'plan_to_gercek', text: 'Planlananları Gerçekleşene Kopyala', run: open.fill },
+      {
+        key: 'gerceklesene_gore_guncelle',
+        text: 'Miktarları Ana Gerçekleşene Kopyala',
+        run: open.scale,
+      },
+    ]);
+    entry?.run();
+  }
+
+  const pane = (name: string) => {
+    const group = groups.find(({ label }) => label === name);
+    return group ? <LineGroup key={name} open={open} group={group} /> : <General key={name} open={open} />;
+  };
+  const names = [GENERAL, ...groups.map(({ label }) => label)];
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={title} onBack={() => void leave()} />
+      {stage === 'loading' ? <NuvSpinnerWithoutModal _text={title} /> : null}
+      {stage === 'failed' ? <Failed text="Emir okunamadı." onRetry={() => void open.load()} /> : null}
+      {stage === 'ready' ? (
+        <>
+          {isTablet ? (
+            <View style={styles.panes}>
+              {names.map(name => (
+                <View key={name} style={styles.pane}>
+                  <Text role="heading" style={styles.heading}>
+                    {translate._(name)}
+                  </Text>
+                  {pane(name)}
+                </View>
+              ))}
+            </View>
+          ) : (
+            <>
+              <TabBar tabs={names.map(key => ({ key, label: key }))} chosen={tab} onChoose={setTab} />
+              {pane(tab)}
+            </>
+          )}
+          {problem ? (
+            <Text role="alert" style={styles.problem}>
+              {problem}
+            </Text>
+          ) : null}
+          <View style={styles.bottom}>
+            <NuvButton
+              icon="copy"
+              label={translate._('Miktarları Kopyala')}
+              disabled={busy}
+              onPress={() => void copy()}
+            />
+            <NuvButton
+              text={translate._('Kaydet')}
+              testID="Kaydet"
+              disabled={busy}
+              onPress={() => void open.save()}
+              style={styles.button}
+            />
+            <NuvButton
+              text={translate._('Kaydet ve Tamamla')}
+              testID="Kaydet ve Tamamla"
+              color={colors.ACTIONPOSITIVE}
+              disabled={busy}
+              onPress={() => void open.complete()}
+              style={styles.wide}
+            />
+          </View>
+        </>
+      ) : null}
+    </View>
+  );
+}
+
+function General({ open }: { open: OpenOrder }) {
+  const order = useCell(open.order);
+  const usage = useCell(open.usage);
+  const set = (part: Partial<typeof usage>) => open.usage.set({ ...usage, ...part });
+  const fixed = (label: string, value: unknown) => (
+    <NuvTextInput readonly label={label} value={String(value ?? '')} onChange={() => {}} />
+  );
+  return (
+    <ScrollView style={styles.screen} contentContainerStyle={styles.general}>
+      {fixed('Emir Kodu', order.uretimemrikodu)}
+      {fixed('Açıklama', order.aciklama)}
+      {fixed('Durum', stateName(order.durum))}
+      <NuvDatePicker
+        clear={false}
+        label="Sarf Tarihi"
+        value={usage.tarih}
+        onChange={tarih => tarih && set({ tarih })}
+      />
+      <NuvTimePicker
+        clear={false}
+        label="Sarf Saati"
+        value={usage.saat.slice(0, 5)}
+        onChange={saat => saat && set({ saat })}
+      />
+      <NuvSwitch
+        label={SCRAP}
+        value={usage.uretimfisiolustur}
+        onChange={uretimfisiolustur => set({ uretimfisiolustur })}
+      />
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  general: { padding: 12 },
+  panes: { flex: 1, flexDirection: 'row', flexWrap: 'wrap' },
+  pane: { width: '50%', height: '50%', borderWidth: 0.5, borderColor: colors.BORDERCOLOR },
+  heading: {
+    padding: 8,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTDARK,
+    backgroundColor: colors.LISTBACKGROUND,
+  },
+  problem: { padding: 12, color: colors.TEXTERROR, fontSize: fonts.FONTSIZETEXT },
+  bottom: {
+    flexDirection: 'row',
+    gap: 8,
+    padding: 8,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  button: { flex: 2, minHeight: 56 },
+  wide: { flex: 3, minHeight: 56 },
+});

@@ -1,0 +1,149 @@
+import { data } from '@/core/data';
+import { hasKey, keyText } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { done } from '@/framework/form/open';
+import { field, keyOf, page } from '@/framework/form/template';
+import type { Form, Rule, Values } from '@/framework/form/types';
+import { chosenOf, inMainUnits, optionsOf, unitChoices, withChosen } from '../choice';
+
+const PLANNED = '_key_scf_stokkart_birimleri_plan';
+const MADE = '_key_scf_stokkart_birimleri_gercek';
+const UPDATES = ['siparis_kalem_stok_guncelle', 'siparis_kalem_lot_guncelle'];
+
+const KINDS = [
+  ['1', '+ Çıkan'],
+  ['2', '- Giren'],
+  ['3', '- Fire'],
+  ['4', '+ Çıkan (Yan)'],
+];
+const NONE = `_key_muh_masrafmerkezi _key_scf_serilot _key_scf_stokkart anamiktar_gercek anamiktar_plan loten lotno
+  lotturu masrafmerkeziaciklama masrafmerkezikodu miktar_gercek miktar_kismi miktar_plan`;
+
+/** A material that nobody had planned. */
+const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
+  _key: 0,
+  ...Object.fromEntries(NONE.split(/\s+/).map(name => [name, 0])),
+  ...Object.fromEntries(
+    [1, 2, 3, 4, 5].flatMap(n => ['plan', 'kismi', 'gercek'].map(kind => [`ozelalan${n}_${kind}`, 0])),
+  ),
+  [PLANNED]: [],
+  [MADE]: [],
+  _key_sis_depo: data.depoListIslem[0]?._key ?? 0,
+  _key_ure_is_emri: comingIsEmriKey || 0,
+  kalemturu: turu === 'URETIMEMRI' ? [...KINDS, kalemturu] : kalemturu,
+  stokaciklama: '',
+  stokkodu: '',
+  takip: '',
+});
+
+const isProduct = (f: Pick<Form, 'opener'>) => f.opener.kalemturu === '1';
+
+/** A stock's units come with it, the main one chosen; what was typed stays. */
+const stock: Rule = {
+  on: '_key_scf_stokkart',
+  async run(_, io, { value, row }) {
+    const card = row ?? (typeof value === 'object' ? value : undefined);
+    if (!hasKey(keyOf(value)))
+      return {
+        set: { stokkodu: '', stokaciklama: '', takip: '', $plan: [], $gercek: [], [PLANNED]: 0, [MADE]: 0 },
+      };
+    const units = await unitChoices(keyOf(value), io);
+    const chosen = card?.anabirimkey ?? units[0]?.[0];
+    return {
+      set: {
+        stokkodu: card?.stokkartkodu,
+        stokaciklama: card?.aciklama,
+        takip: card?.takip ?? '',
+        ozelalanf: card?.ozelalanf ?? '',
+        $plan: units,
+        $gercek: units,
+        [PLANNED]: chosen,
+        [MADE]: chosen,
+      },
+    };
+  },
+};
+
+/** One material of an order that is being completed. It is handed back, and stored with the others. */
+export const Ure3201KalemiDetay = defineForm({
+  code: 'Ure3201KalemiDetay',
+  title: 'Kalem',
+  module: 'ure',
+  question: false,
+  async template({ opener }) {
+    const own = (name: string, title: string, type: string, more = {}) =>
+      field(`ure_is_emri_kalemi.${name}`, title, type, more);
+    const lookup = (name: string, title: string, list: string, code: string) =>
+      own(name, title, 'lookup', { targetscreenid: list, targetresultkey: code, infofields: ['aciklama'] });
+    const fixed = { readonly: true };
+    const yesNo = {
+      widgetinit: [
+        ['E', 'Evet'],
+        ['H', 'Hayır'],
+      ] as any,
+    };
+    const depots = data.depoListIslem.map(row => [row._key, `${row.subeadi} - ${row.depoadi}`]);
+    return [
+      page('Genel', [
+        lookup('_key_scf_stokkart', 'Stok Kodu', 'scf2300', 'stokkartkodu'),
+        own('miktar_plan', 'Miktar Planlanan', 'numeric', fixed),
+        own(PLANNED, 'Birim Planlanan', 'combo', fixed),
+        own('miktar_gercek', 'Miktar Gerçekleşen', 'numeric'),
+        own(MADE, 'Birim Gerçekleşen', 'combo'),
+        own('miktar_kismi', 'Miktar Kısmi', 'numeric', fixed),
+        lookup('_key_ure_is_emri', 'İş Emri', 'ure3100', 'isemrikodu'),
+        own('_key_sis_depo', 'Depo', 'combo', { widgetinit: depots as any }),
+        lookup('_key_muh_masrafmerkezi', 'Masraf Merkezi', 'muh1100', 'kodu'),
+        ...(isProduct({ opener })
+          ? [
+              own(UPDATES[0]!, 'Sipariş Stok Güncelle', 'combo', yesNo),
+              own(UPDATES[1]!, 'Sipariş Lot Güncelle', 'combo', yesNo),
+            ]
+          : []),
+        ...((opener.dimensions ?? []) as [number, string][]).flatMap(([n, label]) => [
+          own(`ozelalan${n}_plan`, `${label} (Plan)`, 'text', fixed),
+          own(`ozelalan${n}_kismi`, `${label} (Kısmi)`, 'text', fixed),
+          own(`ozelalan${n}_gercek`, `${label} (Gerçek)`, 'text', fixed),
+        ]),
+      ]),
+    ];
+  },
+  api: {
+    async get({ row, opener }) {
+      const line: Values = hasKey(row._key_scf_stokkart) ? row : newLine(opener);
+      const { _key_scf_stokkart: _key, stokkodu: stokkartkodu, stokaciklama: aciklama } = line;
+      return done({
+        ...line,
+        _key_scf_stokkart: hasKey(_key) ? { _key, stokkartkodu, aciklama } : 0,
+        $plan: line[PLANNED],
+        $gercek: line[MADE],
+        [PLANNED]: chosenOf(line[PLANNED]),
+        [MADE]: chosenOf(line[MADE]),
+        ...(isProduct({ opener }) && Object.fromEntries(UPDATES.map(name => [name, line[name] || 'H']))),
+      });
+    },
+    add: async () => done(),
+  },
+  look(f) {
+    const units = (of: unknown) => ({
+      choices: optionsOf(of).map(([key, text]): [any, string] => [key, text]),
+    });
+    return { [PLANNED]: units(f.v.$plan ?? f.record.$plan), [MADE]: units(f.v.$gercek ?? f.record.$gercek) };
+  },
+  rules: [stock],
+  checks: [f => (hasKey(keyOf(f.v._key_scf_stokkart)) ? undefined : 'Stok seçilmelidir')],
+  send(_, f) {
+    const line: Values = { ...f.record, ...f.v };
+    const made = withChosen(line.$gercek, line[MADE]);
+    const { $plan, $gercek, ...rest } = line;
+    return {
+      ...rest,
+      _key_scf_stokkart: keyOf(line._key_scf_stokkart),
+      _key_ure_is_emri: keyText(keyOf(line._key_ure_is_emri)) ? keyOf(line._key_ure_is_emri) : 0,
+      _key_muh_masrafmerkezi: keyOf(line._key_muh_masrafmerkezi) || 0,
+      [PLANNED]: withChosen($plan, line[PLANNED]),
+      [MADE]: made,
+      anamiktar_gercek: inMainUnits(line.miktar_gercek, made) ?? line.anamiktar_gercek,
+    };
+  },
+});

@@ -1,0 +1,140 @@
+import { parseJson } from '@/core/json';
+import type { Outcome } from '@/core/webservice';
+import { testWorld } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { writeJson } from '../../../demo-server/json.ts';
+import { createWorld } from '../../../demo-server/world.ts';
+import { changed, fillFromPlan, scaleToMade } from './lines';
+import { OpenOrder } from './openOrder';
+
+const units = (chosen: number) => [[1, 'Adet', '1'], [12, 'Koli', '12'], chosen];
+const line = (kind: string, planned: string, made: string, values: Values = {}): Values => ({
+  kalemturu: kind,
+  miktar_plan: planned,
+  anamiktar_plan: planned,
+  miktar_gercek: made,
+  anamiktar_gercek: made,
+  _key_scf_stokkart_birimleri_plan: units(1),
+  _key_scf_stokkart_birimleri_gercek: units(1),
+  ...values,
+});
+const made = ({ miktar_gercek, anamiktar_gercek }: Values) => [miktar_gercek, anamiktar_gercek];
+
+describe('quantities in the line and in the main unit', () => {
+  const boxes = { _key_scf_stokkart_birimleri_gercek: units(12) };
+  const formula = { ozelalanf: 'A1*A2', ozelalan1_gercek: '2.5' };
+  test.each([
+    ['one is typed', changed(line('1', '10', '0'), 'miktar_gercek', '2.5'), ['2.5', '2.5']],
+    ['in another unit', changed(line('1', '24', '0', boxes), 'miktar_gercek', '1.5'), ['1.5', '18']],
+    [
+      'it follows from dimensions',
+      changed(line('1', '9', '0', formula), 'ozelalan2_gercek', '4'),
+      ['10', '10'],
+    ],
+    ['there is no formula', changed(line('1', '9', '7'), 'ozelalan2_gercek', '4'), ['7', '7']],
+    ['the plan is taken over', fillFromPlan(line('2', '10', '0.000')), ['10', '10']],
+    ['the plan counts in another unit', fillFromPlan(line('2', '24', '0', boxes)), ['2', '24']],
+    ['something was entered', fillFromPlan(line('2', '10', '3')), ['3', '3']],
+  ])('%s', (_, after, expected) => expect(made(after)).toEqual(expected));
+
+  test('materials follow the product above them; one without a plan says nothing', () => {
+    const lines = [
+      line('2', '5', '0'),
+      line('1', '10', '4'),
+      line('2', '30', '0'),
+      line('4', '24', '0', boxes),
+      line('1', '0', '9'),
+      line('3', '1', '0'),
+    ];
+    expect(scaleToMade(lines).map(made)).toEqual([
+      ['5', '5'],
+      ['4', '4'],
+      ['12', '12'],
+      ['0.8', '9.6'],
+      ['9', '9'],
+      ['0.4', '0.4'],
+    ]);
+  });
+});
+
+describe('an order is completed with what was saved', () => {
+  /** Answers of the demo company, but for calls that the test spoils. */
+  function setup(code: string, spoil: (method: string, answer: () => Outcome) => Outcome | undefined) {
+    const company = createWorld();
+    const session_id = company.answer('login', { username: 'demo', password: 'demo' }).msg;
+    const send = (method: string, args: Values): Outcome => {
+      const given = company.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+      const reply: any = parseJson(writeJson(given));
+      return Number(reply.code) === 200
+        ? { state: 'done', reply }
+        : { state: 'refused', reply, reasons: [String(reply.msg)] };
+    };
+    const find = (): Values => {
+      const { reply } = send('ure_is_emri_listele', { limit: 50 }) as { reply: any };
+      return reply.result.find((row: Values) => row.isemrikodu === code);
+    };
+    const world = testWorld({
+      server: (method, args) => spoil(method, () => send(method, args)) ?? send(method, args),
+    });
+    const closed = jest.fn();
+    const open = new OpenOrder('ISEMRI', find()._key, world, async () => true, closed);
+    return { open, world, closed, find };
+  }
+  const methodsOf = (world: ReturnType<typeof testWorld>) =>
+    (world as any).calls.map(({ method }: { method: string }) => method) as string[];
+  const added = (open: OpenOrder): Values => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
+
+  test('a refused save completes nothing and keeps what was typed', async () => {
+    const { open, world, find } = setup('IE-003', method =>
+      method === 'ure_uretim_is_emri_tamamla'
+        ? { state: 'refused', reply: { code: 202 }, reasons: ['Dönem kapalı.'] }
+        : undefined,
+    );
+    await open.load();
+    open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
+    await open.complete();
+    expect(open.problem.get()).toBe('Dönem kapalı.');
+    expect(methodsOf(world)).not.toContain('ure_is_emri_durum_degistir');
+    expect(open.values[0]!.miktar_gercek).toBe('47');
+    expect(find().durum).toBe('2');
+  });
+
+  test('new lines are stored once, also when the first answer was lost', async () => {
+    let lost = false;
+    const { open, closed, find } = setup('IE-003', (method, answer) => {
+      if (method !== 'ure_uretim_is_emri_tamamla' || lost) return undefined;
+      lost = true;
+      answer();
+      return { state: 'unknown' } as Outcome;
+    });
+    await open.load();
+    const before = open.values.length;
+    open.add(added(open));
+    open.add(added(open));
+    await open.save();
+    expect(open.problem.get()).not.toBe('');
+    await open.save();
+    await open.save();
+    expect(open.values).toHaveLength(before + 2);
+    await open.complete();
+    expect(open.problem.get()).toBe('');
+    expect(closed).toHaveBeenCalledWith(true);
+    expect(find().durum).toBe('3');
+  });
+
+  test('a completion that got no answer is not done twice', async () => {
+    let tries = 0;
+    const { open, closed } = setup('IE-003', (method, answer) => {
+      if (method !== 'ure_is_emri_durum_degistir') return undefined;
+      tries++;
+      answer();
+      return { state: 'unknown' } as Outcome;
+    });
+    await open.load();
+    await open.complete();
+    expect(closed).not.toHaveBeenCalled();
+    await open.complete();
+    expect(tries).toBe(1);
+    expect(closed).toHaveBeenCalledWith(true);
+  });
+});

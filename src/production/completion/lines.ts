@@ -1,0 +1,170 @@
+import { hasKey, keyText, sameKey } from '@/core/keys';
+import { amount, Big, toBig } from '@/core/numbers';
+import type { Values } from '@/framework/form/types';
+import { chosenOf, entryOf, inMainUnits } from '../choice';
+import { type QuantityKind, quantityOf } from '../formula';
+
+export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
+
+/** A material of the order. Two new ones have no key yet, so each has a number of its own on this device. */
+export interface Line {
+  readonly id: number;
+  readonly values: Values;
+}
+
+export const PRODUCT = '1';
+const BESIDES = '4';
+export const kindOf = ({ kalemturu }: Values): string => String(chosenOf(kalemturu) ?? '');
+
+/** How the lines are grouped, and the kind of a line that is added to a group. */
+export const groups = [
+  { kind: PRODUCT, label: 'Üretilecek', kinds: [PRODUCT, BESIDES] },
+  { kind: '2', label: 'Sarf', kinds: ['2'] },
+  { kind: '3', label: 'Fire', kinds: ['3'] },
+] as const;
+export type Group = (typeof groups)[number];
+
+const unitOf = (kind: 'plan' | 'gercek') => `_key_scf_stokkart_birimleri_${kind}`;
+
+/** The main unit follows the quantity. */
+const withMain = (line: Values, kind: 'plan' | 'gercek'): Values => {
+  const main = inMainUnits(line[`miktar_${kind}`], line[unitOf(kind)]);
+  return main === undefined ? line : { ...line, [`anamiktar_${kind}`]: main };
+};
+
+/** A line after one of its quantities or dimensions was typed. */
+export function changed(line: Values, field: string, value: unknown): Values {
+  const next = { ...line, [field]: value ?? '' };
+  const kind = /_(plan|gercek|kismi)$/.exec(field)?.[1] as QuantityKind;
+  if (field.startsWith('ozelalan')) {
+    const quantity = quantityOf(line.ozelalanf, next, kind);
+    if (quantity === undefined) return next;
+    next[`miktar_${kind}`] = quantity;
+  }
+  return kind === 'kismi' ? next : withMain(next, kind);
+}
+
+/** What was planned, taken as made: in the unit that what was made is counted in. */
+function asPlanned(line: Values, ratio = new Big(1)): Values {
+  const anamiktar = amount(line.anamiktar_plan).times(ratio);
+  const same = sameKey(chosenOf(line[unitOf('plan')]), chosenOf(line[unitOf('gercek')]));
+  const factor = toBig(entryOf(line[unitOf('gercek')])?.[2]);
+  const miktar =
+    same || !factor || factor.eq(0) ? amount(line.miktar_plan).times(ratio) : anamiktar.div(factor);
+  return { ...line, miktar_gercek: miktar.toFixed(), anamiktar_gercek: anamiktar.toFixed() };
+}
+
+const isNone = (value: unknown) => amount(value).eq(0);
+
+/** Whatever nobody has entered is as it was planned. */
+export function fillFromPlan(line: Values): Values {
+  const dimensions = [1, 2, 3, 4, 5].flatMap(n =>
+    isNone(line[`ozelalan${n}_gercek`]) ? [[`ozelalan${n}_gercek`, line[`ozelalan${n}_plan`]]] : [],
+  );
+  const next = { ...line, ...Object.fromEntries(dimensions) };
+  if (isNone(line.miktar_gercek)) return asPlanned(next);
+  return isNone(line.anamiktar_gercek) ? withMain(next, 'gercek') : next;
+}
+
+/** Half of the products took half of the materials. A line counts by the product above it. */
+export function scaleToMade(lines: readonly Values[]): Values[] {
+  let ratio = new Big(1);
+  return lines.map(line => {
+    if (kindOf(line) !== PRODUCT) return asPlanned(line, ratio);
+    const planned = amount(line.anamiktar_plan);
+    if (!planned.eq(0)) ratio = amount(line.anamiktar_gercek).div(planned);
+    return line;
+  });
+}
+
+const exact = (key: unknown): bigint | number => (/^\d+$/.test(keyText(key)) ? BigInt(keyText(key)) : 0);
+const text = (value: unknown): string =>
+  typeof value === 'number' ? new Big(value).toFixed() : String(value ?? '');
+
+const KEYS = '_key _key_muh_masrafmerkezi _key_scf_serilot _key_scf_siparis_kalemi _key_scf_stokkart'.split(
+  ' ',
+);
+const AS_HELD =
+  'loten lotno lotturu masrafmerkeziaciklama masrafmerkezikodu stokaciklama stokkodu takip'.split(' ');
+const QUANTITIES = 'anamiktar_gercek anamiktar_plan miktar_gercek miktar_kismi miktar_plan'.split(' ');
+const DIMENSIONS = [1, 2, 3, 4, 5].flatMap(n =>
+  ['gercek', 'kismi', 'plan'].map(kind => `ozelalan${n}_${kind}`),
+);
+const each = (names: string[], value: (name: string) => unknown): Values =>
+  Object.fromEntries(names.map(name => [name, value(name)]));
+
+function sentLine(line: Values): Values {
+  const serves = [PRODUCT, BESIDES].includes(kindOf(line));
+  return {
+    ...each(KEYS, name => exact(line[name])),
+    ...each([unitOf('gercek'), unitOf('plan')], name => exact(chosenOf(line[name]))),
+    _key_sis_depo: exact(line._key_sis_depo),
+    _key_ure_is_emri: hasKey(line._key_ure_is_emri) ? line._key_ure_is_emri : 0,
+    kalemturu: kindOf(line),
+    ...each(AS_HELD, name => line[name]),
+    ...each(QUANTITIES, name => text(line[name]) || '0'),
+    ...each(DIMENSIONS, name => text(line[name])),
+    ...(serves &&
+      each(['siparis_kalem_lot_guncelle', 'siparis_kalem_stok_guncelle'], name => line[name] || 'H')),
+  };
+}
+
+/** What was really made, as it is stored. */
+export const saveRecord = (order: Values, turu: OrderKind, lines: readonly Values[], gone: unknown[]) => ({
+  _key: order._key,
+  kodu: order.uretimemrikodu,
+  turu,
+  _delKalemler: gone.map(exact),
+  __kalemler: lines.map(sentLine),
+});
+
+export interface SerialEntry {
+  _key: unknown;
+  _key_scf_stokkart: unknown;
+  numarasi: string;
+  miktar: unknown;
+  [more: string]: unknown;
+}
+
+/** Lines that name their lot need nobody to read it. `width`: what the company calls a lot's width. */
+export const knownLots = (lines: readonly Values[], width?: string): SerialEntry[] =>
+  lines
+    .filter(line => hasKey(line._key_scf_serilot))
+    .map(line => ({
+      _key_scf_stokkart: line._key_scf_stokkart,
+      _key: line._key_scf_serilot,
+      numarasi: line.lotno,
+      miktar: amount(line.miktar_gercek).toNumber(),
+      lotturu: line.lotturu,
+      ...(width && { [width]: line.loten }),
+    }));
+
+export const isTracked = ({ takip }: Values): boolean => takip === 'S' || takip === 'L';
+
+/** Sales orders that take over the lot of what was made for them, by the line's key. */
+export const lotUpdates = (lines: readonly Values[]): Values =>
+  Object.fromEntries(
+    lines.flatMap(line => (line.siparis_kalem_lot_guncelle === 'E' ? [[keyText(line._key), line]] : [])),
+  );
+
+/** The books value a work order anew when it took or gave something else than planned. */
+export const differs = (lines: readonly Values[]): boolean =>
+  lines.some(line => !amount(line.anamiktar_plan).eq(amount(line.anamiktar_gercek)));
+
+/**
+ * A save that got no answer may have stored the new lines. Those that stand on the server by now get their keys, so that
+ * the next save changes them in place of adding them again.
+ */
+export function adoptKeys(lines: readonly Line[], stored: readonly Values[]): Line[] {
+  const known = new Set(lines.map(line => keyText(line.values._key)));
+  const free = stored.filter(one => !known.has(keyText(one._key)));
+  return lines.map(line => {
+    if (hasKey(line.values._key)) return line;
+    const at = free.findIndex(
+      one =>
+        kindOf(one) === kindOf(line.values) && sameKey(one._key_scf_stokkart, line.values._key_scf_stokkart),
+    );
+    const [own] = at < 0 ? [] : free.splice(at, 1);
+    return own ? { ...line, values: { ...line.values, _key: own._key } } : line;
+  });
+}

@@ -1,0 +1,264 @@
+import { changes } from '@/core/changes';
+import { today } from '@/core/days';
+import { hasKey, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { translate } from '@/core/translate';
+import type { Outcome } from '@/core/webservice';
+import { Cell } from '@/framework/form/cell';
+import { ioOf } from '@/framework/form/formRoad';
+import type { World } from '@/framework/form/outside';
+import type { Values } from '@/framework/form/types';
+import { entryOf, unitChoices, withChosen } from '../choice';
+import { DONE, stateChange } from '../states';
+import { clockTime } from '../time';
+import {
+  adoptKeys,
+  changed,
+  differs,
+  fillFromPlan,
+  isTracked,
+  knownLots,
+  type Line,
+  lotUpdates,
+  type OrderKind,
+  type SerialEntry,
+  saveRecord,
+  scaleToMade,
+} from './lines';
+
+const WORDS = {
+  ISEMRI: { code: 'isemrikodu', name: 'İş emrinin', method: 'ure_is_emri_durum_degistir' },
+  URETIMEMRI: { code: 'uretimemrikodu', name: 'Üretim emrinin', method: 'ure_uretim_emri_durum_degistir' },
+} as const;
+
+const NOT_READ = 'Emir okunamadı. Bağlantınızı kontrol edip tekrar deneyin.';
+const NOT_SENT = 'Bağlantı yok, gönderilmedi. Girdiğiniz miktarlar duruyor; bağlantı gelince tekrar deneyin.';
+const NO_ANSWER =
+  'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
+
+export type Stage = 'loading' | 'failed' | 'ready';
+/** When the materials were used, and whether what was lost is booked as produced. */
+export interface Usage {
+  tarih: string;
+  saat: string;
+  uretimfisiolustur: boolean;
+}
+
+/** Asks for serials and lots; undefined: not now. */
+export type AskSerials = (order: OpenOrder) => Promise<boolean | undefined>;
+
+/** An order on its way to being completed: what was made and used is saved first, and only that is completed. */
+export class OpenOrder {
+  readonly stage = new Cell<Stage>('loading');
+  readonly order = new Cell<Values>({});
+  readonly lines = new Cell<readonly Line[]>([]);
+  readonly usage = new Cell<Usage>({ tarih: today(), saat: clockTime(), uretimfisiolustur: false });
+  /** What has been read of the materials' serials and lots; it outlives its dialog. */
+  readonly serials = new Cell<readonly SerialEntry[]>([]);
+  readonly busy = new Cell(false);
+  readonly problem = new Cell('');
+  private readonly gone: unknown[] = [];
+  private lastId = 0;
+  /** Lines differ from what the server has. */
+  isTouched = false;
+  /** A call got no answer: what the server has by now must be read before anything is sent again. */
+  private unsure = false;
+
+  constructor(
+    readonly turu: OrderKind,
+    private readonly key: unknown,
+    readonly world: World,
+    private readonly askSerials: AskSerials,
+    private readonly close: (completed: true) => void,
+  ) {}
+
+  private call = (method: string, args: Values): Promise<Outcome> => this.world.call(method, args, 'ure');
+  private par = (name: string) => this.world.session().par(name);
+  get values(): Values[] {
+    return this.lines.get().map(line => line.values);
+  }
+  get code(): string {
+    return String(this.order.get()[WORDS[this.turu].code] ?? '');
+  }
+
+  /** Custom dimensions that the company uses: their number and name. */
+  get dimensions(): [n: number, label: string][] {
+    if (this.par('ure.ure.uretimemri.ozelalan.kullan') !== 'E') return [];
+    return [1, 2, 3, 4, 5]
+      .filter(n => this.par(`scf.sif.özelalan.${n}.kullan`) === 'E')
+      .map(n => [n, String(this.par(`scf.sif.özelalan.${n}.aciklama`) || `Özel Alan ${n}`)]);
+  }
+
+  // ---- reading ------------------------------------------------------------------------------------
+
+  private async read(): Promise<Values | undefined> {
+    const wsName = methods.tamamlamaGetir;
+    const outcome = await this.call(wsName, { params: { _key: this.key, turu: this.turu, wsName } });
+    const result = outcome.state === 'done' ? (outcome.reply.result as Values) : undefined;
+    return result?.__kalemler && hasKey(result._key) ? result : undefined;
+  }
+
+  private async show({ __kalemler, ...order }: Values): Promise<void> {
+    const lines = await Promise.all((__kalemler as Values[]).map(line => this.withFactors(line)));
+    this.order.set(order);
+    this.lines.set(lines.map(values => ({ id: ++this.lastId, values })));
+    this.gone.length = 0;
+    this.isTouched = false;
+    this.unsure = false;
+  }
+
+  /** Main quantities can't be reckoned without knowing how much a unit is. */
+  async withFactors(line: Values): Promise<Values> {
+    const name = '_key_scf_stokkart_birimleri_gercek';
+    if (!hasKey(line._key_scf_stokkart) || entryOf(line[name])?.[2]) return line;
+    const units = await unitChoices(line._key_scf_stokkart, ioOf(this.world, 'ure'));
+    const chosen = entryOf(line[name])?.[0] ?? units[0]?.[0];
+    return units.length ? { ...line, [name]: withChosen(units, chosen) } : line;
+  }
+
+  async load(): Promise<void> {
+    this.stage.set('loading');
+    const read = await this.read();
+    if (!read) return this.stage.set('failed');
+    await this.show(read);
+    this.stage.set('ready');
+    if (this.par('ure.ure.uretimemri.gerceklesen.soru') !== 'E') return;
+    const text = 'Miktarlar Ana Gerçekleşene göre güncellensin mi?';
+    if ((await this.world.ask('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet') this.scale();
+  }
+
+  // ---- what the user does -------------------------------------------------------------------------
+
+  private setLines(lines: readonly Line[]): void {
+    this.lines.set(lines);
+    this.isTouched = true;
+  }
+  private put(id: number, change: (values: Values) => Values): void {
+    this.setLines(
+      this.lines.get().map(line => (line.id === id ? { id, values: change(line.values) } : line)),
+    );
+  }
+
+  change = (id: number, field: string, value: unknown): void =>
+    this.put(id, values => changed(values, field, value));
+  replace = (id: number, values: Values): void => this.put(id, () => values);
+  add = (values: Values): void => this.setLines([...this.lines.get(), { id: ++this.lastId, values }]);
+
+  remove(id: number): void {
+    const line = this.lines.get().find(one => one.id === id);
+    if (!line) return;
+    if (hasKey(line.values._key)) this.gone.push(line.values._key);
+    this.setLines(this.lines.get().filter(one => one !== line));
+  }
+
+  fill = (): void =>
+    this.setLines(this.lines.get().map(({ id, values }) => ({ id, values: fillFromPlan(values) })));
+  scale = (): void => {
+    const scaled = scaleToMade(this.values);
+    this.setLines(this.lines.get().map(({ id }, at) => ({ id, values: scaled[at]! })));
+  };
+
+  // ---- saving and completing ----------------------------------------------------------------------
+
+  /** One thing at a time, however often it is pressed. */
+  private async once(work: () => Promise<unknown>): Promise<void> {
+    if (this.busy.get()) return;
+    this.busy.set(true);
+    this.problem.set('');
+    try {
+      await work();
+    } finally {
+      this.busy.set(false);
+    }
+  }
+
+  save = (): Promise<void> => this.once(() => this.store());
+
+  /** False: it wasn't done, and the user sees why. */
+  private took(outcome: Outcome): boolean {
+    if (outcome.state === 'done') {
+      changes.note();
+      return true;
+    }
+    this.unsure ||= outcome.state === 'unknown' && !outcome.unsent;
+    this.problem.set(
+      outcome.state === 'refused'
+        ? outcome.reasons.join('\n')
+        : translate._(outcome.unsent ? NOT_SENT : NO_ANSWER),
+    );
+    return false;
+  }
+
+  /** What an unanswered call has done, before another one is made; true when the order was completed by it. */
+  private async catchUp(): Promise<'completed' | 'ready' | undefined> {
+    if (!this.unsure) return 'ready';
+    const read = await this.read();
+    if (!read) {
+      this.problem.set(translate._(NOT_READ));
+      return undefined;
+    }
+    if (String(read.durum) === DONE) return 'completed';
+    const stored = (read.__kalemler as Values[]).filter(
+      one => !this.gone.some(key => sameKey(key, one._key)),
+    );
+    this.lines.set(adoptKeys(this.lines.get(), stored));
+    this.unsure = false;
+    return 'ready';
+  }
+
+  /** Stores the quantities and takes over what the server made of them: only then have new lines their keys. */
+  private async store(): Promise<boolean> {
+    const state = await this.catchUp();
+    if (state === 'completed') await this.completed();
+    if (state !== 'ready') return false;
+    const kart = saveRecord(this.order.get(), this.turu, this.values, this.gone);
+    if (!this.took(await this.call('ure_uretim_is_emri_tamamla', { kart }))) return false;
+    const code = this.order.get().uretimemrikodu;
+    this.world.say(`${code} kodlu üretimin gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
+    this.isTouched = false;
+    const read = await this.read();
+    if (read) await this.show(read);
+    else {
+      this.unsure = true;
+      this.problem.set(translate._(NOT_READ));
+    }
+    return !!read;
+  }
+
+  complete = (): Promise<void> =>
+    this.once(async () => {
+      if (!(await this.store())) return;
+      const order = this.order.get();
+      const tracked = (this.turu === 'ISEMRI' ? this.values : (order.__kalemlerIsEmri ?? [])).some(isTracked);
+      if (tracked && !(await this.askSerials(this))) return;
+      const serials = tracked
+        ? this.serials.get()
+        : knownLots(this.values, this.par('scf.siparis.lot.rezervasyon.dinamik.en.lot'));
+      const { tarih, saat, uretimfisiolustur } = this.usage.get();
+      const { _key, _key_sis_doviz_raporlama, durum } = stateChange(order._key, DONE);
+      const kart = {
+        _key,
+        durum,
+        kodu: this.code,
+        tarih_sarf: tarih,
+        saat_sarf: saat,
+        'fire.urg': uretimfisiolustur ? 't' : 'f',
+        _key_sis_doviz_raporlama,
+        __serilotlar: serials,
+        siparis_kalem_lot_guncelle: lotUpdates(this.values),
+      };
+      if (this.took(await this.call(WORDS[this.turu].method, { kart }))) await this.completed();
+    });
+
+  private async completed(): Promise<void> {
+    const { name } = WORDS[this.turu];
+    this.isTouched = false;
+    this.world.say(`${this.code} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
+    if (this.turu === 'ISEMRI' && differs(this.values)) {
+      const text = translate._('ure00017') + translate._('ure14000.1');
+      if ((await this.world.ask('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam')
+        await this.call('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: this.order.get()._key } });
+    }
+    this.close(true);
+  }
+}

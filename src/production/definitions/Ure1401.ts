@@ -1,0 +1,47 @@
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import type { Values } from '@/framework/form/types';
+import { design } from '@/framework/rows/design';
+import { chosenOf, optionsOf } from '../choice';
+import { FormulaButton } from './FormulaButton';
+
+const read = 'ure_recete_getir';
+const UNIT = '_key_scf_stokkart_birimleri';
+const fitted = (line: Values): Values => ({ ...line, [UNIT]: chosenOf(line[UNIT]), $birimler: line[UNIT] });
+
+/** What something is made of. Recipes are written in the office and read at the machine. */
+export const Ure1401 = defineForm({
+  code: 'Ure1401',
+  title: 'Reçete Bilgileri',
+  module: 'ure',
+  template: ['ure1401', ''],
+  api: { get: read, add: read },
+  viewOnly: true,
+  fit: record => ({ ...record, m_kalemler: (record.m_kalemler ?? []).map(fitted) }),
+  parts: { bar: FormulaButton },
+  rules: [
+    {
+      on: 'press:formul',
+      async run(_, io) {
+        await io.open('Ure1401FormulBilgi', { title: 'Formül Bilgi Ekranı' });
+      },
+    },
+  ],
+  tabs: [
+    {
+      tag: 'm_kalemler',
+      form: 'Ure1401Kalemler',
+      card: design(
+        ['_key_scf_stokkart.stokkartkodu #FF6D00 16 left 2', 'kalemturu #666666 14 right 1'],
+        ['_key_scf_stokkart.aciklama black 14 left 6', 'miktar #FF6D00 14 right 2 miktar'],
+        ['karsilama black 14 left 4', 'yok'],
+      ),
+    },
+  ],
+});
+
+export const Ure1401Kalemler = defineLineForm({
+  code: 'Ure1401Kalemler',
+  look: f => ({
+    [UNIT]: { choices: optionsOf(f.record.$birimler).map(([key, text]): [any, string] => [key, text]) },
+  }),
+});

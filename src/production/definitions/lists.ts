@@ -1,0 +1,68 @@
+import { defineList } from '@/framework/list/define';
+import { form, look, report, rowDesign } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+
+/** Who works at the machines. */
+export const Ure1000 = defineList({
+  code: 'Ure1000',
+  title: 'Operatör Kart Listesi',
+  method: 'ure_operator_listele',
+  rights: { list: 'ure.ure1000.00', view: 'ure.ure1000.01' },
+  search: ['operatorkodu', 'adi'],
+  options: [status('Aktif-Pasif')],
+  row: {
+    name: 'operatorkodu',
+    design: design(
+      ['operatorkodu 16 left 3', '"Adı:"+adi #1E8CCC 12 center 4', '"("+durum+")" 12 bold right 2'],
+      [
+        'ozelkod 14 left 2',
+        '"Ekleyen Kullanıcı:"+ekleyenkullaniciadi 11 center 3',
+        'calismasaati 11 right 2',
+      ],
+    ),
+  },
+  tap: null,
+  menu: [rowDesign],
+});
+
+/** A recipe and a machine look alike: what it is, whose it is, and the line that it stands on. */
+const onRoute = <Code extends string>(code: Code) =>
+  design(
+    [`${code} 14 left 3`, '"İlg.Kul:"+kullaniciadi #1E8CCC 10 center 4', '"("+durum+")" 12 bold right 2'],
+    ['aciklama 14 left 8'],
+    ['rotaaciklama+" - "+rotakodu 14 bold left 6'],
+  );
+
+export const Ure1100 = defineList({
+  code: 'Ure1100',
+  title: 'İş İstasyonu Listesi',
+  method: 'ure_is_istasyonu_listele',
+  rights: { list: 'ure.ure1100.00', view: 'ure.ure1100.01' },
+  search: ['kullaniciadi', 'firmaadi'],
+  options: [status('Aktif-Pasif')],
+  row: { name: 'istasyonkodu', design: onRoute('istasyonkodu') },
+  tap: null,
+  menu: [rowDesign],
+});
+
+export const Ure1400 = defineList({
+  code: 'Ure1400',
+  title: 'Reçete Listesi',
+  method: 'ure_recete_listele',
+  rights: { list: 'ure.ure1400.00', view: 'ure.ure1400.01' },
+  search: ['kullaniciadi', 'firmaadi'],
+  options: [status('Aktif-Pasif')],
+  row: { name: 'recetekodu', design: onRoute('recetekodu') },
+  record: form('Ure1401', 'Reçete Bilgileri'),
+  tap: look,
+  menu: [look, rowDesign],
+  reports: [
+    report(
+      'ure1401a',
+      'Reçete',
+      ({ _key, recetekodu }) => ({ recetekodu: { _key, recetekodu } }),
+      'ure.ure1400.00',
+    ),
+  ],
+});

@@ -1,0 +1,66 @@
+import { defineList } from '@/framework/list/define';
+import { form, look, report, rowDesign } from '@/framework/list/entries';
+import { launch } from '@/framework/list/open';
+import type { Action, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { ask, choose } from '@/ui/dialogs/dialogs';
+import { DONE, movesFrom, stateChange, stateOption } from '../states';
+
+const CANCELLED = '4';
+
+/** An order that is done goes through the screen that knows what was really made. */
+const moveOn: Action = {
+  key: 'onaydurumu',
+  text: 'Durum Değiştir',
+  right: 'view',
+  async run(row, c) {
+    const state = await choose({ title: `Durum: ${row.uretimemrikodu}`, options: movesFrom(row.durum) });
+    if (!state) return;
+    if (state === DONE)
+      return launch('Ure3201', { title: 'Tamamlama Ekranı', turu: 'URETIMEMRI', _key: row._key }, c);
+    if (state === CANCELLED) {
+      const answer = await ask({
+        type: 'Warning',
+        title: 'UYARI!',
+        text: `Üretim emrini iptal etmek istediğinize emin misiniz?\n Üretim Emri <<${row.uretimemrikodu}>>`,
+        choices: ['TAMAM', 'Vazgeç'],
+      });
+      if (answer !== 'TAMAM') return;
+    }
+    const kart = { ...stateChange(row._key, state), kodu: row.uretimemrikodu };
+    await c.send('ure_uretim_emri_durum_degistir', { kart }, 'ure');
+  },
+};
+
+const ofOrder = ({ _key, uretimemrikodu }: Row) => ({ uretimemrikodu: { _key, uretimemrikodu } });
+
+/** What is to be made, for whom and until when. */
+export const Ure3000 = defineList({
+  code: 'Ure3000',
+  title: 'Üretim Emirleri',
+  method: 'ure_uretim_emri_listele',
+  rights: { list: 'ure.ure3000.00', view: 'ure.ure3000.01' },
+  search: ['carikartkodu', 'projekodu'],
+  options: [stateOption],
+  row: {
+    name: 'uretimemrikodu',
+    design: design(
+      [
+        'uretimemrikodu #FF6D00 14 left 2',
+        'durum 14 center 1 sayi',
+        'baslangicsaati_plan+baslangictarihi_plan 14 right 3',
+      ],
+      ['aciklama black 14 left 3', 'yok', 'durumack black 14 right 2'],
+      ['cariunvan #1E8CCC 14 italic left 3', 'yok', 'bitissaati_plan+bitistarihi_plan #1B7446 14 right 2'],
+    ),
+  },
+  record: form('Ure3001', 'Üretim Emri'),
+  tap: look,
+  menu: [look, moveOn, rowDesign],
+  reports: [
+    report('ure3001a', 'Üretim Emri', ofOrder, 'ure.ure3000.01'),
+    report('ure3001b', 'Üretim Emri - İş Emri Kalemli', ofOrder, 'ure.ure3000.01'),
+    // An order's key names no work order: which one it is about is chosen there.
+    report('ure3101a', 'İş Emri (Ayrı)', undefined, 'ure.ure3100.01'),
+  ],
+});

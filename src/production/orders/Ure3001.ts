@@ -1,0 +1,49 @@
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import type { Values } from '@/framework/form/types';
+import { design } from '@/framework/rows/design';
+import { moveRule, stateActions } from '../states';
+
+const read = 'ure_uretim_emri_getir';
+const DOCUMENTS: Record<string, string> = { '1': 'Alınan Sipariş', '2': 'Verilen Sipariş' };
+
+/** The page of a linked order calls some of its columns otherwise than the record does. */
+const linked = (row: Values): Values => ({
+  ...row,
+  stokbilgi: row.fisstokbilgi,
+  tur: DOCUMENTS[String(row.kalemturu)] ?? 'Talep',
+  fis: row._key_kalem,
+});
+
+/** One order with the work it consists of and the sales that wait for it. */
+export const Ure3001 = defineForm({
+  code: 'Ure3001',
+  title: 'Üretim Emri',
+  module: 'ure',
+  template: ['ure3001', ''],
+  api: { get: read, add: read },
+  viewOnly: true,
+  fit: record => ({ ...record, m_satislar: (record.m_satislar ?? []).map(linked) }),
+  actions: stateActions,
+  rules: [moveRule('ure_uretim_emri_durum_degistir', 'URETIMEMRI')],
+  tabs: [
+    {
+      tag: 'm_kalemler',
+      form: 'Ure3001IsEmirleri',
+      card: design(
+        ['isemrikodu #FF6D00 16 left 1', 'durum #666666 14 right 1'],
+        ['aciklama black 14 left 5', 'yok'],
+      ),
+    },
+    {
+      tag: 'm_satislar',
+      form: 'Ure3001BagliSiparisler',
+      card: design(
+        ['fisbilgi #FF6D00 16 left 5', 'fisstokbilgi black 14 left 5'],
+        ['siptarih #FF6D00 14 left 1', 'yok'],
+      ),
+    },
+  ],
+});
+
+export const Ure3001IsEmirleri = defineLineForm({ code: 'Ure3001IsEmirleri' });
+export const Ure3001BagliSiparisler = defineLineForm({ code: 'Ure3001BagliSiparisler' });
