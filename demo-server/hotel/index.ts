@@ -1,6 +1,7 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
 import { type Area, type Db, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { ote_grafik_getir } from './charts.ts';
 import { desk } from './desk.ts';
 import { seedHouse, stayIn, stays } from './house.ts';
 import { text } from './prices.ts';
@@ -126,6 +127,7 @@ export const area: Area = {
     },
   },
   methods: {
+    ote_grafik_getir,
     ...desk.methods,
     ote_yatak_tipi_listele: () => ({ result: [{ aciklama: 'Çift Kişilik' }, { aciklama: 'İki Tek' }] }),
     ote_oda_durumtarihcesi_guncelle({ kart }, ctx) {

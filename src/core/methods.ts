@@ -55,6 +55,7 @@ export const methods = {
   puantajPersonel: 'per_puantaj_personel_getir',
   teslimatFisiListele: 'scf_teslimat_fisi_listele',
   tamamlamaGetir: 'ure_tamamlama_getir',
+  otelGrafik: 'ote_grafik_getir',
 } as const;
 
 /** Codes of the server's own that its documentation leaves open as well. */

@@ -70,4 +70,6 @@ export const screens: ScreenTable = {
   Ote9150Functional: () => import('./definitions/codes').then(m => m.Ote9150.functional),
   Ote9160: () => import('./definitions/codes').then(m => m.Ote9160),
   Ote9160Functional: () => import('./definitions/codes').then(m => m.Ote9160.functional),
+  FilterMenu: () => import('./charts/FilterMenu').then(m => m.FilterMenu),
+  Ote1900: () => import('./charts/Ote1900').then(m => m.Ote1900),
 };

@@ -1,0 +1,88 @@
+/** How full the house is, day by day. */
+import { type Ctx, decimal, type Method, type Row } from '../core.ts';
+import { stays } from './house.ts';
+
+const BEDS = 2;
+
+function daysOf(from: string, to: string): string[] {
+  const days: string[] = [];
+  for (const day = new Date(`${from}T12:00:00Z`); days.length < 70; day.setUTCDate(day.getUTCDate() + 1)) {
+    const text = day.toISOString().slice(0, 10);
+    if (text > to) break;
+    days.push(text);
+  }
+  return days;
+}
+
+const shown = (filters: Row, key: string, usual = true) => (key in filters ? filters[key] === 'True' : usual);
+const total = (rows: Row[], read: (row: Row) => number) => rows.reduce((sum, row) => sum + read(row), 0);
+
+function dayRow(day: string, all: Row[], filters: Row): Row {
+  const there = all.filter(stay => stay.gelistarihi <= day && day < stay.ayrilistarihi);
+  const living = there.filter(stay => ['K', 'A'].includes(stay.durum));
+  const coming = there.filter(stay => stay.durum === 'R');
+  const income = total(there, stay => Number(stay.odafiyati));
+  const on = (key: string, value: number, usual?: boolean) => (shown(filters, key, usual) ? value : 0);
+  return {
+    tarih: `${day.slice(8)}.${day.slice(5, 7)}`,
+    satilanoda: on('satilanoda', living.length),
+    garantidenkalanlariekle: on('garantidenkalanlariekle', coming.length),
+    onforecasttankalan: on('onforecasttankalanlariekle', Number(day.slice(8)) % 4),
+    kisi: on(
+      'kg_kisigoster',
+      total(there, stay => stay.kisisayisi),
+    ),
+    ucretlicocuk: on(
+      'kg_c1goster',
+      total(there, stay => stay.ucretlicocuksayisi),
+    ),
+    ucretsizcocuk: on(
+      'kg_c2goster',
+      total(there, stay => stay.ucretsizcocuksayisi),
+    ),
+    bebek: on(
+      'kg_bebekgoster',
+      total(there, stay => stay.bebeksayisi),
+    ),
+    geliroda: on('gg_geliroda', Math.round(income * 0.6)),
+    gelirodaextra: on('gg_gelirodaextra', Math.round(income * 0.4)),
+    gelirekstra: on('gg_gelirekstra', Math.round(income * 0.15), false),
+    geceleme: there.length,
+  };
+}
+
+export const ote_grafik_getir: Method = (
+  { baslangicTarihi, bitisTarihi, selectedFilters = {} },
+  { db }: Ctx,
+) => {
+  const rooms = db.table('ote_oda').length;
+  const days = daysOf(baslangicTarihi, bitisTarihi);
+  const all = stays(db).filter(stay => !['İ', 'N', 'B'].includes(stay.durum));
+  const gunler = days.map(day => dayRow(day, all, selectedFilters));
+  const over = (key: string) => total(gunler, row => row[key]);
+  return {
+    result: {
+      gunler,
+      otelOdaSayisi: rooms,
+      otelKisiKapasitesi: rooms * BEDS,
+      ozet: {
+        gunsayisi: days.length - 1,
+        toplamodasatisi: over('satilanoda'),
+        otelyataksayisi: rooms * BEDS,
+        toplamyataksatisi: over('kisi'),
+        toplamkisisayisi: over('kisi'),
+        toplamc1sayisi: over('ucretlicocuk'),
+        toplamc2sayisi: over('ucretsizcocuk'),
+        toplambebeksayisi: over('bebek'),
+        toplamodageliri: over('geliroda'),
+        toplamextraodageliri: over('gelirodaextra'),
+        toplamextragelir: over('gelirekstra'),
+        toplamodagelirikarsilastirma: decimal(over('geliroda') / 41),
+        toplamextraodagelirikarsilastirma: decimal(over('gelirodaextra') / 41),
+        toplamextragelirkarsilastirma: decimal(over('gelirekstra') / 41),
+        toplamgeceleme: over('geceleme'),
+        toplamotelgeceleme: rooms * days.length,
+      },
+    },
+  };
+};

@@ -1,0 +1,362 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Line, Rect, Text as SvgText } from 'react-native-svg';
+import { SisWebServiceBody, WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { data as session } from '@/core/data';
+import { addDays, type Day, showDay, today } from '@/core/days';
+import { infoPanel } from '@/core/info';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { navigation } from '@/core/navigation';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { webservice } from '@/core/webservice';
+import { Failed } from '@/shell/ScreenState';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { BarChart } from '@/ui/charts/BarChart';
+import type { BarScales } from '@/ui/charts/bars';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { type Filters, type Kind, kinds } from './kinds';
+import { type ChartData, summaryOf } from './summary';
+
+type Window = readonly [from: Day, to: Day];
+interface Currency {
+  _key: Key;
+  adi: string;
+}
+
+const NONE = '0';
+const preference = () => `${session.firma_kodu}.ote1900.secilikdovizi`;
+const windowFrom = (day: Day, { days }: Kind): Window => [day, addDays(day, days)];
+const sum = (row: Record<string, unknown>, kind: Kind): number =>
+  kind.series.reduce((all, key) => all + (Number(row[key]) || 0), 0);
+
+/** How full the house is, who comes, and what it earns. */
+export function Ote1900({ componentId }: { componentId: string }) {
+  const [kind, setKind] = useState(kinds[0]!);
+  const [program, setProgram] = useState<Day>(today());
+  const [window, setWindow] = useState<Window>(windowFrom(program, kind));
+  const [currencies, setCurrencies] = useState<Currency[]>([]);
+  const [data, setData] = useState<ChartData | 'failed'>();
+  const [filters, setFilters] = useState<Filters>({});
+  /** Key of the stored choice of the currency that income is compared in. */
+  const stored = useRef<Key>(0);
+  /** Only the newest question may draw. */
+  const turn = useRef(0);
+
+  async function load(wanted = { kind, window, filters }) {
+    const mine = ++turn.current;
+    setData(undefined);
+    const body = WebServiceBody.body(methods.otelGrafik, {
+      grafik: wanted.kind.code,
+      baslangicTarihi: wanted.window[0],
+      bitisTarihi: wanted.window[1],
+      selectedFilters: wanted.filters,
+    });
+    const answer = await webservice.call<ChartData>(body, 'ote');
+    if (mine === turn.current)
+      setData(answer.state === 'done' && answer.reply.result ? answer.reply.result : 'failed');
+  }
+
+  const onOpen = useEffectEvent(async () => {
+    const [list, day, chosen] = await Promise.all([
+      webservice.call<Currency[]>(SisWebServiceBody.dovizListele(), 'sis'),
+      webservice.call<Day>(WebServiceBody.body('ote_programtarihi_getir'), 'ote'),
+      webservice.call<{ _key: Key; tercih?: unknown; tercihData?: unknown }[]>(
+        SisWebServiceBody.getScreenListDesign(preference()),
+        'sis',
+      ),
+    ]);
+    const known = list.state === 'done' ? (list.reply.result ?? []) : [];
+    const start = (day.state === 'done' && day.reply.result) || program;
+    const [record] = chosen.state === 'done' ? (chosen.reply.result ?? []) : [];
+    stored.current = record?._key ?? 0;
+    const other = known.find(one => sameKey(one._key, (record?.tercihData ?? record?.tercih) as Key));
+    const first: Filters = other
+      ? { gg_gelirkarislastirmadovizkey: other._key, karsilastirmalidovizadi: other.adi }
+      : {};
+    setCurrencies(known);
+    setProgram(start);
+    setFilters(first);
+    const days = windowFrom(start, kind);
+    setWindow(days);
+    await load({ kind, window: days, filters: first });
+  });
+  useEffect(() => void onOpen(), []);
+
+  function show(next: { kind?: Kind; window?: Window; filters?: Filters }) {
+    const wanted = { kind, window, filters, ...next };
+    setKind(wanted.kind);
+    setWindow(wanted.window);
+    setFilters(wanted.filters);
+    return load(wanted);
+  }
+
+  const move = (way: 1 | -1) =>
+    show({ window: [kind.step(window[0], way, window[1]), kind.step(window[1], way, window[1])] });
+
+  async function narrow() {
+    let left = filters;
+    const chosen = await navigation.open<Filters>('FilterMenu', {
+      selectedFilters: filters,
+      programTarihi: program,
+      onChange: (next: Filters) => {
+        left = next;
+      },
+    });
+    if (chosen) await show({ filters: chosen });
+    else setFilters(left);
+  }
+
+  /** The choice is kept for the next time, for this company. */
+  async function compare(key: string) {
+    const other = currencies.find(one => keyText(one._key) === key);
+    await show({
+      filters: {
+        ...filters,
+        gg_gelirkarislastirmadovizkey: other?._key,
+        karsilastirmalidovizadi: other?.adi,
+      },
+    });
+    const kept = JSON.stringify({ karsilastirmadovizi: keyText(other?._key) });
+    const body = !other
+      ? WebServiceBody.dataDeleteWithKey(keyText(stored.current) || NONE, 'sis_kullanici_tercihi_sil')
+      : hasKey(stored.current)
+        ? SisWebServiceBody.updateScreenListDesign(stored.current, preference(), kept)
+        : SisWebServiceBody.addScreenListDesign(preference(), kept);
+    if (!other && !hasKey(stored.current)) return;
+    const answer = await webservice.call<Key>(body, 'sis');
+    if (answer.state !== 'done') return;
+    stored.current = other ? (answer.reply.key ?? answer.reply.result ?? stored.current) : 0;
+    if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
+  }
+
+  const options = (none: string) => [
+    [NONE, none] as const,
+    ...currencies.map(one => [keyText(one._key), one.adi] as const),
+  ];
+  const chosen = (key: string) => keyText(filters[key] as Key) || NONE;
+  const filter = { icon: 'filter', label: 'Grafik Parametreleri', onPress: () => void narrow() };
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Doluluk Grafikleri" onBack={() => navigation.pop(componentId)} actions={[filter]} />
+      <ScrollView contentContainerStyle={styles.content}>
+        <NuvCombo
+          label="Grafik Türü"
+          options={kinds.map(one => [one.code, one.label] as const)}
+          value={kind.code}
+          onChange={code => {
+            const next = kinds.find(one => one.code === code)!;
+            void show({ kind: next, window: windowFrom(program, next) });
+          }}
+        />
+        <View style={styles.switches}>
+          {kind.switches.map(({ key, label, color, off }) => {
+            const on = key in filters ? filters[key] === 'True' : !off;
+            return (
+              <Pressable
+                key={key}
+                role="switch"
+                aria-checked={on}
+                accessibilityLabel={translate._(label)}
+                onPress={() => void show({ filters: { ...filters, [key]: on ? 'False' : 'True' } })}
+                style={[styles.switch, { borderColor: color }, on && { backgroundColor: color }]}
+              >
+                <Icon name={on ? 'checkmark' : 'square'} size={16} />
+                <Text style={styles.label}>{translate._(label)}</Text>
+              </Pressable>
+            );
+          })}
+        </View>
+        {kind.grouped ? (
+          <View style={styles.pair}>
+            <NuvCombo
+              label="Döviz"
+              style={styles.half}
+              options={options('Döviz')}
+              value={chosen('gg_gelirdovizkey')}
+              onChange={key =>
+                void show({ filters: { ...filters, gg_gelirdovizkey: key === NONE ? undefined : key } })
+              }
+            />
+            <NuvCombo
+              label="K.Döviz"
+              style={styles.half}
+              options={options('K.Döviz')}
+              value={chosen('gg_gelirkarislastirmadovizkey')}
+              onChange={key => void compare(key)}
+            />
+          </View>
+        ) : null}
+        {data === undefined ? (
+          <View style={styles.chart}>
+            <NuvSpinnerWithoutModal _text="Grafik" />
+          </View>
+        ) : data === 'failed' ? (
+          <View style={styles.chart}>
+            <Failed text="Grafik alınamadı." onRetry={() => void load()} />
+          </View>
+        ) : (
+          <>
+            <Text style={styles.summary}>
+              {summaryOf(kind, data, filters.karsilastirmalidovizadi as string | undefined)}
+            </Text>
+            <Chart kind={kind} data={data} />
+          </>
+        )}
+        <View style={styles.pair}>
+          <NuvButton icon="arrow-back" label="Önceki" onPress={() => void move(-1)} />
+          <Text style={styles.window}>{window.map(showDay).join(' – ')}</Text>
+          <NuvButton icon="arrow-forward" label="Sonraki" onPress={() => void move(1)} />
+        </View>
+      </ScrollView>
+    </View>
+  );
+}
+
+const CHART = 320;
+const FONT = { fontFamily: 'sans-serif' };
+
+function Chart({ kind, data }: { kind: Kind; data: ChartData }) {
+  const capacity = Number(kind.code === '0' ? data.otelOdaSayisi : data.otelKisiKapasitesi) || 0;
+  const housed = kind.code === '0' || kind.code === '1';
+  return (
+    <BarChart
+      rows={data.gunler}
+      label={row => String(row.tarih ?? '')}
+      keys={kind.series}
+      colors={kind.colors}
+      grouped={kind.grouped}
+      height={CHART}
+      top={housed ? capacity : 0}
+      title={kind.label}
+    >
+      {scales => (
+        <>
+          {housed ? <Capacity capacity={capacity} scales={scales} /> : null}
+          {data.gunler.map((row, at) => (
+            <Numbers
+              key={at}
+              row={row}
+              at={at}
+              kind={kind}
+              scales={scales}
+              free={housed ? capacity : undefined}
+            />
+          ))}
+        </>
+      )}
+    </BarChart>
+  );
+}
+
+const Capacity = ({ capacity, scales }: { capacity: number; scales: BarScales }) => (
+  <>
+    <Line
+      x1={0}
+      x2={scales.width}
+      y1={scales.y(capacity)}
+      y2={scales.y(capacity)}
+      stroke="#4b86b4"
+      strokeWidth={3}
+    />
+    <SvgText
+      x={4}
+      y={scales.y(capacity) - 5}
+      {...FONT}
+      fontSize={12}
+      fontWeight="bold"
+      fill={colors.TEXTDARK}
+    >
+      {capacity}
+    </SvgText>
+  </>
+);
+
+/** Above a day's bar its total, in each part its own count, and under the line of the house what is still free. */
+function Numbers({
+  row,
+  at,
+  kind,
+  scales,
+  free,
+}: {
+  row: Record<string, unknown>;
+  at: number;
+  kind: Kind;
+  scales: BarScales;
+  free?: number;
+}) {
+  const centre = scales.centre(at);
+  const total = sum(row, kind);
+  const text = { ...FONT, textAnchor: 'middle', fill: colors.TEXTDARK } as const;
+  if (kind.grouped) return null;
+  let base = 0;
+  return (
+    <>
+      {kind.series.map(key => {
+        const count = Number(row[key]) || 0;
+        const middle = scales.y(base + count / 2) + 4;
+        const fits = scales.y(base) - scales.y(base + count) > 14;
+        base += count;
+        return fits && kind.series.length > 1 ? (
+          <SvgText key={key} x={centre} y={middle} fontSize={11} {...text}>
+            {count}
+          </SvgText>
+        ) : null;
+      })}
+      <SvgText x={centre} y={scales.y(total) - 5} fontSize={12} fontWeight="bold" {...text}>
+        {amount(total).toFixed()}
+      </SvgText>
+      {free === undefined ? null : (
+        <>
+          <Rect
+            x={centre - 16}
+            y={scales.y(free) + 6}
+            width={32}
+            height={18}
+            rx={4}
+            fill={free - total < 0 ? colors.ALERTERRORBACKGROUND : '#3100db'}
+          />
+          <SvgText
+            x={centre}
+            y={scales.y(free) + 19}
+            fontSize={12}
+            fontWeight="bold"
+            {...FONT}
+            textAnchor="middle"
+            fill="white"
+          >
+            {free - total}
+          </SvgText>
+        </>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1 },
+  content: { padding: 12, gap: 8 },
+  switches: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
+  switch: {
+    minHeight: 44,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+    paddingHorizontal: 10,
+    borderRadius: 8,
+    borderWidth: 2,
+  },
+  label: { fontSize: 14, color: colors.TEXTDARK },
+  summary: { fontSize: 13, textAlign: 'center', color: colors.TEXTDARK },
+  chart: { height: CHART },
+  pair: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
+  half: { flex: 1 },
+  window: { fontSize: 14, fontWeight: 'bold', color: colors.TEXTDARK },
+});

@@ -1,0 +1,101 @@
+import { addDays, type Day, dateOf, dayOf } from '@/core/days';
+
+/** What the charts are narrowed by, as the server reads it. */
+export type Filters = Record<string, unknown>;
+
+interface Switch {
+  key: string;
+  label: string;
+  color: string;
+  off?: true;
+}
+
+export interface Kind {
+  code: string;
+  label: string;
+  /** Days behind the first one. */
+  days: number;
+  /** Moves a day of the window; `end` is the window's last day. */
+  step: (day: Day, way: 1 | -1, end: Day) => Day;
+  series: readonly string[];
+  colors: readonly string[];
+  switches: readonly Switch[];
+  grouped?: true;
+}
+
+/** The same day of another month, or that month's last one. */
+export function addMonths(day: Day, count: number): Day {
+  const date = dateOf(day);
+  if (!date) return day;
+  const last = new Date(date.getFullYear(), date.getMonth() + count + 1, 0, 12);
+  return dayOf(new Date(last.getFullYear(), last.getMonth(), Math.min(date.getDate(), last.getDate()), 12));
+}
+
+const byDays = (count: number) => (day: Day, way: 1 | -1) => addDays(day, way * count);
+const [SOLD, HELD, EXPECTED] = ['#adcbe3', '#63ace5', '#f9f1ab'];
+const [ADULT, PAYING, FREE, BABY] = ['#f6a5b2', '#ccade1', '#8db6c6', '#e1ab02'];
+const [AGENCY, GUEST, EXTRA] = ['#6689a2', '#d5b0b5', '#f7c73f'];
+
+export const kinds: readonly Kind[] = [
+  {
+    code: '0',
+    label: 'Oda Grafik',
+    days: 9,
+    step: byDays(10),
+    series: ['satilanoda', 'garantidenkalanlariekle', 'onforecasttankalan'],
+    colors: [SOLD, HELD, EXPECTED],
+    switches: [
+      { key: 'satilanoda', label: 'Sold', color: SOLD },
+      { key: 'odapansiyonucretsiz', label: 'Comp', color: SOLD },
+      { key: 'tamucretsiz', label: 'H/Use', color: SOLD },
+      { key: 'garantidenkalanlariekle', label: 'Garanti +', color: HELD },
+      { key: 'onforecasttankalanlariekle', label: 'Forecast +', color: EXPECTED },
+    ],
+  },
+  {
+    code: '1',
+    label: 'Kişi Grafik',
+    days: 9,
+    step: byDays(10),
+    series: ['kisi', 'ucretlicocuk', 'ucretsizcocuk', 'bebek'],
+    colors: [ADULT, PAYING, FREE, BABY],
+    switches: [
+      { key: 'kg_kisigoster', label: 'Kişi', color: ADULT },
+      { key: 'kg_c1goster', label: 'Ücretli Çocuk', color: PAYING },
+      { key: 'kg_c2goster', label: 'Ücretsiz Çocuk', color: FREE },
+      { key: 'kg_bebekgoster', label: 'Bebek', color: BABY },
+    ],
+  },
+  {
+    code: '2',
+    label: 'Gelir Grafiği',
+    days: 6,
+    step: byDays(7),
+    series: ['geliroda', 'gelirodaextra', 'gelirekstra'],
+    colors: [AGENCY, GUEST, EXTRA],
+    switches: [
+      { key: 'gg_geliroda', label: 'O.Gel(Acente)', color: AGENCY },
+      { key: 'gg_gelirodaextra', label: 'O.Gel(Müşteri)', color: GUEST },
+      { key: 'gg_gelirekstra', label: 'Eks.Gel.', color: EXTRA, off: true },
+    ],
+    grouped: true,
+  },
+  {
+    code: '3',
+    label: 'Haftalık Grafik',
+    days: 29,
+    step: byDays(35),
+    series: ['geceleme'],
+    colors: [EXTRA],
+    switches: [],
+  },
+  {
+    code: '4',
+    label: 'Aylık Grafik',
+    days: 30,
+    step: (day, way, end) => addMonths(day, way < 0 ? -2 : dateOf(end)?.getMonth() === 10 ? 1 : 2),
+    series: ['geceleme'],
+    colors: [EXTRA],
+    switches: [],
+  },
+];

@@ -1,0 +1,64 @@
+import { amount, over } from '@/core/numbers';
+import type { Kind } from './kinds';
+
+export interface ChartData {
+  gunler: Record<string, unknown>[];
+  ozet: Record<string, unknown>;
+  otelOdaSayisi: unknown;
+  otelKisiKapasitesi: unknown;
+}
+
+const of = (a: unknown, b: unknown): string => over(amount(a), amount(b)).toFixed(2);
+const percent = (a: unknown, b: unknown, none = '0.00'): string =>
+  amount(b).eq(0) ? none : amount(a).times(100).div(amount(b)).toFixed(2);
+const times = (a: unknown, days: number) => amount(a).times(days).toFixed();
+const text = (value: unknown) => String(value ?? 0);
+
+type Line = (data: ChartData, days: number) => string;
+
+const rooms: Line = ({ ozet, otelOdaSayisi }, days) => {
+  const [beds, roomsInAll] = [times(ozet.otelyataksayisi, days), times(otelOdaSayisi, days)];
+  return `Doluluk Grafiği [Oda/Yatak:${text(otelOdaSayisi)}/${text(ozet.otelyataksayisi)},  Gün Sayısı: ${days}, Yatak Satışı: ${text(ozet.toplamyataksatisi)}/${beds} ( %${percent(ozet.toplamyataksatisi, beds)} ) , Oda Satışı: ${text(ozet.toplamodasatisi)}/${roomsInAll} ( %${percent(ozet.toplamodasatisi, roomsInAll, '100.00')} ) ]`;
+};
+
+const people: Line = ({ ozet, otelKisiKapasitesi }, days) => {
+  const capacity = times(otelKisiKapasitesi, days);
+  const children = amount(ozet.toplamc1sayisi).plus(amount(ozet.toplamc2sayisi)).toFixed();
+  return `Doluluk Kişi Grafiği ( ${days} Gün):  Kişi: ${of(ozet.toplamkisisayisi, days)} Ç1: ${of(ozet.toplamc1sayisi, days)} Ç2: ${of(ozet.toplamc2sayisi, days)} Çck: ${of(children, days)} Bbk: ${of(ozet.toplambebeksayisi, days)}  Kişi Doluluk: ${text(ozet.toplamkisisayisi)}/${capacity} ( %${percent(ozet.toplamkisisayisi, capacity)} )`;
+};
+
+const incomes = ['toplamodageliri', 'toplamextraodageliri', 'toplamextragelir'];
+const compared = [
+  'toplamodagelirikarsilastirma',
+  'toplamextraodagelirikarsilastirma',
+  'toplamextragelirkarsilastirma',
+];
+
+const income = (
+  ozet: ChartData['ozet'],
+  days: number,
+  [agency, guest, extra]: string[],
+  shown: (value: unknown) => string,
+) =>
+  `[Toplam Oda Geliri(Acente):  ${shown(ozet[agency!])} , Ort. Oda Geliri(Acente):  ${of(ozet[agency!], days)}] [Toplam Oda Geliri(Müşteri): ${shown(ozet[guest!])}, Ort. Oda Gelir(Müşteri): ${of(ozet[guest!], days)}] [Toplam Ekstra Gelir: ${shown(ozet[extra!])}, Ort. Ekstra Gelir: ${of(ozet[extra!], days)}]`;
+
+const forecast =
+  (name: string): Line =>
+  ({ ozet }) =>
+    `${name} Forecast: ${text(ozet.toplamgeceleme)}/${text(ozet.toplamotelgeceleme ?? 1)} ( %${percent(ozet.toplamgeceleme, ozet.toplamotelgeceleme)} )`;
+
+const lines: Record<string, Line> = {
+  0: rooms,
+  1: people,
+  2: ({ ozet }, days) => `Gelir Grafiği ...  ${income(ozet, days, incomes, text)}`,
+  3: forecast('Haftalık'),
+  4: forecast('Aylık'),
+};
+
+/** What the chart comes to, in words. `other`: the currency that income is compared in. */
+export function summaryOf(kind: Kind, data: ChartData, other?: string): string {
+  const days = Number(data.ozet.gunsayisi ?? 0) + 1;
+  const own = lines[kind.code]!(data, days);
+  if (kind.code !== '2' || !other) return own;
+  return `${own}\nGelir Grafiği [KD] ${other} ${income(data.ozet, days, compared, value => amount(value).toFixed(2))}`;
+}
