@@ -146,6 +146,7 @@ const styles = StyleSheet.create({
   dishes: { flexDirection: 'row', flexWrap: 'wrap', padding: 6, gap: 6 },
   dish: {
     flexBasis: '45%',
+    maxWidth: '49%',
     flexGrow: 1,
     padding: 8,
     borderRadius: 8,

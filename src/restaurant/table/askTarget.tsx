@@ -15,22 +15,19 @@ interface Target {
   moves: { eskikalem: { _key: Key }; aktarilanmiktar: string }[];
 }
 
-/** Another table for some lines, and how many of each. */
-export const askTarget = (lines: readonly TableLine[], halls: readonly Hall[]): Promise<Target | undefined> =>
-  show<Target>('Siparişleri Taşı', close => <Choose lines={lines} halls={halls} close={close} />, {
-    question: true,
-  });
-
-function Choose({
-  lines,
-  halls,
-  close,
-}: {
+interface Wanted {
   lines: readonly TableLine[];
   halls: readonly Hall[];
-  close: (target?: Target) => void;
-}) {
-  const [hall, setHall] = useState<Hall | undefined>(halls.length === 1 ? halls[0] : undefined);
+  /** The hall that the lines come from. */
+  first: Hall;
+}
+
+/** Another table for some lines, and how many of each. */
+export const askTarget = (wanted: Wanted): Promise<Target | undefined> =>
+  show<Target>('Siparişleri Taşı', close => <Choose {...wanted} close={close} />, { question: true });
+
+function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Target) => void }) {
+  const [hall, setHall] = useState<Hall | undefined>(first);
   const [table, setTable] = useState('0');
   const [counts, setCounts] = useState<Record<string, string>>({});
   const countOf = (line: TableLine) => counts[keyText(line._key)] ?? amount(line.miktar).toFixed(2);

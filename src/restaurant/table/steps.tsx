@@ -152,7 +152,7 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
 export async function moveToTable(open: OpenTable): Promise<void> {
   const lines = open.picked.get() ?? [];
   if (!lines.length) return;
-  const target = await askTarget(lines, open.opening.halls);
+  const target = await askTarget({ lines, halls: open.opening.halls, first: open.opening.hall });
   if (!target) return;
   open.picked.set(undefined);
   await open.change(() => commands(open.world).linesToTable(open.order._key, target.to, target.moves));

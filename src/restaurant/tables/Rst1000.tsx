@@ -19,10 +19,9 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { isInPeriod } from '../house/house';
-import { askTable } from './askTable';
 import { Board } from './board';
-import { fits, placeOf, shownOf, type Wanted } from './search';
-import { boardActions, openTable, pressTable, showTableMenu } from './steps';
+import { fits, shownOf } from './search';
+import { boardActions, pressTable, searchTable, showTableMenu } from './steps';
 import { TableCard } from './TableCard';
 import { WaiterClock } from './WaiterClock';
 
@@ -72,7 +71,15 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
         return false;
       }}
     >
-      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)}>
+      <NuvNavbar
+        title={title}
+        onBack={() => navigation.pop(componentId)}
+        actions={
+          isOpen && !isGateShown
+            ? [{ icon: 'search', label: 'Masa Ara', onPress: () => void searchTable(board) }]
+            : []
+        }
+      >
         {seconds ? (
           <WaiterClock key={touches} seconds={seconds} onEnd={() => board.isGateShown.set(true)} />
         ) : null}
@@ -96,26 +103,10 @@ function Halls({ board }: { board: Board }) {
   const moving = useCell(board.moving);
   const isOld = useCell(board.isOld);
   useCell(board.house.printer);
-  const [wanted, setWanted] = useState<Wanted>();
+  const wanted = useCell(board.wanted);
   const { width } = useWindowDimensions();
   const columns = Math.max(3, Math.floor(width / 150));
   const cardWidth = (width - GAP * (columns + 1)) / columns;
-
-  async function search() {
-    const asked = await askTable(board.halls.get(), board.hall);
-    if (!asked) return;
-    // Somebody else may have seated them, in a hall that nobody looked at here.
-    await board.refreshAll();
-    const found = placeOf(asked, board.halls.get());
-    if (found < 0) {
-      await warn('rst00299');
-      return;
-    }
-    const table = board.halls.get()[found]!.__masalar.find(one => fits(asked, one))!;
-    board.place.set(found);
-    if (!table.order) return openTable(board, table);
-    setWanted(asked);
-  }
 
   return (
     <>
@@ -123,7 +114,7 @@ function Halls({ board }: { board: Board }) {
         tabs={halls.map((hall, key) => ({ key, label: hall.salonadi }))}
         chosen={place}
         onChoose={next => {
-          if (wanted?.by === 'table') setWanted(undefined);
+          if (wanted?.by === 'table') board.wanted.set(undefined);
           board.go(next);
         }}
       />
@@ -152,7 +143,7 @@ function Halls({ board }: { board: Board }) {
             text={translate._('Aramayı Temizle')}
             color={colors.ACTIONBUTTONCOLOR}
             style={styles.clear}
-            onPress={() => setWanted(undefined)}
+            onPress={() => board.wanted.set(undefined)}
           />
         ) : null}
         {shownOf(wanted, halls[place]!).map(table => (
@@ -163,7 +154,7 @@ function Halls({ board }: { board: Board }) {
             isMoving={!!moving && sameKey(moving._key, table._key)}
             isFound={fits(wanted, table)}
             onPress={one => {
-              if (!moving) setWanted(undefined);
+              if (!moving) board.wanted.set(undefined);
               pressTable(board, one);
             }}
             onLongPress={one => void showTableMenu(board, one)}
@@ -171,7 +162,7 @@ function Halls({ board }: { board: Board }) {
         ))}
       </ScrollView>
       <InBar>
-        <NuvActionButton inBar items={boardActions(board, () => void search())} />
+        <NuvActionButton inBar items={boardActions(board)} />
       </InBar>
     </>
   );

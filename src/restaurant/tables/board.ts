@@ -4,6 +4,7 @@ import type { World } from '@/framework/form/outside';
 import { commands } from '../house/commands';
 import { type House, readHouse } from '../house/house';
 import type { Hall, Row, Table } from '../house/types';
+import type { Wanted } from './search';
 import { openHalls, withOrders } from './tables';
 
 /** The halls with their tables, as they are now. */
@@ -17,6 +18,8 @@ export class Board {
   readonly isGateShown = new Cell(false);
   /** The table that is being moved. */
   readonly moving = new Cell<Table | undefined>(undefined);
+  /** What somebody looks for. */
+  readonly wanted = new Cell<Wanted | undefined>(undefined);
   house!: House;
   waiterRecord: Row = {};
   /** Answers can overtake each other: each hall shows the one that was asked for last. */

@@ -3,13 +3,15 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { ask, choose } from '@/ui/dialogs/dialogs';
+import { ask, choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import { askReason } from '../house/askReason';
 import { choosePrinter } from '../house/house';
 import type { Hall, Table, TableInfo } from '../house/types';
 import { askCover } from './askCover';
+import { askTable } from './askTable';
 import type { Board } from './board';
+import { fits, placeOf } from './search';
 import { coverOf } from './tables';
 
 const may = (right: string) => zxcommon.getAuth(`rst.rst1000.${right}`);
@@ -104,6 +106,23 @@ async function askPrinter({ house }: Board): Promise<void> {
   if (user) await choosePrinter(house, { _key: user._key, name: user.kullaniciadi });
 }
 
+/** Opens a free table at once; taken ones are shown. */
+export async function searchTable(board: Board): Promise<void> {
+  const wanted = await askTable(board.halls.get(), board.hall);
+  if (!wanted) return;
+  // Somebody else may have seated them, in a hall that nobody looked at here.
+  await board.refreshAll();
+  const place = placeOf(wanted, board.halls.get());
+  if (place < 0) {
+    await warn('rst00299');
+    return;
+  }
+  board.place.set(place);
+  const table = board.hall.__masalar.find(one => fits(wanted, one))!;
+  if (table.order) board.wanted.set(wanted);
+  else openTable(board, table);
+}
+
 /** A sale without a table: over the counter, or for an account that nobody pays. */
 function sell(board: Board, kind: 'counter' | 'unpayable'): void {
   const { house } = board;
@@ -117,7 +136,7 @@ function sell(board: Board, kind: 'counter' | 'unpayable'): void {
 }
 
 /** What the board's round button offers. */
-export function boardActions(board: Board, search: () => void) {
+export function boardActions(board: Board) {
   const { name = '' } = board.house.printer.get() ?? {};
   const entries: [key: string, value: string, icon: string, onPress: () => unknown, right?: string][] = [
     ['selfservis', 'Self Servis', 'walk', () => sell(board, 'counter'), '11'],
@@ -125,13 +144,12 @@ export function boardActions(board: Board, search: () => void) {
     ['garsondegistir', 'rst00065', 'people', () => board.isGateShown.set(true)],
     [
       'bagliistemci',
-      `${translate._('Yazıcı İstemcisi')} ( ${name} )`,
+      translate._('Yazıcı İstemcisi') + (name && ` ( ${name} )`),
       'print',
       () => void askPrinter(board),
       '30',
     ],
     ['yenile', 'Yenile', 'sync', () => void board.refresh()],
-    ['masaara', 'Masa Ara', 'search', search],
   ];
   return entries
     .filter(([, , , , right]) => !right || may(right))

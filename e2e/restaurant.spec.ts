@@ -1,0 +1,103 @@
+import { type App, expect, test } from './app.ts';
+
+/** A waiter's evening on the phone. Each step takes the touches that a finger would. */
+function waiter({ page }: App) {
+  // What has just opened takes no touch for a moment.
+  const settle = () => page.waitForTimeout(320);
+  const seen = (name: string | RegExp) =>
+    page
+      .getByRole('button', typeof name === 'string' ? { name, exact: true } : { name })
+      .filter({ visible: true });
+  return {
+    async tap(...names: (string | RegExp)[]) {
+      for (const name of names) {
+        await settle();
+        await seen(name).first().click();
+      }
+    },
+    table: (number: number) => seen(new RegExp(`^Masa ${number},`)),
+    total: () => page.getByRole('status').filter({ visible: true, hasText: /TL|₺/ }),
+  };
+}
+
+test('from the order to the free table: kitchen, return, one pays by card, the rest in cash', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('garson');
+  const { tap, table, total } = waiter(app);
+  await page.getByText('Restoran').first().click();
+  await page.getByText('Masalar').first().click();
+
+  await tap(
+    /^Masa 5, Boş/,
+    'Mutfak',
+    'Izgaralar',
+    /^Adana Kebap/,
+    /^Kuzu Şiş/,
+    /1 X Adana Kebap/,
+    'Yarım',
+    'Kapat',
+  );
+  await tap('Diğer');
+  await page.getByLabel('Hesap', { exact: true }).click();
+  await page.getByText('2', { exact: true }).last().click();
+  await tap('Kapat', 'Bar', 'Soğuk İçecekler', /^Ayran/);
+  // Half an Adana, a şiş on the second bill, and an ayran.
+  await expect(total()).toHaveText('707,50 TL');
+  await tap(/^Kaydet/);
+  await expect(table(5)).toContainText('707,50');
+
+  await tap(/^Masa 5,/, 'Ayran: İade', 'Tamam');
+  await page.getByText('Çok bekledi').click();
+  await expect(total()).toHaveText('₺ 652,50');
+
+  await tap('Hesap 2', 'Tahsilat', /^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap');
+  await expect(total()).toHaveText('₺ 192,50');
+  await tap('Tahsilat', /^NAKİT - TL/, '2', '0', '0', 'Tamam');
+  await expect(page.getByText('7,50 TL')).toBeVisible();
+  await tap(/^BAHŞİŞ/, '5', 'Tamam', 'Tahsilat Yap');
+  await expect(table(5)).toContainText('5');
+  await expect(table(5)).toHaveAccessibleName('Masa 5, Boş');
+  expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
+  expect(server.calls('rst_selfservis_ekle')).toHaveLength(2);
+});
+
+test('the network drops while an order is sent: it is cooked once, and what was typed stays', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table } = waiter(app);
+  const order = async (place: RegExp) => tap(place, 'Bar', 'Sıcak İçecekler', /^Çay/);
+
+  await order(/^Masa 1,/);
+  server.set({ fault: { kind: 'cut', method: 'rst_masa_siparis_ekle' } });
+  await tap(/^Kaydet/);
+  await expect(table(1)).toContainText('30,00');
+  expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
+
+  await order(/^Masa 2,/);
+  server.set({ fault: { kind: 'refused', method: 'rst_masa_siparis_ekle', text: 'Mutfak kapandı.' } });
+  await tap(/^Kaydet/);
+  await expect(page.getByRole('alert')).toHaveText('Mutfak kapandı.');
+  // Whoever leaves it finds it there again.
+  await tap('Geri', 'Sakla', /^Masa 2,/);
+  await expect(page.getByText('1 X Çay')).toBeVisible();
+  await tap(/^Kaydet/);
+  await expect(table(2)).toContainText('30,00');
+});
+
+test('dinner on the room: the till asks whose, and the guest finds it on the folio', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table } = waiter(app);
+  await tap(/^Masa 3,/, 'Tahsilat', /^ODA KREDİ/);
+  await page.getByText('Oda No:').first().click();
+  await tap('Tamam', 'Tahsilat Yap');
+  await expect(table(3)).toHaveAccessibleName('Masa 3, Boş');
+  const [paid] = server.calls('rst_selfservis_ekle');
+  expect(paid!.args).toMatchObject({ kart: { __tahsilatlar: { _odemeler: [{ turu: 'O', tutar: 975 }] } } });
+});

@@ -1,0 +1,64 @@
+import { dish, LIRA, tableLine } from '../house/testing';
+import { hasArrived, type OrderLine, priced, priceOf, totalOf, withCampaign } from './lines';
+
+const line = (more: Partial<OrderLine> = {}) =>
+  priced({
+    stokaciklamasi: 'Künefe',
+    miktar: '1',
+    porsiyon: '1',
+    birimfiyati: '220',
+    dovizkuru: '1',
+    indirimorani: '0',
+    kdv: '10',
+    kdvdurumu: 'D',
+    kisino: '1',
+    _key_rst_garson: 3,
+    ...more,
+  } as OrderLine);
+
+test.each<[string, Partial<OrderLine>, string, string, string]>([
+  ['one', {}, '220.00', '0.00', '20.00'],
+  ['two and a half portions', { miktar: '2', porsiyon: '0.5' }, '220.00', '0.00', '20.00'],
+  ['a treat', { indirimorani: '100' }, '0.00', '220.00', '0.00'],
+  ['in euro at 48.1234', { birimfiyati: '3.5', dovizkuru: '48.1234' }, '168.43', '0.00', '15.31'],
+  ['a third off an odd price', { birimfiyati: '99.99', indirimorani: '33' }, '66.99', '33.00', '6.09'],
+  ['with its tax on top', { kdvdurumu: 'H' }, '220.00', '0.00', '22.00'],
+  ['what a double gets wrong', { birimfiyati: '1.005', miktar: '1' }, '1.01', '0.00', '0.09'],
+])('%s', (_, more, tutari, indirimtutari, kdvtutari) => {
+  expect(line(more)).toMatchObject({ tutari, indirimtutari, kdvtutari });
+});
+
+test('a sum of many small amounts is exact', () => {
+  expect(totalOf(Array.from({ length: 30 }, () => ({ tutari: '0.10' })))).toBe('3.00');
+});
+
+test("a branch's own price comes first; the currency is that of the kind of price", () => {
+  const kebab = dish('Adana', 385, { fiyat2: 12, _key_sis_doviz_bilgi: [LIRA, 2], subefiyat_9: 400 });
+  expect(priceOf(kebab, 'fiyat1', 1)).toEqual({ birimfiyati: '385', _key_sis_doviz: LIRA });
+  expect(priceOf(kebab, 'fiyat1', 9)).toEqual({ birimfiyati: '400', _key_sis_doviz: LIRA });
+  expect(priceOf(kebab, 'fiyat2', 1)).toEqual({ birimfiyati: '12', _key_sis_doviz: 2 });
+});
+
+test('a campaign names its price, or which of the prices holds', () => {
+  const currencies = [
+    { _key: LIRA, adi: 'TL', kur: '1' },
+    { _key: 2, adi: 'EUR', kur: '30' },
+  ];
+  const tea = dish('Çay', 30, { fiyat3: 20, _key_sis_doviz_bilgi: [LIRA, LIRA, LIRA] });
+  const campaign = { _key_rst_kampanya: 8, aciklama: 'Mutlu Saat', indirimorani: '10', dovizkey: 2 };
+  const own = { ...campaign, fiyattipi: 'S', sabitfiyat: '1' };
+  expect(withCampaign(line(), tea, own, currencies)).toMatchObject({ birimfiyati: '1', tutari: '27.00' });
+  const third = { ...campaign, fiyattipi: '3', sabitfiyat: '0' };
+  expect(withCampaign(line(), tea, third, currencies)).toMatchObject({ birimfiyati: '20', tutari: '18.00' });
+});
+
+test('an order has arrived when all its lines stand there anew', () => {
+  const old = tableLine('Künefe', 220, { _key: 1 });
+  const fresh = (key: number, more = {}) =>
+    tableLine('Künefe', 220, { _key: key, _key_rst_garson: 3, ...more });
+  const two = [line(), line()];
+  expect(hasArrived(two, [old, fresh(2), fresh(3)], [1])).toBe(true);
+  expect(hasArrived(two, [old, fresh(2)], [1])).toBe(false);
+  expect(hasArrived(two, [fresh(2), fresh(3, { _key_rst_garson: 4 })], [])).toBe(false);
+  expect(hasArrived([line({ miktar: '2' })], [fresh(2)], [])).toBe(false);
+});

@@ -1,0 +1,177 @@
+import type { Outcome } from '@/core/webservice';
+import { testWorld } from '@/framework/form/testing';
+import type { Parameters } from '../house/parameters';
+import { dish, LIRA, tableLine, testHall, testHouse, testTable } from '../house/testing';
+import type { Row } from '../house/types';
+import { Order, type OrderOpening, type Typed } from './order';
+
+const done = (more: Row = {}): Outcome => ({ state: 'done', reply: { code: 200, ...more } });
+const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Masa kapalı.'] };
+const unknown: Outcome = { state: 'unknown' };
+
+interface Kitchen {
+  par?: Partial<Parameters>;
+  opening?: Partial<OrderOpening>;
+  /** One answer after the other; the last one stays. */
+  saves?: Outcome[];
+  /** What stands on the table when somebody looks; undefined: nobody answers. */
+  table?: (Row[] | undefined)[];
+  price?: string;
+}
+
+function take({
+  par,
+  opening,
+  saves = [done({ key: 77, msg: 'İletildi' })],
+  table = [[]],
+  price,
+}: Kitchen = {}) {
+  const sent: Row[][] = [];
+  const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
+  const world = testWorld({
+    server(method, args) {
+      if (method === 'rst_masa_siparis_ekle') {
+        sent.push(args.kart.__siparisler);
+        return next(saves);
+      }
+      if (method === 'rst_masa_siparis_listele') {
+        const result = next(table);
+        return result ? done({ result }) : unknown;
+      }
+      if (method === 'rst_stok_restoran_kampanyasi_listele')
+        return done({ result: [{ fiyattipi: 'S', sabitfiyat: '50', dovizkey: LIRA, indirimorani: '0' }] });
+      return done();
+    },
+  });
+  const kept: (Typed | undefined)[] = [];
+  const given = {
+    house: testHouse(par),
+    hall: testHall,
+    kind: 'table' as const,
+    table: testTable(),
+    ...opening,
+  };
+  const order = new Order(given, world, {
+    price: async () => price,
+    isThisOne: async () => true,
+    keep: async typed => void kept.push(typed),
+  });
+  return { order, world, sent, kept };
+}
+const soup = dish('Çorba', 95);
+const onTable = [tableLine('Çorba', 95, { _key_rst_garson: 3 })];
+
+test('an order goes out once, in the order in which it was said, with exact keys', async () => {
+  const { order, sent, kept } = take();
+  await order.add(soup);
+  await order.add(dish('Künefe', 220, { _key: LIRA + 1n }));
+  const [first, second] = await Promise.all([order.send(), order.send()]);
+  expect([first, second]).toEqual([true, false]);
+  expect(sent).toHaveLength(1);
+  expect(sent[0]!.map(line => line.stokaciklamasi)).toEqual(['Çorba', 'Künefe']);
+  expect(sent[0]![1]).toMatchObject({ _key_scf_stokkart: LIRA + 1n, _key_rst_garson: 3n, tutari: 220 });
+  expect(kept.at(-1)).toBeUndefined();
+});
+
+test('what the server refuses stays, says why, and can be sent again', async () => {
+  const { order, sent } = take({ saves: [refused, done()] });
+  await order.add(soup);
+  expect(await order.send()).toBe(false);
+  expect(order.problem.get()).toBe('Masa kapalı.');
+  expect(order.lines.get()).toHaveLength(1);
+  expect(order.isLocked).toBe(false);
+  expect(await order.send()).toBe(true);
+  expect(sent).toHaveLength(2);
+});
+
+test.each<[string, Kitchen['table'], number, boolean]>([
+  ['is there after all', [onTable], 1, true],
+  ["isn't there", [[], []], 2, true],
+  ['is there by the time of the next try', [[], onTable], 1, true],
+  ['was out of sight, and is there', [undefined, onTable], 1, true],
+  ['stays out of sight', [undefined], 1, false],
+])('an order whose answer was lost: it %s', async (_, table, times, arrives) => {
+  const { order, sent } = take({ saves: [unknown, done()], table });
+  await order.add(soup);
+  const first = await order.send();
+  const second = first || (await order.send());
+  expect(second).toBe(arrives);
+  expect(sent).toHaveLength(times);
+  expect(order.lines.get()).toHaveLength(arrives ? 0 : 1);
+});
+
+test('while nobody knows whether it arrived nothing is changed', async () => {
+  const { order } = take({ saves: [unknown], table: [undefined] });
+  await order.add(soup);
+  await order.send();
+  await order.add(soup);
+  order.more(order.lines.get()[0]!, 1);
+  order.remove(0);
+  expect(order.lines.get()).toMatchObject([{ miktar: '1' }]);
+});
+
+test('the app dies while an order is on its way: the next one looks before it sends', async () => {
+  const before = take({ saves: [unknown], table: [undefined] });
+  await before.order.add(soup);
+  await before.order.send();
+  const after = take({ table: [onTable] });
+  after.order.restore(before.kept.at(-1)!);
+  expect(await after.order.send()).toBe(true);
+  expect(after.sent).toHaveLength(0);
+});
+
+test('two quick taps are two lines; a campaign that is answered later finds its own', async () => {
+  const { order, sent } = take({ par: { campaigns: true } });
+  await Promise.all([order.add(soup), order.add(dish('Pide', 275))]);
+  expect(order.lines.get().map(line => line.kalemid)).toEqual([1, 0]);
+  await order.send();
+  expect(sent[0]!.map(line => line.tutari)).toEqual([50, 50]);
+});
+
+test('a dish without a price asks for it, and without an answer it isn’t ordered', async () => {
+  const free = dish('Günün Tatlısı', 0);
+  const named = take({ price: '150' });
+  await named.order.add(free);
+  expect(named.order.lines.get()).toMatchObject([{ tutari: '150.00' }]);
+  const given = take();
+  await given.order.add(free);
+  expect(given.order.lines.get()).toHaveLength(0);
+});
+
+test('what is refused before it is sent', async () => {
+  const empty = take();
+  await empty.order.add(soup);
+  empty.order.more(empty.order.lines.get()[0]!, -1);
+  await empty.order.send();
+  expect(empty.world.said).toEqual(['rst00023']);
+
+  const billed = take({ opening: { table: testTable({ _key: 77, hesapalindi2: 'E' }) } });
+  await billed.order.add(soup);
+  billed.order.choose({ person: '2' });
+  await billed.order.send();
+  expect(billed.world.said).toEqual(['Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: 2)']);
+
+  const guests = take({ par: { guestsNeeded: true } });
+  await guests.order.add(soup);
+  expect(guests.order.lines.get()).toHaveLength(0);
+  expect([...empty.sent, ...billed.sent, ...guests.sent]).toEqual([]);
+});
+
+test('a new table gets its information and its cover after the order, with its key', async () => {
+  const info = {
+    _key_scf_carikart: 4,
+    _key_ote_poskarti: 0,
+    _key_rst_odenmez: 0,
+    masanotu: '',
+    kisisayisi: 3,
+  };
+  const cover = { kuvercinsi: 'K', kuvermiktari: '20', kuveraciklama: 'Küver' };
+  const { order, world } = take({ opening: { info, cover } });
+  await order.add(soup);
+  await order.send();
+  expect(world.calls.map(call => call.args.params ?? call.method)).toMatchObject([
+    'rst_masa_siparis_ekle',
+    { basitsiparisbilgisiekle: true, _key: 77, _key_scf_carikart: 4 },
+    { kuveruygula: true, kisisayisi: 3, _key_rst_masa: 21, kuvercinsi: 'K' },
+  ]);
+});

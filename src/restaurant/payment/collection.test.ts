@@ -1,0 +1,96 @@
+import type { Outcome } from '@/core/webservice';
+import { testWorld } from '@/framework/form/testing';
+import { tableLine, testHall, testHouse, testTable } from '../house/testing';
+import type { Row } from '../house/types';
+import { Collection, type CollectionOpening } from './collection';
+
+const done = (more: Row = {}): Outcome => ({ state: 'done', reply: { code: 200, ...more } });
+const unknown: Outcome = { state: 'unknown' };
+
+interface Till {
+  opening?: Partial<CollectionOpening>;
+  saves?: Outcome[];
+  /** What is still open on the table when somebody looks. */
+  open?: (Row[] | undefined)[];
+}
+
+function till({ opening, saves = [done()], open = [[]] }: Till = {}) {
+  const sent: Row[] = [];
+  const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
+  const world = testWorld({
+    server(method, args) {
+      if (method === 'rst_selfservis_ekle') {
+        sent.push(args.kart);
+        return next(saves);
+      }
+      if (method === 'rst_masa_siparis_listele') {
+        const result = next(open);
+        return result ? done({ result }) : unknown;
+      }
+      return done({ result: method === 'scf_carikart_listele' ? [{ _key: 4, indirimorani: '10' }] : [] });
+    },
+  });
+  const given: CollectionOpening = {
+    house: testHouse({ accountDiscount: true }),
+    hall: testHall,
+    table: testTable(),
+    order: { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 },
+    person: 2,
+    lines: [tableLine('Salata', 145)],
+    ...opening,
+  };
+  const collection = new Collection(given, world, {
+    amount: async (_, value) => value,
+    account: async () => undefined,
+    card: async () => ({ _key: 9 }),
+    isThisOne: async () => true,
+  });
+  const press = (name: string) =>
+    collection.press(collection.bill.get().ways.find(way => way.aciklama === name)!);
+  return { collection, press, sent, world };
+}
+
+test('a bill that isn’t settled isn’t saved; one that is goes out once', async () => {
+  const { collection, press, sent } = till();
+  expect(await collection.save()).toBe(false);
+  await press('KREDİ KARTI');
+  expect(await Promise.all([collection.save(), collection.save()])).toEqual([true, false]);
+  expect(sent).toHaveLength(1);
+  expect(sent[0]).toMatchObject({
+    _key_rst_siparis: 77,
+    __tahsilatlar: { secilikisi: 2, _odemeler: [{ turu: 'X', tutar: 145 }] },
+  });
+});
+
+test.each<[string, Till['open'], number, boolean]>([
+  ['was booked', [[]], 1, true],
+  ["wasn't", [[{}], [{}]], 2, true],
+  ['can’t be seen', [undefined], 1, false],
+])('a payment without an answer %s', async (_, open, times, isPaid) => {
+  const { collection, press, sent } = till({ saves: [unknown, done()], open });
+  await press('NAKİT - TL');
+  expect((await collection.save()) || (await collection.save())).toBe(isPaid);
+  expect(sent).toHaveLength(times);
+});
+
+test('with direct payment one tap settles and saves, and a discount alone never does', async () => {
+  const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_poskarti: 0 };
+  const { collection, press, sent } = till({ opening: { atOnce: true, order } });
+  await collection.load();
+  expect(collection.bill.get().left).toBe('130.50');
+  expect(sent).toHaveLength(0);
+  expect(await press('KREDİ KARTI')).toBe(true);
+  expect(sent[0]!.__tahsilatlar._odemeler.map((one: Row) => [one.turu, one.tutar])).toEqual([
+    ['X', 130.5],
+    ['İ', 14.5],
+  ]);
+});
+
+test('dinner on the room names the guest’s card; without an account nothing goes on account', async () => {
+  const { collection, press, sent } = till();
+  await press('AÇIK HESAP');
+  expect(collection.bill.get().paid).toBe('0.00');
+  await press('ODA KREDİ');
+  await collection.save();
+  expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_ote_poskarti: 9n, _odemeler: [{ turu: 'O' }] });
+});

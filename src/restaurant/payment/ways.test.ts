@@ -1,0 +1,45 @@
+import { testHouse } from '../house/testing';
+import { type Bill, limitOf, openBill, pay, restIn, waysOf, withDiscount } from './ways';
+
+const house = testHouse({}, { settings: { dovizlitahsilat: 'E', tahsilattaindirim: 'E' } });
+const start = (due: string) => openBill(due, waysOf(house, { mayRoom: true }));
+const at = (bill: Bill, name: string) => bill.ways.find(way => way.aciklama === name)!;
+
+test.each<[string, string, [name: string, typed: string][], Partial<Bill>]>([
+  ['cash with change', '125.50', [['NAKİT - TL', '200']], { paid: '125.50', left: '0.00', change: '74.50' }],
+  ['euro to the cent', '125.50', [['NAKİT - EUR', '4.18']], { paid: '125.50', left: '0.00', change: '0.00' }],
+  ['euro with change', '125.50', [['NAKİT - EUR', '5']], { paid: '125.50', left: '0.00', change: '24.50' }],
+  ['a part by card', '40', [['KREDİ KARTI', '15']], { paid: '15.00', left: '25.00' }],
+  [
+    'three who share',
+    '100',
+    [
+      ['KREDİ KARTI', '33.33'],
+      ['KREDİ KARTI', '33.33'],
+      ['NAKİT - TL', '50'],
+    ],
+    { paid: '100.00', left: '0.00', change: '16.66' },
+  ],
+  ['a tip is no part of the bill', '80', [['BAHŞİŞ', '10']], { paid: '0.00', left: '80.00' }],
+])('%s', (_, due, payments, expected) => {
+  const bill = payments.reduce((now, [name, typed]) => pay(now, at(now, name).id, typed), start(due));
+  expect(bill).toMatchObject(expected);
+});
+
+test('only cash and tips may be more than what is left', () => {
+  const bill = start('125.50');
+  expect(restIn(bill, at(bill, 'NAKİT - EUR'))).toBe('4.18');
+  expect(
+    ['NAKİT - TL', 'KREDİ KARTI', 'ODA KREDİ', 'BAHŞİŞ'].map(name => limitOf(bill, at(bill, name))),
+  ).toEqual([undefined, '125.50', '125.50', undefined]);
+});
+
+test("a customer's discount is taken from the whole bill and replaces what was entered", () => {
+  const bill = pay(start('80'), at(start('80'), 'KREDİ KARTI').id, '30');
+  expect(withDiscount(bill, '10')).toMatchObject({ paid: '8.00', left: '72.00' });
+  expect(withDiscount(bill, 0)).toMatchObject({ paid: '0.00', left: '80.00' });
+});
+
+test('money in advance goes neither on account nor on the room, and is no discount', () => {
+  expect(waysOf(house, { advance: true, mayRoom: true }).map(way => way.turu)).toEqual(['P', 'P', 'X', 'B']);
+});

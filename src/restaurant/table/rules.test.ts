@@ -1,0 +1,44 @@
+import { tableLine } from '../house/testing';
+import { nextCourse, rateThatLeaves, repriced, returnOf } from './rules';
+
+test.each([
+  [-1, 0],
+  [0, 1],
+  [1, 2],
+  [2, undefined],
+])('after course %s comes %s', (last, next) => {
+  expect(nextCourse(last, [{ mars: '0' }, { mars: '2' }, { mars: '1' }])).toBe(next);
+});
+
+const print = { _key_rst_salon: 11, printerClient: '0' };
+const usual = { deletes: false, quantity: '2', reason: 'Çok bekledi', ...print };
+test.each([
+  ['two of three', { miktar: '3' }, usual, { iptalmiktari: 2, iptalnedeni: 'Çok bekledi' }],
+  ['nothing typed', { miktar: '3' }, { ...usual, quantity: '0' }, { iptalmiktari: 1 }],
+  ['of a return', { miktar: '-3' }, { ...usual, reason: '' }, { iptalmiktari: -2, iptalnedeni: '' }],
+])('%s', (_, line, how, expected) => {
+  expect(returnOf(tableLine('Pide', 275, line), how)).toMatchObject(expected);
+});
+test('what isn’t a dish goes as a whole, as does everything where lines are deleted', () => {
+  const own = { _key: 904, fromMobile: true };
+  expect(returnOf(tableLine('Pide', 1, { kalemturu: 'K' }), usual)).toEqual(own);
+  expect(returnOf(tableLine('Pide', 1, { kalemturu: 'O' }), usual)).toEqual({
+    ...own,
+    printFromMobile: true,
+    ...print,
+  });
+  expect(returnOf(tableLine('Pide', 1), { ...usual, deletes: true })).toEqual({ ...own, _direksil: true });
+});
+
+test('a discount that leaves an amount', () => {
+  const lines = [tableLine('Pide', 100), tableLine('İndirim', -10, { kalemturu: 'İ' })];
+  expect(rateThatLeaves('40', lines)).toBe(60);
+  expect(rateThatLeaves('101', lines)).toBeUndefined();
+  expect(rateThatLeaves('0', [])).toBeUndefined();
+});
+
+test('a new price counts portion and rate, and leaves the listed line alone', () => {
+  const line = tableLine('Pide', 275, { miktar: '2', porsiyon: '1.5', dovizkuru: '30' });
+  expect(repriced(line, '10', '10').tutari).toBe('810.00');
+  expect(line.birimfiyati).toBe(275);
+});

@@ -1,0 +1,89 @@
+import type { Outcome } from '@/core/webservice';
+import { testWorld } from '@/framework/form/testing';
+import { padText } from '../house/numbers';
+import { testHouse } from '../house/testing';
+import type { Hall, OpenOrder, Row } from '../house/types';
+import { Board } from './board';
+import { billMarks, coverTotal, openHalls, withOrders } from './tables';
+
+const hall = (_key: number, tables: number[]) =>
+  ({
+    _key,
+    salonadi: `H${_key}`,
+    __masalar: tables.map(key => ({ _key: key, masano: '1' })),
+  }) as unknown as Hall;
+const order = (table: number, more: Row = {}) =>
+  ({ _key: table * 10, _key_rst_masa: table, siparistutari: '95', ...more }) as OpenOrder;
+
+test('only the tables that changed are drawn again', () => {
+  const [empty] = openHalls([hall(1, [11, 12, 13])]) as [Hall];
+  const first = withOrders(empty, [order(11), order(12, { _key_rst_odenmez: 4 })]);
+  expect(first.__masalar.map(table => [table.status, table.odenmezStatus])).toEqual([
+    ['active', 'passive'],
+    ['active', 'active'],
+    ['passive', 'passive'],
+  ]);
+  expect(withOrders(first, [order(11), order(12, { _key_rst_odenmez: 4 })])).toBe(first);
+  const next = withOrders(first, [order(11, { siparistutari: '190' }), order(12, { _key_rst_odenmez: 4 })]);
+  expect(next.__masalar.map((table, at) => table === first.__masalar[at])).toEqual([false, true, true]);
+  expect(withOrders(first, [order(11)], 11).__masalar[0]!.order).toBeUndefined();
+});
+
+test('one mark for each who has ordered', () => {
+  const marks = billMarks(order(1, { hesapalindi1: 'E', hesapalindi2: '', hesapalindi3: 'H' }));
+  expect(marks).toEqual([
+    { person: 1, taken: true },
+    { person: 3, taken: false },
+  ]);
+});
+
+test('answers that overtake each other: a hall shows its own orders, and the newest', async () => {
+  const answers: { hall: number; give: (orders: OpenOrder[]) => void }[] = [];
+  const world = testWorld({
+    server: ((_: string, { params }: Row) =>
+      new Promise<Outcome>(resolve => {
+        const give = (__siparisler: OpenOrder[]) =>
+          resolve({ state: 'done', reply: { code: 200, result: { __siparisler } } });
+        answers.push({ hall: params._key_rst_salon, give });
+      })) as any,
+  });
+  const board = new Board(world);
+  board.house = testHouse();
+  // Both halls have a table "1".
+  board.halls.set(openHalls([hall(1, [11]), hall(2, [21])]));
+  const taken = () => board.halls.get().map(one => one.__masalar.map(table => table.order?.siparistutari));
+  const early = board.refresh();
+  board.place.set(1);
+  const other = board.refresh();
+  answers[0]!.give([order(11)]);
+  answers[1]!.give([]);
+  await Promise.all([early, other]);
+  expect(taken()).toEqual([['95'], [undefined]]);
+
+  const slow = board.refresh();
+  const fast = board.refresh();
+  answers[3]!.give([order(21, { siparistutari: '2' })]);
+  await fast;
+  answers[2]!.give([order(21, { siparistutari: '1' })]);
+  await slow;
+  expect(taken()[1]).toEqual(['2']);
+});
+
+test('the number pad', () => {
+  const type = (keys: string[], limit?: number) =>
+    keys.reduce((text, key) => padText(text, key === 'Sil' ? text.slice(0, -1) : text + key, limit), '0');
+  expect(type(['0', '0', '5'])).toBe('5');
+  expect(type(['1', '.', '.', '5'])).toBe('1.5');
+  expect(type(['.', '5'])).toBe('0.5');
+  expect(type(['2', '5'], 3)).toBe('2');
+  expect(type(['4'], 3)).toBe('0');
+  expect(type(['7', 'Sil'])).toBe('0');
+});
+
+test('the cover that is shown is the one that is sent', () => {
+  const [{ __masalar }] = openHalls([hall(1, [11])]) as [Hall];
+  const table = { ...__masalar[0]!, order: order(11, { kisisayisi: 4, siparistutari: '250' }) };
+  expect(coverTotal('K', '15', table)).toBe('60,00');
+  expect(coverTotal('S', '12.5', table)).toBe('12,00');
+  expect(coverTotal('Y', '10', table)).toBe('25,00');
+});
