@@ -51,3 +51,25 @@ test('lines taken over from another count are seen at once', async ({ app }) => 
   await page.getByRole('button', { name: /^Tamam/ }).click();
   await expect(page.getByTestId('KRT-011')).toBeVisible();
 });
+
+test('codes that wait when the app is killed are counted at the next visit, each once', async ({ app }) => {
+  const { page, server } = app;
+  const openCount = async () => {
+    await app.login('depo');
+    await page.getByText('Depo', { exact: true }).first().click();
+    await page.getByText('Depo Sayımları').click();
+    await page.getByTestId('SY000002').click();
+    await expect(page.getByTestId('barkod-input')).toBeFocused();
+  };
+  await openCount();
+  server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'silent' } });
+  for (const many of [2, 3, 4]) await page.keyboard.type(`${many} ${barcode(many)}\n`);
+  await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(1);
+  await expect(page.getByText('+2')).toBeVisible();
+  await openCount();
+  // The first one was on its way: only a look can tell whether it got in.
+  await expect(page.getByRole('button', { name: /Sayıldı mı, bak/ })).toBeVisible();
+  await expect
+    .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari))
+    .toEqual(['2', '3', '4']);
+});

@@ -11,7 +11,6 @@ import { useList } from '@/framework/list/useList';
 import { design } from '@/framework/rows/design';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import type { OpenCount } from './openCount';
-import type { EditorAnswer } from './Scf2361KalemDuzenle';
 
 const KINDS = {
   variant: { text: 'Varyantlar', title: ['Varyant Görüntüle', 'Varyant Düzenle'], seriMod: 'varyant' },
@@ -28,7 +27,7 @@ const kindOf = (row: Row): keyof typeof KINDS =>
         ? 'lot'
         : 'plain';
 
-/** Opens a line to be mended. Its parts are mended there; a quantity of its own is stored here. */
+/** Opens a line to be mended. */
 async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
   const kind = kindOf(row);
   const read = await listService.read<any>('scf_sayimfisi_kalemi_getir', row._key).catch(() => undefined);
@@ -36,7 +35,7 @@ async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
   const stock = read._key_scf_stokkart_birimleri?._key_scf_stokkart ?? row._key_scf_stokkart;
   const filters = [{ field: '_key_scf_stokkart', operator: '=', value: keyOf(stock) }];
   const units = await listService.getListData('scf', 'scf_stokkart_birimleri_listele', filters, [], {}, 50);
-  const answer = await navigation.open<EditorAnswer>('Scf2361KalemDuzenle', {
+  await navigation.open('Scf2361KalemDuzenle', {
     mod: isViewed ? 'View' : 'Modify',
     seriMod: KINDS[kind].seriMod,
     title: KINDS[kind].title[isViewed ? 0 : 1],
@@ -46,6 +45,8 @@ async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
       key: row._key,
       kalem: {
         key: row._key,
+        countKey: row._key_scf_sayimfisi,
+        stokkartKey: row._key_scf_stokkart,
         sayimmiktari: row.sayimmiktari,
         birimadi: row.birimadi,
         birimKey: row._key_scf_stokkart_birimleri,
@@ -55,16 +56,7 @@ async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
         : [[row._key_scf_stokkart_birimleri, row.birimadi]],
     },
   });
-  if (answer?.type !== 'ok') return c.reload();
-  await c.send('scf_sayimfisi_kalemi_guncelle', {
-    kart: {
-      _key: row._key,
-      _key_scf_sayimfisi: row._key_scf_sayimfisi,
-      _key_scf_stokkart: row._key_scf_stokkart,
-      _key_scf_stokkart_birimleri: answer.birimKey,
-      sayimmiktari: answer.sayimmiktari,
-    },
-  });
+  await c.reload();
 }
 
 const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({

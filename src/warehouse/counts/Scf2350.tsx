@@ -1,6 +1,8 @@
 import { useState } from 'react';
+import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { priceKinds } from '@/core/methods';
+import { translate } from '@/core/translate';
 import { keyOf } from '@/framework/form/template';
 import { defineList } from '@/framework/list/define';
 import { five, form, ofSlip, remove, report, rowDesign, to, view } from '@/framework/list/entries';
@@ -9,8 +11,9 @@ import { branches } from '@/framework/list/options';
 import { listService } from '@/framework/list/service';
 import type { Action, Choice, ListDef, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
+import { ask, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { hasLeft } from './openCount';
 
 interface Closing {
   fiyatturu: string;
@@ -58,6 +61,11 @@ const closeCount: Action<Row, Loaded> = {
   icon: 'lock',
   right: 'change',
   async run(row, c) {
+    if (await hasLeft(row._key)) {
+      const text = 'Bu cihazda sayıma henüz eklenmemiş kodlar var. Kapatırsanız eklenemezler.';
+      const choices = ['Vazgeç', 'Yine de Kapat'] as const;
+      if ((await ask({ type: 'Warning', title: 'Sayım Bitmedi', text, choices })) !== 'Yine de Kapat') return;
+    }
     const { operations, last } = c.loaded;
     const own = keyText(keyOf(row._key_sis_ust_islem_turu));
     const first = operations.length ? own || operations[0]![0] : 0;
@@ -67,7 +75,7 @@ const closeCount: Action<Row, Loaded> = {
     if (!answer) return;
     const { ustislem, ...others } = answer;
     Object.assign(last, others);
-    await c.send('scf_sayimfisi_kapat', {
+    const isClosed = await c.send('scf_sayimfisi_kapat', {
       params: {
         _key: row._key,
         ...others,
@@ -75,6 +83,8 @@ const closeCount: Action<Row, Loaded> = {
         _key_sis_ust_islem_turu: first,
       },
     });
+    const said = translate._('fiş numaralı depo sayım fişi kapatılmıştır.');
+    if (isClosed) infoPanel.updatePanel(`<< ${row.fisno} >> ${said}`, 'Success');
   },
 };
 

@@ -5,12 +5,14 @@ import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { type Key, keyText } from '@/core/keys';
-import { navigation } from '@/core/navigation';
+import { type Key, keyText, sameKey } from '@/core/keys';
+import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { listService } from '@/framework/list/service';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { finishEditing } from '@/ui/fields/editing';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -18,9 +20,6 @@ import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { quantityDecimals, showQuantity } from './quantity';
 
 type Row = Record<string, any>;
-
-/** "ok": the line's own quantity; otherwise its parts have been stored already. */
-export type EditorAnswer = { type: 'ok'; sayimmiktari: string; birimKey: unknown } | { type: 'varyantOk' };
 
 interface Props {
   componentId: string;
@@ -45,15 +44,18 @@ async function readParts(method: string, key: Key): Promise<Row[] | undefined> {
 
 async function store(method: string, args: Row): Promise<boolean> {
   const answer = await webservice.call(WebServiceBody.body(method, args), 'scf');
-  if (answer.state === 'done') changes.note();
-  else if (answer.state === 'refused') infoPanel.updatePanel(answer.reasons, 'Error');
+  if (answer.state === 'done') {
+    changes.note();
+    infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
+  } else if (answer.state === 'refused') infoPanel.updatePanel(answer.reasons, 'Error');
   return answer.state === 'done';
 }
 
 /** Mends one line of a count: its quantity and unit, or the variants, serials or lots that it is made of. */
 export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, parameters: p }: Props) {
   const isViewed = mod === 'View';
-  const [amount, setAmount] = useState(String(p.kalem.sayimmiktari ?? ''));
+  const start = String(p.kalem.sayimmiktari ?? '');
+  const [amount, setAmount] = useState(start);
   const [unit, setUnit] = useState<unknown>(p.kalem.birimKey);
   const [parts, setParts] = useState<Row[]>();
   const [failed, setFailed] = useState(false);
@@ -76,21 +78,45 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
     if (await store(`${stem}_sil`, { key: row._key, params: '' })) await read();
   }
 
+  const isChanged = amount !== start || !sameKey(unit, p.kalem.birimKey) || Object.keys(typed).length > 0;
+  async function leave() {
+    finishEditing();
+    if (isChanged && !saving) {
+      const text = 'Değişiklik sayıma işlenmedi. Çıkarsanız kaybolur.';
+      const choices = ['Düzenlemeye Dön', 'Yine de Çık'] as const;
+      if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Yine de Çık') return;
+    }
+    navigation.pop(componentId);
+  }
+  useBack(() => {
+    void leave();
+    return true;
+  });
+  useUnsaved(() => isChanged);
+
   async function confirm() {
-    if (seriMod === 'barkod')
-      return navigation.answer(componentId, { type: 'ok', sayimmiktari: amount, birimKey: unit });
     setSaving(true);
+    if (seriMod === 'barkod') {
+      const kart = {
+        _key: p.key,
+        _key_scf_sayimfisi: p.kalem.countKey,
+        _key_scf_stokkart: p.kalem.stokkartKey,
+        _key_scf_stokkart_birimleri: unit,
+        sayimmiktari: amount,
+      };
+      if (!(await store('scf_sayimfisi_kalemi_guncelle', { kart }))) return setSaving(false);
+    }
     for (const [_key, many] of Object.entries(typed)) {
       const kart = { _key, sayimmiktari: Number(many) };
       if (!(await store(`${stem}_guncelle`, { kart }))) return setSaving(false);
       setTyped(({ [_key]: _, ...left }) => left);
     }
-    navigation.answer(componentId, { type: 'varyantOk' });
+    navigation.pop(componentId);
   }
 
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title={title} onBack={() => void leave()} />
       <View style={styles.stock}>
         <Text style={styles.code}>{p.stokkartkodu}</Text>
         <Text style={styles.name}>{p.stokaciklama}</Text>

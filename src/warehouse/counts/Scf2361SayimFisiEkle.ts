@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
 import { field, page } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
@@ -47,6 +48,11 @@ export const Scf2361SayimFisiEkle = defineForm({
     ];
   },
   api: { add: 'scf_sayimfisi_ekle' },
+  async after(_, f, io) {
+    const said = translate._('fiş numaralı depo sayım fişi eklenmiştir.');
+    io.say(`<<${f.v.fisno}>> ${said}`, undefined, 'Success');
+    return undefined;
+  },
   first: f => ({ tarih: f.my.today }),
   checks: [
     f => (f.v.fisno ? undefined : 'Fiş numarası girmelisiniz!'),

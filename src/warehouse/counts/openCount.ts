@@ -5,7 +5,7 @@ import { type Line, line, Patience } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
 import { keyOf } from '@/framework/form/template';
-import { Copy } from '@/framework/session/kept';
+import { Copy, keptIn } from '@/framework/session/kept';
 import {
   addsOf,
   again,
@@ -29,6 +29,12 @@ interface Left {
   shown: readonly Shown[];
 }
 
+const AREA = 'count';
+
+/** Whether this device has codes for a count that haven't got in. */
+export const hasLeft = async (count: unknown): Promise<boolean> =>
+  !!(await keptIn(AREA).read(keyText(count)));
+
 /** One open count: the codes on their way into it, and what has got there during this visit. */
 export class OpenCount {
   readonly slip = new Cell<Row | undefined>(undefined);
@@ -48,7 +54,7 @@ export class OpenCount {
     private readonly io: Line = line,
   ) {
     this.calls = new Patience(io);
-    this.copy = new Copy('count', keyText(this.key));
+    this.copy = new Copy(AREA, keyText(this.key));
     this.scans.scans.watch(this.keep);
     this.shown.watch(this.keep);
   }
