@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
 import { type Surroundings, testWorld } from '@/framework/form/testing';
+import { sales } from '@/framework/payment/sales';
 import { EditingSession, type Row, type SessionNames } from '@/framework/session/editingSession';
-import { sales } from '@/framework/session/sales';
 import { storage } from '@/platform/storage';
 import { terminal } from '@/platform/terminal';
 import { Payment } from './payment';

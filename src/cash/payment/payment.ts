@@ -3,11 +3,11 @@ import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
+import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
+import { hasTerminalApp } from '@/framework/payment/sales';
+import { takeMoney } from '@/framework/payment/takeMoney';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
-import { hasTerminalApp } from '@/framework/session/sales';
-import { isNamed, mediatorOf, type PlanPayment, saleMessage } from './saleMessage';
 import { type Authority, type Box, book, left, linesOf, most, type Payments } from './split';
-import { takeMoney } from './takeMoney';
 
 /** What the invoice hands over when it is saved. */
 export interface PaymentProps {

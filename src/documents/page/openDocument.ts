@@ -13,6 +13,7 @@ import { inPeriod, world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
+import { hasTerminalApp, sales } from '@/framework/payment/sales';
 import { Draft } from '@/framework/session/draft';
 import {
   EditingSession,
@@ -22,7 +23,6 @@ import {
   type Surplus,
 } from '@/framework/session/editingSession';
 import { callInPeriod, patientCall } from '@/framework/session/patientCall';
-import { hasTerminalApp, sales } from '@/framework/session/sales';
 import { confirm, type Io, type Road, steady } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { cardOf, defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';

@@ -14,7 +14,8 @@ let writing = Promise.resolve();
 
 export const kept = {
   async read<T>(name: string): Promise<T | undefined> {
-    const found = readStored<{ at: number; typed: T }>(await unseal((await storage.get(place(name))) ?? ''));
+    const text = await storage.get(place(name));
+    const found = text && readStored<{ at: number; typed: T }>(await unseal(text));
     return found && Date.now() - found.at < HOURS * 3_600_000 ? found.typed : undefined;
   },
   write(name: string, typed: unknown): Promise<void> {

@@ -76,7 +76,16 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
       masanotu: note,
       kisisayisi: Number(guests),
     };
-    if (!order) return navigation.push('Rst1000MasaDetay', { ...opening, info: typed, closes: componentId });
+    if (!order) {
+      const next = { ...opening, info: typed, closes: componentId };
+      // Sold over the counter: the next guest isn't charged to this one's account.
+      if (await navigation.open<boolean>('Rst1000MasaDetay', next)) {
+        choose(undefined);
+        setNote('');
+        setGuests('1');
+      }
+      return;
+    }
     setSaving(true);
     setProblem('');
     const outcome = await commands(world).inform(order._key, typed);

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -46,7 +46,12 @@ const questions = {
 export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
   const draft = `${opening.kind}.${keyText(opening.table?._key)}`;
   const [order] = useState(
-    () => new Order(opening, world, { ...questions, keep: typed => kept.write(draft, typed) }),
+    () =>
+      new Order(opening, world, {
+        ...questions,
+        keep: typed => kept.write(draft, typed),
+        left: () => kept.read<Typed>(draft),
+      }),
   );
   const { par } = opening.house;
   const [search, setSearch] = useState<SearchMode>(par.search === '-' ? '' : (par.search as SearchMode));
@@ -58,15 +63,14 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const problem = useCell(order.problem);
   const isWide = useWindowDimensions().width > 700;
 
-  useEffect(() => {
-    void kept.read<Typed>(draft).then(typed => {
-      if (typed?.lines.length && !order.lines.get().length) order.restore(typed);
-    });
-  }, [order, draft]);
   const isUnsent = () => order.lines.get().length > 0;
   async function leave() {
+    if (order.state.get() === 'sending') return;
     if (isUnsent()) {
-      const text = 'Sipariş gönderilmedi. Bu masa için saklansın mı?';
+      const text =
+        order.state.get() === 'unsure'
+          ? 'Siparişin ulaşıp ulaşmadığı bilinmiyor. Sonra bakmak için saklansın mı?'
+          : 'Sipariş gönderilmedi. Saklansın mı?';
       const choices = ['Sakla', 'Sil', 'Vazgeç'] as const;
       const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
       if (!answer || answer === 'Vazgeç') return;
@@ -131,7 +135,8 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
             });
       if (!isPaid) return;
       order.sold();
-      if (par.infoFirst) navigation.pop(componentId);
+      // The next guest is somebody else.
+      if (par.infoFirst) navigation.answer(componentId, true);
     } finally {
       isSelling.current = false;
       setSelling(false);

@@ -10,6 +10,7 @@ const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Ma
 const unknown: Outcome = { state: 'unknown' };
 
 interface Kitchen {
+  left?: Typed;
   par?: Partial<Parameters>;
   opening?: Partial<OrderOpening>;
   /** One answer after the other; the last one stays. */
@@ -25,6 +26,7 @@ function take({
   saves = [done({ key: 77, msg: 'İletildi' })],
   table = [[]],
   price,
+  left,
 }: Kitchen = {}) {
   const sent: Row[][] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
@@ -53,6 +55,7 @@ function take({
   };
   const order = new Order(given, world, {
     price: async () => price,
+    left: async () => left,
     isThisOne: async () => true,
     keep: async typed => void kept.push(typed),
   });
@@ -114,10 +117,18 @@ test('the app dies while an order is on its way: the next one looks before it se
   const before = take({ saves: [unknown], table: [undefined] });
   await before.order.add(soup);
   await before.order.send();
-  const after = take({ table: [onTable] });
-  after.order.restore(before.kept.at(-1)!);
+  const after = take({ table: [onTable], left: before.kept.at(-1) });
   expect(await after.order.send()).toBe(true);
   expect(after.sent).toHaveLength(0);
+});
+
+test('what stood on the table before is no answer, whoever ordered it', async () => {
+  const opening = { table: testTable({ _key: 77 }) };
+  const { order, sent } = take({ opening, saves: [unknown, done()], table: [onTable] });
+  await order.add(soup);
+  expect(await order.send()).toBe(false);
+  expect(await order.send()).toBe(true);
+  expect(sent).toHaveLength(2);
 });
 
 test('two quick taps are two lines; a campaign that is answered later finds its own', async () => {

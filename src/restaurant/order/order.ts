@@ -29,8 +29,6 @@ export interface OrderOpening {
   /** At a table, over the counter, or for an account that nobody pays. */
   kind: 'table' | 'counter' | 'unpayable';
   table?: Table;
-  /** Lines that stood on the table before: what is new afterwards is this order's. */
-  known?: readonly Key[];
   /** Whom a new table is charged to. */
   info?: TableInfo;
   cover?: CoverCharge;
@@ -57,7 +55,7 @@ const UNSURE = 'Siparişin mutfağa ulaşıp ulaşmadığı bilinmiyor.';
 export interface Typed {
   lines: readonly OrderLine[];
   pending?: readonly OrderLine[];
-  known: readonly Key[];
+  known?: readonly Key[];
 }
 
 /** Lines that are stored together with their money. */
@@ -73,6 +71,8 @@ export interface Questions {
   price(dish: string): Promise<string | undefined>;
   /** Has the device keep what was typed; nothing when all of it was sent. */
   keep(typed: Typed | undefined): Promise<void>;
+  /** What it has kept from an earlier visit. */
+  left(): Promise<Typed | undefined>;
   /** A sale with the same total was stored a moment ago: is it this one? */
   isThisOne(order: Row): Promise<boolean | undefined>;
 }
@@ -97,7 +97,12 @@ export class Order {
   private lastId = -1;
   /** Sent without an answer. */
   private pending?: readonly OrderLine[];
-  private known: readonly Key[];
+  /** What stood on the table before: whatever is new afterwards can be this order's. */
+  private known?: readonly Key[];
+  /** What an earlier visit has left is back. */
+  private readonly back: Promise<void>;
+  /** And what stands on the table is known. */
+  private readonly opened: Promise<void>;
   private readonly pricing = new Set<Promise<unknown>>();
 
   constructor(
@@ -106,8 +111,14 @@ export class Order {
     private readonly questions: Questions,
   ) {
     const { house, kind, table, info } = opening;
-    this.known = opening.known ?? [];
     this.lines.watch(() => void questions.keep(this.typed));
+    if (!table?.order) this.known = [];
+    this.back = questions.left().then(typed => {
+      if (typed?.lines.length) this.restore(typed);
+    });
+    this.opened = this.back.then(async () => {
+      if (!this.known) await this.look();
+    });
     const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
     this.choices = new Cell<Choices>({
       waiter: house.waiter.get(),
@@ -117,6 +128,13 @@ export class Order {
       guests: guests || (house.par.guestsNeeded && kind === 'table' ? '-' : '1'),
       unpayable: '',
     });
+  }
+
+  /** The table's lines; undefined when nobody answered. */
+  private async look(): Promise<TableLine[] | undefined> {
+    const there = await readTable(this.world, this.opening.table!._key);
+    if (there) this.known = there.map(line => line._key);
+    return there;
   }
 
   get isLocked(): boolean {
@@ -153,6 +171,7 @@ export class Order {
 
   /** Puts a dish on the order. Answers its line; undefined when there is none. */
   async add(dish: Dish): Promise<OrderLine | undefined> {
+    await this.back;
     const { house, hall, table } = this.opening;
     const { currencies, par } = house;
     const chosen = this.choices.get();
@@ -289,6 +308,7 @@ export class Order {
     this.problem.set('');
     let end: State = 'typing';
     try {
+      await this.opened;
       // What may have arrived is looked for before it goes out again.
       const earlier = this.pending && (await this.find(this.pending));
       if (earlier === 'unknown') {
@@ -301,6 +321,8 @@ export class Order {
       }
       const lines = await this.ready();
       if (!lines) return false;
+      // Without it nobody could tell later whether this order has arrived.
+      if (!this.known && !(await this.look())) return this.stop('Bağlantı yok, sipariş gönderilmedi.');
       // From here on the app may die: then the next one knows that this was on its way.
       this.pending = lines;
       await this.questions.keep(this.typed);
@@ -378,15 +400,15 @@ export class Order {
 
   /** Looks whether an order without an answer was stored all the same. */
   private async find(lines: readonly OrderLine[]): Promise<{ order: Key } | 'none' | 'unknown'> {
-    const { table, kind } = this.opening;
+    const { kind } = this.opening;
     if (kind !== 'table') {
       const sought = await findSale(this.world, 'O', totalOf(lines), this.questions.isThisOne);
       return sought === 'found' ? { order: 0 } : sought;
     }
-    const there: TableLine[] | undefined = await readTable(this.world, table!._key);
+    const before = this.known ?? [];
+    const there = await this.look();
     if (!there) return 'unknown';
-    const arrived = hasArrived(lines, there, this.known);
-    this.known = there.map(line => line._key);
+    const arrived = hasArrived(lines, there, before);
     return arrived ? { order: there.at(-1)!._key_rst_siparis } : 'none';
   }
 
@@ -418,11 +440,11 @@ export class Order {
     return lines.length ? { lines, pending: this.pending, known: this.known } : undefined;
   }
 
-  restore({ lines, pending, known }: Typed): void {
+  private restore({ lines, pending, known }: Typed): void {
     this.lines.set(lines);
     this.lastId = Math.max(...lines.map(line => line.kalemid));
     this.pending = pending;
-    this.known = known;
+    if (pending) this.known = known;
     this.problem.set(
       pending && this.opening.kind !== 'counter' ? UNSURE : 'Gönderilmemiş sipariş geri getirildi.',
     );

@@ -17,7 +17,7 @@ import { askAmount } from '../house/askAmount';
 import type { Row } from '../house/types';
 import { isThisOne } from '../order/isThisOne';
 import { type Asked, Collection, type CollectionOpening } from './collection';
-import { colorOf, restIn, type Way } from './ways';
+import { colorOf, isOffered, restIn, type Way } from './ways';
 
 const money = (value: unknown) => showNumber(amount(value), 2);
 
@@ -50,6 +50,8 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const isSaving = useCell(collection.isSaving);
   const problem = useCell(collection.problem);
   const isWide = useWindowDimensions().width > 700;
+  const prints = useCell(collection.prints);
+  const offered = bill.ways.filter(way => isOffered(way, prints));
   useEffect(() => void collection.load(), [collection]);
 
   // Money may be on its way: the screen waits for it.
@@ -69,7 +71,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
           {hasInfo ? <Info collection={collection} /> : null}
         </View>
         <View style={[styles.ways, isWide && styles.side]}>
-          {bill.ways.map(way => (
+          {offered.map(way => (
             <WayButton
               key={way.id}
               way={way}
@@ -193,11 +195,16 @@ function Info({ collection }: { collection: Collection }) {
   const account = useCell(collection.account);
   const card = useCell(collection.card);
   const billing = useCell(collection.billing);
+  const hasTerminal = useCell(collection.hasTerminal);
+  const prints = useCell(collection.prints);
   const { house, advance } = collection.opening;
   const hasAccounts = !advance && house.settings.tahsilattaacikhesap === 'E';
   return (
     <View style={styles.info}>
       <NuvSwitch label="Direkt Tahsilat" value={atOnce} onChange={on => collection.setAtOnce(on)} />
+      {hasTerminal ? (
+        <NuvSwitch label="Pavo'ya Fiş Gönder" value={prints} onChange={on => collection.setPrints(on)} />
+      ) : null}
       <NuvCombo
         label="Kasa"
         testID="restoran-tahsilat-kasa"
@@ -228,7 +235,7 @@ function Info({ collection }: { collection: Collection }) {
         <NuvCombo
           label="Faturala"
           testID="restoran-tahsilat-faturala"
-          options={BILLING}
+          options={prints ? BILLING.slice(1) : BILLING}
           value={billing}
           onChange={key => collection.billing.set(key)}
         />

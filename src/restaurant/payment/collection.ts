@@ -2,13 +2,14 @@ import { hasKey, type Key, keyText } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
-import { hasTerminalApp } from '@/framework/session/sales';
+import { hasTerminalApp } from '@/framework/payment/sales';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
 import type { Sale } from '../order/order';
 import { findSale, type Sought } from '../order/sales';
 import { readTable } from '../table/read';
+import { settleReceipt, takeReceipt } from './receipt';
 import { storePayment } from './save';
 import { type Bill, emptied, limitOf, openBill, pay, restIn, type Way, waysOf, withDiscount } from './ways';
 
@@ -55,10 +56,13 @@ export class Collection {
   readonly account = new Cell<Row | undefined>(undefined);
   readonly card = new Cell<Row | undefined>(undefined);
   readonly billing = new Cell('-');
+  /** A payment device that prints the receipt, and whether it does so for this bill. */
   readonly hasTerminal = new Cell(false);
+  readonly prints = new Cell(false);
   readonly advances: string;
   /** What was sent without an answer: before money goes out again, it is looked for. */
   private unanswered?: string;
+  private readonly opened = Date.now();
 
   constructor(
     readonly opening: CollectionOpening,
@@ -82,11 +86,14 @@ export class Collection {
   /** Who the table was charged to, and whether a payment device prints the receipt. */
   async load(): Promise<void> {
     const { house, order, info, advance } = this.opening;
-    const terminal = hasTerminalApp(this.world).then(has => {
-      this.hasTerminal.set(has);
+    if (await hasTerminalApp(this.world)) {
       const wanted = house.par.billing[this.kind];
-      if (has) this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
-    });
+      const offers = this.kind !== 'delivery' && !advance;
+      this.hasTerminal.set(offers);
+      // What somebody has entered meanwhile stays.
+      if (offers && amount(this.bill.get().paid).eq(0)) this.setPrints(true);
+      this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
+    }
     const who = order ?? info;
     const read = async (method: string, key: Key, module: string): Promise<Row | undefined> => {
       const query = {
@@ -106,7 +113,6 @@ export class Collection {
     }
     if (!advance && hasKey(who?._key_ote_poskarti) && may('ote.ote1060.00'))
       this.card.set(await read('ote_poskarti_listele', who!._key_ote_poskarti, 'ote'));
-    await terminal;
   }
 
   /** Some customers have a discount of their own; it isn't given twice on a campaign. */
@@ -129,6 +135,13 @@ export class Collection {
   clear = (): void => {
     if (!this.isSaving.get()) this.bill.set(emptied(this.bill.get()));
   };
+
+  setPrints(prints: boolean): void {
+    this.prints.set(prints);
+    this.billing.set(prints ? 'O' : '-');
+    // The device takes no cash, and nothing on account.
+    this.clear();
+  }
 
   setAtOnce(atOnce: boolean): void {
     this.atOnce.set(atOnce);
@@ -182,6 +195,13 @@ export class Collection {
         if (earlier === 'unknown') return this.stop(UNSURE);
         if (earlier === 'found') return this.done();
       }
+      const id = `${keyText(order?._key) || this.opened}-${person}`;
+      const rows: readonly Row[] = sale?.lines ?? this.opening.lines ?? [];
+      const { services } = house;
+      const receipt = this.prints.get()
+        ? await takeReceipt(this.world, { id, bill, lines: rows, billing: this.billing.get(), services })
+        : {};
+      if (!receipt) return false;
       await sale?.mark(true);
       const outcome = await storePayment(this.world, {
         house,
@@ -195,8 +215,12 @@ export class Collection {
         account: this.account.get()?._key ?? 0,
         card: this.card.get()?._key ?? 0,
         billing: this.billing.get(),
+        receipt,
       });
-      if (outcome.state === 'done') return this.done();
+      if (outcome.state === 'done') {
+        if (this.prints.get()) await settleReceipt(id);
+        return this.done();
+      }
       if (outcome.state === 'refused' || outcome.unsent) await sale?.mark(false);
       if (outcome.state === 'refused') return this.stop(outcome.reasons.join('\n'));
       if (outcome.unsent) return this.stop('Bağlantı yok, tahsilat kaydedilmedi.');

@@ -24,6 +24,8 @@ interface Payment {
   /** O: one line, D: all lines, -: none. */
   billing?: string;
   advance?: boolean;
+  /** What a payment device said of the money that it took. */
+  receipt?: Row;
 }
 
 /** A bill with its money. A sale over the counter brings its lines: both are stored together or not at all. */
@@ -53,6 +55,7 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
       secilikisi: person,
       siparisturu: 1,
       ...(p.advance && { onodeme: true }),
+      ...p.receipt,
     },
     ...hall_,
     ...(order && { _key_rst_siparis: order._key }),

@@ -73,6 +73,10 @@ export function waysOf(
   ];
 }
 
+/** A payment device prints only what it has taken itself, less discounts. */
+export const isOffered = ({ turu, ilksatirodemetipi = '' }: Way, prints: boolean): boolean =>
+  !prints || turu === 'İ' || (turu === 'X' && ['N', 'K', 'G'].includes(ilksatirodemetipi));
+
 function counted(due: string, ways: readonly Way[], change: string): Bill {
   const paid = ways
     .filter(way => way.turu !== 'B')

@@ -179,13 +179,12 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
   });
 }
 
-export const addDishes = ({ house, opening, table, lines }: OpenTable, closes: string): void =>
+export const addDishes = ({ house, opening, table }: OpenTable, closes: string): void =>
   navigation.push('Rst1000MasaDetay', {
     house,
     hall: opening.hall,
     table: table.get(),
     title: opening.title,
     kind: 'table',
-    known: lines.get().map(line => line._key),
     closes,
   });

@@ -19,6 +19,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { isInPeriod } from '../house/house';
+import type { Table } from '../house/types';
 import { Board } from './board';
 import { fits, shownOf } from './search';
 import { boardActions, pressTable, searchTable, showTableMenu } from './steps';
@@ -106,6 +107,8 @@ function Halls({ board }: { board: Board }) {
   const wanted = useCell(board.wanted);
   const { width } = useWindowDimensions();
   const columns = Math.max(3, Math.floor(width / 150));
+  const press = (table: Table) => pressTable(board, table);
+  const hold = (table: Table) => void showTableMenu(board, table);
   const cardWidth = (width - GAP * (columns + 1)) / columns;
 
   return (
@@ -153,11 +156,8 @@ function Halls({ board }: { board: Board }) {
             width={cardWidth}
             isMoving={!!moving && sameKey(moving._key, table._key)}
             isFound={fits(wanted, table)}
-            onPress={one => {
-              if (!moving) board.wanted.set(undefined);
-              pressTable(board, one);
-            }}
-            onLongPress={one => void showTableMenu(board, one)}
+            onPress={press}
+            onLongPress={hold}
           />
         ))}
       </ScrollView>

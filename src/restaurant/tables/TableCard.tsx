@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -17,8 +18,18 @@ interface Props {
 
 const money = (value: unknown) => showNumber(amount(value), 2);
 
-/** A table at a glance: free or taken, whose it is, what it owes, which bills were taken. */
-export function TableCard({ table, width, isMoving, isFound, onPress, onLongPress }: Props) {
+/**
+ * A table at a glance: free or taken, whose it is, what it owes, which bills were taken. Drawn again only when the table
+ * has changed: there may be a hundred of them.
+ */
+export const TableCard = memo(function TableCard({
+  table,
+  width,
+  isMoving,
+  isFound,
+  onPress,
+  onLongPress,
+}: Props) {
   const { order } = table;
   const advance = order && paidInAdvance(order);
   const state = order ? `₺ ${money(order.siparistutari)}` : translate._('Boş');
@@ -61,7 +72,7 @@ export function TableCard({ table, width, isMoving, isFound, onPress, onLongPres
       ) : null}
     </Pressable>
   );
-}
+});
 
 const styles = StyleSheet.create({
   card: {

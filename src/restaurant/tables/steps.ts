@@ -54,8 +54,9 @@ async function move(board: Board, to: Table): Promise<void> {
 }
 
 export function pressTable(board: Board, table: Table): void {
-  if (board.moving.get()) void move(board, table);
-  else openTable(board, table);
+  if (board.moving.get()) return void move(board, table);
+  board.wanted.set(undefined);
+  openTable(board, table);
 }
 
 async function cancel(board: Board, table: Table): Promise<void> {

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { storage } from '@/platform/storage';
 import type { World } from '../form/outside';
-import type { Row } from './editingSession';
+import type { Row } from '../session/editingSession';
 
 const TERMINAL_APP = '2008';
 

@@ -3,11 +3,11 @@ import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { World } from '@/framework/form/outside';
-import type { EditingSession } from '@/framework/session/editingSession';
-import { paysFor, type Sale, sales } from '@/framework/session/sales';
 import { terminal } from '@/platform/terminal';
+import type { World } from '../form/outside';
+import type { EditingSession } from '../session/editingSession';
 import { readAnswer, type SaleAnswer } from './saleMessage';
+import { paysFor, type Sale, sales } from './sales';
 
 const TITLE = 'Ödeme Cihazı';
 const NOT_STARTED = 'Ödeme uygulaması açılamadı, ödeme alınmadı.';
@@ -17,7 +17,10 @@ const UNCLEAR =
 const NOT_WRITTEN =
   'Ödeme alındı, ancak faturaya yazılamadı. "Kaydet"e yeniden bastığınızda ödeme tekrar alınmaz, yalnızca faturaya yazılır.';
 
-type Road = Pick<World, 'ask' | 'say' | 'enter'> & { session: EditingSession };
+/** `session` is the document that is paid: `change` writes down what the device said of it. */
+export type Road = Pick<World, 'ask' | 'say' | 'enter'> & {
+  session: Pick<EditingSession, 'document' | 'change'>;
+};
 
 const money = (value: unknown) => showNumber(value, 2);
 

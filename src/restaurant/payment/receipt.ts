@@ -1,0 +1,104 @@
+import { type Key, keyText } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import type { World } from '@/framework/form/outside';
+import { mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
+import { sales } from '@/framework/payment/sales';
+import { takeMoney } from '@/framework/payment/takeMoney';
+import type { Row } from '../house/types';
+import type { Bill } from './ways';
+
+interface Paid {
+  /** Tells this bill from others: a second try must find what the device has taken already. */
+  id: string;
+  bill: Bill;
+  lines: readonly Row[];
+  /** O: food, drinks and cover in one line each; else every dish. */
+  billing: string;
+  services: Row;
+}
+
+const total = (lines: readonly Row[]): Big =>
+  lines.reduce<Big>((sum, line) => sum.plus(amount(line.tutari)), new Big(0));
+
+const item = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1): Row => ({
+  _key_kalemturu: { aciklama },
+  kdv,
+  miktar,
+  birimfiyati: tutari.div(amount(miktar).eq(0) ? 1 : amount(miktar)).toFixed(),
+  dovizkuru: 1,
+  tutari: tutari.toFixed(2),
+});
+
+const ROLES = [
+  ['yiyecek', (line: Row) => line.kalemturu !== 'K' && line.yiyecekicecek !== 'I'],
+  ['icecek', (line: Row) => line.kalemturu !== 'K' && line.yiyecekicecek === 'I'],
+  ['kuver', (line: Row) => line.kalemturu === 'K'],
+] as const;
+
+/** A restaurant's bill as a payment device sees it: the dishes, and less what was given or paid before. */
+export function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
+  const sold = lines.filter(line => amount(line.tutari).gt(0));
+  const m_kalemler =
+    billing === 'O'
+      ? ROLES.flatMap(([role, fits]) => {
+          const sum = total(sold.filter(fits));
+          return sum.gt(0)
+            ? [item(services[`${role}HizmetAck`] ?? role, services[`${role}HizmetKdv`], sum)]
+            : [];
+        })
+      : sold.map(line =>
+          item(
+            line.stokadi ?? line.stokaciklamasi,
+            line.kdv ?? services.yiyecekHizmetKdv,
+            amount(line.tutari),
+            line.miktar,
+          ),
+        );
+  const net = total(bill.ways.filter(way => way.turu === 'X').map(way => ({ tutari: way.tutar })));
+  return {
+    _key: id,
+    net: net.toFixed(2),
+    m_kalemler,
+    toplamindirim: total(sold).minus(net).toFixed(2),
+    // A guest without a name.
+    _key_scf_carikart: { tckimlikno: '11111111111' },
+  };
+}
+
+/** The device's number of the receipt, with the money taken once. Undefined: the bill can't be closed now. */
+export async function takeReceipt(world: World, paid: Paid): Promise<Row | undefined> {
+  const document = receiptOf(paid);
+  const said: Row = {};
+  const session = {
+    document,
+    change: async (field: string, value: unknown) => {
+      said[field] = value;
+      return { state: 'done' as const, reply: { code: 200 } };
+    },
+  };
+  const message = async () => {
+    const payments: PlanPayment[] = [];
+    for (const way of paid.bill.ways.filter(one => one.turu === 'X' && amount(one.tutar).gt(0))) {
+      const plan = await readPlan(world, way._key);
+      if (!plan || mediatorOf(plan) === 'refused') {
+        const why = plan
+          ? 'Yemek Kartı Multinet ya da Metropol olmalıdır!'
+          : 'Ödeme planı okunamadı, ödeme başlatılmadı.';
+        await world.ask('Hata', why, ['Tamam'], 'Information');
+        return undefined;
+      }
+      payments.push({ plan, amount: way.tutar });
+    }
+    return saleMessage(document, {}, payments);
+  };
+  const uuid = await takeMoney({ ...world, session }, message);
+  return uuid === undefined ? undefined : { ...said, uuid };
+}
+
+async function readPlan(world: World, key: Key): Promise<Row | undefined> {
+  const outcome = await world.call('scf_odeme_plani_getir', { key: keyText(key), params: '' }, 'scf');
+  return outcome.state === 'done' ? outcome.reply.result : undefined;
+}
+
+/** The bill is closed, and the device's money with it. */
+export const settleReceipt = (id: string): Promise<void> => sales.settle({ _key: id });
