@@ -159,7 +159,11 @@ export function companyRow(db: Db, { user }: Ctx): Row {
     ontanimli__key_scf_carikart: 0,
     ontanimli__key_scf_kasakart: first('scf_kasakart'),
     ontanimli__key_scf_satiselemani: first('scf_satiselemani'),
-    ontanimli__key_sis_departman: first('sis_departman'),
+    // A department's lists start with its own records.
+    ontanimli__key_sis_departman:
+      (user.kullaniciadi === 'teknisyen' &&
+        db.table('sis_departman').find(row => row.kodu === 'SRV')?._key) ||
+      0,
     ontanimli__key_rst_garson: first('rst_garson'),
     ontanimli__key_sis_ust_islem_turu: ust._key,
     ontanimli__ustiskodu: ust.kodu,

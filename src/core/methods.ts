@@ -56,6 +56,7 @@ export const methods = {
   teslimatFisiListele: 'scf_teslimat_fisi_listele',
   tamamlamaGetir: 'ure_tamamlama_getir',
   otelGrafik: 'ote_grafik_getir',
+  servisImzaListele: 'shy_servisformu_imza_listele',
 } as const;
 
 /** Codes of the server's own that its documentation leaves open as well. */
@@ -134,3 +135,16 @@ export const restaurantBills = {
 } as const;
 /** A campaign of this price kind names its price itself; any other kind is the number of a price. */
 export const FIXED_CAMPAIGN_PRICE = 'S';
+
+/** What a step in the life of a service form says of itself: whose it is, and what is asked when a form enters it. */
+export const serviceProcess = {
+  type: '_key_shy_servisformu_tipi',
+  asksWork: 'yapilanislempenceresiac',
+  asksSignature: 'mobilimzapenceresiac',
+} as const;
+/** How urgent a service form is. */
+export const servicePriorities: [key: string, label: string][] = [
+  ['0', 'Düşük'],
+  ['1', 'Normal'],
+  ['2', 'Acil'],
+];

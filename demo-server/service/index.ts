@@ -1,0 +1,190 @@
+/** The workshop: what customers bring or call for, what was done about it, and who signed for it. */
+import { type Area, type Ctx, type Row, refuse } from '../core.ts';
+import { big, written } from '../documents/compute.ts';
+import { template } from '../forms.ts';
+import { keyOf } from '../json.ts';
+import { openForms } from './openForms.ts';
+import { seedService } from './seed.ts';
+
+const FORM = 'shy_servisformu';
+const STATES = 'A=Açık|R=Rezervasyon|K=Kapalı|İ=İptal';
+const URGENCIES = '1=Normal|2=Acil|0=Düşük';
+const wordFor = (choices: string, key: unknown) =>
+  choices
+    .split('|')
+    .find(one => one.startsWith(`${key}=`))
+    ?.slice(String(key).length + 1) ?? '';
+
+const users = (text: unknown, { db }: Pick<Ctx, 'db'>) =>
+  String(text ?? '')
+    .split(',')
+    .map(key => db.find(key)?.kullaniciadi)
+    .filter(Boolean)
+    .join(', ');
+
+/** A lookup in users hands over more than one. */
+const people = { widgettype: 'mlookup', targetscreenid: 'sis3100', targetresultkey: 'kullaniciadi' };
+const person = { widgettype: 'lookup', targetscreenid: 'sis3100', targetresultkey: 'gercekadi' };
+const own: Record<string, Row> = {
+  takipcikullanicikeys: people,
+  ilgilikullanicikeys: people,
+  teslimalanpersonel: person,
+  teslimedenpersonel: person,
+  adres1: { widgettype: 'lookup', targetscreenid: 'scf1130', targetresultkey: 'adres1' },
+  serikeys: { widgettype: 'mlookup', targetscreenid: 'scf2400', targetresultkey: 'numarasi' },
+  _key_scf_serilot: { targetscreenid: 'scf2400' },
+  _key_scf_serilot_karsi: { targetscreenid: 'scf2400' },
+};
+
+const lineWork = '*_key_shy_soruncozumturu aciklama _key_sis_kullanici';
+const pages = {
+  Genel: `fisno# *giristarihi *girissaati _key_scf_serilot !seribilgi _key_scf_carikart ilgilikisi ceptel adres1 adres2
+    adres3 ilce _key_sis_sehirler telefon telefon1 telefon2 eposta fax *_key_shy_servisformu_tipi
+    *_key_shy_servisformu_tipi_sureci _key_sis_departman oncelik garantikapsaminda bitistarihi belgeno aciklama
+    teslimalanpersonel teslimedenpersonel takipcikullanicikeys ilgilikullanicikeys _key_sis_sube _key_sis_depo
+    _key_sis_depo_kullanilan _key_prj_proje _key_scf_satiselemani _key_sis_ust_islem_turu irsaliye_cikis_fisturu
+    _key_scf_serilot_karsi _key_scf_stokkart_karsi degerokuma1 degerokuma2 degerokuma3 degerokuma4 degerokuma5
+    ~kilitli`,
+  'm_sorunlar:shy_servisformu_soruncozum Bildirimler': lineWork,
+  'm_yapilanislemler:shy_servisformu_soruncozum Yapılan İşlemler': `${lineWork} harcananzaman harcananzamanturu`,
+  'm_malzemehizmet:shy_servisformu_malzemehizmet Malzeme ve Hizmetler': `kalemturu _key_kalemturu miktar
+    _key_scf_kalem_birimleri birimfiyati _key_sis_doviz dovizkuru kdv !kdvtutari !tutari serikeys aciklama`,
+  'm_alinanhizmetler:shy_servisformu_alinanhizmet Alınan Hizmetler': `_key_scf_fatura _key_scf_fatura_kalemi
+    _key_scf_hizmetkart aciklama tarih tutaralinan artieksi artieksiorani !tutarverilen`,
+  'Alt Toplamlar': '!malzemetutari !hizmettutari',
+};
+
+export const area: Area = {
+  after: ['documents', 'personnel'],
+  tables: [FORM, 'shy_servisformu_imza', 'shy_servisformu_tipi_sureci'],
+  seed: seedService,
+  parameters: {
+    'shy.servisformu.irsaliyeturumalzemecikis': '1',
+    'shy.servisformu.fisnumarasidegissin': 'E',
+    'shy.servisformu.karsiseri': 'H',
+    'shy.servisformu.surecnotugoster': 'E',
+    'shy.degerokuma.degerlabel1': 'Kazan Basıncı',
+    ...Object.fromEntries([2, 3, 4, 5].map(n => [`shy.degerokuma.degerlabel${n}`, ''])),
+  },
+  forms: {
+    shy1001: ctx => {
+      const made = template(ctx, [FORM, pages]);
+      for (const field of made.flatMap(page => page.alanlar as Row[]))
+        Object.assign(field, own[field.fieldname.split('.')[1]]);
+      return made;
+    },
+    shy1911: ['shy_soruncozumturu', { Genel: '*turu *kodu# *aciklama durum' }],
+  },
+  words: `
+    giristarihi        Giriş Tarihi
+    girissaati         Giriş Saati
+    bitistarihi        Garanti Bitişi
+    garantikapsaminda  Garanti Kapsamında   f=Hayır|t=Evet
+    seribilgi          Cihaz
+    ilgilikisi         İlgili Kişi
+    ilce               İlçe
+    adres1             Adres
+    adres2             Adres 2
+    adres3             Adres 3
+    fax                Faks
+    ceptel             Cep Telefonu
+    shy_servisformu.oncelik     Öncelik     ${URGENCIES}
+    shy_servisformu.durum       Durum       ${STATES}
+    shy_soruncozumturu.turu     Türü        S=Sorun|C=Çözüm
+    _key_shy_servisformu_tipi_sureci    Süreç    combo
+    teslimalanpersonel     Teslim Alan
+    teslimedenpersonel     Teslim Eden
+    takipcikullanicikeys   Takip Edenler
+    ilgilikullanicikeys    İlgili Kullanıcılar
+    irsaliye_cikis_fisturu     Malzeme Çıkış İrsaliyesi     1=Toptan Satış|2=Perakende Satış
+    _key_sis_depo_kullanilan   Kullanılan Malzeme Deposu
+    _key_scf_serilot           Seri No            lookup:scf_serilot
+    _key_scf_serilot_karsi     Karşı Seri No      lookup:scf_serilot
+    _key_scf_stokkart_karsi    Karşı Stok         lookup:scf_stokkart
+    degerokuma         Değer Okuma
+    malzemetutari      Malzeme Tutarı
+    hizmettutari       Hizmet Tutarı
+    serikeys           Seri Numaraları
+    kdvtutari          KDV Tutarı
+    birimfiyati        Birim Fiyatı
+    shy_servisformu_malzemehizmet.kalemturu               Türü                   MLZM=Malzeme|HZMT=Hizmet
+    shy_servisformu_malzemehizmet._key_kalemturu          Malzeme ya da Hizmet   lookup:scf_stokkart
+    shy_servisformu_malzemehizmet._key_scf_kalem_birimleri   Birim               combo
+    _key_scf_fatura_kalemi   Fatura Kalemi   lookup:scf_fatura_kalemi
+    tutaralinan        Alınan Tutar
+    artieksi           Artı - Eksi       =Yok|+=Artı|-=Eksi
+    artieksiorani      Artı - Eksi Oranı
+    tutarverilen       Verilen Tutar
+    formtipi           Form Tipi
+    surecack           Süreç
+    durum_txt          Durum
+    oncelik_txt        Öncelik
+    departmanadi       Departman
+    nettutar           Net Tutar
+    serinumarasi       Seri No
+    garantikapsamindaack   Garanti
+    ilgilikullanicilar     İlgili Kullanıcılar
+  `,
+  records: `
+    scf_serilot                   Seri No             numarasi
+    scf_fatura_kalemi             Fatura Kalemi       aciklama
+    shy_servisformu_tipi_sureci   Süreç               aciklama
+  `,
+  joins: {
+    formtipi: ['_key_shy_servisformu_tipi.aciklama'],
+    surecack: ['_key_shy_servisformu_tipi_sureci.aciklama'],
+    serinumarasi: ['_key_scf_serilot.numarasi'],
+    turu_txt: [
+      row =>
+        'turu' in row && /^[SC]$/.test(row.turu) && 'kodu' in row
+          ? row.turu === 'S'
+            ? 'Sorun'
+            : 'Çözüm'
+          : undefined,
+    ],
+  },
+  views: {
+    // The newest first.
+    [`${FORM}_listele`]: (_, ctx) =>
+      ctx.db
+        .table(FORM)
+        .map(row => ({
+          ...row,
+          faturano: '',
+          durum_txt: wordFor(STATES, row.durum),
+          oncelik_txt: wordFor(URGENCIES, row.oncelik),
+          garantikapsamindaack: row.garantikapsaminda === 't' ? 'Evet' : 'Hayır',
+          ilgilikullanicilar: users(row.ilgilikullanicikeys, ctx),
+          nettutar: written(
+            [...(row.m_malzemehizmet ?? []), ...(row.m_alinanhizmetler ?? [])].reduce(
+              (sum, line) => sum.plus(big(line.tutari ?? line.tutarverilen)),
+              big(0),
+            ),
+          ),
+        }))
+        .reverse(),
+  },
+  before: {
+    [FORM](row, { db }, old) {
+      if (old?.durum === 'K') throw refuse(`${old.fisno} numaralı servis formu kapatılmıştır.`);
+      const process = db.find(row._key_shy_servisformu_tipi_sureci);
+      if (!process) throw refuse('Süreç seçilmelidir.');
+      if (process._key_shy_servisformu_tipi !== row._key_shy_servisformu_tipi)
+        throw refuse('Süreç, formun tipine ait değil.');
+      // Whoever closes a form does it by its last process.
+      if (process.kapanissureci === 't') row.durum = 'K';
+      for (const name of ['takipcikullanicikeys', 'ilgilikullanicikeys'])
+        if (Array.isArray(row[name])) row[name] = row[name].map(keyOf).join(',');
+    },
+    shy_servisformu_imza(row, { db }) {
+      if (!db.find(row._key_shy_servisformu)) throw refuse('Servis formu bulunamadı.');
+      if (!/^iVBOR/.test(String(row.data))) throw refuse('İmza okunamadı.');
+    },
+  },
+  methods: {
+    ...openForms,
+    shy_servisformu_tipi_sureci_getir: (_, { db }) => ({
+      result: db.table('shy_servisformu_tipi_sureci').map(row => ({ ...row })),
+    }),
+  },
+};

@@ -1,0 +1,276 @@
+/** Service forms while they are edited: each belongs to the login that opened it and is forgotten with it. */
+import { type Ctx, decimal, fail, type Method, type Row, refuse, timeText } from '../core.ts';
+import { cardReference, findCode, reference, shortReference, unitList, unitOf } from '../documents/cards.ts';
+import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
+import { keyOf } from '../json.ts';
+import { branchesOf } from '../system/company.ts';
+import { newServiceLine, sumOf } from './seed.ts';
+
+interface Open {
+  key: bigint;
+  stored?: Row;
+  doc: Row;
+  /** What lines in change were before. */
+  kept: Map<Row, Row>;
+}
+
+const FORM = 'shy_servisformu';
+const LINES = 'm_malzemehizmet';
+const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
+
+function openOf({ login }: Ctx): Map<bigint, Open> {
+  if (!login.notes.has('shy')) login.notes.set('shy', new Map());
+  return login.notes.get('shy');
+}
+function find(args: Row, ctx: Ctx): Open {
+  const open = openOf(ctx).get(keyOf(args.shy_key));
+  if (!open) throw fail('Servis formu oturumu bulunamadı. Formu yeniden açınız.');
+  return open;
+}
+function lineAt({ doc }: Open, { kalem_index }: Row): Row {
+  const line = doc[LINES][Number(kalem_index)];
+  if (!line) throw refuse('Kalem bulunamadı.');
+  return line;
+}
+
+function fresh(ctx: Ctx): Row {
+  const { db } = ctx;
+  const [branch] = branchesOf(db, ctx.user);
+  const columns = Object.keys(db.table(FORM)[0] ?? {}).filter(name => !/^_(key|cdate|date|user)$/.test(name));
+  return {
+    ...Object.fromEntries(columns.map(name => [name, name.startsWith('_key') ? 0n : ''])),
+    durum: 'A',
+    kilitli: 'H',
+    oncelik: '1',
+    garantikapsaminda: 'f',
+    giristarihi: ctx.today(),
+    girissaati: timeText(ctx.now()),
+    _key_sis_sube: branch._key,
+    _key_sis_depo: branch.depolar[0]._key,
+    _key_sis_depo_kullanilan: branch.depolar[0]._key,
+    ...Object.fromEntries([...LISTS, LINES].map(name => [name, []])),
+  };
+}
+
+const serials = (line: Row, { db }: Ctx) =>
+  (line.serikeys ?? []).map((key: unknown) => ({ _key: keyOf(key), numarasi: db.find(key)?.numarasi ?? '' }));
+
+const showLine = (line: Row, ctx: Ctx): Row => ({
+  ...line,
+  _key_kalemturu: cardReference(ctx.db, line._key_kalemturu),
+  _key_scf_kalem_birimleri: unitList(ctx.db, ctx.db.find(line._key_kalemturu), line._key_scf_kalem_birimleri),
+  _key_sis_doviz: shortReference(ctx.db, line._key_sis_doviz),
+  serikeys: serials(line, ctx),
+});
+const showLines = ({ doc }: Open, ctx: Ctx) => doc[LINES].map((line: Row) => showLine(line, ctx));
+
+const people = (text: unknown, { db }: Ctx) =>
+  String(text ?? '')
+    .split(',')
+    .map(key => reference(db, key))
+    .filter(Boolean);
+
+function show(open: Open, ctx: Ctx): Row {
+  const { db } = ctx;
+  const { doc } = open;
+  const shown: Row = { ...doc };
+  for (const [name, value] of Object.entries(doc))
+    if (name.startsWith('_key_') && !Array.isArray(value)) shown[name] = reference(db, value);
+  for (const name of LISTS)
+    shown[name] = doc[name].map((line: Row) =>
+      Object.fromEntries(
+        Object.entries(line).map(([field, value]) => [
+          field,
+          field.startsWith('_key_') ? reference(db, value) : value,
+        ]),
+      ),
+    );
+  return {
+    ...shown,
+    adres1: reference(db, doc.adres1) || '',
+    takipcikullanicikeys: people(doc.takipcikullanicikeys, ctx),
+    ilgilikullanicikeys: people(doc.ilgilikullanicikeys, ctx),
+    malzemetutari: sumOf(doc[LINES], 'MLZM'),
+    hizmettutari: sumOf(doc[LINES], 'HZMT'),
+    [LINES]: showLines(open, ctx),
+    _key: open.key,
+  };
+}
+
+/** The customer's address and numbers come with him, and a question where he waits for us already. */
+function takeAccount({ doc, stored }: Open, key: bigint, params: Row, { db }: Ctx): Row[] {
+  const asked = 'acikform.cari';
+  const account = params?.[asked] === false ? undefined : db.find(key);
+  const address = account?.m_adresler?.find((row: Row) => row.anaadres === '1') ?? account?.m_adresler?.[0];
+  const from = { ...account, ...address };
+  Object.assign(doc, {
+    _key_scf_carikart: account?._key ?? 0n,
+    adres1: address?._key ?? 0n,
+    _key_sis_sehirler: address?._key_sis_sehirler ?? 0n,
+  });
+  for (const name of [
+    'adres2',
+    'adres3',
+    'ilce',
+    'telefon',
+    'telefon1',
+    'telefon2',
+    'ceptel',
+    'eposta',
+    'fax',
+  ])
+    doc[name] = from[name] ?? '';
+  doc.ilgilikisi = account?.m_yetkililer?.[0]?.adsoyad ?? '';
+  const waiting = db
+    .table(FORM)
+    .find(row => row !== stored && row.durum === 'A' && key && row._key_scf_carikart === key);
+  return waiting && params?.[asked] === undefined
+    ? [{ [asked]: `Müşterinin açık servis formu var: ${waiting.fisno}. Yeni form açılsın mı?` }]
+    : [];
+}
+
+function add(open: Open, card: Row, unit: unknown, amount: unknown): Row {
+  const { doc } = open;
+  const there = doc[LINES].find(
+    (line: Row) => line._key_kalemturu === card._key && !line.serikeys.length && card.takip !== 'S',
+  );
+  if (there) {
+    there.miktar = written(big(there.miktar).plus(big(amount)));
+    return computeLine(there, 'miktar', unitFactor(unitOf(card, there._key_scf_kalem_birimleri)));
+  }
+  const line = newServiceLine(card, unit, String(amount || 1), doc._key_sis_depo_kullanilan);
+  doc[LINES].push(line);
+  return line;
+}
+
+function addCode(open: Open, kind: string, row: Row, ctx: Ctx): string | undefined {
+  const { db } = ctx;
+  const code = String(row.no ?? '').trim();
+  if (kind === 'serilot') {
+    const serial = db
+      .table('scf_serilot')
+      .find(one => one.numarasi === code && one.turu === (row.turu ?? 'S'));
+    const card = db.find(serial?._key_kalemturu);
+    if (!serial || !card) return `Seri ya da lot bulunamadı: ${code}`;
+    if (open.doc[LINES].some((line: Row) => line.serikeys.includes(serial._key)))
+      return `${code} zaten eklenmiş.`;
+    const line = add(open, card, 0n, row.miktar);
+    Object.assign(line, { serikeys: [serial._key], serikeysnumaralar: code });
+    return undefined;
+  }
+  const service = kind === 'hizmet' && db.table('scf_hizmetkart').find(one => one.hizmetkartkodu === code);
+  const found = kind === 'hizmet' ? service && { card: service, unit: undefined } : findCode(db, code);
+  if (!found) return kind === 'hizmet' ? `Hizmet bulunamadı: ${code}` : `Barkod bulunamadı: ${code}`;
+  add(open, found.card, found.unit?._key, row.miktar);
+  return undefined;
+}
+
+function save(open: Open, params: Row, ctx: Ctx) {
+  const { stored, doc } = open;
+  if (!keyOf(params._key_scf_carikart ?? doc._key_scf_carikart)) throw refuse('Cari hesap seçilmelidir.');
+  // The session has the material, whatever the client repeats of it.
+  const { [LINES]: _, m_silinecek_malzemehizmet: __, ...values } = params;
+  const kart: Row = { ...(stored ? { _key: stored._key } : { ...doc, [LINES]: [] }), ...values };
+  if (!stored) for (const name of LISTS) kart[name] = values[name] ?? [];
+  const reply = ctx.call(`${FORM}_${stored ? 'guncelle' : 'ekle'}`, { kart });
+  const row = ctx.db.find(reply.key)!;
+  row[LINES] = doc[LINES];
+  ctx.db.remember(row);
+  openOf(ctx).delete(open.key);
+  return { result: { _key: row._key }, msg: `${row.fisno} numaralı servis formu kaydedildi.` };
+}
+
+export const openForms: Record<string, Method> = {
+  shy_getir(args, ctx) {
+    const key = keyOf(args.shy_key);
+    const there = openOf(ctx).get(key);
+    if (there) return { result: show(there, ctx) };
+    const row = key ? ctx.db.table(FORM).find(one => one._key === key) : undefined;
+    if (key && !row) throw fail('Servis formu bulunamadı.');
+    const copy = args.copy_mode === true;
+    const doc = row ? structuredClone(row) : fresh(ctx);
+    if (copy) for (const line of [...LISTS, LINES].flatMap(name => doc[name])) line._key = 0n;
+    const open: Open = {
+      key: ctx.db.nextKey(),
+      stored: copy ? undefined : row,
+      doc: copy ? { ...doc, durum: 'A', kilitli: 'H' } : doc,
+      kept: new Map(),
+    };
+    openOf(ctx).set(open.key, open);
+    return { result: show(open, ctx) };
+  },
+  shy_islem(args, ctx) {
+    const open = find(args, ctx);
+    if (args.islem_tipi === 'shy_save') return save(open, args.params || {}, ctx);
+    openOf(ctx).delete(open.key);
+    return {};
+  },
+  shy_degistir(args, ctx) {
+    const open = find(args, ctx);
+    const { veri_key: name, deger, params } = args;
+    const questions = name === '_key_scf_carikart' ? takeAccount(open, keyOf(deger), params, ctx) : [];
+    if (name !== '_key_scf_carikart')
+      open.doc[name] = name.startsWith('_key') || name === 'adres1' ? keyOf(deger) : deger;
+    if (name === 'adres1') {
+      const { adres2 = '', ilce = '', _key_sis_sehirler = 0n } = ctx.db.find(deger) ?? {};
+      Object.assign(open.doc, { adres2, ilce, _key_sis_sehirler });
+    }
+    return { result: show(open, ctx), ...(questions.length && { s_warnings: questions }) };
+  },
+  shy_malzemehizmet_ekle(args, ctx) {
+    const open = find(args, ctx);
+    for (const { key, birim_key, miktar } of args.mlzm_hizmet_list ?? []) {
+      const card = ctx.db.find(key);
+      if (!card?.m_birimler) throw refuse('Stok ya da hizmet kartı bulunamadı.');
+      add(open, card, birim_key, miktar);
+    }
+    return {};
+  },
+  shy_malzemehizmet_degistir(args, ctx) {
+    const open = find(args, ctx);
+    const line = lineAt(open, args);
+    const { veri_key: name, deger } = args;
+    if (name === 'serikeys') line.serikeys = [deger].flat().filter(Boolean).map(keyOf);
+    else if (name === '_key_kalemturu') {
+      const card = ctx.db.find(deger);
+      if (!card) throw refuse('Stok ya da hizmet kartı bulunamadı.');
+      Object.assign(line, newServiceLine(card, 0n, line.miktar, line._key_sis_depo), {
+        _key: line._key,
+      });
+    } else if (name.startsWith('_key')) line[name] = keyOf(deger);
+    else line[name] = /^(miktar|birimfiyati|kdv|dovizkuru)$/.test(name) ? decimal(deger || 0) : deger;
+    const unit = unitOf(ctx.db.find(line._key_kalemturu), line._key_scf_kalem_birimleri);
+    if (name === '_key_scf_kalem_birimleri') line.birimfiyati = decimal(unit?.fiyat1 || 0);
+    return { result: showLine(computeLine(line, name, unitFactor(unit)), ctx) };
+  },
+  shy_malzemehizmet_islem(args, ctx) {
+    const open = find(args, ctx);
+    const line = lineAt(open, args);
+    const { kept, doc } = open;
+    if (args.islem_tipi === 'delete_line') doc[LINES] = doc[LINES].filter((one: Row) => one !== line);
+    else if (args.islem_tipi === 'push_line') kept.set(line, structuredClone(line));
+    else {
+      if (args.islem_tipi === 'pop_line') Object.assign(line, kept.get(line));
+      kept.delete(line);
+    }
+    return { result: showLine(line, ctx) };
+  },
+  shy_malzemehizmet_detay_islem(args, ctx) {
+    const open = find(args, ctx);
+    const line = lineAt(open, args);
+    const variant = line.m_varyantlar.find((one: Row) => one._key === keyOf(args.detay_index));
+    if (!variant) throw refuse('Varyant bulunamadı.');
+    if (args.islem_tipi === 'delete_line')
+      line.m_varyantlar = line.m_varyantlar.filter((one: Row) => one !== variant);
+    else for (const [name, value] of Object.entries(args.detay_value)) variant[name] = decimal(String(value));
+    return { result: showLine(line, ctx) };
+  },
+  shy_barkod_islem(args, ctx) {
+    const open = find(args, ctx);
+    const kind = String(args.islem_tipi);
+    const errors = (args.barkod_seri_bilgisi ?? []).flatMap(
+      (row: Row) => addCode(open, kind, row, ctx) ?? [],
+    );
+    return { result: showLines(open, ctx), msg: '', errors, warnings: [], s_warnings: [] };
+  },
+};

@@ -1,0 +1,294 @@
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { servicePriorities } from '@/core/methods';
+import { world } from '@/framework/form/outside';
+import { defineList } from '@/framework/list/define';
+import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { listService } from '@/framework/list/service';
+import { type Action, ALL, type Choice, type Ctx, type Option } from '@/framework/list/types';
+import { linkedTasks, reportOn } from '@/framework/records/entries';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { choose } from '@/ui/dialogs/dialogs';
+import { askSignature } from '@/ui/signature/askSignature';
+import { processesOf } from '../process';
+import { signaturesOf } from '../signature';
+import { askWork, type Solution, type Work } from './askWork';
+import { changeProcess, isClosed, recordWork, type ServiceRow, updateForm } from './changeProcess';
+import { showSignatures } from './showSignatures';
+
+/** What the user entered last about work done: the next form is often the same job. */
+interface Loaded {
+  work: Work;
+}
+type C = Ctx<Loaded>;
+
+async function departments(): Promise<Choice[]> {
+  const rows = await listService.getListData('sis', 'sis_departman_listele', '', '', '', 0);
+  return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
+}
+
+const department: Option = {
+  key: '_key_sis_departman',
+  title: 'Departman',
+  scope: true,
+  read: async () => {
+    const all = await departments();
+    return all.length ? [[ALL, '...'], ...all] : [];
+  },
+  start: () => keyText(data.ontanimli__key_sis_departman) || ALL,
+};
+
+const state: Option = {
+  key: 'durum',
+  title: 'Durum',
+  choices: [
+    ['R', 'Rezervasyon'],
+    ['A', 'Açık'],
+    ['K', 'Kapalı'],
+    ['İ', 'İptal'],
+    [ALL, 'Hepsi'],
+  ],
+  start: 'A',
+};
+
+/** An entry that changes a form: a closed one says so before anything is asked. */
+const changing = (
+  key: string,
+  text: string,
+  run: (row: ServiceRow, c: C) => Promise<boolean | undefined>,
+): Action<ServiceRow, Loaded> => ({
+  key,
+  text,
+  right: 'change',
+  run: async (row, c) => {
+    if (!isClosed(world, row) && (await run(row, c))) c.reload();
+  },
+});
+
+/** One value of a form, chosen from a list. */
+const choosing = (
+  key: string,
+  text: string,
+  field: string,
+  options: () => Choice[] | Promise<Choice[]>,
+  sent: (chosen: string) => unknown = chosen => chosen,
+) =>
+  changing(key, text, async row => {
+    const chosen = await choose({ title: text, options: await options(), value: keyText(row[field]) });
+    if (chosen === undefined) return false;
+    const outcome = await updateForm(world, row, { [field]: sent(String(chosen)) }, now =>
+      sameKey(now[field], chosen),
+    );
+    return outcome?.state === 'done';
+  });
+
+const confirming = (
+  key: string,
+  text: string,
+  question: string,
+  values: (row: ServiceRow) => Record<string, unknown>,
+  isIn: (now: ServiceRow) => boolean,
+) =>
+  changing(key, text, async row => {
+    const answer = await world.ask('Uyarı!', `<<${row.fisno}>> ${question}`, ['Evet', 'Hayır'], 'Warning');
+    if (answer !== 'Evet') return false;
+    return (await updateForm(world, row, values(row), isIn))?.state === 'done';
+  });
+
+async function enterWork(row: ServiceRow, { loaded }: C): Promise<(Work & { text: string }) | undefined> {
+  const filters = [{ field: 'turu', operator: '=', value: 'C' }];
+  const rows = await listService.getListData('shy', 'shy_soruncozumturu_listele', filters, '', '', 0);
+  const solutions = (rows ?? []).map((one): Solution => [keyText(one._key), one.aciklama]);
+  const about = [row.fisno, row.formtipi, row.surecack, row.cariunvan].join(' - ');
+  const work = await askWork({ about, solutions, start: loaded.work });
+  if (!work) return undefined;
+  loaded.work = work;
+  return { ...work, text: solutions.find(([key]) => key === work.solution)?.[1] ?? '' };
+}
+
+const moveOn = changing('surec_degistir', 'Süreç Değiştir', async (row, c) => {
+  const all = await processesOf(world, row._key_shy_servisformu_tipi);
+  if (!all) return false;
+  const others = all.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
+  const options = others.map((one): Choice => [keyText(one._key), one.aciklama]);
+  const key = await choose({ title: 'Süreç Değiştir', options });
+  const process = others.find(one => keyText(one._key) === key);
+  return (
+    process &&
+    changeProcess(world, row, process, { sign: () => askSignature(), work: () => enterWork(row, c) })
+  );
+});
+
+const followers = (row: ServiceRow) =>
+  String(row.takipcikullanicikeys || '')
+    .split(',')
+    .filter(Boolean);
+
+const signatures: Action<ServiceRow> = {
+  key: 'image_manager',
+  text: 'İmza',
+  async run(row) {
+    const [stored, processes] = await Promise.all([
+      signaturesOf(world, row._key),
+      processesOf(world, undefined),
+    ]);
+    if (stored?.length) void showSignatures(stored, processes ?? []);
+    else if (stored) world.say(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
+  },
+};
+
+const account = ({ _key_scf_carikart, cariunvan, carikartkodu }: ServiceRow) => ({
+  _key: _key_scf_carikart,
+  unvan: cariunvan,
+  carikartkodu,
+});
+const itself = ({ _key, fisno }: ServiceRow) => ({ _key, fisno });
+/** A new task or note about the form starts with it and its customer. */
+const belonging = (row: ServiceRow) => ({
+  _key_shy_servisformu: itself(row),
+  _key_scf_carikart: account(row),
+  carikartkodu: account(row),
+});
+
+const userOf = (key: Key | undefined) => data.kullaniciList.find(user => sameKey(user._key, key));
+
+/** To the customer, or to the colleague whose form it is. */
+const sms: Action<ServiceRow, Loaded> = {
+  key: 'sms_gonder',
+  text: 'Sms Gönder',
+  screen: 'Sms1001',
+  async run(row, c) {
+    const cepTelMusteri = String(row.ceptel ?? '');
+    const cepTelTeknisyen = String(userOf(String(row.ilgilikullanicikeys ?? '').split(',')[0])?.ceptel ?? '');
+    const kime = await choose({
+      title: 'Sms Gönder',
+      options: [
+        ['M', `Müşteri ${cepTelMusteri}`],
+        ['T', `Teknisyen ${cepTelTeknisyen}`],
+      ],
+    });
+    if (!kime) return;
+    const recipient = { kime, cepTelMusteri, cepTelTeknisyen, cepTelNo: cepTelMusteri };
+    const form = { firmaAdi: row.cariunvan, _key_shy_servisformu: row._key };
+    to('Sms1001', 'Sms Gönder', () => ({ ...recipient, ...form })).run(row, c);
+  },
+};
+
+const {
+  LISTTEMPLATEDETAILRIGHTTEXT: CODE,
+  LISTTEMPLATEHEADERTEXT: DARK,
+  LISTGRAYDARK: GRAY,
+  LISTTEMPLATECELLINFOMIN: STATE,
+  TEXTINFO,
+  NUVLOGOYELLOW,
+  NUVLOGOPURPLE,
+} = colors;
+
+export const Shy1000 = defineList<ServiceRow, Loaded>({
+  code: 'Shy1000',
+  title: 'Servis Formu Listesi',
+  method: 'shy_servisformu_listele',
+  rights: five('shy.shy1000'),
+  load: async () => ({ work: { time: '1', unit: 'S' } }),
+  options: [state, department],
+  search: ['faturano', 'fisno', 'carikartkodu', 'cariunvan'],
+  scan: {
+    find: code => ({ where: [{ OR: [{ AND: [['serinumarasi', code]] }] }] }),
+    none: 'Barkod bulunamadı !',
+  },
+  row: {
+    name: 'fisno',
+    design: design(
+      [
+        `fisno ${CODE} 16 left 1`,
+        `"Seri No:"+serinumarasi ${GRAY} 12 center 2`,
+        `durum_txt ${STATE} 12 right 1`,
+      ],
+      [
+        `cariunvan ${DARK} 14 left 2`,
+        `"Garanti:"+garantikapsamindaack ${GRAY} 12 center 1`,
+        `oncelik_txt ${TEXTINFO} 12 right 1`,
+      ],
+      [
+        `formtipi ${DARK} 14 left 2`,
+        `surecack ${NUVLOGOYELLOW} 11 center 2`,
+        `giristarihi ${GRAY} 11 right 1`,
+      ],
+      [
+        `departmanadi ${NUVLOGOPURPLE} 12 left 2`,
+        `ilgilikullanicilar ${GRAY} 10 center 2`,
+        `nettutar ${DARK} 10 bold right 1 para`,
+      ],
+    ),
+  },
+  record: records.serviceForm,
+  menu: [
+    remove,
+    copy,
+    view,
+    moveOn,
+    choosing('onceliklendir', 'Önceliklendir', 'oncelik', () => servicePriorities),
+    choosing(
+      'kullaniciye_yonlendir',
+      'Kullanıcıya Yönlendir',
+      'ilgilikullanicikeys',
+      () =>
+        data.kullaniciList.map((user): Choice => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
+      key => [keyNumber(key)],
+    ),
+    choosing('departmana_yonlendir', 'Departmana Yönlendir', '_key_sis_departman', departments, keyNumber),
+    changing('zaman_islem_kaydi_gir', 'Zaman-İşlem Kaydı Gir', async (row, c) => {
+      const work = await enterWork(row, c);
+      return work && recordWork(world, row, work);
+    }),
+    confirming(
+      'garanti_kapsaminda',
+      'Garanti Kapsamında',
+      'fiş nolu formu Garanti Kapsamında yapmak istiyor musunuz?',
+      () => ({ garantikapsaminda: 't' }),
+      now => now.garantikapsaminda === 't',
+    ),
+    signatures,
+    { ...photos('shy_servisformu', 'Resim Ekle'), key: 'resim_ekle', right: 'change' },
+    confirming(
+      'takip_et',
+      'Takip Et',
+      'fiş nolu formu Takip Etmek istiyor musunuz?',
+      row => ({ takipcikullanicikeys: [...followers(row), data.kullaniciKey].map(keyNumber) }),
+      now => followers(now).some(key => sameKey(key, data.kullaniciKey)),
+    ),
+    to('Gts1001', 'Görev Ekle', row => ({ mod: 'New', title: 'Görev Tanımı', parameters: belonging(row) }), {
+      key: 'gorev_ekle',
+      right: 'gts.gts1000.02',
+    }),
+    { ...linkedTasks, key: 'bagli_gorevler' },
+    to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', parameters: belonging(row) }), {
+      key: 'gorusmenotu',
+      right: 'gts.gts2000.02',
+    }),
+    to(
+      'Gts2000',
+      'Bağlı Görüşme Notları',
+      row => ({
+        filterScreenParameter: [{ field: '_key_shy_servisformu', operator: '=', value: row._key }],
+        newParameters: belonging(row),
+      }),
+      { key: 'bagli_gorusmenotlari', right: 'gts.gts2000.00' },
+    ),
+    files('shy_servisformu'),
+    rowDesign,
+    sms,
+  ],
+  reports: [
+    reportOn('shy1000a', 'Servise Giriş Formu', true),
+    reportOn('shy1000b', 'Servisten Çıkış Formu', true),
+    reportOn('shy1100a', 'Cari Servis Ekstresi', true, { field: 'carikartkodu', key: '_key_scf_carikart' }),
+    report('shy1100b', 'Seri-Lot Ekstresi', row => ({
+      mailToParams: { getirWsKey: row._key_scf_carikart, getirWsName: 'scf_carikart_getir' },
+      numarasi: { _key: row._key_scf_serilot, numarasi: row.serinumarasi },
+    })),
+  ],
+  remove: { method: 'shy_servisformu_sil', entity: 'Servis Formu' },
+});

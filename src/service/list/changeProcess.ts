@@ -1,0 +1,123 @@
+import { data } from '@/core/data';
+import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { translate } from '@/core/translate';
+import type { Outcome } from '@/core/webservice';
+import { keyOf } from '@/framework/form/template';
+import { asksSignature, asksWork, type Process } from '../process';
+import { storeSignature, withdrawSignature } from '../signature';
+import { type Io, surely } from '../sure';
+import type { Work } from './askWork';
+
+export interface ServiceRow {
+  _key?: Key;
+  fisno: string;
+  durum: string;
+  [field: string]: any;
+}
+
+/** What the user does in between: a signature on the glass, the work done. Nothing of it is sent before all is there. */
+export interface Hands {
+  sign(): Promise<string | undefined>;
+  work(): Promise<(Work & { text: string }) | undefined>;
+}
+
+const LOST = 'Sunucudan yanıt alınamadı, değişikliğin yapıldığı kesin değil.';
+
+const about = (row: ServiceRow, process: Process, what: string) =>
+  `${row.fisno} numaralı servis formu ${process.aciklama} ${what}`;
+
+/** A closed form takes no change from the list. */
+export function isClosed(io: Pick<Io, 'say'>, row: ServiceRow): boolean {
+  if (row.durum !== 'K') return false;
+  io.say(`${row.fisno} numaralı servis formu kapatılmıştır, kontrol ediniz!`, 'Warning');
+  return true;
+}
+
+/**
+ * Changes fields of a form. `isIn` tells from the row as it is listed now whether a change without an answer was made;
+ * what shows in no row is sent once.
+ */
+export async function updateForm(
+  io: Io,
+  row: ServiceRow,
+  values: Record<string, unknown>,
+  isIn?: (now: ServiceRow) => boolean,
+): Promise<Outcome | undefined> {
+  if (isClosed(io, row)) return undefined;
+  const send = () => io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } }, 'shy');
+  const find = async () => {
+    const now = await listed(io, row);
+    return now && (isIn?.(now) ? {} : null);
+  };
+  let outcome = isIn ? await surely(io, LOST, send, find) : await send();
+  if (outcome.state === 'unknown') {
+    if (isIn && (await find())) outcome = { state: 'done', reply: { code: 200 } };
+    else io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
+  }
+  if (outcome.state === 'done' && outcome.reply.msg) io.say(outcome.reply.msg, 'Success');
+  return outcome;
+}
+
+async function listed(io: Io, { _key }: ServiceRow): Promise<ServiceRow | undefined> {
+  const filters = [{ field: '_key', operator: '=', value: _key }];
+  const args = { filters, sorts: '', params: '', limit: 1, offset: 0 };
+  const outcome = await io.call('shy_servisformu_listele', args, 'shy');
+  return outcome.state === 'done' ? (outcome.reply.result as ServiceRow[])?.[0] : undefined;
+}
+
+const workLine = (
+  { solution, time, unit, text }: Work & { text: string },
+  process: unknown,
+  department: unknown,
+) => ({
+  _key: 0,
+  _key_shy_soruncozumturu: keyNumber(solution),
+  harcananzaman: time,
+  harcananzamanturu: unit,
+  _key_sis_kullanici: keyText(data.kullaniciDict?._key) || 0,
+  aciklama: text,
+  _key_shy_servisformu_tipi_sureci: process,
+  _key_sis_departman: department || 0,
+});
+
+/** Moves a form on. Its signature is stored just before, and withdrawn when the form stays where it was. */
+export async function changeProcess(
+  io: Io,
+  row: ServiceRow,
+  process: Process,
+  hands: Hands,
+): Promise<boolean> {
+  if (isClosed(io, row)) return false;
+  const png = asksSignature(process) ? await hands.sign() : '';
+  if (png === undefined) return false;
+  const work = asksWork(process) ? await hands.work() : null;
+  if (work === undefined) return false;
+
+  let signature: unknown;
+  if (png) {
+    const stored = await storeSignature(io, row._key, process._key, png);
+    if (stored.state !== 'done') return false;
+    signature = stored.reply.key;
+    io.say(about(row, process, 'süreci imzası alınmıştır.'), 'Success');
+  }
+  const department = keyOf(process._key_sis_departman);
+  const values = {
+    ...(work && { m_yapilanislemler: [workLine(work, process._key, department)] }),
+    _key_shy_servisformu_tipi_sureci: process._key,
+    ...(!work && hasKey(department) && { _key_sis_departman: department }),
+  };
+  const outcome = await updateForm(io, row, values, now =>
+    sameKey(now._key_shy_servisformu_tipi_sureci, process._key),
+  );
+  if (outcome?.state === 'done') return true;
+  if (png && (await withdrawSignature(io, signature)))
+    io.say(about(row, process, 'süreci imzası alınamamıştır.'), 'Warning');
+  return false;
+}
+
+/** Records what was done without moving the form on. */
+export async function recordWork(io: Io, row: ServiceRow, work: Work & { text: string }): Promise<boolean> {
+  const line = workLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
+  const outcome = await updateForm(io, row, { m_yapilanislemler: [line] });
+  return outcome?.state === 'done';
+}

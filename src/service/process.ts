@@ -1,0 +1,28 @@
+import { hasKey, type Key, sameKey } from '@/core/keys';
+import { serviceProcess } from '@/core/methods';
+import { isSet, keyOf } from '@/framework/form/template';
+import type { Io } from './sure';
+
+/** A step in the life of a service form. */
+export interface Process {
+  _key: Key;
+  aciklama: string;
+  note?: string;
+  /** 't': new forms begin with it. */
+  baslangicsureci?: string;
+  _key_sis_departman?: unknown;
+  [more: string]: unknown;
+}
+
+export const asksSignature = (process: Process | undefined): boolean =>
+  isSet(process?.[serviceProcess.asksSignature]);
+export const asksWork = (process: Process): boolean => isSet(process[serviceProcess.asksWork]);
+
+/** Those of one form type; all where the server doesn't say whose they are. Undefined: they couldn't be read. */
+export async function processesOf(io: Io, type: unknown): Promise<Process[] | undefined> {
+  const outcome = await io.call('shy_servisformu_tipi_sureci_getir', {}, 'shy');
+  if (outcome.state !== 'done') return undefined;
+  const all = (outcome.reply.result ?? []) as Process[];
+  const owner = (process: Process) => keyOf(process[serviceProcess.type]);
+  return hasKey(type) ? all.filter(one => !hasKey(owner(one)) || sameKey(owner(one), type)) : all;
+}

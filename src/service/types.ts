@@ -1,0 +1,50 @@
+import { colors } from '@/core/colors';
+import { defineForm } from '@/framework/form/define';
+import { defineList } from '@/framework/list/define';
+import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+
+const { LISTTEMPLATEDETAILRIGHTTEXT: CODE, LISTTEMPLATECELLINFOMIN: INFO, TEXTDARK } = colors;
+
+export const Shy1900 = defineList({
+  code: 'Shy1900',
+  title: 'Servis Form Tipi Listeleme',
+  method: 'shy_servisformu_tipi_listele',
+  rights: { ...five('shy.shy1900'), add: undefined },
+  base: { filters: [['durum', '=', 'A']] },
+  search: ['aciklama', 'kodu', 'ekleyenkullaniciadi'],
+  row: { name: 'kodu', design: design([`kodu ${CODE} 12 left 1`], [`aciklama ${TEXTDARK} 14 left 1`]) },
+  tap: null,
+  menu: [],
+});
+
+export const Shy1910 = defineList({
+  code: 'Shy1910',
+  title: 'Servis Sorun-Çözüm Türleri Listesi',
+  method: 'shy_soruncozumturu_listele',
+  rights: five('shy.shy1910'),
+  options: [status('Aktif-Pasif')],
+  search: ['turu', 'kodu'],
+  row: {
+    name: 'kodu',
+    design: design(
+      [`kodu ${CODE} 12 left 1`, `turu_txt ${INFO} 14 right 1`],
+      [`aciklama ${TEXTDARK} 14 left 1`],
+    ),
+  },
+  record: form('Shy1911', 'Sorun-Çözüm Tipi'),
+  menu: [remove, copy, view, rowDesign],
+  remove: { method: 'shy_soruncozumturu_sil', entity: 'Sorun Çözüm Tipi' },
+});
+
+/** Problems and solutions are numbered apart. */
+export const Shy1911 = defineForm({
+  code: 'Shy1911',
+  title: 'Sorun-Çözüm Tipi',
+  module: 'shy',
+  template: ['shy1911', 'SHS'],
+  api: 'shy_soruncozumturu',
+  clears: ['kodu'],
+  look: f => ({ kodu: { series: { filters: [{ field: 'turu', operator: '=', value: f.v.turu }] } } }),
+});
