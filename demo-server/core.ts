@@ -213,7 +213,7 @@ function unset(field: string, example: unknown) {
   if (isReference(field)) return 0;
   if (Array.isArray(example)) return [];
   if (typeof example === 'number') return 0;
-  return /^-?\d+\.\d{10}$/.test(String(example)) ? decimal(0) : '';
+  return isAmount(example) ? decimal(0) : '';
 }
 
 const isReference = (field: string) => field.startsWith('_key_');
@@ -316,6 +316,18 @@ function patch(db: Db, row: Row, kart: Row, isNew: boolean) {
   }
 }
 
+const isAmount = (value: unknown): boolean => /^-?\d+\.\d{10}$/.test(String(value));
+
+/** A column of amounts holds nothing else, however the client wrote them. */
+function typed(row: Row, example: Row = {}): void {
+  for (const [field, like] of Object.entries(example)) {
+    const value = row[field];
+    if (isAmount(like) && /^-?\d+(\.\d+)?$/.test(String(value))) row[field] = decimal(value);
+    if (Array.isArray(like) && Array.isArray(value))
+      for (const line of value) if (isRow(line)) typed(line, like.find(isRow));
+  }
+}
+
 /** A record that others refer to can't go. */
 function isUsed(db: Db, row: Row): boolean {
   const refers = (other: Row): boolean =>
@@ -371,6 +383,7 @@ export function createCore(areas: Area[]) {
     ekle(table, { kart }, ctx) {
       const row: Row = {};
       patch(ctx.db, row, kart ?? {}, true);
+      typed(row, ctx.db.table(table)[0]);
       check(table, row, ctx);
       const { _key } = ctx.db.add(table, { ...row, _user: ctx.user._key });
       return { key: _key, result: { _key }, msg: 'Kayıt eklendi.' };
@@ -379,6 +392,7 @@ export function createCore(areas: Area[]) {
       const old = wanted(table, { key: key ?? kart }, ctx);
       const row = structuredClone(old);
       patch(ctx.db, row, kart ?? {}, false);
+      typed(row, ctx.db.table(table)[0]);
       check(table, row, ctx, old);
       ctx.db.remember(Object.assign(old, row, { _date: `${ctx.today()} ${timeText(ctx.now())}` }));
       return { key: old._key, result: { _key: old._key }, msg: 'Kayıt güncellendi.' };
