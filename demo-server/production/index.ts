@@ -160,6 +160,8 @@ export const area: Area = {
     _key_scf_stokkart_fire   Fire Malzemesi    lookup:scf_stokkart
     _key_scf_stokkart_yan    Yan Ürün          lookup:scf_stokkart
     _key_ure_is_emri_operator_hareket_bagimli  Bağlı Hareket  lookup:ure_is_emri_operator_hareket
+    baslangictarihi          Başlangıç Tarihi            date
+    baslangicsaati           Başlangıç Saati             time
     baslangictarihi_plan     Başlangıç Tarihi (Plan)     date
     baslangicsaati_plan      Başlangıç Saati (Plan)      time
     bitistarihi_plan         Bitiş Tarihi (Plan)         date

@@ -2,13 +2,21 @@ import type { Examples } from '@/core/registry';
 
 const atGate = ['1', '0', '2', 'GİRİŞ'];
 
+const line = (kalemturu?: string) => ({
+  props: { mod: 'Modify', data: {}, parameters: { kalemturu, turu: 'ISEMRI' } },
+});
+
 export const examples: Examples = {
+  Ure1401Kalemler: { from: 'Ure1400', steps: [/RC-001/, 'Kalemler', 'Kalem 1'] },
+  Ure1401FormulBilgi: { props: { title: 'Formül Bilgi Ekranı' }, shows: 'Üretim Emir Miktarı' },
+  Ure3001IsEmirleri: { from: 'Ure3000', steps: [/UE-001/, 'İş Emirleri', 'İş Emir 1'] },
+  Ure3001BagliSiparisler: { from: 'Ure3000', steps: [/UE-001/, 'Bağlı Siparişler', 'Bağlı Sipariş 1'] },
   Ure3100: { shows: 'OPERATOR KODU' },
   Ure3100Functional: { shows: 'OPERATOR KODU' },
   Ure3101IsEmriKalemleri: { from: 'Ure3100', steps: [...atGate, /IE-003/, 'Kalemler', 'Kalem 1'] },
   Ure3101OperatorHareketleri: {
     from: 'Ure3100',
-    steps: [...atGate, /IE-003/, 'Operatör Hareketleri', /Hareket/],
+    steps: [...atGate, /IE-003/, 'Operatör Hareketleri', 'Operatör Hareket 1'],
   },
   Ure3111: { from: 'Ure3100', steps: [...atGate, /IE-003/, 'Mamül Üretimi'] },
   Ure3201: {
@@ -17,10 +25,10 @@ export const examples: Examples = {
     props: ({ _key }) => ({ _key, turu: 'ISEMRI', title: 'Tamamlama Ekranı' }),
     shows: 'Emir Kodu',
   },
-  Ure3201KalemiDetay: {
-    props: { mod: 'Modify', data: {}, parameters: { kalemturu: '1', turu: 'ISEMRI' } },
-    shows: 'Stok Kodu',
-  },
+  Ure3201KalemiDetay: line('1'),
+  Ure3201UretilenKalemi: line(),
+  Ure3201SarfKalemi: line(),
+  Ure3201FireKalemi: line(),
   Ure3111Dynamic: {
     row: 'ure_is_emri_operator_hareket',
     props: data => ({ data, mod: 'View', title: 'Operatör Hareketleri' }),

@@ -26,4 +26,7 @@ export const screens: ScreenTable = {
   Ure3111Dynamic: () => import('./movements/Ure3110').then(m => m.Ure3111Dynamic),
   Ure3201: () => import('./completion/Ure3201').then(m => m.Ure3201),
   Ure3201KalemiDetay: () => import('./completion/Ure3201KalemiDetay').then(m => m.Ure3201KalemiDetay),
+  Ure3201UretilenKalemi: () => import('./completion/Ure3201KalemiDetay').then(m => m.Ure3201UretilenKalemi),
+  Ure3201SarfKalemi: () => import('./completion/Ure3201KalemiDetay').then(m => m.Ure3201SarfKalemi),
+  Ure3201FireKalemi: () => import('./completion/Ure3201KalemiDetay').then(m => m.Ure3201FireKalemi),
 };

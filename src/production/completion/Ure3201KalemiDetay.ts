@@ -3,8 +3,9 @@ import { hasKey, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { field, keyOf, page } from '@/framework/form/template';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import type { FormDef, Rule, Values } from '@/framework/form/types';
 import { chosenOf, inMainUnits, optionsOf, unitChoices, withChosen } from '../choice';
+import { PRODUCT } from './lines';
 
 const PLANNED = '_key_scf_stokkart_birimleri_plan';
 const MADE = '_key_scf_stokkart_birimleri_gercek';
@@ -36,8 +37,6 @@ const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
   takip: '',
 });
 
-const isProduct = (f: Pick<Form, 'opener'>) => f.opener.kalemturu === '1';
-
 /** A stock's units come with it, the main one chosen; what was typed stays. */
 const stock: Rule = {
   on: '_key_scf_stokkart',
@@ -64,17 +63,20 @@ const stock: Rule = {
   },
 };
 
-/** One material of an order that is being completed. It is handed back, and stored with the others. */
-export const Ure3201KalemiDetay = defineForm({
-  code: 'Ure3201KalemiDetay',
-  title: 'Kalem',
+/**
+ * One material of an order that is being completed. It is handed back, and stored with the others.
+ * @param own the kind of its line, where the opener doesn't name one
+ */
+const detail = (code: string, title: string, own?: string): FormDef => ({
+  code,
+  title,
   module: 'ure',
   question: false,
   async template({ opener }) {
-    const own = (name: string, title: string, type: string, more = {}) =>
+    const one = (name: string, title: string, type: string, more = {}) =>
       field(`ure_is_emri_kalemi.${name}`, title, type, more);
     const lookup = (name: string, title: string, list: string, code: string) =>
-      own(name, title, 'lookup', { targetscreenid: list, targetresultkey: code, infofields: ['aciklama'] });
+      one(name, title, 'lookup', { targetscreenid: list, targetresultkey: code, infofields: ['aciklama'] });
     const fixed = { readonly: true };
     const yesNo = {
       widgetinit: [
@@ -86,31 +88,33 @@ export const Ure3201KalemiDetay = defineForm({
     return [
       page('Genel', [
         lookup('_key_scf_stokkart', 'Stok Kodu', 'scf2300', 'stokkartkodu'),
-        own('miktar_plan', 'Miktar Planlanan', 'numeric', fixed),
-        own(PLANNED, 'Birim Planlanan', 'combo', fixed),
-        own('miktar_gercek', 'Miktar Gerçekleşen', 'numeric'),
-        own(MADE, 'Birim Gerçekleşen', 'combo'),
-        own('miktar_kismi', 'Miktar Kısmi', 'numeric', fixed),
+        one('miktar_plan', 'Miktar Planlanan', 'numeric', fixed),
+        one(PLANNED, 'Birim Planlanan', 'combo', fixed),
+        one('miktar_gercek', 'Miktar Gerçekleşen', 'numeric'),
+        one(MADE, 'Birim Gerçekleşen', 'combo'),
+        one('miktar_kismi', 'Miktar Kısmi', 'numeric', fixed),
         lookup('_key_ure_is_emri', 'İş Emri', 'ure3100', 'isemrikodu'),
-        own('_key_sis_depo', 'Depo', 'combo', { widgetinit: depots as any }),
+        one('_key_sis_depo', 'Depo', 'combo', { widgetinit: depots as any }),
         lookup('_key_muh_masrafmerkezi', 'Masraf Merkezi', 'muh1100', 'kodu'),
-        ...(isProduct({ opener })
+        ...((opener.kalemturu ?? own) === PRODUCT
           ? [
-              own(UPDATES[0]!, 'Sipariş Stok Güncelle', 'combo', yesNo),
-              own(UPDATES[1]!, 'Sipariş Lot Güncelle', 'combo', yesNo),
+              one(UPDATES[0]!, 'Sipariş Stok Güncelle', 'combo', yesNo),
+              one(UPDATES[1]!, 'Sipariş Lot Güncelle', 'combo', yesNo),
             ]
           : []),
         ...((opener.dimensions ?? []) as [number, string][]).flatMap(([n, label]) => [
-          own(`ozelalan${n}_plan`, `${label} (Plan)`, 'text', fixed),
-          own(`ozelalan${n}_kismi`, `${label} (Kısmi)`, 'text', fixed),
-          own(`ozelalan${n}_gercek`, `${label} (Gerçek)`, 'text', fixed),
+          one(`ozelalan${n}_plan`, `${label} (Plan)`, 'text', fixed),
+          one(`ozelalan${n}_kismi`, `${label} (Kısmi)`, 'text', fixed),
+          one(`ozelalan${n}_gercek`, `${label} (Gerçek)`, 'text', fixed),
         ]),
       ]),
     ];
   },
   api: {
     async get({ row, opener }) {
-      const line: Values = hasKey(row._key_scf_stokkart) ? row : newLine(opener);
+      const kind = opener.kalemturu ?? own;
+      const given: Values = opener.kalemInfo ?? row;
+      const line = hasKey(given._key_scf_stokkart) ? given : newLine({ ...opener, kalemturu: kind });
       const { _key_scf_stokkart: _key, stokkodu: stokkartkodu, stokaciklama: aciklama } = line;
       return done({
         ...line,
@@ -119,7 +123,7 @@ export const Ure3201KalemiDetay = defineForm({
         $gercek: line[MADE],
         [PLANNED]: chosenOf(line[PLANNED]),
         [MADE]: chosenOf(line[MADE]),
-        ...(isProduct({ opener }) && Object.fromEntries(UPDATES.map(name => [name, line[name] || 'H']))),
+        ...(kind === PRODUCT && Object.fromEntries(UPDATES.map(name => [name, line[name] || 'H']))),
       });
     },
     add: async () => done(),
@@ -147,3 +151,9 @@ export const Ure3201KalemiDetay = defineForm({
     };
   },
 });
+
+export const Ure3201KalemiDetay = defineForm(detail('Ure3201KalemiDetay', 'Kalem'));
+/** The same for one kind of line each. */
+export const Ure3201UretilenKalemi = defineForm(detail('Ure3201UretilenKalemi', 'Üretilen', PRODUCT));
+export const Ure3201SarfKalemi = defineForm(detail('Ure3201SarfKalemi', 'Sarf', '2'));
+export const Ure3201FireKalemi = defineForm(detail('Ure3201FireKalemi', 'Fire', '3'));
