@@ -63,7 +63,7 @@ export function NuvDynamicView({ def, componentId, world: outside = world, ...pr
           onCheck={doubt ? () => open.check() : undefined}
           isUnsaved={() => stage.form.isTouched}
           saveText={def.saveText ?? 'Kaydet'}
-          onSave={() => void open.save()}
+          onSave={pressed => void open.save(pressed)}
           onEdit={changeable ? () => void open.edit() : undefined}
         />
       ) : null}
@@ -81,7 +81,8 @@ interface ReadyProps {
   /** Whether closing it would lose anything; if not given, whatever can be changed. */
   isUnsaved?: () => boolean;
   saveText: string;
-  onSave: () => void;
+  /** By "Kaydet", or by another button that saves. */
+  onSave: (pressed?: string) => void;
   /** From looking at the record to changing it. */
   onEdit?: () => void;
 }
@@ -105,7 +106,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
 
   const main = viewOnly
     ? p.onEdit && { text: 'Düzenle', iconRight: 'create-outline', onPress: p.onEdit }
-    : { text: saveText, iconRight: 'ico_ok_light', onPress: onSave };
+    : { text: saveText, iconRight: 'ico_ok_light', onPress: () => onSave() };
   const button = main && (
     <NuvButton
       {...main}
@@ -116,7 +117,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
       style={low ? styles.saveInBar : styles.save}
     />
   );
-  const others = viewOnly ? null : <Buttons form={form} />;
+  const others = viewOnly ? null : <Buttons form={form} onSave={onSave} />;
 
   return (
     <>
@@ -198,16 +199,16 @@ function PageContent({ form, view }: { form: FormModel; view: PageView }) {
 const offered = (form: Form, actions: readonly Action[] = [], viewOnly = false) =>
   actions.filter(({ when, views }) => (views || !viewOnly) && (!when || when(form)));
 
-function Buttons({ form }: { form: FormModel }) {
+function Buttons({ form, onSave }: Pick<ReadyProps, 'form' | 'onSave'>) {
   const isNarrow = useWindowDimensions().width < 360;
   const buttons = useForm(form, () => offered(form, form.def.buttons));
-  return buttons.map(({ key, text, label = text, icon, color }) => (
+  return buttons.map(({ key, text, label = text, icon, color, saves }) => (
     <NuvButton
       key={key}
       {...(isNarrow && icon ? { icon } : { text: translate._(text) })}
       label={translate._(label)}
       color={color}
-      onPress={() => form.fire(`press:${key}`)}
+      onPress={() => (saves ? onSave(key) : form.fire(`press:${key}`))}
       style={styles.button}
     />
   ));

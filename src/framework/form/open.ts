@@ -206,7 +206,7 @@ export class OpenForm {
   }
 
   /** One save at a time, until the server has answered. Only its yes closes the form and forgets the input. */
-  async save(): Promise<void> {
+  async save(pressed?: string): Promise<void> {
     const { form, world, def } = this;
     if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
     this.saving.set(true);
@@ -227,7 +227,7 @@ export class OpenForm {
         return;
       const body = bodyOf(form);
       const outcome = await this.write(form, body);
-      if (outcome.state === 'done') return await this.finish(form, body, outcome.reply);
+      if (outcome.state === 'done') return await this.finish(form, body, outcome.reply, pressed);
       if (outcome.state === 'refused') return this.problem.set(outcome.reasons.join('\n'));
       this.problem.set(translate._(outcome.unsent ? NOT_SENT : NO_ANSWER));
       if (outcome.unsent) return;
@@ -263,7 +263,7 @@ export class OpenForm {
     if (screen) void this.world.open(screen, { screenName: screen });
   }
 
-  private async finish(form: FormModel, body: Values, reply: WsReply): Promise<void> {
+  private async finish(form: FormModel, body: Values, reply: WsReply, pressed?: string): Promise<void> {
     changes.note();
     const warnings = textsOf(reply.warnings);
     if (warnings.length) this.world.say(warnings, 'Warning');
@@ -272,7 +272,7 @@ export class OpenForm {
     if (this.props.parameters?.isCallbackActive) this.props.callback?.(reply.key ?? keyOf(reply.result));
     let next: Maybe<'next'>;
     try {
-      next = await this.def.after?.(reply, form, ioOf(this.world, this.def.module, form));
+      next = await this.def.after?.(reply, form, ioOf(this.world, this.def.module, form), pressed);
     } finally {
       // The record is stored: whatever happened since, the form must not offer to store it again.
       if (next !== 'next') {

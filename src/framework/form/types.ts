@@ -79,6 +79,8 @@ export interface Action {
   when?(form: Form): boolean;
   /** Changes nothing, and so is also there when the record is only looked at. */
   views?: true;
+  /** Of a button: saves as "Kaydet" does, and `after` is told which one it was. */
+  saves?: true;
 }
 
 /** An entry in the menu of a line. Its rule gets the line as `value` and its place as `index`. */
@@ -298,7 +300,12 @@ export interface FormDef extends Sheet {
   /** The list that shows the record; if not given the one whose code ends in 0 where the form's ends in 1. */
   list?: string;
   /** After a success: print question and the like. 'next' stays for another new record. */
-  after?(reply: { key?: unknown; result?: any; msg?: string }, form: Form, io: Io): Promise<Maybe<'next'>>;
+  after?(
+    reply: { key?: unknown; result?: any; msg?: string },
+    form: Form,
+    io: Io,
+    pressed?: string,
+  ): Promise<Maybe<'next'>>;
 }
 
 export interface LineDef extends Sheet {

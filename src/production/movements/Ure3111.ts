@@ -10,6 +10,8 @@ import { netWeight, tooMuch, whole } from './weigh';
 
 const TABLE = 'ure_is_emri_operator_hareket';
 const REPORT = 'ure3110a';
+/** An iPhone reaches no character printer. */
+const PRINTS = Platform.OS !== 'ios';
 const PRODUCT = '1';
 const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
 /** What this page asks for itself. Whatever else a company has added stands on a page of its own. */
@@ -92,7 +94,6 @@ async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
   const fixed = { readonly: true };
   const combo = (name: string, title: string, choices: unknown[][], more: Partial<FieldDefinition> = {}) =>
     own(name, title, 'combo', { widgetinit: choices as any, ...more });
-  const prints = Platform.OS !== 'ios';
 
   const [template, operators, moves, designs, number] = await Promise.all([
     io.call('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} }, 'sis'),
@@ -104,7 +105,7 @@ async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
     hasKey(opener.isEmriKey) && isProduct
       ? rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', opener.isEmriKey)])
       : undefined,
-    prints
+    PRINTS
       ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')], 'rpr')
       : undefined,
     // A code that nobody may type is drawn all the same.
@@ -163,9 +164,8 @@ async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
         templateType: '',
         default: number?.kod,
       }),
-      ...(prints
+      ...(PRINTS
         ? [
-            own('$yazdir', 'Kaydet & Yazdır', 'check', { default: false }),
             combo(
               '$tasarim',
               'Tasarım',
@@ -241,7 +241,6 @@ export const Ure3111 = defineForm({
       miktar_terazi: { show: weighs },
       _key_scf_stokkart_dara: { show: weighs },
       hareketkodu: { lock: f.par('mob.uretim.hareketkodu') === 'H' || undefined },
-      $tasarim: { show: !!f.v.$yazdir },
     };
   },
   rules: [
@@ -296,7 +295,8 @@ export const Ure3111 = defineForm({
       turu: String(f.opener.hareketTuru),
     };
   },
-  async after(reply, f, io) {
-    if (f.v.$yazdir) await print(f, io, reply.key);
+  buttons: PRINTS ? [{ key: 'yazdir', text: 'Kaydet & Yazdır', saves: true }] : [],
+  async after(reply, f, io, pressed) {
+    if (pressed === 'yazdir') await print(f, io, reply.key);
   },
 });
