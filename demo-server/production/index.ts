@@ -188,7 +188,20 @@ export const area: Area = {
     projekodu: ['_key_prj_proje.kodu'],
     durumack: [row => row.uretimemrikodu && stateText(row.durum)],
   },
+  lists: { ure3130: 'ure_uretim_emri_listele_ayrintili' },
   views: {
+    /** Every material of every work order. */
+    ure_uretim_emri_listele_ayrintili: (_, { db }) =>
+      db.table('ure_is_emri').flatMap(({ m_kalemler, ...work }) =>
+        m_kalemler.map((line: Row) => ({
+          ...work,
+          ...shownLine(db, work, line),
+          aciklama: work.aciklama,
+          _key_scf_uretim_fisi: work._key,
+          tarih: work.baslangictarihi_plan,
+          durum: stateText(work.durum),
+        })),
+      ),
     ure_is_emri_listele: (_, { db }) => db.table('ure_is_emri').map(row => workRow(db, row)),
     ure_uretim_emri_listele: (_, { db }) =>
       db

@@ -129,7 +129,6 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) => {
 
 export const area: Area = {
   after: ['accounts'],
-  lists: { ure3130: 'ure_uretim_emri_listele_ayrintili' },
   seed: seedStock,
   views: {
     scf_stokkart_listele: cardRows,
@@ -163,29 +162,6 @@ export const area: Area = {
         .filter(inPeriod(args, ctx.db))
         .reverse();
     },
-    /** What is made, as the orders to make it say. */
-    ure_uretim_emri_listele_ayrintili: (_, { db }) =>
-      db
-        .table('scf_stokkart')
-        .filter(card => ['MML', 'YMML'].includes(card.stokkartturu))
-        .map((card, i) => ({
-          _key: card.m_birimler[0]._key,
-          _key_scf_stokkart: card._key,
-          _key_scf_uretim_fisi: 0n,
-          _key_sis_depo: db.table('sis_depo')[0]._key,
-          isemrikodu: `IE-${String(i + 1).padStart(3, '0')}`,
-          aciklama: `${card.aciklama} üretimi`,
-          tarih: db.day(-i - 2),
-          baslangictarihi_plan: db.day(i + 1),
-          baslangicsaati_plan: '08:30:00',
-          miktar_plan: decimal(120),
-          stokkodu: card.stokkartkodu,
-          stokaciklama: card.aciklama,
-          anamiktar_plan: decimal(120),
-          miktar_gercek: decimal(45),
-          anamiktar_gercek: decimal(45),
-          durum: 'Devam Ediyor',
-        })),
     [names.stokVaryantMiktar](args, ctx) {
       const cards = keyOf(args.params?._key) ? [cardOf(args, ctx)] : ctx.db.table('scf_stokkart');
       const places = warehouses(args, ctx);

@@ -43,7 +43,6 @@ const KEY = 'changedurum_';
 export const stateActions: Action[] = moves.map(([to, text, from]) => ({
   key: KEY + to,
   text,
-  views: true,
   when: f => from.includes(String(f.row.durum ?? f.record.durum ?? '-')),
 }));
 

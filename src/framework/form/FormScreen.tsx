@@ -249,7 +249,7 @@ export const Loading = ({ title }: { title: string }) => (
   </View>
 );
 
-const Saving = () => (
+export const Saving = () => (
   <View style={styles.saving} testID="form-saving">
     <ActivityIndicator size="large" color={colors.BUTTONDARK} />
     <Text role="status" style={[styles.text, styles.savingText]}>{`${translate._('Kaydediliyor')} ...`}</Text>

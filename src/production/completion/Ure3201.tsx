@@ -6,6 +6,7 @@ import type { Key } from '@/core/keys';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
+import { Saving } from '@/framework/form/FormScreen';
 import { world } from '@/framework/form/outside';
 import { chooseEntry } from '@/framework/list/menu';
 import { Failed } from '@/shell/ScreenState';
@@ -41,6 +42,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   );
   const stage = useCell(open.stage);
   const busy = useCell(open.busy);
+  const sending = useCell(open.sending);
   const problem = useCell(open.problem);
   const [tab, setTab] = useState<string>(GENERAL);
   const { width, height } = useWindowDimensions();
@@ -135,6 +137,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
               style={styles.wide}
             />
           </View>
+          {sending ? <Saving /> : null}
         </>
       ) : null}
     </View>

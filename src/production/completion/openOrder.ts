@@ -56,6 +56,8 @@ export class OpenOrder {
   /** What has been read of the materials' serials and lots; it outlives its dialog. */
   readonly serials = new Cell<readonly SerialEntry[]>([]);
   readonly busy = new Cell(false);
+  /** A call is under way: what would be typed now would be lost with its answer. */
+  readonly sending = new Cell(false);
   readonly problem = new Cell('');
   private readonly gone: unknown[] = [];
   private lastId = 0;
@@ -72,7 +74,14 @@ export class OpenOrder {
     private readonly close: (completed: true) => void,
   ) {}
 
-  private call = (method: string, args: Values): Promise<Outcome> => this.world.call(method, args, 'ure');
+  private async call(method: string, args: Values): Promise<Outcome> {
+    this.sending.set(true);
+    try {
+      return await this.world.call(method, args, 'ure');
+    } finally {
+      this.sending.set(false);
+    }
+  }
   private par = (name: string) => this.world.session().par(name);
   get values(): Values[] {
     return this.lines.get().map(line => line.values);

@@ -23,7 +23,8 @@ export const Ure3001 = defineForm({
   api: { get: read, add: read },
   viewOnly: true,
   fit: record => ({ ...record, m_satislar: (record.m_satislar ?? []).map(linked) }),
-  actions: stateActions,
+  // The order itself is changed in the office; how far it is, by who sees it.
+  actions: stateActions.map(action => ({ ...action, views: true })),
   rules: [moveRule('ure_uretim_emri_durum_degistir', 'URETIMEMRI')],
   tabs: [
     {

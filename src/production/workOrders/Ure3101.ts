@@ -99,7 +99,9 @@ const dimensions: Rule = {
   on: [1, 2, 3, 4, 5].flatMap(n => KINDS.map(kind => `ozelalan${n}_${kind}`)),
   run(f, _, { field }) {
     const kind = KINDS.find(one => field.endsWith(one))!;
-    const quantity = quantityOf(f.v._key_scf_stokkart?.ozelalanf, f.v, kind);
+    // Not every company shows all five of them.
+    const line = { ...f.record, ...f.v };
+    const quantity = quantityOf(line._key_scf_stokkart?.ozelalanf, line, kind);
     return quantity === undefined ? undefined : { set: { [`miktar_${kind}`]: quantity } };
   },
 };
@@ -113,8 +115,9 @@ const mainUnits: Rule = {
     const name = `anamiktar_${kind}`;
     if (!(name in f.record)) return undefined;
     const known = optionsOf(f.record[`$${kind}`]);
-    const units = known[0]?.[2] ? known : await unitChoices(keyOf(f.v._key_scf_stokkart), io);
-    const quantity = inMainUnits(f.v[`miktar_${kind}`], withChosen(units, f.v[UNIT + kind]));
+    const units = known[0]?.[2] ? known : await unitChoices(keyOf(f.record._key_scf_stokkart), io);
+    const line = { ...f.record, ...f.v };
+    const quantity = inMainUnits(line[`miktar_${kind}`], withChosen(units, line[UNIT + kind]));
     return quantity === undefined ? undefined : { set: { [name]: quantity } };
   },
 };

@@ -62,12 +62,14 @@ async function enter(
     return undefined;
   }
   const { row } = f;
+  // Opened from a movement of stock, the row says nothing of the product.
+  const product = mKalem.find(one => one.kalemturu === '1');
   const parameters = {
     urunTur: line,
     hareketTuru: turu,
     _key: row._key,
-    stokkartKodu: row.stokkodu,
-    stokAciklama: row.stokaciklama,
+    stokkartKodu: row.stokkodu ?? product?.stokkartkodu,
+    stokAciklama: row.stokaciklama ?? product?.aciklama,
     hareketKodu: predecessors ? '' : (f.lines(MOVES)[0]?.hareketkodu ?? ''),
     planlananMiktar: row.planlananmiktar,
     gerceklesenMiktar: row.gerceklesenmiktar,

@@ -1,0 +1,170 @@
+import { editLine } from '@/framework/form/formRoad';
+import { OpenForm } from '@/framework/form/open';
+import { lineScreen, type Surroundings, saveInTest, testWorld } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { Ure3111 } from '../movements/Ure3111';
+import { Ure3101, Ure3101IsEmriKalemleri } from './Ure3101';
+
+const KEY = '9223365439785136999';
+const units = [[KEY, 'Adet', '1'], ['12', 'Koli', '12'], KEY];
+const line = (_key: number, kalemturu: string, more: Values = {}): Values => ({
+  _key,
+  _user: 4,
+  _level1: 1,
+  kalemturu,
+  aciklama: '',
+  m_seriler: [],
+  _key_scf_stokkart: { _key: `${_key}0`, stokkartkodu: `S${_key}`, ozelalanf: 'A1*A2' },
+  _key_scf_stokkart_birimleri_gercek: units,
+  _key_sis_depo: { _key: 0 },
+  miktar_gercek: '5',
+  anamiktar_gercek: '5',
+  miktar_plan: '',
+  ozelalan1_gercek: '3',
+  ozelalan2_gercek: '',
+  ...more,
+});
+const field = (fieldname: string, widgettype = 'text', more = {}) => ({
+  fieldname,
+  widgettype,
+  title: fieldname,
+  show: true,
+  ...more,
+});
+const names = ['ozelalan2_gercek', 'miktar_gercek', '_key_scf_stokkart_birimleri_gercek'];
+const template = [
+  {
+    pagename: 'Genel',
+    pagetype: 'Normal',
+    modelname: 'ure_is_emri',
+    alanlar: [field('ure_is_emri.aciklama'), field('ure_is_emri.bitistarihi_plan', 'date')],
+  },
+  {
+    pagename: 'Kalemler',
+    pagetype: 'Liste',
+    tagname: 'm_kalemler',
+    alanlar: names.map(name => field(`k.${name}`, name.startsWith('_key') ? 'combo' : 'text')),
+  },
+];
+const order = {
+  _key: KEY,
+  aciklama: 'Koli',
+  m_kalemler: [line(1, '1'), line(2, '2')],
+  m_operatorhareketleri: [],
+};
+const around = (more: Surroundings['replies'] = {}): Surroundings => ({
+  replies: {
+    sis_dinamik_ekran_getir: template,
+    ure_is_emri_getir: order,
+    ure_is_emri_guncelle: {},
+    ...more,
+  },
+});
+const props = { mod: 'Modify', data: { _key: KEY, durum: '2' }, parameters: { operatorKodu: '102' } };
+
+test('all of a line goes back: keys as keys, empty texts as they are, no bookkeeping', async () => {
+  const { body } = await saveInTest(Ure3101.def, props, around());
+  expect(body!.m_operatorhareketleri).toBeUndefined();
+  expect(body!.m_kalemler[0]).toEqual({
+    _key: 1,
+    kalemturu: '1',
+    aciklama: '',
+    _key_scf_stokkart: '10',
+    _key_scf_stokkart_birimleri_gercek: KEY,
+    _key_sis_depo: null,
+    miktar_gercek: '5',
+    anamiktar_gercek: '5',
+    miktar_plan: 0,
+    ozelalan1_gercek: '3',
+    ozelalan2_gercek: '',
+  });
+});
+
+test('a dimension changes the quantity, a unit the main one; leaving the line changes nothing', async () => {
+  const edit = async (edits: Values | undefined) => {
+    const world = testWorld({
+      ...around(),
+      screens: { Ure3101IsEmriKalemleri: edits && lineScreen(Ure3101IsEmriKalemleri.line, edits) },
+    });
+    const open = new OpenForm(Ure3101.def, props as any, world, () => {});
+    await open.load();
+    await editLine(world, open.form!, 'm_kalemler', open.form!.tabLines('m_kalemler').list[0]!.id);
+    const { miktar_gercek, anamiktar_gercek, ozelalan2_gercek } = open.form!.lines('m_kalemler')[0]!;
+    return [ozelalan2_gercek, miktar_gercek, anamiktar_gercek];
+  };
+  expect(await edit({ ozelalan2_gercek: '4' })).toEqual(['4', '12', '12']);
+  expect(await edit({ ozelalan2_gercek: '4', _key_scf_stokkart_birimleri_gercek: '12' })).toEqual([
+    '4',
+    '12',
+    '144',
+  ]);
+  expect(await edit(undefined)).toEqual(['', '5', '5']);
+});
+
+describe('what an operator records', () => {
+  const mKalem = [
+    {
+      stokKey: '10',
+      kalemturu: '1',
+      planlananMiktar: '10',
+      gerceklesenMiktar: '4',
+      netagirlik: '2.5',
+      dara: 'E',
+    },
+    { stokKey: '20', kalemturu: '2', planlananMiktar: '8', gerceklesenMiktar: '1' },
+    { stokKey: '30', kalemturu: '3', planlananMiktar: '8', gerceklesenMiktar: '1' },
+  ];
+  const before = { _key: '77', miktar: '12', hareketkodu: 'OH1' };
+  const save = (urunTur: string, edits: Values, parameters: Values = {}, more: Values = {}) =>
+    saveInTest(
+      Ure3111.def,
+      {
+        mod: 'New',
+        parameters: { urunTur, hareketTuru: 9, _key: KEY, operatorKodu: '102', mKalem, ...more },
+      },
+      {
+        parameters,
+        replies: {
+          sis_dinamik_ekran_getir: [],
+          ure_operator_listele: [{ _key: '5', operatorkodu: '102', adi: 'Ümit' }],
+          ure_is_emri_operator_hareket_listele: [before],
+          ure_is_emri_operator_hareket_ekle: {},
+        },
+      },
+      edits,
+    );
+
+  test.each([
+    ['1', {}, { _key_scf_stokkart_sarf: 0, _key_scf_stokkart_fire: 0, miktar: 0 }],
+    ['2', { miktar: '3.5' }, { _key_scf_stokkart_sarf: '20', _key_scf_stokkart_fire: 0, miktar: '3.5' }],
+    ['3', {}, { _key_scf_stokkart_sarf: 0, _key_scf_stokkart_fire: '30' }],
+    ['1', { miktar_terazi: '12.9', _key_scf_stokkart_dara: '10' }, { miktar: '10', miktar_terazi: '12.9' }],
+  ])('kind %s with %j', async (kind, edits, expected) => {
+    const { body } = await save(kind, edits);
+    expect(body).toMatchObject({ _key_ure_is_emri: KEY, _key_ure_operator: '5', turu: '9', ...expected });
+  });
+
+  const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
+  test.each([
+    ['nobody is at the machine', {}, { 'mob.uretim.operatorsecimi': 'E' }, { operatorKodu: '' }, 'Operator'],
+    [
+      'less than the container',
+      { miktar_terazi: '1', _key_scf_stokkart_dara: '10' },
+      {},
+      {},
+      'Terazi değeri',
+    ],
+    ['nothing came before', {}, { 'ure.zorunlu.operatorhareketi.baglihareket': 'E' }, {}, 'seçmelisiniz'],
+    [
+      'more than came before',
+      { [BEFORE]: '77' },
+      { 'ure.ure.operator.hareket.bagli.miktar.kontrol': 'H' },
+      { isEmriKey: '3' },
+      'Ön üretim miktarından (12) daha fazla (14) üretilemez!',
+    ],
+  ])('%s: nothing is sent', async (_, edits, parameters, more, text) => {
+    const { body, open } = await save('1', edits, parameters, more);
+    expect(body).toBeUndefined();
+    expect(open.problem.get()).toContain(text);
+  });
+});
