@@ -132,6 +132,10 @@ export function seedProduction(db: Db) {
       ...by,
     }),
   );
+  // What the scale weighs along with the goods.
+  const container = card(db, 'OZL-POSET');
+  container.dara = 'E';
+  container.m_birimler[0].netagirlik = decimal(2);
   // A box is as much board as it is long and wide, in metres.
   card(db, 'YMML-KUTU').ozelalanf = 'A1 * A2';
 

@@ -67,8 +67,9 @@ export const moveRule = (method: string, turu: 'ISEMRI' | 'URETIMEMRI'): Rule =>
       return completed ? { close: true } : { load: f.row };
     }
     const reply = await io.reply(method, { kart: stateChange(f.row._key, state) });
-    if (!reply) return;
+    // Without an answer it may have been done all the same: the list shows what is true.
     changes.note();
+    if (!reply) return;
     if (reply.msg) io.say(reply.msg, undefined, 'Success');
     return { close: true };
   },

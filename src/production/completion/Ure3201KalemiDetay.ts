@@ -139,15 +139,19 @@ const detail = (code: string, title: string, own?: string): FormDef => ({
   send(_, f) {
     const line: Values = { ...f.record, ...f.v };
     const made = withChosen(line.$gercek, line[MADE]);
+    const planned = withChosen(line.$plan, line[PLANNED]);
+    // What was planned counts in the units of the stock that it was planned for.
+    const isOther = '$plan' in f.v;
     const { $plan, $gercek, ...rest } = line;
     return {
       ...rest,
       _key_scf_stokkart: keyOf(line._key_scf_stokkart),
       _key_ure_is_emri: keyText(keyOf(line._key_ure_is_emri)) ? keyOf(line._key_ure_is_emri) : 0,
       _key_muh_masrafmerkezi: keyOf(line._key_muh_masrafmerkezi) || 0,
-      [PLANNED]: withChosen($plan, line[PLANNED]),
+      [PLANNED]: planned,
       [MADE]: made,
       anamiktar_gercek: inMainUnits(line.miktar_gercek, made) ?? line.anamiktar_gercek,
+      ...(isOther && { anamiktar_plan: inMainUnits(line.miktar_plan, planned) ?? line.anamiktar_plan }),
     };
   },
 });

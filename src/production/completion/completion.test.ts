@@ -1,11 +1,12 @@
 import { parseJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
-import { testWorld } from '@/framework/form/testing';
+import { saveInTest, testWorld } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
 import { changed, fillFromPlan, scaleToMade } from './lines';
 import { OpenOrder } from './openOrder';
+import { Ure3201KalemiDetay } from './Ure3201KalemiDetay';
 
 const units = (chosen: number) => [[1, 'Adet', '1'], [12, 'Koli', '12'], chosen];
 const line = (kind: string, planned: string, made: string, values: Values = {}): Values => ({
@@ -136,5 +137,44 @@ describe('an order is completed with what was saved', () => {
     await open.complete();
     expect(tries).toBe(1);
     expect(closed).toHaveBeenCalledWith(true);
+  });
+});
+
+describe('one line on its own page', () => {
+  const card = { _key: '8', stokkartkodu: 'B', aciklama: 'Bant', takip: '-', anabirimkey: '5' };
+  const replies = {
+    scf_stokkart_birimleri_listele: [
+      { _key: '5', birimkod: 'Metre', carpan: '1' },
+      { _key: '6', birimkod: 'Rulo', carpan: '50' },
+    ],
+  };
+  const edit = async (data: Values, edits: Values, turu = 'ISEMRI') => {
+    const parameters = { kalemturu: '2', turu, comingIsEmriKey: '4' };
+    const { closed, open } = await saveInTest(
+      Ure3201KalemiDetay.def,
+      { mod: 'Modify', data, parameters },
+      { replies },
+      edits,
+    );
+    return closed?.body ?? open.problem.get();
+  };
+
+  test('a new one takes its units from its stock and its kind from its page', async () => {
+    expect(await edit({}, {})).toBe('Stok seçilmelidir');
+    const line = await edit({}, { _key_scf_stokkart: card, miktar_gercek: '3' }, 'URETIMEMRI');
+    expect(line).toMatchObject({ _key: 0, stokkodu: 'B', _key_ure_is_emri: '4', miktar_gercek: '3' });
+    expect((line as Values).kalemturu).toHaveLength(5);
+    expect((line as Values).kalemturu.at(-1)).toBe('2');
+  });
+
+  test('another quantity or unit moves the main one, and what is not shown stays', async () => {
+    const old = line('2', '24', '24', { _key: 9, _key_scf_stokkart: '7', stokkodu: 'A', lotno: 'L1' });
+    expect(await edit(old, { miktar_gercek: '2', _key_scf_stokkart_birimleri_gercek: 12 })).toMatchObject({
+      _key: 9,
+      lotno: 'L1',
+      miktar_gercek: '2',
+      anamiktar_gercek: '24',
+      anamiktar_plan: '24',
+    });
   });
 });
