@@ -57,15 +57,16 @@ export function openingOf(props: Record<string, any>): Opening {
 /** A list's right is named after its code, as nearly all are. */
 const listRight = (tab: Tab) => tab.rights?.list ?? `${tab.of!.slice(0, 3)}.${tab.of}.00`.toLowerCase();
 
-/** The first one stays in any case: it says what is wrong. */
-export const tabsFor = (tabs: Tab[], opening: Opening): Tab[] =>
-  tabs.filter(
-    (tab, at) =>
-      at === 0 ||
-      ((!tab.of || isRegistered(tab.of)) &&
-        (!(tab.of || tab.rights) || can(listRight(tab))) &&
-        tab.shown?.(opening) !== false),
+/** Those that the user may see. Where there is none the first one stays: it says what is wrong. */
+export function tabsFor(tabs: Tab[], opening: Opening): Tab[] {
+  const seen = tabs.filter(
+    tab =>
+      (!tab.of || isRegistered(tab.of)) &&
+      (!(tab.of || tab.rights) || can(listRight(tab))) &&
+      tab.shown?.(opening) !== false,
   );
+  return seen.length ? seen : tabs.slice(0, 1);
+}
 
 /** Both hold: what the other list always asks for, and what the tab adds. */
 const both =

@@ -1,0 +1,227 @@
+/** What the company works on beside its daily trade, and what that has cost and brought in. */
+import { type Area, type Db, decimal, type Row, refuse } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { at } from '../names.ts';
+import { addReports, amount, day, record, total, wanted } from '../reports/reports.ts';
+
+/** What can belong to a project: the table, and the number under which slips link to it. */
+const kinds: [table: string, kind: number][] = [
+  ['scf_teklif', 1],
+  ['scf_siparis', 2],
+  ['scf_irsaliye', 3],
+  ['scf_fatura', 4],
+  ['scf_malzeme_fisi', 5],
+  ['scf_talep', 6],
+  ['scf_carihesap_fisi', 7],
+  ['scf_kasaislemleri', 8],
+  ['bcs_banka_fisi', 9],
+  ['bcs_cs_bordro', 10],
+  ['shy_servisformu', 11],
+  ['per_personel_puantaj', 12],
+  ['dmr_amortisman', 13],
+  ['miy_firsat', 14],
+  ['gts_gorev', 15],
+  ['gts_notlar', 16],
+  ['rez_rezervasyonfisi', 17],
+];
+const kindNames =
+  '0=Yok|1=Teklif|2=Sipariş|3=İrsaliye|4=Fatura|5=Malzeme Fişi|6=Talep|7=Cari Hesap Fişi|8=Kasa Fişi|9=Banka Fişi|10=Çek-Senet Bordrosu|11=Servis Formu|12=Personel Puantaj|13=Demirbaş Amortisman|14=Fırsat|15=Görev|16=Görüşme Notu|17=Rezarvasyon Fişi';
+const nameOf = (kind: unknown) =>
+  kindNames
+    .split('|')
+    .find(name => name.startsWith(`${kind}=`))
+    ?.split('=')[1];
+
+function seed(db: Db): void {
+  const accounts = db.table('scf_carikart');
+  const projects = [
+    'Sahil Otel oda donanımı',
+    'Kavaklı şubesi açılışı',
+    'Merkez depo raf yenileme',
+    'Okul kırtasiye ihalesi',
+    'Eski fuar standı',
+  ].map((aciklama, i) =>
+    db.add('prj_proje', {
+      kodu: `PRJ-${String(i + 1).padStart(3, '0')}`,
+      aciklama,
+      tarih_baslangic: db.day(-120 + 20 * i),
+      tarih_bitis: db.day(60 + 30 * i),
+      butce: decimal(120000 + 45000 * i),
+      _key_scf_carikart: i % 2 ? 0 : at(accounts, i + 1)._key,
+      note: '',
+      durum: i === 4 ? 'P' : 'A',
+    }),
+  );
+
+  for (const [table] of kinds)
+    for (const [i, row] of (db.tables.get(table) ?? []).entries())
+      row._key_prj_proje = i % 3 ? 0 : at(projects.slice(0, 4), i / 3)._key;
+
+  const [place] = db.table('sis_depo');
+  const [lira, dollar] = db.table('sis_doviz');
+  const linked = kinds.flatMap(([table, belgeturu]) =>
+    (db.tables.get(table) ?? [])
+      .filter(row => row._key_prj_proje && Number(row.net) > 0)
+      .slice(0, 4)
+      .map(row => ({ row, belgeturu })),
+  );
+  for (const [i, { row, belgeturu }] of linked.entries())
+    db.add('prj_proje_fisi', {
+      fisno: `PF${String(i + 1).padStart(6, '0')}`,
+      tarih: row.tarih,
+      saat: row.saat ?? '10:00:00',
+      _key_sis_sube: place._key_sis_sube,
+      _key_sis_depo: place._key,
+      _key_prj_proje: row._key_prj_proje,
+      belgeturu: String(belgeturu),
+      _key_belge: row._key,
+      turu: i % 3 ? 'B' : 'A',
+      tutar: row.net,
+      _key_sis_doviz: lira._key,
+      dovizkuru: decimal(1),
+      _key_sis_doviz_raporlama: dollar._key,
+      raporlamadovizkuru: decimal(41.25),
+      aciklama: at(['Malzeme alımı', 'Ara hakediş', 'Nakliye ve montaj'], i),
+      durum: 'A',
+    });
+
+  const centres = db.table('muh_masrafmerkezi');
+  const share = (i: number, oran: number) => ({
+    _key_prj_proje: projects[i]._key,
+    _key_muh_masrafmerkezi: centres.length ? at(centres, i)._key : 0,
+    oran: decimal(oran),
+  });
+  for (const [i, [aciklama, ...shares]] of (
+    [
+      ['Kira ve aidat', 50, 30, 20],
+      ['Araç giderleri', 60, 40],
+      ['Genel yönetim', 40, 30, 20, 10],
+    ] as [string, ...number[]][]
+  ).entries())
+    db.add('prj_proje_dagitim', {
+      kodu: `DAG-0${i + 1}`,
+      aciklama,
+      tarih_baslangic: db.day(-90),
+      tarih_bitis: db.day(180),
+      _key_sis_sube_list: db
+        .table('sis_sube')
+        .slice(0, i + 1)
+        .map(row => row._key),
+      _key_sis_depo_list: db
+        .table('sis_depo')
+        .slice(0, i + 1)
+        .map(row => row._key),
+      m_kalemler: shares.map((oran, n) => share(n, oran)),
+      durum: 'A',
+    });
+}
+
+/** A project's slips with what is left of them, the last one first. */
+function movements(args: Row, { db }: { db: Db }): Row[] {
+  const project = args.params?._key;
+  let balance = 0;
+  return db
+    .table('prj_proje_fisi')
+    .filter(row => !project || keyOf(row._key_prj_proje) === keyOf(project))
+    .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
+    .map(row => {
+      const local = Number(row.tutar) * Number(row.dovizkuru);
+      balance += row.turu === 'B' ? local : -local;
+      return {
+        ...row,
+        borc: row.turu === 'B' ? row.tutar : decimal(0),
+        alacak: row.turu === 'B' ? decimal(0) : row.tutar,
+        kbakiye_yerel: decimal(balance),
+        turuack: nameOf(row.belgeturu),
+        belgeno2: db.find(row._key_belge)?.belgeno2 ?? '',
+        vadetarihi: row.tarih,
+        vadefarkgun: '',
+      };
+    })
+    .reverse();
+}
+
+addReports({
+  prj1010a: {
+    title: 'Proje Ekstresi',
+    fields: () => [record('Proje', 'prj1000', 'kodu')],
+    make(param, ctx) {
+      const project = wanted(ctx, keyOf(param.kodu ?? param._key), 'Lütfen Proje Kodunu Giriniz!');
+      const rows = movements({ params: { _key: project._key } }, ctx).reverse();
+      return {
+        title: 'Proje Ekstresi',
+        facts: [['Proje', `${project.kodu} ${project.aciklama}`]],
+        columns: [
+          ['Tarih', 10],
+          ['Fiş No', 10],
+          ['Açıklama', 30],
+          ['Borç', 14, 'right'],
+          ['Alacak', 14, 'right'],
+          ['Bakiye', 14, 'right'],
+        ],
+        rows: rows.map(row => [
+          day(row.tarih),
+          row.fisno,
+          row.aciklama,
+          ...['borc', 'alacak', 'kbakiye_yerel'].map(column => amount(row[column])),
+        ]),
+        totals: [
+          ['Toplam Borç', amount(total(rows, 'borc'))],
+          ['Toplam Alacak', amount(total(rows, 'alacak'))],
+        ],
+      };
+    },
+  },
+});
+
+export const area: Area = {
+  after: ['accounting', 'bank', 'cheques', 'crm', 'documents', 'minor', 'payroll', 'sales', 'warehouse'],
+  seed,
+  forms: {
+    prj1001: [
+      'prj_proje',
+      { Genel: '*kodu# *aciklama *tarih_baslangic *tarih_bitis durum _key_scf_carikart butce note' },
+    ],
+    prj2001: [
+      'prj_proje_dagitim',
+      {
+        Genel: '*kodu# aciklama *tarih_baslangic *tarih_bitis durum _key_sis_sube_list _key_sis_depo_list',
+        'm_kalemler:prj_proje_dagitim_kalemi Kalemler': '*_key_prj_proje _key_muh_masrafmerkezi *oran',
+      },
+    ],
+    prj3001: [
+      'prj_proje_fisi',
+      {
+        Genel: `*fisno# *tarih saat *_key_prj_proje belgeturu _key_belge turu *tutar _key_sis_doviz dovizkuru
+          aciklama _key_sis_sube _key_sis_depo _key_sis_doviz_raporlama raporlamadovizkuru durum`,
+      },
+    ],
+  },
+  words: `
+    tarih_baslangic            Başlangıç Tarihi    date
+    tarih_bitis                Bitiş Tarihi        date
+    butce                      Bütçe               numeric
+    oran                       Oran                numeric
+    tutar                      Tutar               numeric
+    belgeturu                  Belge Türü
+    prj_proje_fisi.belgeturu   Belge Türü          ${kindNames}
+    prj_proje_fisi._key_belge  Bağlı Belge         lookup:scf_fatura
+    prj_proje_fisi.turu        Türü                B=Gider|A=Gelir
+    prj_proje_dagitim._key_sis_sube_list   Şubeler   mcombo
+    prj_proje_dagitim._key_sis_depo_list   Depolar   mcombo
+  `,
+  joins: { proje_aciklama: ['_key_prj_proje.aciklama'] },
+  views: { prj_proje_hareket_listele: movements },
+  before: {
+    prj_proje_fisi(row) {
+      if (!keyOf(row._key_prj_proje)) throw refuse('Proje bilgisi girilmelidir!');
+      if (!(Number(row.tutar) > 0)) throw refuse('Tutar sıfırdan büyük olmalıdır.');
+    },
+    prj_proje_dagitim(row) {
+      // The box for all of them is no branch.
+      for (const name of ['_key_sis_sube_list', '_key_sis_depo_list'])
+        row[name] = [row[name] ?? []].flat().map(keyOf).filter(Boolean);
+      if (!row.m_kalemler?.length) throw refuse('Oran girilmelidir!');
+    },
+  },
+};

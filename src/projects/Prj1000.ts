@@ -1,0 +1,35 @@
+import { colors } from '@/core/colors';
+import { defineList } from '@/framework/list/define';
+import { copy, files, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { status } from '@/framework/list/options';
+import { design } from '@/framework/rows/design';
+
+const movements = to(
+  'Prj1010',
+  'Proje Hareketleri',
+  ({ _key, kodu, aciklama }) => ({ parameters: { dataScreen: { _key, kodu, aciklama } } }),
+  { key: 'hareketler', right: 'prj.prj1000.06' },
+);
+
+/** Projects and distribution templates are cards alike. */
+export const cardRow = {
+  name: 'kodu',
+  design: design(
+    [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 8`, `durum ${colors.TEXTDARK} 12 right 1`],
+    [`aciklama ${colors.TEXTDARK} 14 left 8`],
+  ),
+};
+
+export const Prj1000 = defineList({
+  code: 'Prj1000',
+  title: 'Proje Listesi',
+  method: 'prj_proje_listele',
+  rights: five('prj.prj1000'),
+  options: [status('Aktif-Pasif')],
+  search: ['aciklama', 'kodu', 'tarih_baslangic'],
+  row: cardRow,
+  record: form('Prj1001', 'Proje Kartı'),
+  tap: movements,
+  menu: [remove, copy, view, movements, files('prj1000'), rowDesign],
+  remove: { method: 'prj_proje_sil', entity: 'Proje Kartı' },
+});

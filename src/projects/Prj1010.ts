@@ -1,0 +1,89 @@
+import { hasKey } from '@/core/keys';
+import { defineList } from '@/framework/list/define';
+import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
+import { heading } from '@/framework/list/heading';
+import { period, slipKinds } from '@/framework/list/options';
+import { listService } from '@/framework/list/service';
+import type { Ctx, Part, Row, Tab } from '@/framework/list/types';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+
+/** The opener knows the project's key; its name may have changed since. */
+async function load({ opening }: Ctx): Promise<Row> {
+  const { dataScreen } = opening.parameters ?? {};
+  return { ...dataScreen, ...(await listService.read('prj_proje_getir', dataScreen?._key)) };
+}
+
+/** Without a project the list would show everybody's documents. */
+const ofProject = ({ loaded }: Ctx<Row>): Part =>
+  hasKey(loaded?._key) ? { where: [['_key_prj_proje', '=', loaded._key]] } : { none: true };
+
+/** The list of one kind of document, for this project. `name` is what row designs of the tab are kept under. */
+const borrowed = (label: string, of: string, name: string, more: Partial<Tab> = {}): Tab => ({
+  label,
+  of,
+  state: `Prj1010${name}`,
+  ...more,
+});
+
+const statement = report<Row>('prj1010a', 'Proje Ekstresi', ({ _key, kodu, aciklama }) => ({
+  kodu: { _key, kodu, aciklama },
+}));
+
+/** Everything that was booked on one project, a tab for each kind of document. */
+export const Prj1010 = defineList<Row, Row>({
+  code: 'Prj1010',
+  title: 'Proje Hareketleri',
+  method: 'prj_proje_hareket_listele',
+  template: 'prj3000',
+  rights: { list: 'prj.prj3000.00', view: 'prj.prj3000.01' },
+  load,
+  top: [heading(({ loaded }) => (loaded?.kodu ? [`[${loaded.kodu}] - ${loaded.aciklama}`] : undefined))],
+  base: ofProject,
+  search: ['fisno'],
+  row: {
+    name: 'fisno',
+    design: design(
+      ['"Fiş: "+fisno #FF6D00 14 left 1', '"Evr.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
+      ['turuack black 10 italic left 5', 'yok', 'vadefarkgun+vadetarihi black 10 right 4'],
+      [
+        'borc+dovizturu+"(B)" black 14 bold left 1 para',
+        'alacak+dovizturu black 14 bold center 1 para',
+        'kbakiye_yerel+dovizturu #1E8CCC 14 bold center 1 yerelpara',
+      ],
+      ['aciklama black 12 left 3', 'yok', 'sube black 12 right 1'],
+    ),
+  },
+  record: records.projectSlip,
+  tap: look,
+  menu: [rowDesign],
+  options: [period],
+  add: (_, { loaded }) => onRecord([statement], loaded, 'document-text-outline'),
+  addButton: { label: 'Raporlar', icon: 'reader' },
+  tabs: [
+    {
+      label: 'HAREKETLER',
+      rights: { list: 'prj.prj3000.00', view: 'prj.prj3000.01' },
+      base: c => ({ ...ofProject(c), params: { _key: c.loaded?._key } }),
+      options: [slipKinds],
+    },
+    borrowed('FATURA', 'Scf2220', 'Fatura'),
+    borrowed('İRSALİYE', 'Scf2210', 'Irsaliye'),
+    borrowed('SİPARİŞ', 'Scf2200', 'Siparis'),
+    borrowed('TEKLİF', 'Scf2500', 'Teklif'),
+    borrowed('TALEP', 'Scf2250', 'Talep'),
+    borrowed('MALZEME FİŞLERİ', 'Scf2700', 'MalzemeFisi'),
+    borrowed('CARİ HESAP FİŞLERİ', 'Scf1300', 'CariHesapFisi'),
+    borrowed('KASA İŞLEMLERİ', 'Scf3100', 'KasaFisi'),
+    borrowed('BANKA FİŞLERİ', 'Bcs1100', 'BankaFisi'),
+    // Payrolls have no list right of their own.
+    borrowed('ÇEK-SENET BORDROSU', 'Bcs2100', 'CekSenetBordro', { rights: { list: 'bcs.bcs2100.01' } }),
+    borrowed('AMORTİSMAN', 'Dmr1100', 'Amortisman'),
+    borrowed('REZERVASYON FİŞLERİ', 'Rez1100', 'Rezervasyonfisi'),
+    borrowed('PERSONEL PUANTAJ', 'Per2000', 'Puantaj'),
+    borrowed('GÖREVLER', 'Gts1000', 'Gorevler'),
+    borrowed('GÖRÜŞME NOTLARI', 'Gts2000', 'Gorusme'),
+    borrowed('SERVİS FORMLARI', 'Shy1000', 'Servis'),
+    borrowed('FIRSAT', 'Miy1100', 'Firsat'),
+  ],
+});

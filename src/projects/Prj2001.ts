@@ -1,0 +1,86 @@
+import { data } from '@/core/data';
+import { hasKey, keyText } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import { keyOf, valueName } from '@/framework/form/template';
+import type { Check, Values } from '@/framework/form/types';
+import { design } from '@/framework/rows/design';
+import { validity } from './Prj1001';
+
+const LINES = 'm_kalemler';
+const [BRANCHES, WAREHOUSES] = ['_key_sis_sube_list', '_key_sis_depo_list'];
+/** Key of the box that ticks all the others. */
+const ALL = '0';
+
+const boxes = (all: string, rows: [unknown, string][]) => [
+  ['1', ALL, all],
+  ...rows.map(([key, name], at) => [`1.${at}`, keyText(key), name]),
+];
+const choices: Record<string, () => unknown[][]> = {
+  [BRANCHES]: () =>
+    boxes(
+      'Tüm Şubeler',
+      data.subeler.map(row => [row._key, row.subeadi]),
+    ),
+  [WAREHOUSES]: () =>
+    boxes(
+      'Tüm Depolar',
+      data.depolar.map(row => [row._key, row.depoadi]),
+    ),
+};
+
+/** Some costs are shared out among projects: all of it should arrive somewhere. */
+const complete: Check = async (f, io) => {
+  const lines = f.lines(LINES);
+  if (!lines.length) return 'Oran girilmelidir!';
+  const sum = lines.reduce<Big>((all, line) => all.plus(amount(line.oran)), new Big(0));
+  if (sum.eq(100)) return undefined;
+  const text = `Oranların toplamı %${sum.toFixed().replace('.', ',')}. %100 olmadan kaydedilsin mi?`;
+  return (await io.ask('Oranlar', text, 'Kaydet', 'Vazgeç')) === 'Kaydet' ? undefined : true;
+};
+
+/** The server expects the box for all in one of the two lists at most. */
+export function withoutAll(body: Values): Values {
+  const list = [BRANCHES, WAREHOUSES].find(name => String(body[name!]?.[0]) === ALL);
+  return list ? { ...body, [list]: body[list].slice(1) } : body;
+}
+
+export const Prj2001 = defineForm({
+  code: 'Prj2001',
+  title: 'Proje Dağıtım Şablonu',
+  module: 'prj',
+  template: ['prj2001', 'SHS'],
+  api: 'prj_proje_dagitim',
+  ...validity,
+  pages(pages) {
+    for (const field of pages.flatMap(page => page.alanlar)) {
+      const rows = choices[valueName(field.fieldname)];
+      if (rows) Object.assign(field, { widgetinit: rows(), default: [] });
+    }
+  },
+  clears: ['kodu'],
+  checks: [complete],
+  send: withoutAll,
+  tabs: [
+    {
+      tag: LINES,
+      form: 'Prj2001Kalemler',
+      send: 'gaps',
+      gone: 'Kalem silindi.',
+      card: design([
+        '"Proje: "+_key_prj_proje.kodu black 14 left 2',
+        '"Masraf Merkezi: "+_key_muh_masrafmerkezi.kodu black 14 left 4',
+        '"Oran: "+oran black 14 left 4 para',
+      ]),
+    },
+  ],
+});
+
+export const Prj2001Kalemler = defineLineForm({
+  code: 'Prj2001Kalemler',
+  checks: [
+    'must',
+    f => (amount(f.v.oran).eq(0) ? 'Oran girilmelidir!' : undefined),
+    f => (hasKey(keyOf(f.v._key_prj_proje)) ? undefined : 'Proje girilmelidir!'),
+  ],
+});

@@ -1,0 +1,79 @@
+import { data } from '@/core/data';
+import { hasKey, sameKey } from '@/core/keys';
+import { defineForm } from '@/framework/form/define';
+import { keyOf } from '@/framework/form/template';
+import type { Form, Rule, Values } from '@/framework/form/types';
+import { atPar, each, rateOf } from '@/framework/form/vouchers';
+
+/** The lists that a linked document is picked from, by the number of its kind, and what names it there. */
+const documents: Record<string, [list: string, code: string]> = {
+  1: ['scf2500', 'fisno'],
+  2: ['scf2200', 'fisno'],
+  3: ['scf2210', 'fisno'],
+  4: ['scf2220', 'fisno'],
+  5: ['scf2700', 'fisno'],
+  6: ['scf2250', 'fisno'],
+  7: ['scf1300', 'fisno'],
+  8: ['scf3100', 'fisno'],
+  9: ['bcs1100', 'fisno'],
+  10: ['bcs2100', 'bordrono'],
+  11: ['shy1000', 'fisno'],
+  12: ['per2000', 'personeladisoyadi'],
+  13: ['dmr1100', 'demirbaskodu'],
+  14: ['miy1100', 'kodu'],
+  15: ['gts1000', 'gorevno'],
+  16: ['gts2000', 'konu'],
+  17: ['rez1100', 'fisno'],
+};
+
+const warehousesOf = (branch: unknown) =>
+  data.subeler.find(one => sameKey(one._key, keyOf(branch)))?.depolar ?? [];
+
+/** The slip's own warehouse, or the company's usual one, where the branch has it; else the branch's first. */
+export function warehouseIn(branch: unknown, f: Pick<Form, 'mode' | 'record'>): unknown {
+  const usual = f.mode === 'New' ? data.ontanimli__key_sis_depo : keyOf(f.record._key_sis_depo);
+  const offered = warehousesOf(branch);
+  return (offered.find(one => sameKey(one._key, usual)) ?? offered[0])?._key;
+}
+
+/** A new slip is of today, and of the first branch. */
+function firsts(f: Form): Values {
+  const branch = data.subeler[0]?._key;
+  return { tarih: f.my.today, _key_sis_sube: branch, _key_sis_depo: warehouseIn(branch, f) };
+}
+
+const moved: Rule = {
+  on: '_key_sis_sube',
+  run: (f, _, { value }) => ({ set: { _key_sis_depo: warehouseIn(value, f) ?? null } }),
+};
+/** Another kind has other documents. */
+const unlinked: Rule = { on: 'belgeturu', run: () => ({ set: { _key_belge: null } }) };
+
+export const Prj3001 = defineForm({
+  code: 'Prj3001',
+  title: 'Proje İşlem Fişi',
+  module: 'prj',
+  template: ['prj3001', 'SHS'],
+  api: 'prj_proje_fisi',
+  clears: ['fisno'],
+  first: firsts,
+  look(f) {
+    const [list, code] = documents[String(keyOf(f.v.belgeturu))] ?? [];
+    return {
+      ...each('tarih saat', { clear: false }),
+      _key_sis_sube: { choices: data.subeler.map(row => [row._key, row.subeadi]) },
+      _key_sis_depo: { choices: warehousesOf(f.v._key_sis_sube).map(row => [row._key, row.depoadi]) },
+      _key_belge: list ? { list, code, info: [] } : undefined,
+      dovizkuru: { lock: atPar(f) },
+      raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+    };
+  },
+  rules: [
+    moved,
+    unlinked,
+    // A stored slip keeps the rates that it was booked with.
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: f => f.my.today }),
+  ],
+  checks: [f => (hasKey(keyOf(f.v._key_prj_proje)) ? undefined : 'Proje bilgisi girilmelidir!'), 'must'],
+});
