@@ -53,9 +53,11 @@ function seed(db: Db): void {
     }),
   );
 
+  // What was there when the year began belongs to nobody.
+  const isOpening = (row: Row) => /Açılış|devri/.test(row.aciklama);
   for (const [table] of kinds)
     for (const [i, row] of (db.tables.get(table) ?? []).entries())
-      row._key_prj_proje = i % 3 ? 0 : at(projects.slice(0, 4), i / 3)._key;
+      row._key_prj_proje = i % 3 || isOpening(row) ? 0 : at(projects.slice(0, 4), i / 3)._key;
 
   const [place] = db.table('sis_depo');
   const [lira, dollar] = db.table('sis_doviz');
@@ -211,7 +213,12 @@ export const area: Area = {
     prj_proje_dagitim._key_sis_depo_list   Depolar   mcombo
   `,
   joins: { proje_aciklama: ['_key_prj_proje.aciklama'] },
-  views: { prj_proje_hareket_listele: movements },
+  views: {
+    prj_proje_hareket_listele: movements,
+    // The newest first.
+    prj_proje_fisi_listele: (_, { db }) =>
+      [...db.table('prj_proje_fisi')].sort((a, b) => b.tarih.localeCompare(a.tarih)),
+  },
   before: {
     prj_proje_fisi(row) {
       if (!keyOf(row._key_prj_proje)) throw refuse('Proje bilgisi girilmelidir!');

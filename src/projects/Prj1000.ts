@@ -14,6 +14,7 @@ const movements = to(
 /** Projects and distribution templates are cards alike. */
 export const cardRow = {
   name: 'kodu',
+  words: { durum: { A: 'Aktif', P: 'Pasif' } },
   design: design(
     [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 8`, `durum ${colors.TEXTDARK} 12 right 1`],
     [`aciklama ${colors.TEXTDARK} 14 left 8`],

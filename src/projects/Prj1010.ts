@@ -43,13 +43,15 @@ export const Prj1010 = defineList<Row, Row>({
   search: ['fisno'],
   row: {
     name: 'fisno',
+    // The columns are described as those of the slips, which have no balance.
+    types: { borc: 'numeric', alacak: 'numeric', kbakiye_yerel: 'numeric', vadetarihi: 'date' },
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 1', '"Evr.:"+belgeno2 #FF6D00 14 center 1', 'tarih #0C6237 14 right 1'],
       ['turuack black 10 italic left 5', 'yok', 'vadefarkgun+vadetarihi black 10 right 4'],
       [
         'borc+dovizturu+"(B)" black 14 bold left 1 para',
         'alacak+dovizturu black 14 bold center 1 para',
-        'kbakiye_yerel+dovizturu #1E8CCC 14 bold center 1 yerelpara',
+        'kbakiye_yerel #1E8CCC 14 bold center 1 yerelpara',
       ],
       ['aciklama black 12 left 3', 'yok', 'sube black 12 right 1'],
     ),

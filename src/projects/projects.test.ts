@@ -1,0 +1,158 @@
+import { data } from '@/core/data';
+import { field, page } from '@/framework/form/template';
+import { lineScreen, type Surroundings, saveInTest } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { Prj2001, Prj2001Kalemler } from './Prj2001';
+import { Prj3001 } from './Prj3001';
+
+const [HARBOUR, INLAND] = [11, 12];
+const depots = [5, 6, 7].map(_key => ({ _key, depoadi: `Depo ${_key}` }));
+
+beforeEach(() => {
+  data.subeler = [
+    { _key: HARBOUR, subeadi: 'Liman', depolar: depots.slice(0, 2) },
+    { _key: INLAND, subeadi: 'Ova', depolar: depots.slice(2) },
+  ] as never;
+  data.depolar = depots as never;
+  data.ontanimli__key_sis_depo = 6 as never;
+});
+
+const named = (table: string, kind: string, ...names: string[]) =>
+  names.map(name => field(`${table}.${name}`, name, kind));
+
+describe('a project slip', () => {
+  const LIRA = 1;
+  const EURO = 2;
+  const stored = {
+    _key: 900,
+    fisno: 'PF1',
+    _key_prj_proje: { _key: 3, kodu: 'P3' },
+    _key_sis_sube: { _key: HARBOUR },
+    _key_sis_depo: { _key: 5 },
+    _key_sis_doviz: { _key: EURO },
+    dovizkuru: '38.5',
+    belgeturu: 4,
+    _key_belge: { _key: 77, fisno: 'FT77' },
+  };
+  const around: Surroundings = {
+    rates: { [EURO]: '51.2' },
+    my: { currency: LIRA },
+    replies: {
+      prj_proje_fisi_getir: stored,
+      prj_proje_fisi_guncelle: 'ok',
+      prj_proje_fisi_ekle: 'ok',
+      sis_dinamik_ekran_getir: [
+        page('Genel', [
+          ...named('prj_proje_fisi', 'text', 'fisno'),
+          ...named('prj_proje_fisi', 'lookup', '_key_prj_proje', '_key_belge'),
+          ...named(
+            'prj_proje_fisi',
+            'combo',
+            '_key_sis_sube',
+            '_key_sis_depo',
+            '_key_sis_doviz',
+            'belgeturu',
+          ),
+          ...named('prj_proje_fisi', 'numeric', 'dovizkuru'),
+        ]),
+      ],
+    },
+  };
+  const save = (edits: Values, mod = 'Modify') =>
+    saveInTest(Prj3001.def, { mod, data: mod === 'New' ? undefined : { _key: 900 } }, around, edits);
+
+  test.each<[string, string, Values, Values]>([
+    ['keeps the rate that it was booked with', 'Modify', { fisno: 'PF2' }, { dovizkuru: '38.5' }],
+    ['takes the rate of another currency', 'Modify', { _key_sis_doviz: LIRA }, { dovizkuru: '1' }],
+    // A warehouse whose key is the number of a kind of document says nothing about the document.
+    ['keeps its document when it moves', 'Modify', { _key_sis_depo: 6 }, { _key_belge: 77 }],
+    ['lets go of its document with the kind', 'Modify', { belgeturu: 2 }, { _key_belge: 0 }],
+    ['moves to a warehouse of its new branch', 'Modify', { _key_sis_sube: INLAND }, { _key_sis_depo: 7 }],
+    [
+      'begins in the usual warehouse of the first branch',
+      'New',
+      { _key_prj_proje: { _key: 3 } },
+      { _key_sis_sube: HARBOUR, _key_sis_depo: 6 },
+    ],
+  ])('%s', async (_, mod, edits, expected) => {
+    const { body } = await save(edits, mod);
+    expect(body).toMatchObject(expected);
+  });
+
+  test('belongs to a project', async () => {
+    const { body, open } = await save({ _key_prj_proje: null });
+    expect(body).toBeUndefined();
+    expect(open.problem.get()).toBe('Proje bilgisi girilmelidir!');
+  });
+});
+
+describe('a distribution template', () => {
+  const line = (_key: number, oran: string) => ({ _key, oran, _key_prj_proje: { _key: 3, kodu: 'P3' } });
+  const around = (more: Surroundings = {}): Surroundings => ({
+    ...more,
+    replies: {
+      prj_proje_dagitim_getir: {
+        _key: 800,
+        kodu: 'D1',
+        // A warehouse with the key of a branch ticks no branch.
+        _key_sis_sube_list: [{ _key: INLAND }],
+        _key_sis_depo_list: [{ _key: HARBOUR }],
+        m_kalemler: [line(1, '60'), line(2, '40')],
+      },
+      prj_proje_dagitim_guncelle: 'ok',
+      prj_proje_dagitim_ekle: 'ok',
+      sis_dinamik_ekran_getir: [
+        page('Genel', [
+          ...named('prj_proje_dagitim', 'text', 'kodu'),
+          ...named('prj_proje_dagitim', 'mcombo', '_key_sis_sube_list', '_key_sis_depo_list'),
+        ]),
+        {
+          ...page('Kalemler', [
+            ...named('prj_proje_dagitim_kalemi', 'lookup', '_key_prj_proje'),
+            ...named('prj_proje_dagitim_kalemi', 'numeric', 'oran'),
+          ]),
+          pagetype: 'Liste',
+          tagname: 'm_kalemler',
+        },
+      ],
+    },
+  });
+  const open = (edits: Values, more?: Surroundings, props: Values = {}) =>
+    saveInTest(Prj2001.def, { mod: 'Modify', data: { _key: 800 }, ...props }, around(more), edits);
+
+  test('sends what is ticked, each list for itself, and one box for all at most', async () => {
+    const all = ['0', '11', '12'];
+    expect((await open({ kodu: 'D2' })).body).toMatchObject({
+      _key_sis_sube_list: [INLAND],
+      _key_sis_depo_list: [HARBOUR],
+    });
+    expect((await open({ _key_sis_sube_list: all, _key_sis_depo_list: all })).body).toMatchObject({
+      _key_sis_sube_list: ['11', '12'],
+      _key_sis_depo_list: all,
+    });
+  });
+
+  test('asks when its ratios don’t add up, and stays as it was typed', async () => {
+    const lost = { ...around({ answers: { Oranlar: null } }) };
+    (lost.replies!.prj_proje_dagitim_getir as Values).m_kalemler[1].oran = '30';
+    const { body, world, closed } = await saveInTest(
+      Prj2001.def,
+      { mod: 'Modify', data: { _key: 800 } },
+      lost,
+      { kodu: 'D2' },
+    );
+    expect(world.asked).toContain('Oranlar');
+    expect([body, closed]).toEqual([undefined, undefined]);
+  });
+
+  test.each<[Values, boolean]>([
+    [{ oran: '0.00', _key_prj_proje: { _key: 3 } }, false],
+    [{ oran: '25' }, false],
+    [{ oran: '25', _key_prj_proje: { _key: 3 } }, true],
+  ])('a line with %j is taken: %s', async (edits, taken) => {
+    const { open: template } = await open({}, {}, { mod: 'New' });
+    expect(template.problem.get()).toBe('Oran girilmelidir!');
+    const opening = { up: template.form!, tag: 'm_kalemler', mod: 'New', title: 'Kalem' } as const;
+    expect(Boolean(await lineScreen(Prj2001Kalemler.line, edits)(opening))).toBe(taken);
+  });
+});
