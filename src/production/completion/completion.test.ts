@@ -79,7 +79,7 @@ describe('an order is completed with what was saved', () => {
     });
     const closed = jest.fn();
     const open = new OpenOrder('ISEMRI', find()._key, world, async () => true, closed);
-    return { open, world, closed, find };
+    return { open, world, closed, find, send };
   }
   const methodsOf = (world: ReturnType<typeof testWorld>) =>
     (world as any).calls.map(({ method }: { method: string }) => method) as string[];
@@ -98,6 +98,20 @@ describe('an order is completed with what was saved', () => {
     expect(methodsOf(world)).not.toContain('ure_is_emri_durum_degistir');
     expect(open.values[0]!.miktar_gercek).toBe('47');
     expect(find().durum).toBe('2');
+  });
+
+  test('what operators record meanwhile is neither lost nor completed unseen', async () => {
+    const { open, closed, send } = setup('IE-003', () => undefined);
+    await open.load();
+    const { _key } = open.order.get();
+    const kart = { _key_ure_is_emri: _key, turu: '1', miktar: '5', hareketkodu: 'OH9' };
+    expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
+    open.change(open.lines.get()[1]!.id, 'miktar_gercek', '80');
+    await open.complete();
+    expect(open.problem.get()).toContain('Bu arada');
+    expect(open.values.map(one => Number(one.miktar_gercek)).slice(0, 2)).toEqual([29, 80]);
+    await open.complete();
+    expect(closed).toHaveBeenCalledWith(true);
   });
 
   test('new lines are stored once, also when the first answer was lost', async () => {

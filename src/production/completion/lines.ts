@@ -10,6 +10,8 @@ export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
 export interface Line {
   readonly id: number;
   readonly values: Values;
+  /** As the server had it last; nothing for a new one. */
+  readonly read?: Values;
 }
 
 export const PRODUCT = '1';
@@ -167,4 +169,23 @@ export function adoptKeys(lines: readonly Line[], stored: readonly Values[]): Li
     const [own] = at < 0 ? [] : free.splice(at, 1);
     return own ? { ...line, values: { ...line.values, _key: own._key } } : line;
   });
+}
+
+/** What operators have recorded since the lines were read; nothing when the lines know it already. */
+export function newsFor(lines: readonly Line[], stored: readonly Values[]): Line[] | undefined {
+  const differ = (a: Values, b: Values) => !amount(a.anamiktar_gercek).eq(amount(b.anamiktar_gercek));
+  let news = false;
+  const next = lines.map((line): Line => {
+    const { values, read } = line;
+    const now = stored.find(one => sameKey(one._key, values._key));
+    if (!read || !now || !differ(now, read) || !differ(now, values)) return line;
+    news = true;
+    const { miktar_gercek, anamiktar_gercek } = now;
+    return {
+      ...line,
+      read: now,
+      values: differ(values, read) ? values : { ...values, miktar_gercek, anamiktar_gercek },
+    };
+  });
+  return news ? next : undefined;
 }

@@ -20,6 +20,7 @@ import {
   knownLots,
   type Line,
   lotUpdates,
+  newsFor,
   type OrderKind,
   type SerialEntry,
   saveRecord,
@@ -33,6 +34,7 @@ const WORDS = {
 
 const NOT_READ = 'Emir okunamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const NOT_SENT = 'Bağlantı yok, gönderilmedi. Girdiğiniz miktarlar duruyor; bağlantı gelince tekrar deneyin.';
+const NEWS = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekrar deneyin.';
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
@@ -110,7 +112,7 @@ export class OpenOrder {
   private async show({ __kalemler, ...order }: Values): Promise<void> {
     const lines = await Promise.all((__kalemler as Values[]).map(line => this.withFactors(line)));
     this.order.set(order);
-    this.lines.set(lines.map(values => ({ id: ++this.lastId, values })));
+    this.lines.set(lines.map(values => ({ id: ++this.lastId, values, read: values })));
     this.gone.length = 0;
     this.isTouched = false;
     this.unsure = false;
@@ -144,7 +146,7 @@ export class OpenOrder {
   }
   private put(id: number, change: (values: Values) => Values): void {
     this.setLines(
-      this.lines.get().map(line => (line.id === id ? { id, values: change(line.values) } : line)),
+      this.lines.get().map(line => (line.id === id ? { ...line, values: change(line.values) } : line)),
     );
   }
 
@@ -161,10 +163,10 @@ export class OpenOrder {
   }
 
   fill = (): void =>
-    this.setLines(this.lines.get().map(({ id, values }) => ({ id, values: fillFromPlan(values) })));
+    this.setLines(this.lines.get().map(line => ({ ...line, values: fillFromPlan(line.values) })));
   scale = (): void => {
     const scaled = scaleToMade(this.values);
-    this.setLines(this.lines.get().map(({ id }, at) => ({ id, values: scaled[at]! })));
+    this.setLines(this.lines.get().map((line, at) => ({ ...line, values: scaled[at]! })));
   };
 
   // ---- saving and completing ----------------------------------------------------------------------
@@ -198,21 +200,27 @@ export class OpenOrder {
     return false;
   }
 
-  /** What an unanswered call has done, before another one is made; true when the order was completed by it. */
+  /**
+   * How the order stands before anything is sent: a call without an answer may have done its work, and operators go on
+   * recording while this screen is open.
+   */
   private async catchUp(): Promise<'completed' | 'ready' | undefined> {
-    if (!this.unsure) return 'ready';
     const read = await this.read();
     if (!read) {
       this.problem.set(translate._(NOT_READ));
       return undefined;
     }
-    if (String(read.durum) === DONE) return 'completed';
+    if (this.unsure && String(read.durum) === DONE) return 'completed';
     const stored = (read.__kalemler as Values[]).filter(
       one => !this.gone.some(key => sameKey(key, one._key)),
     );
-    this.lines.set(adoptKeys(this.lines.get(), stored));
+    if (this.unsure) this.lines.set(adoptKeys(this.lines.get(), stored));
     this.unsure = false;
-    return 'ready';
+    const news = newsFor(this.lines.get(), stored);
+    if (!news) return 'ready';
+    this.lines.set(news);
+    this.problem.set(translate._(NEWS));
+    return undefined;
   }
 
   /** Stores the quantities and takes over what the server made of them: only then have new lines their keys. */

@@ -135,14 +135,14 @@ async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
       own('$onceki', isProduct ? 'Önceki Üretilen' : 'Miktar', 'text', fixed),
       own('miktar_terazi', 'Terazi', 'numeric'),
       combo('_key_scf_stokkart_dara', 'Dara', [
-        ['', ''],
+        ['', 'Yok'],
         ...containers.map(one => [one.stokKey, one.aciklama]),
       ]),
       own('miktar', NOW[kind] ?? 'Miktar', 'numeric', { default: opener.miktar }),
       ...(moves
         ? [
             combo(BEFORE, 'Ön Bağlantı Operator Hareketi', [
-              ['0', ''],
+              ['0', 'Yok'],
               ...moves.map(one => [keyText(one._key), before(one)]),
             ]),
           ]

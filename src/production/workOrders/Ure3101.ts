@@ -1,13 +1,13 @@
 import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { keyOf, valueName } from '@/framework/form/template';
-import type { Rule, Values } from '@/framework/form/types';
+import type { Rule, Values, Write } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 import { chosenOf, inMainUnits, optionsOf, unitChoices, withChosen } from '../choice';
 import { type QuantityKind, quantityOf } from '../formula';
 import { moveRule, stateActions } from '../states';
 import { MovementBar } from './MovementBar';
-import { ADD, LINES, MOVES, movementRules } from './movement';
+import { ADD, LINES, MOVES, movementRules, recordedOn } from './movement';
 
 const UNIT = '_key_scf_stokkart_birimleri_';
 const KINDS: readonly QuantityKind[] = ['plan', 'gercek', 'kismi'];
@@ -44,13 +44,27 @@ export function sentLine(line: Values): Values {
   );
 }
 
+const READ = 'ure_is_emri_getir';
+
+/** Others go on recording while this form is open: what they made must not be undone by it. */
+const store: Write = async (body, f, send) => {
+  const now = await send(READ, { key: body._key });
+  if (now.state !== 'done') return now.state === 'unknown' ? { ...now, unsent: true } : now;
+  const recorded = recordedOn((now.reply.result as Values)?.[LINES] ?? []);
+  const lines = f.lines(LINES).map((line, at) => {
+    const { $kayitli: _, ...quantities } = recorded(line, at) ?? {};
+    return { ...body[LINES][at], ...quantities };
+  });
+  return send('ure_is_emri_guncelle', { kart: { ...body, [LINES]: lines } });
+};
+
 /** One work order at the machine: what is recorded on it, and how it goes on. */
 export const Ure3101 = defineForm({
   code: 'Ure3101',
   title: 'İş Emri',
   module: 'ure',
   template: ['ure3101', ''],
-  api: 'ure_is_emri',
+  api: { get: READ, add: store },
   fit: record => ({ ...record, [LINES]: (record[LINES] ?? []).map(fitted) }),
   pages(pages) {
     const head = pages.find(page => page.modelname === 'ure_is_emri');

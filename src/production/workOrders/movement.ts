@@ -1,3 +1,4 @@
+import { changes } from '@/core/changes';
 import { amount } from '@/core/numbers';
 import { keyOf } from '@/framework/form/template';
 import type { Form, Io, Patch, Rule, Values } from '@/framework/form/types';
@@ -78,7 +79,8 @@ async function enter(
     isEmriKey: predecessors ?? '',
     operatorKodu: f.opener.operatorKodu ?? '',
   };
-  const saved = await io.open('Ure3111', {
+  const before = changes.count();
+  await io.open('Ure3111', {
     mod: 'New',
     title: text,
     templateType: 'ure3111',
@@ -86,7 +88,8 @@ async function enter(
     moduleName: 'ure',
     parameters,
   });
-  if (!saved) return undefined;
+  // A movement whose answer was lost counts as well.
+  if (changes.count() === before) return undefined;
   if (!f.isTouched) return { load: row };
   const record = await io.call('ure_is_emri_getir', { key: row._key });
   return record && { lines: { [MOVES]: record[MOVES], [LINES]: recordedOn(record[LINES]) } };

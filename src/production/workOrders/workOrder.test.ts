@@ -80,6 +80,17 @@ test('all of a line goes back: keys as keys, empty texts as they are, no bookkee
   });
 });
 
+test('what others have recorded meanwhile is not undone', async () => {
+  let reads = 0;
+  const later = {
+    ...order,
+    m_kalemler: [line(1, '1', { miktar_gercek: '8', anamiktar_gercek: '8' }), line(2, '2')],
+  };
+  const replies = { ure_is_emri_getir: () => (reads++ ? later : order) };
+  const { body } = await saveInTest(Ure3101.def, props, around(replies));
+  expect(body!.m_kalemler.map((one: Values) => one.miktar_gercek)).toEqual(['8', '5']);
+});
+
 test('a dimension changes the quantity, a unit the main one; leaving the line changes nothing', async () => {
   const edit = async (edits: Values | undefined) => {
     const world = testWorld({
