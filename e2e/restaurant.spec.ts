@@ -83,7 +83,9 @@ test('the network drops while an order is sent: it is cooked once, and what was 
   await tap(/^Kaydet/);
   await expect(page.getByRole('alert')).toHaveText('Mutfak kapandı.');
   // Whoever leaves it finds it there again.
-  await tap('Geri', 'Sakla', /^Masa 2,/);
+  await tap('Geri', 'Sakla');
+  await expect(table(2)).toContainText('Gönderilmedi');
+  await tap(/^Masa 2,/);
   await expect(page.getByText('1 X Çay')).toBeVisible();
   await tap(/^Kaydet/);
   await expect(table(2)).toContainText('30,00');
@@ -100,4 +102,10 @@ test('dinner on the room: the till asks whose, and the guest finds it on the fol
   await expect(table(3)).toHaveAccessibleName('Masa 3, Boş');
   const [paid] = server.calls('rst_selfservis_ekle');
   expect(paid!.args).toMatchObject({ kart: { __tahsilatlar: { _odemeler: [{ turu: 'O', tutar: 975 }] } } });
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const query = { session_id, firma_kodu: 1, donem_kodu: 2, sorts: [{ field: '_key', sorttype: 'DESC' }] };
+  const { result } = server.answer('ote_folyoislem_listele', { ...query, limit: 1 });
+  expect(result).toMatchObject([
+    { aciklama: 'Restoran RST000001', departmanadi: 'Restoran', borc: '975.0000000000' },
+  ]);
 });

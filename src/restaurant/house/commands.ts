@@ -9,6 +9,9 @@ export type Io = Pick<World, 'call'>;
 
 const fromMobile = true;
 
+/** In a full house nobody waits longer for an answer; whether it was done is looked up then. */
+export const PATIENCE = { ms: 45_000 };
+
 /** The orders of a hall that are open now. */
 export interface HallNow {
   _key_sis_sube: Key;

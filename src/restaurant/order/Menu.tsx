@@ -49,7 +49,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
   return (
     <View style={styles.menu}>
       <ScrollView style={styles.headings} contentContainerStyle={styles.list}>
-        {groups.map(group => (
+        {(groups.length > 1 ? groups : []).map(group => (
           <NuvButton
             key={group}
             text={group || translate._('TANIMSIZ')}

@@ -2,7 +2,6 @@ import { useRef, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { keyText } from '@/core/keys';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -44,13 +43,13 @@ const questions = {
 };
 
 export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
-  const draft = `${opening.kind}.${keyText(opening.table?._key)}`;
+  const place = [opening.kind, opening.table?._key] as const;
   const [order] = useState(
     () =>
       new Order(opening, world, {
         ...questions,
-        keep: typed => kept.write(draft, typed),
-        left: () => kept.read<Typed>(draft),
+        keep: typed => kept.write(typed, ...place),
+        left: () => kept.read<Typed>(...place),
       }),
   );
   const { par } = opening.house;
@@ -74,7 +73,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       const choices = ['Sakla', 'Sil', 'Vazgeç'] as const;
       const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
       if (!answer || answer === 'Vazgeç') return;
-      if (answer === 'Sil') await kept.write(draft, undefined);
+      if (answer === 'Sil') await kept.write(undefined, ...place);
     }
     navigation.pop(componentId);
   }

@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+import { world } from '@/framework/form/outside';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import type { Dish } from '../house/types';
@@ -26,7 +28,8 @@ export function Search({ order, mode, onFound }: Props) {
   }
   async function scan(code: string) {
     setText('');
-    if (code.trim()) await order.scan(code.replace(/\r?\n/, ''));
+    const wanted = code.replace(/\r?\n/, '').trim();
+    if (wanted && !(await order.scan(wanted))) world.say(`${wanted}: ${translate._('Ürün bulunamadı.')}`);
   }
   return (
     <View style={styles.search}>

@@ -10,7 +10,7 @@ export interface Place {
 }
 
 export const groupsOf = (menu: readonly Heading[]): string[] => [
-  ...new Set(menu.map(heading => heading.ustgrup ?? '').filter(Boolean)),
+  ...new Set(menu.map(heading => heading.ustgrup ?? '')),
 ];
 
 const parentCode = (kodu: string) => kodu.slice(0, Math.max(0, kodu.lastIndexOf('.')));

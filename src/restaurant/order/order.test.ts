@@ -120,6 +120,8 @@ test('the app dies while an order is on its way: the next one looks before it se
   const after = take({ table: [onTable], left: before.kept.at(-1) });
   expect(await after.order.send()).toBe(true);
   expect(after.sent).toHaveLength(0);
+  // And should it die once more, it still knows.
+  expect(after.kept[0]).toMatchObject({ pending: [{ stokaciklamasi: 'Çorba' }] });
 });
 
 test('what stood on the table before is no answer, whoever ordered it', async () => {

@@ -5,7 +5,7 @@ import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
-import { commands } from '../house/commands';
+import { commands, PATIENCE } from '../house/commands';
 import { type House, printerClient } from '../house/house';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
 import { readTable } from '../table/read';
@@ -395,7 +395,7 @@ export class Order {
       ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
     };
     const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
-    return this.world.call(method, { kart }, 'rst');
+    return this.world.call(method, { kart }, 'rst', PATIENCE);
   }
 
   /** Looks whether an order without an answer was stored all the same. */
@@ -441,10 +441,10 @@ export class Order {
   }
 
   private restore({ lines, pending, known }: Typed): void {
-    this.lines.set(lines);
     this.lastId = Math.max(...lines.map(line => line.kalemid));
     this.pending = pending;
     if (pending) this.known = known;
+    this.lines.set(lines);
     this.problem.set(
       pending && this.opening.kind !== 'counter' ? UNSURE : 'Gönderilmemiş sipariş geri getirildi.',
     );

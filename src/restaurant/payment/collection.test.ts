@@ -2,6 +2,7 @@ import type { Outcome } from '@/core/webservice';
 import { testWorld } from '@/framework/form/testing';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
+import type { OrderLine } from '../order/lines';
 import { Collection, type CollectionOpening } from './collection';
 
 const done = (more: Row = {}): Outcome => ({ state: 'done', reply: { code: 200, ...more } });
@@ -27,6 +28,7 @@ function till({ opening, saves = [done()], open = [[]] }: Till = {}) {
         const result = next(open);
         return result ? done({ result }) : unknown;
       }
+      if (method === 'rst_siparis_listele') return done({ result: [{ _key: 5, tumsiparistutari: 145 }] });
       return done({ result: method === 'scf_carikart_listele' ? [{ _key: 4, indirimorani: '10' }] : [] });
     },
   });
@@ -71,6 +73,24 @@ test.each<[string, Till['open'], number, boolean]>([
   await press('NAKİT - TL');
   expect((await collection.save()) || (await collection.save())).toBe(isPaid);
   expect(sent).toHaveLength(times);
+});
+
+test('a sale over the counter without an answer is found by its total, and nothing is sold twice', async () => {
+  const marks: boolean[] = [];
+  const sale = {
+    lines: [{ tutari: '145.00' } as OrderLine],
+    mark: async (isOut: boolean) => void marks.push(isOut),
+  };
+  const opening = { order: undefined, table: undefined, lines: undefined, sale };
+  const first = till({ opening, saves: [unknown] });
+  await first.press('NAKİT - TL');
+  expect(await first.collection.save()).toBe(true);
+  // The app died before the answer: the next try looks before it sells.
+  const later = till({ opening: { ...opening, sale: { ...sale, unanswered: '145.00' } } });
+  await later.press('NAKİT - TL');
+  expect(await later.collection.save()).toBe(true);
+  expect([first.sent.length, later.sent.length]).toEqual([1, 0]);
+  expect(marks).toEqual([true]);
 });
 
 test('with direct payment one tap settles and saves, and a discount alone never does', async () => {

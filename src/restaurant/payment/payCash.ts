@@ -18,6 +18,8 @@ export async function payCash(opening: CollectionOpening, problem: Cell<string>)
     turu: 'P' as const,
     tutar: '0',
   };
+  till.account.set({ _key: opening.info?._key_scf_carikart });
+  till.card.set({ _key: opening.info?._key_ote_poskarti });
   const bill = openBill(till.bill.get().due, [cash]);
   till.bill.set(pay(bill, cash.id, bill.due));
   const isPaid = await till.save();

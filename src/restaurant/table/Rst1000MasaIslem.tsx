@@ -9,6 +9,7 @@ import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { choose } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { PERSONS } from '../house/types';
@@ -132,6 +133,7 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
   const isBusy = useCell(open.isBusy);
   const picked = useCell(open.picked);
   const { house } = open;
+  const isShort = useWindowDimensions().height < 700;
 
   if (picked)
     return (
@@ -171,21 +173,35 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
     ['Hesap İptal', may('06') && !isUnpayable, () => bill(open, false)],
     [`${translate._('Marş')} (${course ?? '-'})`, house.par.courses, () => callCourse(open)],
   ];
+  const offered = entries.filter(([, isShown]) => isShown);
+  // On a short screen the order needs the room.
+  const shown = isShort && offered.length > 5 ? offered.slice(0, 3) : offered;
+  async function more() {
+    const rest = offered.slice(shown.length);
+    const text = await choose({ title: 'İşlemler', options: rest.map(([one]) => [one, one] as const) });
+    await rest.find(([one]) => one === text)?.[2]();
+  }
   return (
     <View style={styles.actions}>
-      {entries
-        .filter(([, isShown]) => isShown)
-        .map(([text, , run, isMain]) => (
-          <NuvButton
-            key={text}
-            text={translate._(text)}
-            testID={text}
-            color={isMain ? colors.ACTIONPOSITIVE : colors.ACTIONBUTTONCOLOR}
-            disabled={isBusy || (text.startsWith(translate._('Marş')) && course === undefined)}
-            style={[styles.action, isMain && styles.main]}
-            onPress={() => void run()}
-          />
-        ))}
+      {shown.map(([text, , run, isMain]) => (
+        <NuvButton
+          key={text}
+          text={translate._(text)}
+          testID={text}
+          color={isMain ? colors.ACTIONPOSITIVE : colors.ACTIONBUTTONCOLOR}
+          disabled={isBusy || (text.startsWith(translate._('Marş')) && course === undefined)}
+          style={[styles.action, isMain && styles.main]}
+          onPress={() => void run()}
+        />
+      ))}
+      {shown.length < offered.length ? (
+        <NuvButton
+          text={translate._('Diğer İşlemler')}
+          disabled={isBusy}
+          style={styles.action}
+          onPress={() => void more()}
+        />
+      ) : null}
     </View>
   );
 }

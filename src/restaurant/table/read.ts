@@ -11,6 +11,6 @@ export async function readTable(io: Io, table: Key, person = 0): Promise<TableLi
     ...(person ? [['kisino', '=', String(person)]] : []),
   ];
   const query = { filters: [], sorts: [], params: { __where: where }, limit: 500, offset: 0 };
-  const outcome = await io.call('rst_masa_siparis_listele', query, 'rst');
+  const outcome = await io.call('rst_masa_siparis_listele', query, 'rst', { ms: 20_000 });
   return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
 }

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-n
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
-import { navigation, useAppeared } from '@/core/navigation';
+import { navigation, useAppeared, useFrontScreen } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
@@ -37,6 +37,7 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   // Raised by every touch: the waiter's time begins anew.
   const [touches, setTouches] = useState(0);
   const isAsking = useLayers().length > 0;
+  const isFront = useFrontScreen() === componentId;
 
   useEffect(() => {
     const close = async (dialog: Promise<unknown>) => {
@@ -54,7 +55,9 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   }, [board, componentId]);
   useAppeared(componentId, () => {
     setTouches(times => times + 1);
-    if (board.stage.get() === 'open') void board.refresh();
+    if (board.stage.get() !== 'open') return;
+    void board.refresh();
+    void board.findUnsent();
   });
   useRepeating(
     () => board.refresh({ silent: true }),
@@ -63,7 +66,9 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   );
 
   const isOpen = stage === 'open';
-  const seconds = isOpen && !isGateShown && board.house.par.waiterGate ? board.house.par.waiterSeconds : 0;
+  // Whoever works at a table isn't interrupted there.
+  const isCounting = isOpen && isFront && !isGateShown;
+  const seconds = isCounting && board.house.par.waiterGate ? board.house.par.waiterSeconds : 0;
   return (
     <View
       style={styles.screen}
@@ -103,6 +108,7 @@ function Halls({ board }: { board: Board }) {
   const place = useCell(board.place);
   const moving = useCell(board.moving);
   const isOld = useCell(board.isOld);
+  const unsent = useCell(board.unsent);
   useCell(board.house.printer);
   const wanted = useCell(board.wanted);
   const { width } = useWindowDimensions();
@@ -155,6 +161,7 @@ function Halls({ board }: { board: Board }) {
             table={table}
             width={cardWidth}
             isMoving={!!moving && sameKey(moving._key, table._key)}
+            isUnsent={unsent.includes(keyText(table._key))}
             isFound={fits(wanted, table)}
             onPress={press}
             onLongPress={hold}

@@ -12,6 +12,8 @@ interface Props {
   width: number;
   isMoving: boolean;
   isFound: boolean;
+  /** An order for it was typed here and isn't in the kitchen. */
+  isUnsent: boolean;
   onPress: (table: Table) => void;
   onLongPress: (table: Table) => void;
 }
@@ -27,6 +29,7 @@ export const TableCard = memo(function TableCard({
   width,
   isMoving,
   isFound,
+  isUnsent,
   onPress,
   onLongPress,
 }: Props) {
@@ -57,15 +60,22 @@ export const TableCard = memo(function TableCard({
         </View>
         <Text style={[styles.number, order && styles.light]}>{table.masano}</Text>
       </View>
+      {isUnsent ? (
+        <Text numberOfLines={1} style={styles.unsent}>
+          {translate._('Gönderilmedi')}
+        </Text>
+      ) : null}
       {order ? (
         <>
-          <Text numberOfLines={1} style={styles.name}>
-            {nameOf(order)}
-          </Text>
+          {nameOf(order) ? (
+            <Text numberOfLines={1} style={styles.name}>
+              {nameOf(order)}
+            </Text>
+          ) : null}
           {amount(advance).gt(0) ? (
             <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${money(advance)} ₺`}</Text>
           ) : null}
-          <Text numberOfLines={1} adjustsFontSizeToFit style={styles.sum}>
+          <Text numberOfLines={1} style={[styles.sum, width < 110 && styles.narrow]}>
             {state}
           </Text>
         </>
@@ -91,12 +101,21 @@ const styles = StyleSheet.create({
   pressed: { opacity: 0.75 },
   head: { flexDirection: 'row', justifyContent: 'space-between' },
   // Five in a row, at most ten.
-  marks: { width: 65, flexDirection: 'row', flexWrap: 'wrap', gap: 3 },
+  marks: { maxWidth: 65, flexShrink: 1, flexDirection: 'row', flexWrap: 'wrap', gap: 3 },
   mark: { width: 10, height: 10, borderRadius: 5, backgroundColor: '#A9B4C0' },
   billed: { backgroundColor: 'orange' },
   number: { fontSize: fonts.FONTSIZEHEADERTEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
   light: { color: colors.TEXTLIGHT },
   name: { fontSize: 13, fontWeight: 'bold', color: colors.TEXTLIGHT },
   advance: { fontSize: 12, fontWeight: 'bold', color: '#FFC46B' },
+  unsent: {
+    marginHorizontal: -8,
+    paddingHorizontal: 8,
+    fontSize: 13,
+    fontWeight: 'bold',
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTERRORBACKGROUND,
+  },
   sum: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  narrow: { fontSize: 13 },
 });

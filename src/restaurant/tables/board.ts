@@ -2,6 +2,7 @@ import { type Key, sameKey } from '@/core/keys';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { commands } from '../house/commands';
+import { kept } from '../house/draft';
 import { type House, readHouse } from '../house/house';
 import type { Hall, Row, Table } from '../house/types';
 import type { Wanted } from './search';
@@ -20,6 +21,8 @@ export class Board {
   readonly moving = new Cell<Table | undefined>(undefined);
   /** What somebody looks for. */
   readonly wanted = new Cell<Wanted | undefined>(undefined);
+  /** Tables whose orders were typed on this device and wait to be sent. */
+  readonly unsent = new Cell<readonly string[]>([]);
   house!: House;
   waiterRecord: Row = {};
   /** Answers can overtake each other: each hall shows the one that was asked for last. */
@@ -40,12 +43,17 @@ export class Board {
     this.halls.set(openHalls(house.halls));
     if (!house.halls.length) return this.stage.set('empty');
     this.isGateShown.set(house.par.waiterGate);
-    await this.refresh();
+    await Promise.all([this.refresh(), this.findUnsent()]);
     this.stage.set('open');
   }
 
   refresh(how: { silent?: boolean; emptied?: Key } = {}): Promise<void> {
     return this.read(this.hall._key, how);
+  }
+
+  async findUnsent(): Promise<void> {
+    const found = await kept.tables();
+    if (String(found) !== String(this.unsent.get())) this.unsent.set(found);
   }
 
   async refreshAll(): Promise<void> {

@@ -1,0 +1,45 @@
+import { dish } from '../house/testing';
+import type { Heading } from '../house/types';
+import { afterMain, findDishes, groupsOf, headingsAt, isShown } from './menu';
+
+const heading = (kodu: string, ustgrup: string, anamenu = 'H', __urunler = [dish(`Ürün ${kodu}`, 10)]) =>
+  ({ _key: Number(kodu.replaceAll('.', '')), kodu, aciklama: kodu, ustgrup, anamenu, __urunler }) as Heading;
+const menu = [
+  heading('1', 'Mutfak', 'E'),
+  heading('1.1', 'Mutfak', 'E'),
+  heading('1.1.1', 'Mutfak'),
+  heading('1.2', 'Mutfak'),
+  heading('2', 'Mutfak'),
+  heading('3', 'Bar'),
+  heading('4', ''),
+];
+const codes = (headings: Heading[]) => headings.map(one => one.kodu).join(' ');
+
+test('a main heading opens its own headings, and closes to the one above', () => {
+  expect(groupsOf(menu)).toEqual(['Mutfak', 'Bar', '']);
+  expect(codes(headingsAt(menu, {}))).toBe('4');
+  const kitchen = { group: 'Mutfak' };
+  expect(codes(headingsAt(menu, kitchen))).toBe('1 2');
+  const first = afterMain(menu, kitchen, menu[0]!);
+  expect(codes(headingsAt(menu, first))).toBe('1 1.1 1.2');
+  const second = afterMain(menu, first, menu[1]!);
+  expect(codes(headingsAt(menu, second))).toBe('1.1 1.1.1');
+  expect(afterMain(menu, second, menu[1]!)).toEqual(first);
+  expect(afterMain(menu, first, menu[0]!)).toEqual({ group: 'Mutfak', main: undefined });
+});
+
+test('dishes are found by Turkish letters, once each, in all groups', () => {
+  const soup = dish('Işkın Çorbası', 90, { _key: 1 });
+  const two = [heading('1', 'A', 'H', [soup]), heading('2', 'B', 'H', [soup, dish('Şiş', 1, { _key: 2 })])];
+  expect(findDishes(two, 'ışk')).toEqual([soup]);
+  expect(findDishes(two, 'çorba ')).toEqual([soup]);
+});
+
+test('a dish without a price is hidden only where the house says so and the branch has none', () => {
+  const free = dish('İkram', 0, { subefiyat_3: 5 });
+  expect([
+    isShown(free, 'fiyat1', 1, false),
+    isShown(free, 'fiyat1', 1, true),
+    isShown(free, 'fiyat1', 3, true),
+  ]).toEqual([true, false, true]);
+});
