@@ -91,6 +91,54 @@ export function priceOf(dish: Dish, price: string, branch: Key): Price {
 export const rateOf = (currencies: readonly Currency[], key: Key): string =>
   currencies.find(one => sameKey(one._key, key))?.kur ?? '0';
 
+interface Wanted extends Price {
+  count: string;
+  rate: string;
+  /** Name of the kind of price. */
+  price: string;
+  waiter: Key;
+  person: string;
+}
+
+export const newLine = (dish: Dish, wanted: Wanted): OrderLine =>
+  priced({
+    kalemid: 0,
+    _key_scf_stokkart: dish._key,
+    stokaciklamasi: dish.aciklama,
+    yiyecekicecek: dish.yiyecekicecek,
+    kdv: String(dish.kdvsatis ?? 0),
+    kdvdurumu: String(dish[wanted.price.replace('fiyat', 'kdvdurumu')] ?? ''),
+    miktar: wanted.count,
+    porsiyon: '1',
+    birimfiyati: wanted.birimfiyati,
+    _key_sis_doviz: wanted._key_sis_doviz,
+    dovizkuru: wanted.rate,
+    indirimorani: '0',
+    indirimtutari: '0',
+    tutari: '0',
+    kdvtutari: '0',
+    _key_rst_garson: wanted.waiter,
+    kisino: wanted.person,
+    siparisgeliszamani: 'N',
+    mars: '0',
+    _key_rst_kampanya: 0,
+    kampanyaadi: '',
+    _key_rst_siparisnotu: [],
+    __cikarilacakurunler: [],
+    digersiparisnotlari: '',
+  });
+
+/** A stock card that stands on no menu, with the prices of its main unit. */
+export function dishOf(card: Row): Dish {
+  const units: Row[] = card.m_birimler ?? [];
+  const unit = units.find(one => String(one.anabirim) === '1') ?? units[0];
+  const currencies = Array.from({ length: 10 }, (_, i) => {
+    const key = unit?.[`_key_sis_doviz${i + 1}`];
+    return key?._key ?? key;
+  });
+  return { ...unit, ...card, _key_sis_doviz_bilgi: currencies } as Dish;
+}
+
 /** The price that a campaign gives, and its discount. A dish without a campaign keeps the line as it is. */
 export function withCampaign(
   line: OrderLine,

@@ -151,6 +151,16 @@ test('a dish without a price asks for it, and without an answer it isn’t order
   expect(given.order.lines.get()).toHaveLength(0);
 });
 
+test('a dish whose price is still being asked for goes out with the others', async () => {
+  const { order, sent } = take({ price: '150' });
+  void order.add(soup);
+  await Promise.resolve();
+  void order.add(dish('Günün Tatlısı', 0));
+  await Promise.resolve();
+  expect(await order.send()).toBe(true);
+  expect(sent[0]).toHaveLength(2);
+});
+
 test('what is refused before it is sent', async () => {
   const empty = take();
   await empty.order.add(soup);
@@ -170,21 +180,25 @@ test('what is refused before it is sent', async () => {
   expect([...empty.sent, ...billed.sent, ...guests.sent]).toEqual([]);
 });
 
+const info = { _key_scf_carikart: 4, _key_ote_poskarti: 0, _key_rst_odenmez: 0, masanotu: '', kisisayisi: 3 };
+const cover = { kuvercinsi: 'K', kuvermiktari: '20', kuveraciklama: 'Küver' };
+
 test('a new table gets its information and its cover after the order, with its key', async () => {
-  const info = {
-    _key_scf_carikart: 4,
-    _key_ote_poskarti: 0,
-    _key_rst_odenmez: 0,
-    masanotu: '',
-    kisisayisi: 3,
-  };
-  const cover = { kuvercinsi: 'K', kuvermiktari: '20', kuveraciklama: 'Küver' };
-  const { order, world } = take({ opening: { info, cover } });
+  const { order, world } = take({ opening: { info, cover }, table: [onTable] });
   await order.add(soup);
   await order.send();
   expect(world.calls.map(call => call.args.params ?? call.method)).toMatchObject([
     'rst_masa_siparis_ekle',
+    { __where: expect.any(Array) },
     { basitsiparisbilgisiekle: true, _key: 77, _key_scf_carikart: 4 },
     { kuveruygula: true, kisisayisi: 3, _key_rst_masa: 21, kuvercinsi: 'K' },
   ]);
+});
+
+test('a table that somebody else has opened meanwhile isn’t charged its cover twice', async () => {
+  const others = [...onTable, tableLine('Küver', 60, { kalemturu: 'K' })];
+  const { order, world } = take({ opening: { info, cover }, table: [others] });
+  await order.add(soup);
+  await order.send();
+  expect(world.calls.filter(call => call.method === 'rst_menu_getir')).toEqual([]);
 });

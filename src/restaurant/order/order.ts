@@ -1,27 +1,23 @@
-import { data } from '@/core/data';
-import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
-import type { Outcome } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
-import { commands, PATIENCE } from '../house/commands';
-import { type House, printerClient } from '../house/house';
-import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
-import { readTable } from '../table/read';
+import type { House } from '../house/house';
+import type { CoverCharge, Dish, Hall, Row, Table, TableInfo } from '../house/types';
+import { Kitchen } from './kitchen';
 import {
   type Campaign,
-  hasArrived,
+  dishOf,
+  newLine,
   type OrderLine,
   priced,
   priceOf,
   rateOf,
-  sent,
   toSend,
   totalOf,
   withCampaign,
 } from './lines';
-import { findSale } from './sales';
 
 export interface OrderOpening {
   house: House;
@@ -97,12 +93,13 @@ export class Order {
   private lastId = -1;
   /** Sent without an answer. */
   private pending?: readonly OrderLine[];
-  /** What stood on the table before: whatever is new afterwards can be this order's. */
-  private known?: readonly Key[];
+  /** So many lines are in the kitchen. */
+  private stored = 0;
+  private readonly kitchen: Kitchen;
   /** What an earlier visit has left is back. */
   private readonly back: Promise<void>;
   /** And what stands on the table is known. */
-  private readonly opened: Promise<void>;
+  private readonly opened: Promise<boolean>;
   private readonly pricing = new Set<Promise<unknown>>();
 
   constructor(
@@ -111,14 +108,12 @@ export class Order {
     private readonly questions: Questions,
   ) {
     const { house, kind, table, info } = opening;
+    this.kitchen = new Kitchen(opening, world, questions.isThisOne);
     this.lines.watch(() => void questions.keep(this.typed));
-    if (!table?.order) this.known = [];
     this.back = questions.left().then(typed => {
       if (typed?.lines.length) this.restore(typed);
     });
-    this.opened = this.back.then(async () => {
-      if (!this.known) await this.look();
-    });
+    this.opened = this.back.then(this.kitchen.isReady);
     const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
     this.choices = new Cell<Choices>({
       waiter: house.waiter.get(),
@@ -130,19 +125,8 @@ export class Order {
     });
   }
 
-  /** The table's lines; undefined when nobody answered. */
-  private async look(): Promise<TableLine[] | undefined> {
-    const there = await readTable(this.world, this.opening.table!._key);
-    if (there) this.known = there.map(line => line._key);
-    return there;
-  }
-
   get isLocked(): boolean {
     return this.state.get() !== 'typing';
-  }
-
-  get isNewTable(): boolean {
-    return this.opening.kind === 'table' && !this.opening.table?.order;
   }
 
   choose(change: Partial<Choices>): void {
@@ -169,8 +153,17 @@ export class Order {
     this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
   }
 
+  /** Nothing goes out before this is done. */
+  private first<T>(work: Promise<T>): Promise<T> {
+    this.pricing.add(work);
+    void work.finally(() => this.pricing.delete(work));
+    return work;
+  }
+
   /** Puts a dish on the order. Answers its line; undefined when there is none. */
-  async add(dish: Dish): Promise<OrderLine | undefined> {
+  add = (dish: Dish): Promise<OrderLine | undefined> => this.first(this.take(dish));
+
+  private async take(dish: Dish): Promise<OrderLine | undefined> {
     await this.back;
     const { house, hall, table } = this.opening;
     const { currencies, par } = house;
@@ -187,31 +180,12 @@ export class Order {
       this.world.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
       return undefined;
     }
-    const line = priced({
-      kalemid: 0,
-      _key_scf_stokkart: dish._key,
-      stokaciklamasi: dish.aciklama,
-      yiyecekicecek: dish.yiyecekicecek,
-      kdv: String(dish.kdvsatis ?? 0),
-      kdvdurumu: String(dish[chosen.price.replace('fiyat', 'kdvdurumu')] ?? ''),
-      miktar: this.count.get(),
-      porsiyon: '1',
-      birimfiyati: price.birimfiyati,
+    const line = newLine(dish, {
+      ...chosen,
+      ...price,
       _key_sis_doviz: currency,
-      dovizkuru: rate,
-      indirimorani: '0',
-      indirimtutari: '0',
-      tutari: '0',
-      kdvtutari: '0',
-      _key_rst_garson: chosen.waiter,
-      kisino: chosen.person,
-      siparisgeliszamani: 'N',
-      mars: '0',
-      _key_rst_kampanya: 0,
-      kampanyaadi: '',
-      _key_rst_siparisnotu: [],
-      __cikarilacakurunler: [],
-      digersiparisnotlari: '',
+      rate,
+      count: this.count.get(),
     });
     this.count.set('1');
     if (hasKey(chosen.currency)) this.choose({ currency: '' });
@@ -253,10 +227,13 @@ export class Order {
     const { currencies } = this.opening.house;
     const found = this.campaign(dish).then(campaign => {
       const line = this.lines.get().find(one => one.kalemid === kalemid);
-      if (line && campaign) this.change(kalemid, withCampaign(line, dish, campaign, currencies));
+      if (!line || !campaign) return;
+      const offered = withCampaign(line, dish, campaign, currencies);
+      // Somebody has made it a treat meanwhile.
+      const isTreat = amount(line.indirimorani).eq(100);
+      this.change(kalemid, isTreat ? { ...offered, indirimorani: '100' } : offered);
     });
-    this.pricing.add(found);
-    void found.finally(() => this.pricing.delete(found));
+    void this.first(found);
   }
 
   /** A scanned dish: one more of it if it stands there, else a new line. Tells whether the code was known. */
@@ -273,13 +250,7 @@ export class Order {
     const listed = this.opening.house.menu
       .flatMap(heading => heading.__urunler)
       .find(dish => sameKey(dish._key, card._key));
-    const unit: Row =
-      card.m_birimler?.find((one: Row) => String(one.anabirim) === '1') ?? card.m_birimler?.[0];
-    const currencies = Array.from({ length: 10 }, (_, i) => {
-      const key = unit?.[`_key_sis_doviz${i + 1}`];
-      return key?._key ?? key;
-    });
-    await this.add(listed ?? ({ ...unit, ...card, _key_sis_doviz_bilgi: currencies } as Dish));
+    await this.add(listed ?? dishOf(card));
     return true;
   }
 
@@ -294,7 +265,7 @@ export class Order {
 
   /** Lines that can be sent or paid, with their final prices; undefined when something is in the way. */
   async ready(): Promise<OrderLine[] | undefined> {
-    await Promise.allSettled(this.pricing);
+    while (this.pricing.size) await Promise.allSettled(this.pricing);
     const lines = toSend(this.lines.get());
     const refusal = this.refusal(lines);
     if (refusal) this.world.say(refusal, 'Warning');
@@ -310,7 +281,7 @@ export class Order {
     try {
       await this.opened;
       // What may have arrived is looked for before it goes out again.
-      const earlier = this.pending && (await this.find(this.pending));
+      const earlier = this.pending && (await this.kitchen.find(this.pending));
       if (earlier === 'unknown') {
         end = 'unsure';
         return this.stop(UNSURE);
@@ -321,12 +292,11 @@ export class Order {
       }
       const lines = await this.ready();
       if (!lines) return false;
-      // Without it nobody could tell later whether this order has arrived.
-      if (!this.known && !(await this.look())) return this.stop('Bağlantı yok, sipariş gönderilmedi.');
+      if (!(await this.kitchen.isReady())) return this.stop('Bağlantı yok, sipariş gönderilmedi.');
       // From here on the app may die: then the next one knows that this was on its way.
       this.pending = lines;
       await this.questions.keep(this.typed);
-      const outcome = await this.store(lines);
+      const outcome = await this.kitchen.store(lines, this.choices.get());
       if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) {
         this.pending = undefined;
         await this.questions.keep(this.typed);
@@ -337,7 +307,7 @@ export class Order {
       }
       if (outcome.state === 'refused') return this.stop(outcome.reasons.join('\n'));
       if (outcome.unsent) return this.stop('Bağlantı yok, sipariş gönderilmedi.');
-      const found = await this.find(lines);
+      const found = await this.kitchen.find(lines);
       if (found === 'none') return this.stop('Sipariş mutfağa ulaşmadı. Tekrar gönderebilirsiniz.');
       if (found !== 'unknown') return await this.finish(found.order);
       end = 'unsure';
@@ -350,6 +320,7 @@ export class Order {
   /** What was sent without an answer is in the kitchen: only what was added since is left. */
   private settle(): void {
     const there = this.pending ?? [];
+    this.stored += there.length;
     this.pending = undefined;
     this.lines.set(this.lines.get().filter(line => !there.some(one => one.kalemid === line.kalemid)));
     this.world.say('Önceki gönderim mutfağa ulaşmış.', 'Success');
@@ -367,10 +338,18 @@ export class Order {
     };
   }
 
+  /** All of it is stored. */
   sold(): void {
     this.pending = undefined;
     this.problem.set('');
     this.lines.set([]);
+  }
+
+  private async finish(order: Key): Promise<true> {
+    this.stored += toSend(this.lines.get()).length;
+    this.sold();
+    await this.kitchen.complete(order, this.stored, this.choices.get());
+    return true;
   }
 
   private stop(problem: string): false {
@@ -378,72 +357,16 @@ export class Order {
     return false;
   }
 
-  private store(lines: readonly OrderLine[]): Promise<Outcome> {
-    const { house, hall, table, kind } = this.opening;
-    const { guests, unpayable } = this.choices.get();
-    const isUnpayable = kind === 'unpayable';
-    const kart = {
-      // The kitchen reads them in the order in which they were said.
-      __siparisler: lines.map(sent).reverse(),
-      _key_rst_salon: hall._key,
-      _key_rst_masa: table?._key ?? 0,
-      kisisayisi: isUnpayable ? 1 : Number(guests),
-      kullaniciyatanimlisube: data.ontanimli_sube_key,
-      fromMobile: true,
-      printFromMobile: true,
-      printerClient: printerClient(house),
-      ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
-    };
-    const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
-    return this.world.call(method, { kart }, 'rst', PATIENCE);
-  }
-
-  /** Looks whether an order without an answer was stored all the same. */
-  private async find(lines: readonly OrderLine[]): Promise<{ order: Key } | 'none' | 'unknown'> {
-    const { kind } = this.opening;
-    if (kind !== 'table') {
-      const sought = await findSale(this.world, 'O', totalOf(lines), this.questions.isThisOne);
-      return sought === 'found' ? { order: 0 } : sought;
-    }
-    const before = this.known ?? [];
-    const there = await this.look();
-    if (!there) return 'unknown';
-    const arrived = hasArrived(lines, there, before);
-    return arrived ? { order: there.at(-1)!._key_rst_siparis } : 'none';
-  }
-
-  /** The order is in the kitchen. What belongs to a new table follows; a failure there is told, and harms nothing. */
-  private async finish(order: Key): Promise<true> {
-    const { info, cover, table } = this.opening;
-    const { guests, waiter } = this.choices.get();
-    this.pending = undefined;
-    this.lines.set([]);
-    if (!this.isNewTable) return true;
-    const { inform, cover: charge } = commands(this.world);
-    const failed: string[] = [];
-    if (info && (await inform(order, info)).state !== 'done') failed.push('masa bilgisi');
-    if (cover) {
-      const args = {
-        _key_rst_masa: table!._key,
-        _key_rst_garson: keyNumber(waiter),
-        kisisayisi: Number(guests),
-      };
-      if ((await charge({ ...cover, ...args })).state !== 'done') failed.push('küver');
-    }
-    if (failed.length) this.world.say(`Sipariş mutfakta, ${failed.join(' ve ')} kaydedilemedi.`, 'Warning');
-    return true;
-  }
-
   /** What is kept of it on the device. */
   get typed(): Typed | undefined {
     const lines = this.lines.get();
-    return lines.length ? { lines, pending: this.pending, known: this.known } : undefined;
+    return lines.length ? { lines, pending: this.pending, known: this.kitchen.known } : undefined;
   }
 
   private restore({ lines, pending, known }: Typed): void {
     this.lastId = Math.max(...lines.map(line => line.kalemid));
     this.pending = pending;
-    if (pending) this.known = known;
+    if (pending) this.kitchen.known = known;
     this.lines.set(lines);
     this.problem.set(
       pending && this.opening.kind !== 'counter' ? UNSURE : 'Gönderilmemiş sipariş geri getirildi.',
