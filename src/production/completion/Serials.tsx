@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
+import { ScreenId, useFrontScreen } from '@/core/navigation';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
@@ -67,6 +68,7 @@ function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => 
   const [queue] = useState(
     () => new ScanQueue((_, [entry]) => take(open, String(entry!.no), String(entry!.miktar ?? '1')), true),
   );
+  const front = useFrontScreen();
   const entries = useCell(open.serials);
   const order = useCell(open.order);
   const lines: Values[] = order.__kalemlerIsEmri ?? open.values;
@@ -102,7 +104,10 @@ function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => 
             </View>
           );
         })}
-      <BarcodeBar queue={queue} modes={[MODE]} definitions={false} />
+      {/* A hand scanner types here at once, as it does on a screen. */}
+      <ScreenId value={front}>
+        <BarcodeBar queue={queue} modes={[MODE]} definitions={false} />
+      </ScreenId>
       {entries.map((one, at) => (
         <View key={`${one.numarasi} ${at}`} style={styles.row}>
           <Text style={styles.text}>{one.numarasi}</Text>

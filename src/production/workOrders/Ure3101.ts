@@ -52,7 +52,7 @@ const store: Write = async (body, f, send) => {
   if (now.state !== 'done') return now.state === 'unknown' ? { ...now, unsent: true } : now;
   const recorded = recordedOn((now.reply.result as Values)?.[LINES] ?? []);
   const lines = f.lines(LINES).map((line, at) => {
-    const { $kayitli: _, ...quantities } = recorded(line, at) ?? {};
+    const { $kayitli: _, ...quantities } = recorded(line) ?? {};
     return { ...body[LINES][at], ...quantities };
   });
   return send('ure_is_emri_guncelle', { kart: { ...body, [LINES]: lines } });

@@ -43,8 +43,8 @@ const materialOf = (line: Values): Material => ({
 });
 
 /** What others, and this user just now, have recorded. What stands typed in the form and isn't saved yet stays. */
-export const recordedOn = (fresh: Values[]) => (line: Values, at: number) => {
-  const now = fresh.find(one => String(one._key) === String(line._key)) ?? fresh[at];
+export const recordedOn = (fresh: Values[]) => (line: Values) => {
+  const now = fresh.find(one => String(one._key) === String(line._key));
   const typed = !amount(line.miktar_gercek).eq(amount(line.$kayitli));
   if (!now || typed) return undefined;
   const { miktar_gercek, anamiktar_gercek } = now;

@@ -1,0 +1,178 @@
+import { Platform } from 'react-native';
+import { showDay, today } from '@/core/days';
+import { hasKey, keyText, sameKey } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
+import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
+import type { Form, Io, Values } from '@/framework/form/types';
+import { whole } from './weigh';
+
+export const TABLE = 'ure_is_emri_operator_hareket';
+export const REPORT = 'ure3110a';
+/** An iPhone reaches no character printer. */
+export const PRINTS = Platform.OS !== 'ios';
+const PRODUCT = '1';
+export const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
+/** What this page asks for itself. Whatever else a company has added stands on a page of its own. */
+const OWN = new Set([
+  ...['sarf', 'fire', 'yan'].map(way => `_key_scf_stokkart_${way}`),
+  ...`_key_ure_is_emri _key_ure_operator aciklama durum hareketkodu miktar saat tarih turu stokaciklama
+    miktar_terazi`.split(/\s+/),
+  BEFORE,
+]);
+const NOW: Record<string, string> = {
+  '1': 'Şimdi Üretilen',
+  '2': 'Şimdiki Sarf',
+  '3': 'Şimdiki Fire',
+  '4': 'Şimdiki Yan Çıkış',
+};
+const STATES: [string, string][] = [
+  ['1', 'Hareket görebilir!'],
+  ['2', 'Tamamlandı'],
+];
+
+const series = {
+  table_name: TABLE,
+  column_name: 'hareketkodu',
+  template_type: '',
+  statu: 1,
+  filters: [],
+  kasakey: 0,
+  subekey: 0,
+  depokey: 0,
+  kategori: '',
+  efaturasenaryosu: '',
+};
+
+export const kindOf = ({ opener }: Pick<Form, 'opener'>): string => String(opener.urunTur);
+export const materialsOf = (f: Pick<Form, 'opener'>): Values[] => f.opener.mKalem ?? [];
+export const linesOf = (f: Pick<Form, 'opener'>) =>
+  materialsOf(f).filter(one => String(one.kalemturu) === kindOf(f));
+export const chosenLine = (f: Form): Values | undefined =>
+  linesOf(f).find(one => sameKey(one.stokKey, f.v.$malzeme)) ?? linesOf(f)[0];
+
+const rows = (
+  io: Io,
+  method: string,
+  filters: Values[] = [],
+  module = 'ure',
+): Promise<Values[] | undefined> =>
+  io.call(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, module);
+const equals = (name: string, value: unknown) => ({ field: name, operator: '=', value });
+
+const before = (move: Values): string =>
+  [
+    move.hareketkodu,
+    `${showNumber(whole(move.miktar))} (bağlı ${showNumber(whole(move.miktar_bagimli))})`,
+    STATES.find(([state]) => state === String(move.durum))?.[1],
+    showDay(move.tarih),
+    move.operatoradi,
+    move.aciklama,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+
+/** Fields that only this company has. */
+function extraPage(pages: Page[] | undefined): Page[] {
+  const fields = (pages ?? [])
+    .flatMap(one => one.alanlar)
+    .filter(
+      ({ fieldname }) => !OWN.has(valueName(fieldname)) && !valueName(fieldname).startsWith('baslangic'),
+    );
+  return fields.length ? [page('Dinamik', fields)] : [];
+}
+
+/** The page and all that can be chosen on it: read at once, so that it stands there complete. */
+export async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
+  const of = { opener };
+  const kind = kindOf(of);
+  const isProduct = kind === PRODUCT;
+  const own = (name: string, title: string, type = 'text', more: Partial<FieldDefinition> = {}) =>
+    field(`${TABLE}.${name}`, title, type, more);
+  const fixed = { readonly: true };
+  const combo = (name: string, title: string, choices: unknown[][], more: Partial<FieldDefinition> = {}) =>
+    own(name, title, 'combo', { widgetinit: choices as any, ...more });
+
+  const [template, operators, moves, designs, number] = await Promise.all([
+    io.call('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} }, 'sis'),
+    rows(
+      io,
+      'ure_operator_listele',
+      opener.operatorKodu ? [equals('operatorkodu', opener.operatorKodu)] : [],
+    ),
+    hasKey(opener.isEmriKey) && isProduct
+      ? rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', opener.isEmriKey)])
+      : undefined,
+    PRINTS
+      ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')], 'rpr')
+      : undefined,
+    // A code that nobody may type is drawn all the same.
+    io.call('sis_numara_getir', { ...series, tarih: today(), on_eki: '' }, 'sis'),
+  ]);
+  const operator = operators?.find(one => String(one.operatorkodu) === String(opener.operatorKodu));
+  const containers = materialsOf(of).filter(
+    (one, at, all) => one.dara === 'E' && all.findIndex(other => sameKey(other.stokKey, one.stokKey)) === at,
+  );
+
+  return [
+    page('Genel', [
+      own('$urun', 'Ana Ürün', 'text', {
+        ...fixed,
+        default: [opener.stokkartKodu, opener.stokAciklama].filter(Boolean).join(' - '),
+      }),
+      ...(isProduct
+        ? []
+        : [
+            combo(
+              '$malzeme',
+              'Malzeme',
+              linesOf(of).map(one => [one.stokKey, `${one.stokkartkodu}-${one.aciklama}`]),
+            ),
+          ]),
+      own('$planlanan', 'Planlanan', 'text', fixed),
+      own('$onceki', isProduct ? 'Önceki Üretilen' : 'Miktar', 'text', fixed),
+      own('miktar_terazi', 'Terazi', 'numeric'),
+      combo('_key_scf_stokkart_dara', 'Dara', [
+        ['', 'Yok'],
+        ...containers.map(one => [one.stokKey, one.aciklama]),
+      ]),
+      own('miktar', NOW[kind] ?? 'Miktar', 'numeric', { default: opener.miktar }),
+      ...(moves
+        ? [
+            combo(BEFORE, 'Ön Bağlantı Operator Hareketi', [
+              ['0', 'Yok'],
+              ...moves.map(one => [keyText(one._key), before(one)]),
+            ]),
+          ]
+        : []),
+      combo(
+        '_key_ure_operator',
+        'Operator',
+        operator ? [[operator._key, `${operator.operatorkodu}-${operator.adi}`]] : [],
+        { ...fixed, default: operator?._key },
+      ),
+      combo('durum', 'Durum', STATES),
+      own('aciklama', 'Açıklama', 'text', { default: opener.aciklama }),
+      own('baslangictarihi', 'Hareket Baş.Tarihi', 'date'),
+      own('baslangicsaati', 'Hareket Baş.Saati', 'time'),
+      own('tarih', 'Hareket Bit.Tarihi', 'date'),
+      own('saat', 'Hareket Bit.Saati', 'time'),
+      own('hareketkodu', 'Hareket Kodu', 'keyedit', {
+        statu: 1,
+        templateType: '',
+        default: number?.kod,
+      }),
+      ...(PRINTS
+        ? [
+            combo(
+              '$tasarim',
+              'Tasarım',
+              (designs ?? []).map(one => [one._key, `${one.tasarimsekli}-${one.tasarimadi}`]),
+            ),
+          ]
+        : []),
+      // What the rules know of the movements that this one may follow.
+      own('$hareketler', '', 'text', { show: false, default: moves as any }),
+    ]),
+    ...extraPage(template),
+  ];
+}
