@@ -37,9 +37,9 @@ export const movesFrom = (state: unknown): [to: string, text: string][] =>
     state && from.includes(String(state)) ? [[to, text] as [string, string]] : [],
   );
 
-/** Of the record, as the list has shown it; a link from elsewhere may not know it. */
 const KEY = 'changedurum_';
 
+/** They follow the state that the list has shown; a link from elsewhere may not know it. */
 export const stateActions: Action[] = moves.map(([to, text, from]) => ({
   key: KEY + to,
   text,

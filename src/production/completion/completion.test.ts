@@ -1,9 +1,7 @@
-import { parseJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
 import { saveInTest, testWorld } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { writeJson } from '../../../demo-server/json.ts';
-import { createWorld } from '../../../demo-server/world.ts';
+import { company } from '../testing';
 import { changed, fillFromPlan, scaleToMade } from './lines';
 import { OpenOrder } from './openOrder';
 import { Ure3201KalemiDetay } from './Ure3201KalemiDetay';
@@ -61,19 +59,8 @@ describe('quantities in the line and in the main unit', () => {
 describe('an order is completed with what was saved', () => {
   /** Answers of the demo company, but for calls that the test spoils. */
   function setup(code: string, spoil: (method: string, answer: () => Outcome) => Outcome | undefined) {
-    const company = createWorld();
-    const session_id = company.answer('login', { username: 'demo', password: 'demo' }).msg;
-    const send = (method: string, args: Values): Outcome => {
-      const given = company.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
-      const reply: any = parseJson(writeJson(given));
-      return Number(reply.code) === 200
-        ? { state: 'done', reply }
-        : { state: 'refused', reply, reasons: [String(reply.msg)] };
-    };
-    const find = (): Values => {
-      const { reply } = send('ure_is_emri_listele', { limit: 50 }) as { reply: any };
-      return reply.result.find((row: Values) => row.isemrikodu === code);
-    };
+    const { send, work } = company();
+    const find = () => work(code);
     const world = testWorld({
       server: (method, args) => spoil(method, () => send(method, args)) ?? send(method, args),
     });

@@ -3,6 +3,7 @@ import { OpenForm } from '@/framework/form/open';
 import { lineScreen, type Surroundings, saveInTest, testWorld } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Ure3111 } from '../movements/Ure3111';
+import { company } from '../testing';
 import { Ure3101, Ure3101IsEmriKalemleri } from './Ure3101';
 
 const KEY = '9223365439785136999';
@@ -78,6 +79,19 @@ test('all of a line goes back: keys as keys, empty texts as they are, no bookkee
     ozelalan1_gercek: '3',
     ozelalan2_gercek: '',
   });
+});
+
+test('opened and saved unchanged, the record stays as it was', async () => {
+  const { send, result, work } = company();
+  const data = work('IE-001');
+  const stored = () => {
+    const { _date, ...record } = result('ure_is_emri_getir', { key: data._key });
+    return record;
+  };
+  const before = stored();
+  const { closed } = await saveInTest(Ure3101.def, { mod: 'Modify', data }, { server: send });
+  expect(closed).toBeTruthy();
+  expect(stored()).toEqual(before);
 });
 
 test('what others have recorded meanwhile is not undone', async () => {
