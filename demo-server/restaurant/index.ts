@@ -1,7 +1,8 @@
 /** A restaurant of three halls beside the hotel: its guests can have their dinner put on the room. */
 import { type Area, type Db, decimal, type Row } from '../core.ts';
 import { seedRestaurant } from './house.ts';
-import { linesOf, newOrder, openOrders, orders } from './orders.ts';
+import { dishLine, newOrder, openOrders, total } from './lines.ts';
+import { linesOf, orders } from './orders.ts';
 
 /** Three tables are taken when the evening begins. */
 function seedOrders(db: Db) {
@@ -22,38 +23,19 @@ function seedOrders(db: Db) {
       kisisayisi,
       ...more,
     });
-    for (const [i, name] of names.split('|').entries()) {
+    order.m_kalemler = names.split('|').map((name, i) => {
       const card = dish(name);
-      const { fiyat1: birimfiyati } = card.m_birimler[0];
-      order.m_kalemler.push(
-        db.remember({
-          _key: 0n,
-          kalemturu: 'S',
-          stokadi: name,
-          miktar: decimal(i ? 2 : 1),
-          porsiyon: decimal(1),
-          dovizkuru: decimal(1),
-          birimfiyati,
-          tutari: decimal(Number(birimfiyati) * (i ? 2 : 1)),
-          indirimorani: decimal(0),
-          kisino: String(1 + (i % kisisayisi)),
-          mars: String(Math.min(i, 2)),
-          siparisgeliszamani: 'N',
-          onodemebilgi: '',
-          odemealindi: 'H',
-          _key_sis_doviz: card.m_birimler[0]._key_sis_doviz1,
-          _key_scf_stokkart: card._key,
-          _key_rst_siparis_kalemi_bagli: 0n,
-          _key_rst_siparisnotu: [],
-          ...Object.fromEntries(
-            Array.from({ length: 10 }, (_, n) => [`fiyat${n + 1}`, card.m_birimler[0][`fiyat${n + 1}`]]),
-          ),
-        }),
-      );
-    }
-    order.tumsiparistutari = decimal(
-      order.m_kalemler.reduce((all: number, line: Row) => all + Number(line.tutari), 0),
-    );
+      const { fiyat1: birimfiyati, _key_sis_doviz1: _key_sis_doviz } = card.m_birimler[0];
+      return dishLine(db, card, {
+        birimfiyati,
+        _key_sis_doviz,
+        _key_rst_garson: waiter._key,
+        miktar: decimal(i ? 2 : 1),
+        kisino: String(1 + (i % kisisayisi)),
+        mars: String(Math.min(i, 2)),
+      });
+    });
+    total(order);
   }
 }
 

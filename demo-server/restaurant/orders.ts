@@ -1,34 +1,24 @@
 /** Open tables: what was ordered, who pays, and what became of it. */
-import {
-  type Ctx,
-  type Db,
-  decimal,
-  type Method,
-  type Reply,
-  type Row,
-  refuse,
-  TL_KEY,
-  timeText,
-} from '../core.ts';
+import { type Ctx, type Db, decimal, type Method, type Reply, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
-
-const money = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
-const sum = (lines: Row[]) => lines.reduce((total, line) => total + Number(line.tutari), 0);
-export const persons = Array.from({ length: 10 }, (_, i) => i + 1);
-
-/** Lines that nobody has paid yet. */
-export const unpaid = (order: Row): Row[] => order.m_kalemler.filter((line: Row) => line.odemealindi === 'H');
-const owed = (order: Row, person = 0) =>
-  sum(unpaid(order).filter(line => !person || Number(line.kisino) === person));
-
-export const openOrders = (db: Db): Row[] => db.table('rst_siparis').filter(order => order.durum === 'A');
-const openOrder = (db: Db, table: unknown): Row | undefined =>
-  openOrders(db).find(order => order._key_rst_masa && order._key_rst_masa === keyOf(table));
-const wantedOrder = (db: Db, table: unknown): Row =>
-  openOrder(db, table) ??
-  (() => {
-    throw refuse('Masada açık sipariş yok.');
-  })();
+import {
+  closeIfEmpty,
+  line,
+  money,
+  newOrder,
+  openOrder,
+  openOrders,
+  owed,
+  persons,
+  priced,
+  received,
+  sum,
+  total,
+  unpaid,
+  wantedLines,
+  wantedOrder,
+} from './lines.ts';
+import { till } from './till.ts';
 
 function marks(order: Row): Row {
   const lines = unpaid(order);
@@ -73,96 +63,6 @@ export const linesOf = (db: Db, order: Row): Row[] =>
     dovizadi: db.find(line._key_sis_doviz)?.adi ?? 'TL',
   }));
 
-const line = (db: Db, values: Row): Row =>
-  db.remember({
-    _key: 0n,
-    kalemturu: 'S',
-    stokadi: '',
-    miktar: decimal(1),
-    birimfiyati: decimal(0),
-    indirimorani: decimal(0),
-    porsiyon: decimal(1),
-    dovizkuru: decimal(1),
-    _key_sis_doviz: TL_KEY,
-    _key_scf_stokkart: 0n,
-    _key_rst_siparisnotu: [],
-    __cikarilacakurunler: [],
-    digersiparisnotlari: '',
-    _key_rst_siparis_kalemi_bagli: 0n,
-    kisino: '1',
-    mars: '0',
-    siparisgeliszamani: 'N',
-    onodemebilgi: '',
-    odemealindi: 'H',
-    ...values,
-  });
-
-function priced(one: Row): Row {
-  const base = Number(one.birimfiyati) * Number(one.miktar) * Number(one.porsiyon) * Number(one.dovizkuru);
-  one.tutari = money(base * (1 - Number(one.indirimorani) / 100));
-  return one;
-}
-
-function received(db: Db, kart: Row): Row[] {
-  const lines = kart.__siparisler ?? [];
-  if (!lines.length) throw refuse('Siparişte ürün yok.');
-  return lines.map((sent: Row) => {
-    const dish = db.find(sent._key_scf_stokkart);
-    if (!dish) throw refuse('Siparişteki ürün bulunamadı.');
-    const prices = Object.fromEntries(persons.map(n => [`fiyat${n}`, dish.m_birimler[0][`fiyat${n}`]]));
-    const { kalemid, stokaciklamasi, ...kept } = sent;
-    return priced(
-      line(db, {
-        ...prices,
-        ...kept,
-        _key: 0n,
-        _key_scf_stokkart: dish._key,
-        _key_sis_doviz: keyOf(sent._key_sis_doviz) || TL_KEY,
-        _key_rst_garson: keyOf(sent._key_rst_garson),
-        stokadi: dish.aciklama,
-        ...Object.fromEntries(
-          ['miktar', 'birimfiyati', 'indirimorani', 'porsiyon', 'dovizkuru'].map(name => [
-            name,
-            decimal(sent[name]),
-          ]),
-        ),
-      }),
-    );
-  });
-}
-
-export function newOrder({ db, now, today }: Pick<Ctx, 'db' | 'now' | 'today'>, values: Row): Row {
-  const number = db.table('rst_siparis').length + 1;
-  return db.add('rst_siparis', {
-    fisno: `RST${String(number).padStart(6, '0')}`,
-    tarih: today(),
-    saat: timeText(now()),
-    sonsiparissaati: timeText(now()),
-    sonsiparistarihi: today(),
-    siparisturu: 'M',
-    durum: 'A',
-    _key_rst_salon: 0n,
-    _key_rst_masa: 0n,
-    _key_rst_garson: 0n,
-    _key_scf_carikart: 0n,
-    _key_ote_poskarti: 0n,
-    _key_rst_odenmez: 0n,
-    kisisayisi: 1,
-    masanotu: '',
-    sonyazdirilanmars: '-1',
-    nakitodenen: decimal(0),
-    tumsiparistutari: decimal(0),
-    hesap: [],
-    m_kalemler: [],
-    ...values,
-  });
-}
-
-/** The whole order, paid or not. */
-function total(order: Row): void {
-  order.tumsiparistutari = money(sum(order.m_kalemler.filter((one: Row) => one.kalemturu !== 'O')));
-}
-
 function addLines(order: Row, lines: Row[], ctx: Ctx): Reply {
   order.m_kalemler.push(...lines);
   order.sonsiparissaati = timeText(ctx.now());
@@ -182,17 +82,6 @@ function cover(params: Row, ctx: Ctx): Reply {
         : each;
   const values = { kalemturu: 'K', stokadi: params.kuveraciklama || 'Küver', birimfiyati: money(amount) };
   return addLines(order, [priced(line(ctx.db, values))], ctx);
-}
-
-const wantedLines = (order: Row, keys: unknown[]): Row[] =>
-  keys.map(key => {
-    const found = unpaid(order).find(one => one._key === keyOf(key));
-    if (!found) throw refuse('Satır bulunamadı, masa bu arada değişmiş.');
-    return found;
-  });
-
-function closeIfEmpty(order: Row): void {
-  if (!unpaid(order).length) order.durum = 'K';
 }
 
 function move(params: Row, ctx: Ctx): Reply {
@@ -337,76 +226,8 @@ const commands: [name: string, run: (params: Row, ctx: Ctx) => Reply][] = [
   ],
 ];
 
-/** How money came in: a payment as the client names its kinds. */
-function settle(order: Row, paying: Row, ctx: Ctx): void {
-  const { db } = ctx;
-  const person = Number(paying.secilikisi) || 0;
-  const worth = (one: Row) => Number(one.tutar) * Number(one.dovizkuru || 1);
-  const payments: Row[] = paying._odemeler.filter((one: Row) => Number(one.tutar));
-  const counted = payments.filter(one => one.turu !== 'B');
-  const paid = counted.reduce((all, one) => all + worth(one), 0);
-  const inAdvance = paying.onodeme === true;
-  const due = order._key_rst_odenmez ? 0 : owed(order, person);
-  if (inAdvance ? paid <= 0 || paid > owed(order) + 0.005 : Math.abs(paid - due) > 0.005)
-    throw refuse(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
-  const card = db.find(paying._key_ote_poskarti);
-  const account = db.find(paying._key_scf_carikart);
-  if (payments.some(one => one.turu === 'O') && !card) throw refuse('Oda kredisi için pos kartı seçilmeli.');
-  if (payments.some(one => one.turu === 'A') && !account)
-    throw refuse('Açık hesap için cari kart seçilmeli.');
-
-  const when = { tarih: ctx.today(), saat: timeText(ctx.now()) };
-  for (const one of payments)
-    db.add('rst_tahsilat', {
-      ...when,
-      ...one,
-      fisno: order.fisno,
-      _key_rst_siparis: order._key,
-      _key_scf_kasakart: one.turu === 'P' || one.turu === 'B' ? keyOf(paying._key_scf_kasa) : 0n,
-      _key_scf_carikart: one.turu === 'A' ? account!._key : 0n,
-      tutar: money(worth(one)),
-    });
-  const onRoom = payments.filter(one => one.turu === 'O').reduce((all, one) => all + worth(one), 0);
-  if (onRoom)
-    db.add('ote_folyoislem', {
-      ...structuredClone(db.table('ote_folyoislem')[0]),
-      ...when,
-      _key: 0n,
-      fisno: `FLY-${order.fisno}`,
-      turu: 'F',
-      odemeturu: 'E',
-      _key_ote_poskarti: card!._key,
-      _key_ote_rezervasyonkarti: card!._key_ote_rezervasyonkarti,
-      _key_ote_departman: db.table('ote_departman').find(row => row.kodu === 'REST')?._key ?? 0n,
-      borc: money(onRoom),
-      yereltutar: money(onRoom),
-      yerelborc: money(onRoom),
-      kdvtutari: money(onRoom - onRoom / 1.1),
-      aciklama: `Restoran ${order.fisno}`,
-    });
-  const cash = payments.filter(one => one.turu === 'P').reduce((all, one) => all + worth(one), 0);
-  order.nakitodenen = money(Number(order.nakitodenen) + cash);
-  if (inAdvance) {
-    order.m_kalemler.push(
-      line(db, {
-        kalemturu: 'O',
-        stokadi: 'Ön Ödeme',
-        birimfiyati: money(-paid),
-        tutari: money(-paid),
-        kisino: String(person || 1),
-        onodemebilgi: payments,
-      }),
-    );
-    return;
-  }
-  for (const one of unpaid(order)) if (!person || Number(one.kisino) === person) one.odemealindi = 'E';
-  order.hesap = order.hesap.filter((n: number) => person && n !== person);
-  closeIfEmpty(order);
-}
-
-const done = (order: Row, msg: string): Reply => ({ key: order._key, result: { _key: order._key }, msg });
-
 export const orders: Record<string, Method> = {
+  ...till,
   rst_menu_getir({ params }, ctx) {
     const command = commands.find(([name]) => params?.[name]);
     if (command) return command[1](params, ctx);
@@ -455,39 +276,6 @@ export const orders: Record<string, Method> = {
       durum: 'K',
     };
     return addLines(newOrder(ctx, values), lines, ctx);
-  },
-  rst_selfservis_ekle({ kart }, ctx) {
-    const { db } = ctx;
-    const paying = kart.__tahsilatlar;
-    const known = db.find(kart._key_rst_siparis);
-    if (known) {
-      if (known.durum !== 'A') throw refuse('Bu hesap daha önce kapatılmış.');
-      settle(known, paying, ctx);
-      return done(known, 'Tahsilat gerçekleştirilmiştir.');
-    }
-    const lines = received(db, kart);
-    // Refused before anything is stored.
-    const trial = { ...paying, secilikisi: 0 };
-    const due = sum(lines);
-    const paid = paying._odemeler
-      .filter((one: Row) => one.turu !== 'B')
-      .reduce((all: number, one: Row) => all + Number(one.tutar) * Number(one.dovizkuru || 1), 0);
-    if (Math.abs(due - paid) > 0.005)
-      throw refuse(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
-    const order = newOrder(ctx, {
-      siparisturu: 'S',
-      _key_rst_salon: keyOf(kart._key_rst_salon),
-      _key_rst_garson: lines[0]!._key_rst_garson,
-    });
-    order.m_kalemler = lines;
-    total(order);
-    try {
-      settle(order, trial, ctx);
-    } catch (error) {
-      db.remove('rst_siparis', order);
-      throw error;
-    }
-    return done(order, 'Tahsilat gerçekleştirilmiştir.');
   },
   rst_satir_iade({ params }, { db }) {
     const order = openOrders(db).find(one => unpaid(one).some(own => own._key === keyOf(params._key)));

@@ -38,7 +38,7 @@ export const Rst1100 = defineList({
   method: 'rst_salon_listele',
   rights: rights('rst1100'),
   search: ['kodu', 'salonadi', 'kullaniciadi'],
-  row: { name: 'salonadi', design: four('kodu', 'durum', 'salonadi', 'masasayisi') },
+  row: { name: 'salonadi', design: four('kodu', 'durum', 'salonadi', 'masasayisi sayi') },
   tap: null,
   menu: [rowDesign],
 });

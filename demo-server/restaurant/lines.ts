@@ -1,0 +1,123 @@
+/** Orders and their lines, as they are stored. */
+import { type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { keyOf } from '../json.ts';
+
+export const money = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
+export const sum = (lines: Row[]) => lines.reduce((total, line) => total + Number(line.tutari), 0);
+export const persons = Array.from({ length: 10 }, (_, i) => i + 1);
+
+/** Lines that nobody has paid yet. */
+export const unpaid = (order: Row): Row[] => order.m_kalemler.filter((line: Row) => line.odemealindi === 'H');
+export const owed = (order: Row, person = 0) =>
+  sum(unpaid(order).filter(line => !person || Number(line.kisino) === person));
+
+export const openOrders = (db: Db): Row[] => db.table('rst_siparis').filter(order => order.durum === 'A');
+export const openOrder = (db: Db, table: unknown): Row | undefined =>
+  openOrders(db).find(order => order._key_rst_masa && order._key_rst_masa === keyOf(table));
+export const wantedOrder = (db: Db, table: unknown): Row =>
+  openOrder(db, table) ??
+  (() => {
+    throw refuse('Masada açık sipariş yok.');
+  })();
+
+export const line = (db: Db, values: Row): Row =>
+  db.remember({
+    _key: 0n,
+    kalemturu: 'S',
+    stokadi: '',
+    miktar: decimal(1),
+    birimfiyati: decimal(0),
+    indirimorani: decimal(0),
+    porsiyon: decimal(1),
+    dovizkuru: decimal(1),
+    _key_sis_doviz: TL_KEY,
+    _key_scf_stokkart: 0n,
+    _key_rst_siparisnotu: [],
+    __cikarilacakurunler: [],
+    digersiparisnotlari: '',
+    _key_rst_siparis_kalemi_bagli: 0n,
+    kisino: '1',
+    mars: '0',
+    siparisgeliszamani: 'N',
+    onodemebilgi: '',
+    odemealindi: 'H',
+    ...values,
+  });
+
+export function priced(one: Row): Row {
+  const base = Number(one.birimfiyati) * Number(one.miktar) * Number(one.porsiyon) * Number(one.dovizkuru);
+  one.tutari = money(base * (1 - Number(one.indirimorani) / 100));
+  return one;
+}
+
+/** A dish on an order, with all its prices: another one can be chosen later. */
+export const dishLine = (db: Db, card: Row, values: Row): Row =>
+  priced(
+    line(db, {
+      ...Object.fromEntries(persons.map(n => [`fiyat${n}`, card.m_birimler[0][`fiyat${n}`]])),
+      ...values,
+      _key: 0n,
+      _key_scf_stokkart: card._key,
+      stokadi: card.aciklama,
+    }),
+  );
+
+const NUMBERS = ['miktar', 'birimfiyati', 'indirimorani', 'porsiyon', 'dovizkuru'];
+
+export function received(db: Db, kart: Row): Row[] {
+  const lines: Row[] = kart.__siparisler ?? [];
+  if (!lines.length) throw refuse('Siparişte ürün yok.');
+  return lines.map(({ kalemid, stokaciklamasi, ...sent }) => {
+    const card = db.find(sent._key_scf_stokkart);
+    if (!card) throw refuse('Siparişteki ürün bulunamadı.');
+    return dishLine(db, card, {
+      ...sent,
+      _key_sis_doviz: keyOf(sent._key_sis_doviz) || TL_KEY,
+      _key_rst_garson: keyOf(sent._key_rst_garson),
+      ...Object.fromEntries(NUMBERS.map(name => [name, decimal(sent[name])])),
+    });
+  });
+}
+
+export function newOrder({ db, now, today }: Pick<Ctx, 'db' | 'now' | 'today'>, values: Row): Row {
+  const number = db.table('rst_siparis').length + 1;
+  return db.add('rst_siparis', {
+    fisno: `RST${String(number).padStart(6, '0')}`,
+    tarih: today(),
+    saat: timeText(now()),
+    sonsiparissaati: timeText(now()),
+    sonsiparistarihi: today(),
+    siparisturu: 'M',
+    durum: 'A',
+    _key_rst_salon: 0n,
+    _key_rst_masa: 0n,
+    _key_rst_garson: 0n,
+    _key_scf_carikart: 0n,
+    _key_ote_poskarti: 0n,
+    _key_rst_odenmez: 0n,
+    kisisayisi: 1,
+    masanotu: '',
+    sonyazdirilanmars: '-1',
+    nakitodenen: decimal(0),
+    tumsiparistutari: decimal(0),
+    hesap: [],
+    m_kalemler: [],
+    ...values,
+  });
+}
+
+/** The whole order, paid or not. */
+export function total(order: Row): void {
+  order.tumsiparistutari = money(sum(order.m_kalemler.filter((one: Row) => one.kalemturu !== 'O')));
+}
+
+export const wantedLines = (order: Row, keys: unknown[]): Row[] =>
+  keys.map(key => {
+    const found = unpaid(order).find(one => one._key === keyOf(key));
+    if (!found) throw refuse('Satır bulunamadı, masa bu arada değişmiş.');
+    return found;
+  });
+
+export function closeIfEmpty(order: Row): void {
+  if (!unpaid(order).length) order.durum = 'K';
+}

@@ -1,0 +1,109 @@
+/** What is paid, and where the money goes: into a cash box, on account, or on a guest's room. */
+import { type Ctx, type Method, type Reply, type Row, refuse, timeText } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { closeIfEmpty, line, money, newOrder, owed, received, sum, total, unpaid } from './lines.ts';
+
+/** How money came in: a payment as the client names its kinds. */
+function settle(order: Row, paying: Row, ctx: Ctx): void {
+  const { db } = ctx;
+  const person = Number(paying.secilikisi) || 0;
+  const worth = (one: Row) => Number(one.tutar) * Number(one.dovizkuru || 1);
+  const payments: Row[] = paying._odemeler.filter((one: Row) => Number(one.tutar));
+  const counted = payments.filter(one => one.turu !== 'B');
+  const paid = counted.reduce((all, one) => all + worth(one), 0);
+  const inAdvance = paying.onodeme === true;
+  const due = order._key_rst_odenmez ? 0 : owed(order, person);
+  if (inAdvance ? paid <= 0 || paid > owed(order) + 0.005 : Math.abs(paid - due) > 0.005)
+    throw refuse(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
+  const card = db.find(paying._key_ote_poskarti);
+  const account = db.find(paying._key_scf_carikart);
+  if (payments.some(one => one.turu === 'O') && !card) throw refuse('Oda kredisi için pos kartı seçilmeli.');
+  if (payments.some(one => one.turu === 'A') && !account)
+    throw refuse('Açık hesap için cari kart seçilmeli.');
+
+  const when = { tarih: ctx.today(), saat: timeText(ctx.now()) };
+  for (const one of payments)
+    db.add('rst_tahsilat', {
+      ...when,
+      ...one,
+      fisno: order.fisno,
+      _key_rst_siparis: order._key,
+      _key_scf_kasakart: one.turu === 'P' || one.turu === 'B' ? keyOf(paying._key_scf_kasa) : 0n,
+      _key_scf_carikart: one.turu === 'A' ? account!._key : 0n,
+      tutar: money(worth(one)),
+    });
+  const onRoom = payments.filter(one => one.turu === 'O').reduce((all, one) => all + worth(one), 0);
+  if (onRoom)
+    db.add('ote_folyoislem', {
+      ...structuredClone(db.table('ote_folyoislem')[0]),
+      ...when,
+      _key: 0n,
+      fisno: `FLY-${order.fisno}`,
+      turu: 'F',
+      odemeturu: 'E',
+      _key_ote_poskarti: card!._key,
+      _key_ote_rezervasyonkarti: card!._key_ote_rezervasyonkarti,
+      _key_ote_departman: db.table('ote_departman').find(row => row.kodu === 'REST')?._key ?? 0n,
+      borc: money(onRoom),
+      yereltutar: money(onRoom),
+      yerelborc: money(onRoom),
+      kdvtutari: money(onRoom - onRoom / 1.1),
+      aciklama: `Restoran ${order.fisno}`,
+    });
+  const cash = payments.filter(one => one.turu === 'P').reduce((all, one) => all + worth(one), 0);
+  order.nakitodenen = money(Number(order.nakitodenen) + cash);
+  if (inAdvance) {
+    order.m_kalemler.push(
+      line(db, {
+        kalemturu: 'O',
+        stokadi: 'Ön Ödeme',
+        birimfiyati: money(-paid),
+        tutari: money(-paid),
+        kisino: String(person || 1),
+        onodemebilgi: payments,
+      }),
+    );
+    return;
+  }
+  for (const one of unpaid(order)) if (!person || Number(one.kisino) === person) one.odemealindi = 'E';
+  order.hesap = order.hesap.filter((n: number) => person && n !== person);
+  closeIfEmpty(order);
+}
+
+const done = (order: Row, msg: string): Reply => ({ key: order._key, result: { _key: order._key }, msg });
+
+export const till: Record<string, Method> = {
+  rst_selfservis_ekle({ kart }, ctx) {
+    const { db } = ctx;
+    const paying = kart.__tahsilatlar;
+    const known = db.find(kart._key_rst_siparis);
+    if (known) {
+      if (known.durum !== 'A') throw refuse('Bu hesap daha önce kapatılmış.');
+      settle(known, paying, ctx);
+      return done(known, 'Tahsilat gerçekleştirilmiştir.');
+    }
+    const lines = received(db, kart);
+    // Refused before anything is stored.
+    const trial = { ...paying, secilikisi: 0 };
+    const due = sum(lines);
+    const paid = paying._odemeler
+      .filter((one: Row) => one.turu !== 'B')
+      .reduce((all: number, one: Row) => all + Number(one.tutar) * Number(one.dovizkuru || 1), 0);
+    if (Math.abs(due - paid) > 0.005)
+      throw refuse(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
+    const order = newOrder(ctx, {
+      siparisturu: 'S',
+      _key_rst_salon: keyOf(kart._key_rst_salon),
+      _key_rst_garson: lines[0]!._key_rst_garson,
+    });
+    order.m_kalemler = lines;
+    total(order);
+    try {
+      settle(order, trial, ctx);
+    } catch (error) {
+      db.remove('rst_siparis', order);
+      throw error;
+    }
+    return done(order, 'Tahsilat gerçekleştirilmiştir.');
+  },
+};
