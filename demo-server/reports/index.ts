@@ -1,6 +1,5 @@
 /** Reports as PDF and as text, the sets of parameters that users keep, and mail. */
-import { type Area, type Ctx, type Row, refuse } from '../core.ts';
-import { kinds } from '../documents/kinds.ts';
+import { type Area, type Row, refuse } from '../core.ts';
 import { lists } from './lists.ts';
 import { asPdf, asText } from './paper.ts';
 import { addReports, designField, reportOf } from './reports.ts';
@@ -8,13 +7,6 @@ import { addReports, designField, reportOf } from './reports.ts';
 addReports(lists);
 
 const html = (text: string) => `<html><body><p>${text}</p><p>Yelduran Grup</p></body></html>`;
-
-/** An electronic document as everybody may see it. */
-function electronicView(kind: typeof kinds.FAT, number: unknown, ctx: Ctx): Row {
-  const doc = ctx.db.table(kind.tag).find(row => number && row.belgeno2 === number);
-  if (!doc) throw refuse('Belge bulunamadı.');
-  return { result: asPdf(reportOf(kind.report!.code).make({ _key: doc._key }, ctx)) };
-}
 
 export const area: Area = {
   tables: ['rpr_ozelrapor', 'rpr_tercih', 'msj_gonderilen'],
@@ -50,8 +42,6 @@ export const area: Area = {
       else db.add('rpr_tercih', { _user: user._key, report, tercih });
       return {};
     },
-    efa_fatura_goruntule: ({ params }, ctx) => electronicView(kinds.FAT, params?.faturano, ctx),
-    efa_irsaliye_goruntule: ({ params }, ctx) => electronicView(kinds.IRS, params?.irsaliyeno, ctx),
     sis_eposta_kayitliepostaadresleri: (_, { user }) => ({
       result: ['muhasebe@yelduran.example', `${user.kullaniciadi}@yelduran.example`],
     }),

@@ -174,8 +174,12 @@ export function companyRow(db: Db, { user }: Ctx): Row {
     ontanimli__earsivxsltkey: 0,
     ontanimli__efaturaxsltkey: 0,
     ontanimli__eirsaliyexsltkey: 0,
-    efatura_entegrator_gbpk: 'urn:mail:yelduranpk@yelduran.example',
-    eirsaliye_entegrator_gbpk: 'urn:mail:yelduranpk@yelduran.example',
+    efatura_entegrator_gbpk: {
+      gblist: ['urn:mail:yelduran-gb@yelduran.example', 'urn:mail:yelduran-sube-gb@yelduran.example'],
+    },
+    eirsaliye_entegrator_gbpk: {
+      gblist: ['urn:mail:yelduran-gb@yelduran.example', 'urn:mail:yelduran-sube-gb@yelduran.example'],
+    },
     tanimli__key_nuv_bayi: user.kullaniciadi === 'bayi' ? first('nuv_bayi') : 0,
   };
 }

@@ -65,7 +65,7 @@ export const dictionary: Record<string, string> = {
   efa0179: 'Gönderilecek Faturalar',
   efa0180: 'E-Fatura Taslakları',
   efa0181: 'Giden Kutusu',
-  efa0182: 'Zarf hatalı, durumu sorgulanamaz.',
+  efa0182: 'Zarf yolda ya da alıcısına ulaşmış, belge yeniden gönderilemez.',
   efa0184: 'Gönderici Birim',
   efa0185: 'Posta Kutusu Seçimi',
   efa0186: 'Belge entegratöre gönderilmemiş.',
@@ -73,7 +73,7 @@ export const dictionary: Record<string, string> = {
   efa0188: 'Fatura iptal edildi olarak işaretlensin mi?',
   efa0189: 'Bu durumdaki belge cevaplanamaz.',
   efa0191: 'Ret nedenini yazınız.',
-  efa0199: 'Arşivle',
+  efa0199: 'Belge arşive kaldırılsın mı?',
   efa0202: 'İrsaliye henüz içeri alınmamış.',
   web00006: 'Faturayı kabul mü edeceksiniz, ret mi?',
 

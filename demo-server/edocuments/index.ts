@@ -1,0 +1,358 @@
+/** The company's electronic documents: what went to the integrator, what came back, what others sent. */
+import { type Area, type Ctx, type Db, fail, type Row, refuse } from '../core.ts';
+import { kinds } from '../documents/kinds.ts';
+import { keyOf } from '../json.ts';
+import { at } from '../names.ts';
+import { asPdf } from '../reports/paper.ts';
+import { amount, day, reportOf } from '../reports/reports.ts';
+import { rows } from '../system/definitions.ts';
+
+const states: Record<string, string> = {
+  2: 'Taslak',
+  I: 'İmzalı Taslak',
+  3: 'Gönderildi',
+  4: 'Kabul Edildi',
+  5: 'Reddedildi',
+  6: 'Cevap Bekliyor',
+  H: 'Cevap Hatalı',
+  7: 'Kabul Ettik',
+  8: 'Reddettik',
+};
+const envelopes: Record<string, string> = {
+  1000: 'Zarf kuyruğa eklendi',
+  1215: 'Alıcının posta kutusu bulunamadı',
+  1300: 'Başarıyla tamamlandı',
+};
+const ON_THEIR_WAY = ['', 'UNKN', '1000', '1100', '1200', '1210', '1220', '1300', '1163'];
+const archiveStates: Record<string, string> = {
+  B: 'Bekliyor',
+  X: 'HATALI',
+  E: 'Entegratöre İletildi',
+  R: 'Raporlandı',
+};
+
+const mailbox = (account: Row | undefined) => `urn:mail:${account?.carikartkodu}@yelduran.example`;
+const SENDER = 'urn:mail:yelduran-gb@yelduran.example';
+
+/** An electronic document made from a commercial one. */
+const made = (db: Db, doc: Row, number: string, behind: string): Row => ({
+  [number]: doc.belgeno2,
+  [behind]: doc._key,
+  tarih: doc.tarih,
+  turu: String(doc.turu),
+  _key_scf_carikart: doc._key_scf_carikart,
+  _key_scf_kasafisi: 0,
+  postakutusu: mailbox(db.find(doc._key_scf_carikart)),
+  gondericibirim: SENDER,
+  nettutar: doc.net,
+  arsivlendi: '-',
+  faturalamadurumu: '-',
+  entegrator_txt: 'Yelduran Entegratör',
+  ilgilikullanicilar: 'muhasebe',
+  durum: '2',
+  zarfdurum: '',
+  sebep: '',
+});
+
+function seed(db: Db): void {
+  db.add('efa_kontor', { sayi: '124.4' });
+  const valid = (table: string, turu: string[]) =>
+    db.table(table).filter(row => turu.includes(String(row.turu)) && row.iptal === '-' && row.belgeno2);
+  const sales = valid('scf_fatura', ['2', '3', '5', '6', '10']);
+  const sent = (i: number): Row =>
+    i % 5 === 1
+      ? { durum: '3', zarfdurum: '1215', _key_ent: db.nextKey() }
+      : { durum: at(['4', '3', '4', '5'], i), zarfdurum: '1300', _key_ent: db.nextKey() };
+
+  for (const doc of db.table('scf_fatura')) doc.efaturahazirlanacak = 'f';
+  for (const [i, doc] of sales.filter(row => row.efaturasenaryosu === '0').entries()) {
+    if (i < 4) {
+      doc.efaturahazirlanacak = 't';
+      continue;
+    }
+    const { _key_ent, ...state }: Row = i < 7 ? { _key_ent: 0n } : sent(i);
+    const sebep = i % 4 === 3 && state.durum === '5' ? 'Birim fiyat siparişle uyuşmuyor' : '';
+    db.add('efa_efatura', {
+      ...made(db, doc, 'faturano', '_key_scf_fatura'),
+      ...state,
+      sebep,
+      _key_ent_fatura: _key_ent,
+    });
+  }
+  for (const [i, doc] of sales
+    .filter(row => row.efaturasenaryosu === '2')
+    .slice(0, 14)
+    .entries())
+    db.add('efa_earsiv', {
+      ...made(db, doc, 'faturano', '_key_scf_fatura'),
+      durum: i < 4 ? 'BBXB'[i] : 'ER'[i % 2],
+      sebep: i === 2 ? 'Alıcının T.C. kimlik numarası hatalı' : '',
+      eposta: db.find(doc._key_scf_carikart)?.eposta ?? '',
+    });
+  for (const [i, doc] of valid('scf_fatura', ['1']).entries())
+    db.add('efa_efatura', {
+      ...made(db, doc, 'faturano', '_key_scf_fatura'),
+      durum: at(['6', '7', '6', '8'], i),
+      zarfdurum: '1300',
+      _key_ent_fatura: db.nextKey(),
+      faturalamadurumu: i % 3 ? '-' : 'F',
+      // The newest ones haven't been entered yet.
+      ...(i < 2 && { _key_scf_fatura: 0 }),
+    });
+
+  for (const doc of db.table('scf_irsaliye'))
+    Object.assign(doc, { eirsaliyehazirlanacak: 'f', eirsaliyecevap: 'f' });
+  for (const [i, doc] of valid('scf_irsaliye', ['2', '3', '5', '6', '13']).entries()) {
+    doc.eirsaliyesenaryosu = '0';
+    if (i < 4) {
+      doc.eirsaliyehazirlanacak = 't';
+      continue;
+    }
+    const { _key_ent, ...state }: Row = i < 7 ? { _key_ent: 0n } : sent(i);
+    const note = db.add('efa_eirsaliye', {
+      ...made(db, doc, 'irsaliyeno', '_key_scf_irsaliye'),
+      ...state,
+      _key_ent_irsaliye: _key_ent,
+      _key_efa_irsaliye_bagli: 0n,
+      eirsaliyecevap: 'f',
+    });
+    if (i % 4 === 0 && state.durum)
+      db.add('efa_eirsaliye', answerTo(db, note, '7', '4', 'Eksiksiz teslim alındı'));
+  }
+  // Suppliers' notes have numbers of their own.
+  for (const [i, doc] of db.table('scf_irsaliye').entries())
+    if (String(doc.turu) === '1') doc.belgeno2 ||= `GLI${String(7100 + i * 13).padStart(9, '0')}`;
+  for (const [i, doc] of valid('scf_irsaliye', ['1']).entries()) {
+    const note = db.add('efa_eirsaliye', {
+      ...made(db, doc, 'irsaliyeno', '_key_scf_irsaliye'),
+      durum: at(['6', '6', '7'], i),
+      zarfdurum: '1300',
+      _key_ent_irsaliye: db.nextKey(),
+      _key_efa_irsaliye_bagli: 0n,
+      eirsaliyecevap: 'f',
+      ...(i === 0 && { _key_scf_irsaliye: 0 }),
+    });
+    if (note.durum === '7') db.add('efa_eirsaliye', answerTo(db, note, '6', '7', 'Kabul Edildi'));
+  }
+  const templates = 'STD Standart Tasarım|LOGO Logolu Tasarım|ING İngilizce Tasarım';
+  for (const table of ['efa_sablon', 'efa_irsaliye_sablon'])
+    rows(db, table, 'sablonkodu sablonadi', templates, { kullaniciadi: 'muhasebe' });
+}
+
+const answerTo = (
+  db: Db,
+  { _key, _cdate, ...note }: Row,
+  turu: string,
+  durum: string,
+  sebep: string,
+): Row => ({
+  ...note,
+  turu,
+  durum,
+  sebep,
+  zarfdurum: '1300',
+  _key_ent_irsaliye: db.nextKey(),
+  _key_efa_irsaliye_bagli: _key,
+  eirsaliyecevap: 't',
+});
+
+const shown =
+  (table: string) =>
+  (_: Row, { db }: Ctx) =>
+    [...db.table(table)]
+      .sort((a, b) => b.tarih.localeCompare(a.tarih))
+      .map(row => {
+        const account = db.find(row._key_scf_carikart);
+        return {
+          ...row,
+          durum_txt: (table === 'efa_earsiv' ? archiveStates : states)[row.durum] ?? row.durum,
+          surecack: row.sebep || (envelopes[row.zarfdurum] ?? ''),
+          turu_txt: row.turu === '1' ? 'Alış' : 'Satış',
+          cariverginumarasi: account?.verginumarasi ?? '',
+          caritckimlikno: account?.tckimlikno ?? '',
+          efaturasenaryosu_txt: 'Temel Fatura',
+          earsivgonderimsekli_txt: 'Elektronik',
+        };
+      });
+
+function one(db: Db, table: string, keys: unknown): Row {
+  const row = db.table(table).find(found => found._key === keyOf([keys].flat()[0]));
+  if (!row) throw refuse('Belge bulunamadı.');
+  return row;
+}
+
+function pay(db: Db, price: number): void {
+  const [credit] = db.table('efa_kontor');
+  const left = Number(credit.sayi) - price;
+  if (left < 0) throw refuse('Kontörünüz yetersiz. Belge gönderilmedi.');
+  credit.sayi = left.toFixed(1);
+}
+
+const create =
+  (table: string, from: string, keys: string, number: string, ready: string) =>
+  ({ params }: Row, { db }: Ctx) => {
+    const doc = one(db, from, params[keys]);
+    if (doc[ready] !== 't') throw refuse('Bu belge için e-belge zaten oluşturulmuş.');
+    doc[ready] = 'f';
+    db.add(table, {
+      ...made(db, doc, number, `_key_${from}`),
+      [table === 'efa_efatura' ? '_key_ent_fatura' : '_key_ent_irsaliye']: 0n,
+      ...(table === 'efa_eirsaliye' && { _key_efa_irsaliye_bagli: 0n, eirsaliyecevap: 'f' }),
+    });
+    return { msg: 'E-belge taslağı oluşturuldu.' };
+  };
+
+const send =
+  (table: string, integrator: string, price: number) =>
+  ({ params }: Row, { db }: Ctx) => {
+    const row = one(db, table, params.keys);
+    if (params.tekrarGonder) {
+      if (ON_THEIR_WAY.includes(row.zarfdurum))
+        throw refuse('Belge yeniden gönderilemez: zarfı işlemde ya da ulaşmış.');
+      if (!params.postakutusu) throw refuse('Posta kutusu seçiniz.');
+      Object.assign(row, { postakutusu: params.postakutusu, gondericibirim: params.gondericibirim });
+    } else if (!['2', 'I'].includes(row.durum)) throw refuse('Belge daha önce gönderilmiş.');
+    pay(db, price);
+    Object.assign(row, {
+      durum: '3',
+      zarfdurum: '1000',
+      sebep: '',
+      [integrator]: row[integrator] || db.nextKey(),
+    });
+    return { msg: 'Belge entegratöre aktarıldı.' };
+  };
+
+const inquire =
+  (table: string) =>
+  ({ params }: Row, { db }: Ctx) => {
+    const row = one(db, table, params.keys);
+    if (row.zarfdurum === '1000') Object.assign(row, { zarfdurum: '1300', durum: '3' });
+    return {};
+  };
+
+const archive =
+  (table: string, keys: string) =>
+  ({ params }: Row, { db }: Ctx) => {
+    one(db, table, params[keys]).arsivlendi = 'A';
+    return {};
+  };
+
+const removeDraft =
+  (table: string, from: string, ready: string) =>
+  ({ params }: Row, { db }: Ctx) => {
+    const row = one(db, table, params.keys);
+    if (!['2', 'I'].includes(row.durum)) throw refuse('Yalnız taslaklar silinebilir.');
+    const doc = db.find(row[`_key_${from}`]);
+    if (doc) doc[ready] = 't';
+    db.remove(table, row);
+    return {};
+  };
+
+const answer =
+  (table: string) =>
+  ({ params }: Row, { db }: Ctx) => {
+    const row = one(db, table, params.keys);
+    if (!['6', 'H'].includes(row.durum)) throw refuse('Bu belge daha önce cevaplanmış.');
+    const accepted = params.responsecode === 'KABUL';
+    Object.assign(row, { durum: accepted ? '7' : '8', sebep: params.responsedesc ?? '' });
+    if (table === 'efa_eirsaliye') db.add(table, answerTo(db, row, '6', row.durum, row.sebep));
+    return {};
+  };
+
+/** Every firm has the mailbox that it was entered with, and one that it really reads. */
+const mailboxes = ({ vergitcno }: Row, { db }: Ctx) => {
+  const account = db
+    .table('scf_carikart')
+    .find(row => vergitcno && [row.verginumarasi, row.tckimlikno].includes(vergitcno));
+  const box = mailbox(account);
+  return {
+    result: account ? [box, box.replace('@', '-pk@')].map(postakutusuadresi => ({ postakutusuadresi })) : [],
+  };
+};
+
+/** An electronic document as everybody may see it; what wasn't entered yet only has its head. */
+function view(table: string, number: string, kind: typeof kinds.FAT) {
+  return ({ params }: Row, ctx: Ctx): Row => {
+    const name = params?.[number];
+    const doc = ctx.db.table(kind.tag).find(row => name && row.belgeno2 === name);
+    if (doc) return { result: asPdf(reportOf(kind.report!.code).make({ _key: doc._key }, ctx)) };
+    const row = ctx.db.table(table).find(one => name && one[number] === name);
+    if (!row) throw fail('Belge bulunamadı.');
+    return {
+      result: asPdf({
+        title: `${kind.report!.title} ${name}`,
+        facts: [['Tarih', day(row.tarih)]],
+        columns: [['Tutar', 20, 'right']],
+        rows: [[amount(row.nettutar)]],
+        totals: [],
+      }),
+    };
+  };
+}
+
+export const area: Area = {
+  after: ['documents', 'reports'],
+  tables: ['efa_kontor', 'efa_efatura', 'efa_earsiv', 'efa_eirsaliye'],
+  seed,
+  lists: { efa1009: 'efa_efatura' },
+  views: {
+    efa_efatura_listele: shown('efa_efatura'),
+    efa_earsiv_listele: shown('efa_earsiv'),
+    efa_eirsaliye_listele: shown('efa_eirsaliye'),
+  },
+  methods: {
+    efa_kontor_sayisi: (_, { db }) => ({ result: db.table('efa_kontor')[0]?.sayi }),
+    efa_efatura_olustur: create('efa_efatura', 'scf_fatura', 'faturakeys', 'faturano', 'efaturahazirlanacak'),
+    efa_eirsaliye_olustur: create(
+      'efa_eirsaliye',
+      'scf_irsaliye',
+      'irsaliyekeys',
+      'irsaliyeno',
+      'eirsaliyehazirlanacak',
+    ),
+    efa_efatura_gonder: send('efa_efatura', '_key_ent_fatura', 1),
+    efa_eirsaliye_gonder: send('efa_eirsaliye', '_key_ent_irsaliye', 0.6),
+    efa_earsiv_gonder({ params }, { db }) {
+      const row = one(db, 'efa_earsiv', params.earsivkeys);
+      if (!['B', 'X'].includes(row.durum)) throw refuse('Fatura daha önce iletilmiş.');
+      if (row.durum === 'X') throw refuse(`Fatura iletilemedi: ${row.sebep}.`);
+      pay(db, 0.6);
+      row.durum = 'E';
+      return {};
+    },
+    efa_fatura_durum_sorgula: inquire('efa_efatura'),
+    efa_irsaliye_durum_sorgula: inquire('efa_eirsaliye'),
+    efa_efatura_sil: removeDraft('efa_efatura', 'scf_fatura', 'efaturahazirlanacak'),
+    efa_eirsaliye_taslak_sil: removeDraft('efa_eirsaliye', 'scf_irsaliye', 'eirsaliyehazirlanacak'),
+    efa_fatura_arsivle: archive('efa_efatura', 'efaturakeys'),
+    efa_earsiv_arsivle: archive('efa_earsiv', 'earsivkeys'),
+    efa_eirsaliye_arsivle: archive('efa_eirsaliye', 'eirsaliyekeys'),
+    efa_efatura_redkabul: answer('efa_efatura'),
+    efa_eirsaliye_redkabulkismi: answer('efa_eirsaliye'),
+    efa_iptal_et({ params }, { db }) {
+      const row = one(db, 'efa_efatura', params.efaturakeys);
+      if (row.faturalamadurumu === 'F') throw refuse('Faturalandırılmış belge iptal edilemez.');
+      Object.assign(row, { durum: '8', sebep: 'İptal edildi' });
+      return {};
+    },
+    efa_kayitli_kullanici_sorgula: mailboxes,
+    efa_eirsaliye_kayitli_kullanici_sorgula: mailboxes,
+    efa_fatura_goruntule: view('efa_efatura', 'faturano', kinds.FAT),
+    efa_irsaliye_goruntule: view('efa_eirsaliye', 'irsaliyeno', kinds.IRS),
+  },
+  words: `
+    faturano             Fatura No
+    irsaliyeno           İrsaliye No
+    durum_txt            Durumu
+    surecack             Süreç
+    postakutusu          Posta Kutusu
+    nettutar             Net Tutar          numeric
+    sablonadi            Şablon Adı
+    sablonkodu           Şablon Kodu
+  `,
+  menu: `
+    E-Belgeler ico_edonusum
+      Efa1040 E-Fatura Şablonları
+      Efa3040 E-İrsaliye Şablonları
+  `,
+};

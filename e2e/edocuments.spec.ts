@@ -1,0 +1,65 @@
+import { type App, expect, test } from './app.ts';
+
+const press = ({ page }: App, name: string) =>
+  page.getByRole('button', { name, exact: true }).or(page.getByRole('tab', { name })).last().click();
+const shown = ({ page }: App, text: string | RegExp) => expect(page.getByText(text).last()).toBeVisible();
+
+test('an invoice goes out once though no answer comes; one that came back goes to another mailbox', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await page.getByText('E-Belgeler', { exact: true }).click();
+  await page.getByText('E-Fatura Giden Kutusu').click();
+  await shown(app, '124 e-fatura');
+
+  await press(app, 'E-Fatura Taslakları');
+  const draft = page.getByTestId('YLD2026000000008');
+  await draft.click();
+  await press(app, 'E-Fatura Gönder');
+  // The server does it, and nobody hears of it.
+  server.set({ fault: { kind: 'cut', method: 'efa_efatura_gonder' } });
+  await press(app, 'Evet');
+  await expect(draft).toBeHidden();
+  await shown(app, '123 e-fatura');
+  expect(server.calls('efa_efatura_gonder')).toHaveLength(1);
+
+  await press(app, 'Giden Kutusu');
+  const back = page.getByTestId('YLD2026000000046');
+  await expect(back).toContainText('Alıcının posta kutusu bulunamadı');
+  await back.click({ delay: 900 });
+  await press(app, 'Tekrar Zarfla ve Gönder');
+  await page.getByRole('combobox', { name: 'Posta Kutusu' }).click();
+  await page.getByText('urn:mail:120.003-pk@yelduran.example').click();
+  await press(app, 'Gönder');
+  await expect(back).toContainText('urn:mail:120.003-pk@yelduran.example');
+  await expect(back).toContainText('Zarf kuyruğa eklendi');
+
+  await back.click({ delay: 900 });
+  await press(app, 'Raporlar');
+  await press(app, 'E-Fatura Görüntüle');
+  await expect(page.getByRole('heading', { name: 'E-Fatura Görüntüleme' })).toBeVisible();
+});
+
+test('an invoice that came in is rejected with a reason, which outlives a refusal', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Efa1010');
+  const waiting = page.getByTestId('TED000005311');
+  const reject = async () => {
+    await waiting.click({ delay: 900 });
+    await press(app, 'Kabul/Ret');
+    await press(app, 'Reddet');
+  };
+  await reject();
+  const reason = page.getByRole('dialog').getByRole('textbox');
+  await reason.fill('İki koli eksik geldi');
+  server.set({ fault: { kind: 'refused', method: 'efa_efatura_redkabul' } });
+  await press(app, 'Tamam');
+  await expect(waiting).toContainText('Cevap Bekliyor');
+  await reject();
+  await expect(reason).toHaveValue('İki koli eksik geldi');
+  await press(app, 'Tamam');
+  await expect(waiting).toContainText('Reddettik');
+  await expect(waiting).toContainText('İki koli eksik geldi');
+});

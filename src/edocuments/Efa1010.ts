@@ -1,0 +1,107 @@
+import { colors } from '@/core/colors';
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import type { Action, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { ask } from '@/ui/dialogs/dialogs';
+import { accept, reject } from './answers';
+import { archivedFor, invoiceBehind, invoicePicture, opens } from './boxes';
+import { creditFor } from './credit';
+import { archiveInvoice } from './Efa1030';
+import { operation, told } from './operations';
+
+const METHOD = 'efa_efatura_listele';
+const VIEW = 'efa.efa1000.01';
+const [ACCEPT, REJECT] = ['efa.efa1010.11', 'efa.efa1010.12'];
+
+const numbered = (row: Row) => ({ extraInfo: row.faturano });
+const answer = { method: 'efa_efatura_redkabul', once: { method: METHOD, filters: [] } };
+const accepting = operation({
+  ...answer,
+  key: 'kabul',
+  text: 'Kabul Et',
+  params: accept(numbered),
+  done: told('faturano', 'kodlu e-fatura kabul edildi'),
+});
+const rejecting = operation({
+  ...answer,
+  key: 'reddet',
+  text: 'Reddet',
+  params: reject(numbered),
+  done: told('faturano', 'kodlu e-fatura reddedildi..'),
+});
+
+const answering: Action = {
+  key: 'kabulred',
+  text: 'Kabul/Ret',
+  async run(row, c) {
+    const choices = [...(c.can(ACCEPT) ? ['Kabul Et'] : []), ...(c.can(REJECT) ? ['Reddet'] : []), 'Vazgeç'];
+    const chosen = await ask({ type: 'Warning', title: 'Uyarı!', text: 'web00006', choices });
+    if (chosen === 'Kabul Et') await accepting.run(row, c);
+    if (chosen === 'Reddet') await rejecting.run(row, c);
+  },
+};
+
+const cancelMark = operation({
+  key: 'iptaledildi',
+  text: 'İptal Edildi Olarak İşaretle',
+  right: 'efa.efa1010.15',
+  ask: 'efa0188',
+  method: 'efa_iptal_et',
+  params: row => ({ efaturakeys: [row._key] }),
+  done: told('faturano', 'numaralı fatura iptal edilmiştir.'),
+  fails(row, io) {
+    if (row.faturalamadurumu !== 'F') return undefined;
+    void io.ask('Uyarı!', 'efa00010', ['Tamam'], 'Error');
+    return told('faturano', 'kodlu e-fatura iptal edilemedi.')(row);
+  },
+});
+
+const view = opens('_key_scf_fatura', VIEW, 'efa0187');
+
+/** E-invoices that came in. */
+export const Efa1010 = defineList({
+  code: 'Efa1010',
+  title: 'E-Fatura Gelen Kutusu',
+  method: METHOD,
+  template: 'efa1009',
+  designs: 'Efa1009',
+  state: 'Efa1010Cevap',
+  rights: { list: 'efa.efa1000.00', view: VIEW },
+  base: { filters: [['turu', 'IN', '1, 4, 7']] },
+  options: [archivedFor('efa.efa1010.16')],
+  search: ['faturano'],
+  row: {
+    name: 'faturano',
+    design: design(
+      [`"Fatura No:"+faturano ${colors.TEXTORANGE} 12 left 1`, 'durum_txt black 12 right 1'],
+      [
+        'cariunvan black 14 left 2',
+        '"Türü:"+turu_txt black 12 center 1',
+        'earsivgonderimsekli_txt black 12 right 1',
+      ],
+      [
+        'efaturasenaryosu_txt black 12 left 1',
+        'surecack black 12 right 1',
+        `tarih ${colors.TEXTSUCCESS} 11 right 1`,
+      ],
+      [
+        'entegrator_txt black 12 left 2',
+        'ilgilikullanicilar black 10 center 2',
+        'nettutar black 10 bold right 1 para',
+      ],
+    ),
+  },
+  record: invoiceBehind(VIEW),
+  tap: view,
+  menu: (_, c) => [
+    view,
+    ...(c.can(ACCEPT) || c.can(REJECT) ? [answering] : []),
+    archiveInvoice('efa.efa1010.09'),
+    cancelMark,
+    rowDesign,
+  ],
+  reports: [invoicePicture('E-Fatura', 'efa.efa1000.08', 'efa1009')],
+  add: [],
+  top: [creditFor('e-fatura')],
+});

@@ -1,0 +1,123 @@
+import { data } from '@/core/data';
+import { defineList } from '@/framework/list/define';
+import { rowDesign, rowMenu } from '@/framework/list/entries';
+import type { Cond, Row } from '@/framework/list/types';
+import { archivedFor, inquiry, invoiceBehind, invoicePicture, opens, refusedGround, sentRow } from './boxes';
+import { creditFor } from './credit';
+import { operation, told } from './operations';
+import { newEnvelope } from './resend';
+
+const METHOD = 'efa_efatura_listele';
+const KINDS: Cond = ['turu', 'IN', '2, 3, 5, 6, 10'];
+const READY: Cond[] = [
+  KINDS,
+  ['efaturasenaryosu', 'IN', '0,1,8,9,5,4'],
+  ['iptal', '=', '-'],
+  ['efaturahazirlanacak', '=', 't'],
+];
+const DRAFTS: Cond[] = [['durum', 'IN', '2, I'], KINDS, ['_key_ent_fatura', '=', 0]];
+const SENT: Cond[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_fatura', '!', 0]];
+
+const VIEW = 'efa.efa1000.08';
+const list = 'efa.efa1000.00';
+const key = (row: Row) => ({ keys: [row._key] });
+
+const create = operation({
+  key: 'gonder',
+  text: 'E-Fatura Oluştur',
+  ask: "Fatura imzalanmadan E-Fatura 'ya dönüştürülsün mü?",
+  method: 'efa_efatura_olustur',
+  params: row => ({ faturakeys: [row._key], _key_xsltfile: data.ontanimli__efaturaxsltkey }),
+  done: row => `Fatura ${row.belgeno2} imzalanmadan E-Fatura'ya dönüştürüldü`,
+  once: { method: 'scf_fatura_listele', filters: READY },
+  credit: true,
+});
+const send = operation({
+  key: 'gonderEfatura',
+  text: 'E-Fatura Gönder',
+  right: 'efa.efa1000.02',
+  ask: 'Entegratör sunucusuna aktarılsın mı?',
+  method: 'efa_efatura_gonder',
+  params: key,
+  done: told('faturano', 'kodlu e-fatura entegratöre aktarıldı.'),
+  once: { method: METHOD, filters: DRAFTS },
+  credit: true,
+});
+const removeDraft = operation({
+  key: 'taslakSil',
+  text: 'Taslağı Sil',
+  ask: 'Taslak silinsin mi?',
+  method: 'efa_efatura_sil',
+  params: key,
+  done: told('faturano', 'kodlu e-fatura taslaklar listesinden silindi'),
+});
+const resend = operation({
+  key: 'modal',
+  text: 'Tekrar Zarfla ve Gönder',
+  method: 'efa_efatura_gonder',
+  params: newEnvelope('efa_kayitli_kullanici_sorgula', () => data.efatura_entegrator_gbpk),
+  once: { method: METHOD, filters: SENT },
+  credit: true,
+});
+const inquire = operation({
+  key: 'durumSorgula',
+  text: 'Durum Sorgula',
+  method: 'efa_fatura_durum_sorgula',
+  params: inquiry('_key_ent_fatura', 'faturano', 'efa0186'),
+  done: told('faturano', 'nolu e-fatura durumu güncellendi.'),
+});
+export const archiveInvoice = (right?: string) =>
+  operation({
+    key: 'arsivle',
+    text: 'Faturayı Arşivle',
+    right,
+    ask: 'efa0199',
+    method: 'efa_fatura_arsivle',
+    params: row => ({ efaturakeys: [row._key], extraInfo: row.faturano }),
+    done: told('faturano', 'kodlu e-fatura arşivlendi.'),
+  });
+
+const view = opens('_key_scf_fatura', VIEW, 'efa0187');
+
+/** The company's e-invoices: still to be made, made, and sent. */
+export const Efa1030 = defineList({
+  code: 'Efa1030',
+  title: 'E-Fatura Giden Kutusu',
+  method: METHOD,
+  template: 'efa1009',
+  designs: 'Efa1009',
+  rights: { list, view: 'efa.efa1000.01' },
+  search: ['faturano'],
+  row: sentRow('faturano'),
+  record: invoiceBehind(VIEW),
+  reports: [invoicePicture('E-Fatura', VIEW, 'efa1009')],
+  add: [],
+  top: [creditFor('e-fatura')],
+  tabs: [
+    {
+      label: 'efa0179',
+      of: 'Scf2220',
+      state: 'Efa1030Gonderilecek',
+      rights: { list },
+      base: { filters: READY },
+      tap: rowMenu,
+      menu: [create, rowDesign],
+    },
+    {
+      label: 'efa0180',
+      state: 'Efa1030Taslak',
+      base: { filters: DRAFTS },
+      tap: rowMenu,
+      menu: [send, removeDraft, rowDesign],
+    },
+    {
+      label: 'efa0181',
+      state: 'Efa1030Giden',
+      base: { filters: SENT },
+      options: [archivedFor('efa.efa1000.10')],
+      row: { ...sentRow('faturano'), ground: refusedGround },
+      tap: view,
+      menu: [view, resend, inquire, archiveInvoice(), rowDesign],
+    },
+  ],
+});

@@ -1,0 +1,71 @@
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import type { Cond } from '@/framework/list/types';
+import { archivedFor, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
+import { creditFor } from './credit';
+import { operation, told } from './operations';
+
+const METHOD = 'efa_earsiv_listele';
+const VIEW = 'efa.efa2000.08';
+const WAITING: Cond[] = [['durum', 'IN', 'B, X']];
+
+const send = operation({
+  key: 'gonder',
+  text: 'E-Arşiv Gönder',
+  right: 'efa.efa2000.01',
+  ask: 'Fatura entegratöre gönderilsin mi?',
+  method: 'efa_earsiv_gonder',
+  params: row => ({ earsivkeys: [row._key] }),
+  done: row => `E-arşiv faturası entegratöre iletilmiştir. (Fatura No:${row.faturano})`,
+  once: { method: METHOD, filters: WAITING },
+  credit: true,
+});
+const archive = operation({
+  key: 'arsivle',
+  text: 'Faturayı Arşivle',
+  right: 'efa.efa2000.09',
+  ask: 'efa0199',
+  method: 'efa_earsiv_arsivle',
+  params: row => ({ earsivkeys: [row._key], extraInfo: row.faturano }),
+  done: told('faturano', 'kodlu e-fatura arşivlendi.'),
+});
+const view = opens('_key_scf_fatura', VIEW, 'efa0187');
+
+const row = {
+  ...sentRow('faturano', 'eposta'),
+  words: {
+    durum_txt: {
+      0: '-',
+      B: 'Bekliyor',
+      E: 'Entegratöre İletildi',
+      R: 'Raporlandı',
+      X: 'HATALI',
+      A: 'Dosyadan Aktarıldı',
+    },
+  },
+  ground: ({ durum }: { durum?: string }) => (durum === 'X' ? '#FFE4E4' : undefined),
+};
+
+/** Invoices for everybody who isn't registered for e-invoices. */
+export const Efa2000 = defineList({
+  code: 'Efa2000',
+  title: 'E-Arşiv Giden Kutusu',
+  method: METHOD,
+  rights: { list: 'efa.efa2000.00', view: VIEW },
+  search: ['faturano'],
+  row,
+  record: invoiceBehind(VIEW),
+  tap: view,
+  reports: [invoicePicture('E-Arşiv', VIEW, 'efa2000')],
+  add: [],
+  top: [creditFor('e-arşiv')],
+  tabs: [
+    { label: 'efa0179', base: { filters: WAITING }, menu: [send, view, rowDesign] },
+    {
+      label: 'efa0181',
+      base: { filters: [['durum', 'IN', 'E, R']] },
+      options: [archivedFor('efa.efa2000.10')],
+      menu: [view, archive, rowDesign],
+    },
+  ],
+});

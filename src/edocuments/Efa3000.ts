@@ -1,0 +1,144 @@
+import { data } from '@/core/data';
+import { defineList } from '@/framework/list/define';
+import { rowDesign, rowMenu } from '@/framework/list/entries';
+import type { Cond, Row } from '@/framework/list/types';
+import { ARCHIVED, inquiry, noteBehind, notePicture, opens, refusedGround, sentRow } from './boxes';
+import { creditFor } from './credit';
+import { operation, told } from './operations';
+import { newEnvelope } from './resend';
+
+const METHOD = 'efa_eirsaliye_listele';
+const KINDS: Cond = ['turu', 'IN', '2, 3, 5, 6, 13'];
+const OWN: Cond = ['_key_efa_irsaliye_bagli', '=', 0];
+const READY: Cond[] = [
+  KINDS,
+  ['eirsaliyesenaryosu', 'IN', '0,1,2,3'],
+  ['iptal', '=', '-'],
+  ['eirsaliyehazirlanacak', '=', 't'],
+  ['eirsaliyecevap', '=', 'f'],
+];
+const DRAFTS: Cond[] = [['durum', 'IN', '2, I'], KINDS, ['_key_ent_irsaliye', '=', 0], OWN];
+const SENT: Cond[] = [['durum', '!', '2, I'], KINDS, ['_key_ent_irsaliye', '!', 0], OWN];
+
+const [SEND, VIEW] = ['efa.efa3000.01', 'efa.efa3000.02'];
+const list = 'efa.efa1000.00';
+const key = (row: Row) => ({ keys: [row._key] });
+
+const create = operation({
+  key: 'gonder',
+  text: 'E-İrsaliye Oluştur',
+  right: SEND,
+  ask: row =>
+    `${row.belgeno2} numaralı irsaliye imzalanmadan e-irsaliyeye dönüştürülecektir. Onaylıyor musunuz?`,
+  method: 'efa_eirsaliye_olustur',
+  params: row => ({ irsaliyekeys: [row._key], _key_xsltfile: data.ontanimli__eirsaliyexsltkey }),
+  done: () => 'İrsaliye oluşturuldu.',
+  once: { method: 'scf_irsaliye_listele', filters: READY },
+  credit: true,
+});
+const send = operation({
+  key: 'gonderEirsaliye',
+  text: 'E-İrsaliye Gönder',
+  right: SEND,
+  ask: 'Entegratör sunucusuna aktarılsın mı?',
+  method: 'efa_eirsaliye_gonder',
+  params: key,
+  done: told('irsaliyeno', 'kodlu e-irsaliye entegratöre aktarıldı.'),
+  once: { method: METHOD, filters: DRAFTS },
+  credit: true,
+});
+const removeDraft = operation({
+  key: 'taslakSil',
+  text: 'Taslak Sil',
+  right: 'efa.efa3000.05',
+  method: 'efa_eirsaliye_taslak_sil',
+  params: key,
+  done: () => 'Taslak silindi.',
+  credit: true,
+});
+const resend = operation({
+  key: 'modal',
+  text: 'Tekrar Gönder',
+  right: 'efa.efa3000.06',
+  method: 'efa_eirsaliye_gonder',
+  params: newEnvelope('efa_eirsaliye_kayitli_kullanici_sorgula', () => data.eirsaliye_entegrator_gbpk),
+  done: told('irsaliyeno', 'kodlu e-irsaliye tekrar gönderildi.'),
+  once: { method: METHOD, filters: SENT },
+  credit: true,
+});
+const inquire = operation({
+  key: 'durumSorgula',
+  text: 'Durum Sorgula',
+  right: SEND,
+  method: 'efa_irsaliye_durum_sorgula',
+  params: inquiry(
+    '_key_ent_irsaliye',
+    'irsaliyeno',
+    'Özel entegratörden gönderilmemiş irsaliyelerin durumları sorgulanamaz!',
+  ),
+  done: told('irsaliyeno', 'irsaliye numaralı irsaliyenin durumu güncellendi.'),
+  credit: true,
+});
+export const archiveNote = (right: string, done: (row: Row) => string) =>
+  operation({
+    key: 'irsaliyeArsivle',
+    text: 'İrsaliyeyi Arşivle',
+    right,
+    method: 'efa_eirsaliye_arsivle',
+    params: row => ({ eirsaliyekeys: [row._key], extraInfo: row.irsaliyeno }),
+    done,
+    credit: true,
+  });
+
+const view = opens('_key_scf_irsaliye', VIEW, 'efa0202');
+
+/** The company's e-dispatch notes: still to be made, made, sent, and what their receivers answered. */
+export const Efa3000 = defineList({
+  code: 'Efa3000',
+  title: 'E-İrsaliye Giden Kutusu',
+  method: METHOD,
+  template: 'Efa3000',
+  rights: { list, view: 'efa.efa1000.01' },
+  search: ['irsaliyeno'],
+  row: sentRow('irsaliyeno'),
+  record: noteBehind(VIEW),
+  reports: [notePicture('E-İrsaliye Görüntüle', VIEW)],
+  add: [],
+  top: [creditFor('e-irsaliye')],
+  tabs: [
+    {
+      label: 'GÖNDERİLECEK İRSALİYELER',
+      of: 'Scf2210',
+      state: 'Efa3000Gonderilecek',
+      rights: { list },
+      base: { filters: READY },
+      tap: rowMenu,
+      menu: [create, rowDesign],
+    },
+    {
+      label: 'İRSALİYE TASLAKLARI',
+      state: 'Efa3000Taslak',
+      base: { filters: DRAFTS },
+      tap: rowMenu,
+      menu: [send, removeDraft, view, rowDesign],
+    },
+    {
+      label: 'GİDEN KUTUSU',
+      state: 'Efa3000Giden',
+      base: { filters: SENT },
+      options: [ARCHIVED],
+      row: { ...sentRow('irsaliyeno'), ground: refusedGround },
+      tap: view,
+      menu: [view, resend, inquire, rowDesign],
+    },
+    {
+      label: 'ALINAN CEVAPLAR',
+      state: 'Efa3000Cevap',
+      base: { filters: [['turu', 'IN', '7']] },
+      options: [ARCHIVED],
+      tap: rowMenu,
+      menu: [view, archiveNote(VIEW, () => 'E-irsaliye arşive kaldırıldı!.'), rowDesign],
+      reports: [notePicture('Cevap Görüntüle', VIEW)],
+    },
+  ],
+});

@@ -1,0 +1,69 @@
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { accept, reject } from './answers';
+import { ARCHIVED, noteBehind, notePicture, opens, sentRow } from './boxes';
+import { creditFor } from './credit';
+import { archiveNote } from './Efa3000';
+import { operation, told } from './operations';
+
+const METHOD = 'efa_eirsaliye_listele';
+const VIEW = 'efa.efa3010.01';
+const PICTURE = 'scf.scf2210.01';
+
+const answer = { method: 'efa_eirsaliye_redkabulkismi', once: { method: METHOD, filters: [] } };
+const accepting = operation({
+  ...answer,
+  key: 'kabul',
+  text: 'Kabul Et',
+  params: accept(),
+  done: told('irsaliyeno', 'kodlu e-irsaliye kabuledildi..'),
+});
+const rejecting = operation({
+  ...answer,
+  key: 'reddet',
+  text: 'Reddet',
+  params: reject(),
+  done: told('irsaliyeno', 'kodlu e-irsaliye reddedildi.'),
+});
+const archive = archiveNote('efa.efa3010.09', told('irsaliyeno', 'kodlu e-irsaliye arşive kaldırıldı!'));
+const view = opens('_key_scf_irsaliye', VIEW, 'efa0202');
+
+/** E-dispatch notes that came in, and what was answered. */
+export const Efa3010 = defineList({
+  code: 'Efa3010',
+  title: 'E-İrsaliye Gelen Kutusu',
+  method: METHOD,
+  template: 'Efa3000',
+  designs: 'Efa3000',
+  rights: { list: 'efa.efa3010.00', view: VIEW },
+  options: [ARCHIVED],
+  search: ['irsaliyeno'],
+  row: sentRow('irsaliyeno', 'entegrator_txt'),
+  record: noteBehind(VIEW),
+  tap: view,
+  add: [],
+  top: [creditFor('e-irsaliye')],
+  tabs: [
+    {
+      label: 'GELEN İRSALİYELER',
+      state: 'Efa3010Gelen',
+      base: { filters: [['turu', 'IN', '1']] },
+      menu: [accepting, rejecting, view, archive, rowDesign],
+      reports: [notePicture('E-İrsaliye Görüntüle', PICTURE)],
+    },
+    {
+      label: 'VERİLEN CEVAPLAR',
+      state: 'Efa3010Cevap',
+      base: {
+        filters: [
+          ['turu', 'IN', '6'],
+          ['_key_ent_irsaliye', '!', 0],
+          ['_key_efa_irsaliye_bagli', '!', 0],
+          ['eirsaliyecevap', '!', 'f'],
+        ],
+      },
+      menu: [view, archive, rowDesign],
+      reports: [notePicture('Cevap Görüntüle', PICTURE)],
+    },
+  ],
+});

@@ -1,0 +1,36 @@
+import type { World } from '@/framework/form/outside';
+import type { Params, Row } from '@/framework/list/types';
+
+/** Only what waits for an answer takes one. */
+export function mayAnswer({ durum }: Row, io: World): boolean {
+  const waits = ['6', 'H'].includes(String(durum));
+  if (!waits) void io.ask('Uyarı!', 'efa0189', ['Tamam'], 'Error');
+  return waits;
+}
+
+type More = (row: Row) => Params;
+
+export const accept =
+  (more: More = () => ({})) =>
+  (row: Row, io: World): Params | undefined =>
+    mayAnswer(row, io)
+      ? { keys: [row._key], responsecode: 'KABUL', responsedesc: 'Kabul Edildi', ...more(row) }
+      : undefined;
+
+/** The reason that was typed last: the next one is often the same, and nobody types it again after a lost answer. */
+let reason = '';
+
+export const reject =
+  (more: More = () => ({})) =>
+  async (row: Row, io: World): Promise<Params | undefined> => {
+    if (!mayAnswer(row, io)) return undefined;
+    const typed = await io.enter({ title: 'Reddet', label: 'efa0191', kind: 'note', value: reason });
+    if (typed === undefined) return undefined;
+    reason = typed;
+    return {
+      keys: [row._key],
+      responsecode: 'RED',
+      ...(typed.trim() && { responsedesc: typed }),
+      ...more(row),
+    };
+  };

@@ -1,0 +1,91 @@
+import { colors } from '@/core/colors';
+import { hasKey } from '@/core/keys';
+import { inPeriod, type World, world } from '@/framework/form/outside';
+import type { Action, Option, Params, RecordForm, Right, Row } from '@/framework/list/types';
+import { type Picture, showPicture } from '@/framework/records/picture';
+import { behind, records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+import { warn } from '@/ui/dialogs/dialogs';
+import { cameBack } from './resend';
+
+/** What the boxes of electronic documents have in common. */
+
+const { TEXTSUCCESS: GREEN, TEXTDARK: DARK, TEXTORANGE: ORANGE } = colors;
+
+/** The commercial document behind a row, only to be looked at. */
+const readOnly = (record: RecordForm, key: string, view: string): RecordForm => ({
+  ...behind(record, key),
+  rights: { view },
+});
+export const invoiceBehind = (view: string) => readOnly(records.invoice, '_key_scf_fatura', view);
+export const noteBehind = (view: string) => readOnly(records.dispatchNote, '_key_scf_irsaliye', view);
+
+/** `missing` is said of a document that came in and hasn't become one of the company's own yet. */
+export const opens = (key: string, right: Right, missing: string): Action => ({
+  key: 'incele',
+  text: 'Görüntüle',
+  right,
+  run: (row, c) => (hasKey(row[key]) ? c.open('View', row) : void warn(missing)),
+});
+
+export const ARCHIVED: Option = {
+  key: 'arsivdekiler',
+  title: 'Arşivdekiler de Gösterilsin',
+  as: 'switch',
+  start: false,
+  part: on => (on ? {} : { filters: [['arsivlendi', '=', '-']] }),
+};
+export const archivedFor = (right: string): Option => ({ ...ARCHIVED, fixed: c => !c.can(right) });
+
+/** The integrator knows nothing of what others have sent. */
+export const inquiry =
+  (integrator: string, number: string, missing: string) =>
+  (row: Row, io: World): Params | undefined => {
+    if (hasKey(row[integrator])) return { keys: [row._key], extraInfo: row[number] };
+    void io.ask('Uyarı!', missing, ['Tamam'], 'Error');
+    return undefined;
+  };
+
+const picture = (text: string, right: Right, missing: string, of: (row: Row) => Picture): Action => ({
+  key: 'fatura',
+  text,
+  right,
+  async run(row, c) {
+    const io = inPeriod(world, c.period);
+    if (!(await showPicture(of(row), row, io))) io.say(missing, 'Error');
+  },
+});
+
+export const invoicePicture = (name: 'E-Fatura' | 'E-Arşiv', right: string, report: string): Action =>
+  picture(`${name} Görüntüle`, right, 'E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', row => ({
+    method: 'efa_fatura_goruntule',
+    params: { faturano: row.faturano, type: name === 'E-Fatura' ? 'efatura' : 'earsiv', format_type: 'pdf' },
+    number: row.faturano,
+    name,
+    subject: 'scf02387',
+    report,
+  }));
+
+export const notePicture = (text: string, right: string): Action =>
+  picture(text, right, 'E-İrsaliye Bulunamadı!', row => ({
+    method: 'efa_irsaliye_goruntule',
+    params: { irsaliyeno: row.irsaliyeno, type: 'eirsaliye', format_type: 'pdf' },
+    number: row.irsaliyeno,
+    name: 'E-İrsaliye',
+    subject: 'scf03461',
+    report: 'Efa3000',
+  }));
+
+/** Number, state and what became of it, for documents that went out. */
+export const sentRow = (number: string, last = 'postakutusu') => ({
+  name: number,
+  design: design(
+    [`${number} ${ORANGE} 14 left 3`, `tarih ${GREEN} 12 right 2`],
+    [`cariunvan ${DARK} 14 left 3`, `durum_txt ${DARK} 12 bold right 2`],
+    [`surecack ${DARK} 12 left 1`],
+    [`${last} ${DARK} 10 left 3`, `nettutar ${DARK} 14 bold right 2 para`],
+  ),
+});
+
+/** What came back stands out. */
+export const refusedGround = (row: Row): string | undefined => (cameBack(row) ? '#FFE4E4' : undefined);

@@ -1,0 +1,57 @@
+import { useEffect } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { Cell, useCell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
+
+/** What the company still has with its integrator: one count for all boxes. */
+const credit = new Cell<unknown>(undefined);
+
+export async function readCredit(io: Pick<typeof world, 'call'> = world): Promise<void> {
+  const outcome = await io.call('efa_kontor_sayisi', {}, 'efa', { silent: true });
+  credit.set(outcome.state === 'done' ? outcome.reply.result : undefined);
+}
+
+const prices = { 'e-fatura': '1', 'e-arşiv': '0.6', 'e-irsaliye': '0.6' };
+export type Priced = keyof typeof prices;
+
+/** The count, and how many documents of a kind it pays for; nothing when there is no count. */
+export function worthOf(count: unknown, kind: Priced): [count: string, documents: string] {
+  if (!count) return ['', ''];
+  const documents = amount(count).div(prices[kind]).round(0, 0);
+  return [zxcommon.zxNumericEdit(amount(count), 'para'), documents.toFixed()];
+}
+
+/** For `top`. */
+export const creditFor = (kind: Priced) =>
+  function Credit() {
+    const [count, documents] = worthOf(useCell(credit), kind);
+    useEffect(() => {
+      credit.set(undefined);
+      void readCredit();
+    }, []);
+    return (
+      <Text style={styles.line}>
+        {count}
+        <Text style={styles.word}>{` ${translate._('NUV Kontör')} (`}</Text>
+        {documents}
+        <Text style={styles.word}>{` ${translate._(kind)})`}</Text>
+      </Text>
+    );
+  };
+
+const styles = StyleSheet.create({
+  line: {
+    textAlign: 'right',
+    paddingHorizontal: 12,
+    paddingTop: 8,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.TEXTDARK,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+  },
+  word: { fontWeight: 'bold' },
+});

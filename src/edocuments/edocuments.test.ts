@@ -1,0 +1,111 @@
+import type { Outcome } from '@/core/webservice';
+import { testWorld } from '@/framework/form/testing';
+import type { Row } from '@/framework/list/types';
+import { accept, reject } from './answers';
+import { worthOf } from './credit';
+import { type Operation, operate } from './operations';
+import { addresses, newEnvelope, type Route } from './resend';
+
+const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } as never });
+const refused: Outcome = { state: 'refused', reply: { code: 202 } as never, reasons: ['Kontör yok'] };
+const lost: Outcome = { state: 'unknown' };
+
+describe('a document that must not be sent twice', () => {
+  const send: Operation = {
+    key: 'gonder',
+    text: 'Gönder',
+    method: 'efa_efatura_gonder',
+    params: row => ({ keys: [row._key] }),
+    done: () => 'Gönderildi',
+    once: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
+  };
+  const draft = (_key: number): Row => ({ _key, durum: '2' });
+
+  /** What the list says before and after, what the send is answered, what comes of it. */
+  test.each<[string, Row, Outcome[], Outcome, boolean, string, number]>([
+    ['sent', draft(1), [done([draft(1)])], done(), true, 'Gönderildi', 1],
+    ['refused', draft(2), [done([draft(2)])], refused, false, '', 1],
+    ['sent, though no answer came', draft(3), [done([draft(3)]), done([])], lost, true, 'Gönderildi', 1],
+    ['nobody knows', draft(4), [done([draft(4)]), lost], lost, false, 'Yanıt gelmedi', 1],
+    ['still where it was', draft(5), [done([draft(5)]), done([draft(5)])], lost, false, 'Yanıt gelmedi', 1],
+    ['sent by somebody else', draft(6), [done([])], done(), true, 'zaten yapılmış', 0],
+    ['of unknown state', draft(7), [lost], done(), false, 'hiçbir şey gönderilmedi', 0],
+  ])('%s', async (_, row, found, answer, result, said, sends) => {
+    const io = testWorld({ server: method => (method === send.method ? answer : found.shift()!) });
+    expect(await operate(send, row, io)).toBe(result);
+    expect(io.said.join()).toContain(said);
+    if (!result) expect(io.said).not.toContain('Gönderildi');
+    expect(io.calls.filter(call => call.method === send.method)).toHaveLength(sends);
+  });
+
+  test('after a lost answer it only goes out again when the user says so, and never while it is on its way', async () => {
+    let answer: Outcome | Promise<Outcome> = lost;
+    const around = {
+      server: (method: string) => (method === send.method ? answer : done([draft(50)])) as Outcome,
+      answers: { 'Uyarı!': null },
+    };
+    const io = testWorld(around);
+    const sends = () => io.calls.filter(call => call.method === send.method).length;
+    await operate(send, draft(50), io);
+    await operate(send, draft(50), io);
+    expect([sends(), io.asked]).toEqual([1, ['Uyarı!']]);
+
+    let arrive = (_: Outcome) => {};
+    answer = new Promise(resolve => {
+      arrive = resolve;
+    });
+    around.answers = {} as never;
+    const first = operate(send, draft(50), io);
+    await new Promise(resolve => setTimeout(resolve));
+    expect(await operate(send, draft(50), io)).toBe(false);
+    arrive(done());
+    expect(await first).toBe(true);
+    expect(sends()).toBe(2);
+  });
+});
+
+test.each<[Row, Row[], Route | undefined, unknown]>([
+  // Its envelope has arrived, or is on its way: 1300, and what has no state yet.
+  [{ zarfdurum: '1300' }, [{ postakutusuadresi: 'a' }], undefined, undefined],
+  [{ zarfdurum: '' }, [{ postakutusuadresi: 'a' }], undefined, undefined],
+  [{ zarfdurum: '1230' }, [], undefined, undefined],
+  [
+    { zarfdurum: '1230', postakutusu: 'own' },
+    [{ postakutusuadresi: 'new' }, { postakutusuadresi: 'own' }],
+    { postakutusu: 'new', gondericibirim: 'gb' },
+    { keys: [9], tekrarGonder: true, postakutusu: 'new', gondericibirim: 'gb' },
+  ],
+])('a new envelope for %j', async (row, found, route, expected) => {
+  const choose = jest.fn(async () => route);
+  const io = testWorld({ replies: { sorgula: found } });
+  const make = newEnvelope('sorgula', () => ({ gblist: ['gb'] }), choose);
+  expect(await make({ _key: 9, ...row }, io)).toEqual(expected);
+  expect(choose.mock.calls).toEqual(expected ? [[['own', 'new'], ['gb']]] : []);
+});
+
+test('every address can be chosen once, the document’s own first', () => {
+  expect(addresses('b', ['a', 'b', '', 'c'])).toEqual(['b', 'a', 'c']);
+  expect(addresses(undefined, [])).toEqual([]);
+});
+
+test('only what waits for an answer takes one, and a reason that was typed is offered again', async () => {
+  const io = testWorld({ typed: { Reddet: ['Eksik geldi'] } });
+  expect(accept()({ _key: 1, durum: '1' }, io)).toBeUndefined();
+  expect(io.asked).toEqual(['Uyarı!']);
+  expect(accept()({ _key: 1, durum: 'H' }, io)).toMatchObject({ keys: [1], responsecode: 'KABUL' });
+  expect(await reject()({ _key: 1, durum: '6' }, io)).toMatchObject({ responsedesc: 'Eksik geldi' });
+  const enter = jest.fn(async () => undefined);
+  expect(await reject()({ _key: 2, durum: '6' }, { ...io, enter })).toBeUndefined();
+  expect(enter).toHaveBeenCalledWith(expect.objectContaining({ value: 'Eksik geldi' }));
+});
+
+test.each<[unknown, Parameters<typeof worthOf>[1], string]>([
+  [12.5, 'e-fatura', '12'],
+  [12.5, 'e-irsaliye', '20'],
+  ['3', 'e-irsaliye', '5'],
+  ['0', 'e-arşiv', '0'],
+  [0, 'e-fatura', ''],
+  [undefined, 'e-fatura', ''],
+])('a credit of %s pays for so many documents: %s', (count, kind, documents) => {
+  expect(worthOf(count, kind)[1]).toBe(documents);
+});

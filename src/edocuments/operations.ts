@@ -1,0 +1,126 @@
+import { changes } from '@/core/changes';
+import { keyText } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { inPeriod, type World, world } from '@/framework/form/outside';
+import type { Action, Cond, Ctx, Params, Right, Row } from '@/framework/list/types';
+import { readCredit } from './credit';
+
+/** Where a document stands until something is done to it. */
+export interface Place {
+  method: string;
+  filters: Cond[];
+}
+
+export interface Operation {
+  key: string;
+  text: string;
+  right?: Right;
+  /** Asked before. */
+  ask?: string | ((row: Row) => string);
+  method: string;
+  /** What the call carries; without it there is no call. */
+  params(row: Row, io: World): Params | undefined | Promise<Params | undefined>;
+  /** Said after a success, where the server's own words aren't enough. */
+  done?(row: Row): string;
+  /** Why it comes to nothing for this document, whatever the server replies. */
+  fails?(row: Row, io: World): string | undefined;
+  /** Costs credit, or gives some back. */
+  credit?: true;
+  /** Must not happen twice: the document is read again before, and when no answer came. */
+  once?: Place;
+}
+
+/** What tells that something has happened to a document. */
+const TRACES = ['durum', 'zarfdurum', 'postakutusu', '_key_ent_fatura', '_key_ent_irsaliye'];
+const differs = (a: Row, b: Row): boolean =>
+  TRACES.some(name => String(a[name] ?? '') !== String(b[name] ?? ''));
+
+/** The document as it is now; null when it has left its place, undefined when nobody can say. */
+async function find({ method, filters }: Place, row: Row, io: World): Promise<Row | null | undefined> {
+  const query = {
+    filters: filters.map(([field, operator, value]) => ({ field, operator, value })),
+    sorts: [],
+    params: { __where: [['_key', '=', row._key]] },
+    limit: 1,
+    offset: 0,
+  };
+  const outcome = await io.call(method, query, method.slice(0, 3));
+  return outcome.state === 'done' ? (outcome.reply.result?.[0] ?? null) : undefined;
+}
+
+/** Documents on their way, and those whose last operation got no answer: 'sent' and 'lost'. */
+const open = new Map<string, 'sent' | 'lost'>();
+
+const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
+
+/** Says whether it was done. */
+export async function operate(o: Operation, row: Row, io: World): Promise<boolean> {
+  const id = `${o.method} ${keyText(row._key)}`;
+  if (open.get(id) === 'sent') {
+    io.say('Bu belge için işlem sürüyor.');
+    return false;
+  }
+  const question = typeof o.ask === 'function' ? o.ask(row) : o.ask;
+  if (question && (await io.ask('Uyarı!', question, ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet') return false;
+
+  const now = o.once ? await find(o.once, row, io) : row;
+  if (now === undefined) {
+    io.say('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
+    return false;
+  }
+  if (now === null) {
+    io.say('Bu işlem zaten yapılmış.');
+    return true;
+  }
+  if (open.get(id) === 'lost' && !differs(row, now)) {
+    if ((await io.ask('Uyarı!', LOST, ['Gönder', 'Vazgeç'], 'Warning')) !== 'Gönder') return false;
+  }
+  const params = await o.params(now, io);
+  if (!params || open.get(id) === 'sent') return false;
+
+  open.set(id, 'sent');
+  const slow = setTimeout(() => io.say('Gönderiliyor ...', 'Info'), 500);
+  const outcome = await io.call(o.method, { params }, 'efa');
+  clearTimeout(slow);
+  open.delete(id);
+  const failure = o.fails?.(now, io);
+  if (failure) {
+    io.say(failure);
+    return false;
+  }
+  if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) return false;
+  if (outcome.state === 'unknown') {
+    const after = o.once && (await find(o.once, row, io));
+    if (after === undefined || (after && !differs(now, after))) {
+      if (o.once) open.set(id, 'lost');
+      io.say(
+        'Yanıt gelmedi: işlemin yapılıp yapılmadığı belli değil. Önce belgenin durumuna bakın.',
+        'Error',
+      );
+      return false;
+    }
+  }
+  const told = outcome.state === 'done' ? outcome.reply.msg : 'Yanıt gelmedi, ama işlem yapılmış.';
+  io.say(o.done?.(now) || told || 'İşlem tamamlandı.', 'Success');
+  return true;
+}
+
+/** As an entry of a row's menu. The list is read again whatever came of it: the rows tell best. */
+export const operation = (o: Operation): Action => ({
+  key: o.key,
+  text: o.text,
+  right: o.right ?? true,
+  async run(row, c: Ctx) {
+    const io = inPeriod(world, c.period);
+    const done = await operate(o, row, io);
+    if (done) changes.note();
+    c.reload();
+    if (done && o.credit) await readCredit(io);
+  },
+});
+
+/** "YLD2026000000001 kodlu e-fatura arşivlendi." */
+export const told =
+  (number: string, text: string) =>
+  (row: Row): string =>
+    `${row[number]} ${translate._(text)}`;

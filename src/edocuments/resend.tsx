@@ -1,0 +1,80 @@
+import { useState } from 'react';
+import { colors } from '@/core/colors';
+import type { World } from '@/framework/form/outside';
+import type { Params, Row } from '@/framework/list/types';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvCombo } from '@/ui/fields/NuvCombo';
+
+/** Envelopes that are on their way or have arrived. All others came back, and their document may go out again. */
+const ON_THEIR_WAY = ['', 'UNKN', '1000', '1100', '1200', '1210', '1220', '1300', '1163'];
+export const cameBack = ({ zarfdurum }: Row): boolean => !ON_THEIR_WAY.includes(String(zarfdurum ?? ''));
+
+/** The document's own address first, each one once. */
+export const addresses = (own: unknown, others: unknown[]): string[] => [
+  ...new Set([own, ...others].map(one => String(one ?? '')).filter(Boolean)),
+];
+
+export interface Route {
+  postakutusu: string;
+  gondericibirim: string;
+}
+
+const optionsOf = (texts: string[]) => texts.map((text, at) => [at, text] as const);
+
+function RouteBox({
+  boxes,
+  units,
+  close,
+}: {
+  boxes: string[];
+  units: string[];
+  close: (route?: Route) => void;
+}) {
+  const [box, setBox] = useState(0);
+  const [unit, setUnit] = useState(0);
+  return (
+    <DialogBox
+      title="efa0185"
+      buttons={[
+        {
+          text: 'Gönder',
+          color: colors.ACTIONPOSITIVE,
+          onPress: () => close({ postakutusu: boxes[box]!, gondericibirim: units[unit] ?? '' }),
+        },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
+      ]}
+    >
+      <NuvCombo label="Posta Kutusu" options={optionsOf(boxes)} value={box} onChange={setBox} />
+      <NuvCombo label="efa0184" options={optionsOf(units)} value={unit} onChange={setUnit} />
+    </DialogBox>
+  );
+}
+
+export type AskRoute = (boxes: string[], units: string[]) => Promise<Route | undefined>;
+const askRoute: AskRoute = (boxes, units) =>
+  show<Route>('efa0185', close => <RouteBox boxes={boxes} units={units} close={close} />, { question: true });
+
+/** A document whose envelope came back goes out in a new one, to a mailbox that its receiver has. */
+export const newEnvelope =
+  (method: string, senders: () => unknown, choose: AskRoute = askRoute) =>
+  async (row: Row, io: World): Promise<Params | undefined> => {
+    if (!cameBack(row)) {
+      void io.ask('Uyarı!', 'efa0182', ['Tamam'], 'Error');
+      return undefined;
+    }
+    const vergitcno = row.cariverginumarasi || row.caritckimlikno;
+    const known = await io.call(method, { vergitcno }, 'efa');
+    if (known.state !== 'done') return undefined;
+    const found: Row[] = known.reply.result ?? [];
+    const boxes = addresses(
+      row.postakutusu,
+      found.map(one => one.postakutusuadresi),
+    );
+    if (!boxes.length) {
+      io.say('Alıcının kayıtlı bir posta kutusu yok.');
+      return undefined;
+    }
+    const units = (senders() as { gblist?: unknown[] } | undefined)?.gblist ?? [];
+    const route = await choose(boxes, addresses(row.gondericibirim, units));
+    return route && { keys: [row._key], tekrarGonder: true, ...route };
+  };

@@ -1,0 +1,53 @@
+import { hasKey } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { output } from '@/ui/files/output';
+import type { World } from '../form/outside';
+import type { Row } from '../list/types';
+
+/** The legal picture of an electronic document: what its receiver sees. */
+export interface Picture {
+  method: string;
+  params: Row;
+  number: string;
+  name: string;
+  /** Of a mail with it. */
+  subject: string;
+  /** Chooses among the mail templates. */
+  report: string;
+}
+
+/** Not every row brings the account's address; some know the account by its code only. */
+async function addressOf(row: Row, io: World): Promise<string> {
+  if (row.__carieposta !== undefined) return row.__carieposta;
+  const { _key_scf_carikart: key, carikartkodu } = row;
+  if (!hasKey(key) && !carikartkodu) return '';
+  const filters = [{ field: 'carikartkodu', operator: '=', value: carikartkodu }];
+  const found = hasKey(key)
+    ? await io.call('scf_carikart_getir', { key }, 'scf')
+    : await io.call('scf_carikart_listele', { filters, sorts: [], params: {}, limit: 1, offset: 0 }, 'scf');
+  const [account] = found.state === 'done' ? [found.reply.result].flat() : [];
+  return account?.eposta ?? '';
+}
+
+/** False: there is no picture to be had. */
+export async function showPicture(picture: Picture, row: Row, io: World): Promise<boolean> {
+  const { method, params, number, name, subject, report } = picture;
+  io.say(`${translate._(name)} ${translate._('Yükleniyor')} ...`, 'Info');
+  const outcome = await io.call(method, { params }, 'efa');
+  const pdf = outcome.state === 'done' && outcome.reply.result;
+  if (!pdf) return false;
+  io.say(' Rapor getirildi.', 'Success');
+  output.show({
+    content: String(pdf),
+    kind: 'pdf',
+    title: `${name} Görüntüleme`,
+    mail: {
+      to: await addressOf(row, io),
+      subject: translate._(subject, { r: [number] }),
+      name: number,
+      report,
+      param: '',
+    },
+  });
+  return true;
+}
