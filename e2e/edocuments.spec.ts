@@ -38,7 +38,7 @@ test('an invoice goes out once though no answer comes; one that came back goes t
   await back.click({ delay: 900 });
   await press(app, 'Raporlar');
   await press(app, 'E-Fatura Görüntüle');
-  await expect(page.getByRole('heading', { name: 'E-Fatura Görüntüleme' })).toBeVisible();
+  await expect(page.locator('iframe')).toBeVisible();
 });
 
 test('an invoice that came in is rejected with a reason, which outlives a refusal', async ({ app }) => {

@@ -52,7 +52,7 @@ function RouteBox({
 
 export type AskRoute = (boxes: string[], units: string[]) => Promise<Route | undefined>;
 const askRoute: AskRoute = (boxes, units) =>
-  show<Route>('efa0185', close => <RouteBox boxes={boxes} units={units} close={close} />, { question: true });
+  show<Route>('efa0185', close => <RouteBox boxes={boxes} units={units} close={close} />);
 
 /** A document whose envelope came back goes out in a new one, to a mailbox that its receiver has. */
 export const newEnvelope =
