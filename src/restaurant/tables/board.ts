@@ -1,10 +1,11 @@
 import { type Key, sameKey } from '@/core/keys';
+import { translate } from '@/core/translate';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { commands } from '../house/commands';
 import { kept } from '../house/draft';
 import { type House, readHouse } from '../house/house';
-import type { Hall, Row, Table } from '../house/types';
+import type { Hall, Table } from '../house/types';
 import type { Wanted } from './search';
 import { openHalls, withOrders } from './tables';
 
@@ -24,7 +25,6 @@ export class Board {
   /** Tables whose orders were typed on this device and wait to be sent. */
   readonly unsent = new Cell<readonly string[]>([]);
   house!: House;
-  waiterRecord: Row = {};
   /** Answers can overtake each other: each hall shows the one that was asked for last. */
   private asked = 0;
   private readonly shown = new Map<Key, number>();
@@ -91,10 +91,8 @@ export class Board {
       return '';
     }
     this.isGateShown.set(false);
-    // The code is a password: it is no part of what is said.
-    this.world.say('Garson giriş yaptı.', 'Success');
-    const record = await this.world.call('rst_garson_getir', { key: waiter._key }, 'rst');
-    if (record.state === 'done') this.waiterRecord = record.reply.result ?? {};
+    // The code is a password: neither the bar nor its log shows it.
+    this.world.say(`••••${translate._(' kodlu garson giriş yaptı.')}`, 'Success');
     return undefined;
   }
 

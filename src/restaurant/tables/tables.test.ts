@@ -69,6 +69,18 @@ test('answers that overtake each other: a hall shows its own orders, and the new
   expect(taken()[1]).toEqual(['2']);
 });
 
+test('a waiter’s code lets in and is told to nobody; a wrong one leaves no waiter', async () => {
+  const world = testWorld();
+  const board = new Board(world);
+  board.house = testHouse({}, { waiters: [{ _key: 31, kodu: '1003' }] });
+  board.isGateShown.set(true);
+  expect(await board.enter('1004')).toBe('');
+  expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([true, '']);
+  expect(await board.enter('1003')).toBeUndefined();
+  expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([false, 31]);
+  expect(world.said.join()).not.toContain('100');
+});
+
 test('the number pad', () => {
   const type = (keys: string[], limit?: number) =>
     keys.reduce((text, key) => padText(text, key === 'Sil' ? text.slice(0, -1) : text + key, limit), '0');
