@@ -91,6 +91,28 @@ test('the network drops while an order is sent: it is cooked once, and what was 
   await expect(table(2)).toContainText('30,00');
 });
 
+test('a dish changes its price and goes to another table', async ({ app }) => {
+  const { page } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table, total } = waiter(app);
+  const pick = async (label: string, choice: string) => {
+    await page.getByLabel(label, { exact: true }).click();
+    await page.getByRole('radio', { name: choice, exact: true }).click();
+  };
+  await tap(/^Masa 7,/, 'Künefe: Fiyat Değiş');
+  await pick('Fiyat Tipi', 'Fiyat 2');
+  await tap('Tamam');
+  await expect(total()).toHaveText('₺ 1 526,00');
+  await page.getByText('Künefe', { exact: true }).click({ delay: 800 });
+  await tap('Masaya Taşı');
+  await pick('Masa', '9');
+  await tap('Tamam');
+  await expect(total()).toHaveText('₺ 1 130,00');
+  await tap('Geri');
+  await expect(table(9)).toContainText('396,00');
+});
+
 test('dinner on the room: the till asks whose, and the guest finds it on the folio', async ({ app }) => {
   const { page, server } = app;
   await app.login('garson');

@@ -16,9 +16,7 @@ interface Answer {
 
 /** Another price or discount for a line. The line itself stays as it is until the server has the new one. */
 export const askPrice = (line: TableLine, mayTreat: boolean): Promise<Answer | undefined> =>
-  show<Answer>('Fiyat Değiş', close => <Price line={line} mayTreat={mayTreat} close={close} />, {
-    question: true,
-  });
+  show<Answer>('Fiyat Değiş', close => <Price line={line} mayTreat={mayTreat} close={close} />);
 
 const plain = (value: unknown) => amount(value).toFixed(2);
 

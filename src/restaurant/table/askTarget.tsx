@@ -24,7 +24,7 @@ interface Wanted {
 
 /** Another table for some lines, and how many of each. */
 export const askTarget = (wanted: Wanted): Promise<Target | undefined> =>
-  show<Target>('Siparişleri Taşı', close => <Choose {...wanted} close={close} />, { question: true });
+  show<Target>('Siparişleri Taşı', close => <Choose {...wanted} close={close} />);
 
 function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Target) => void }) {
   const [hall, setHall] = useState<Hall | undefined>(first);

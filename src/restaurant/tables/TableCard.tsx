@@ -109,9 +109,8 @@ const styles = StyleSheet.create({
   name: { fontSize: 13, fontWeight: 'bold', color: colors.TEXTLIGHT },
   advance: { fontSize: 12, fontWeight: 'bold', color: '#FFC46B' },
   unsent: {
-    marginHorizontal: -8,
-    paddingHorizontal: 8,
-    fontSize: 13,
+    paddingHorizontal: 2,
+    fontSize: 12,
     fontWeight: 'bold',
     color: colors.TEXTLIGHT,
     backgroundColor: colors.ALERTERRORBACKGROUND,
