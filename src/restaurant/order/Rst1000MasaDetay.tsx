@@ -2,13 +2,14 @@ import { useRef, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { hasKey, keyText } from '@/core/keys';
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
+import { ask, choose } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { askAmount } from '../house/askAmount';
 import { kept } from '../house/draft';
@@ -111,6 +112,13 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   }
 
   async function save() {
+    if (opening.kind === 'unpayable' && lines.length && !hasKey(order.choices.get().unpayable)) {
+      const accounts = opening.house.unpayable.map(
+        one => [keyText(one._key), String(one.adisoyadi)] as const,
+      );
+      const unpayable = await choose({ title: 'Ödenmez', options: accounts });
+      if (unpayable) order.choose({ unpayable });
+    }
     if (await order.send()) navigation.pop(closes ?? componentId);
   }
 
