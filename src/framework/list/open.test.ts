@@ -1,7 +1,9 @@
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
+import { zxcommon } from '@/core/zxcommon';
 import { openRecord } from './open';
-import type { Ctx, How } from './types';
+import type { Ctx, How, Opening } from './types';
+import { tabsFor } from './useList';
 
 const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
 const said = jest.spyOn(infoPanel, 'updatePanel').mockImplementation(() => {});
@@ -36,4 +38,15 @@ test.each<[string, object, How, string, string]>([
   expect(opened?.mod ?? said.mock.calls[0]?.[0]).toBe(outcome);
   // Last year's record is asked for in last year.
   if (opened) expect(opened.donem_kodu).toBe(1);
+});
+
+test.each([
+  ['a.00 b.00', 'A B'],
+  // Whoever may not see the first tab begins with another one.
+  ['b.00', 'B'],
+  ['', 'A'],
+])('tabs for whoever holds "%s": %s', (may, seen) => {
+  jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => may.split(' ').includes(key));
+  const tabs = ['A', 'B'].map(label => ({ label, rights: { list: `${label.toLowerCase()}.00` } }));
+  expect(tabsFor(tabs, {} as Opening).map(tab => tab.label)).toEqual(seen.split(' '));
 });
