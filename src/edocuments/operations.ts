@@ -48,12 +48,18 @@ async function find({ method, filters }: Place, row: Row, io: World): Promise<Ro
   return outcome.state === 'done' ? (outcome.reply.result?.[0] ?? null) : undefined;
 }
 
+/** Without an answer: the document is still there, and has changed or left its place. */
+async function happened(place: Place, before: Row, io: World): Promise<boolean> {
+  const after = await find({ ...place, filters: [] }, before, io);
+  return Boolean(after && (differs(before, after) || (await find(place, before, io)) === null));
+}
+
 /** Documents on their way, and those whose last operation got no answer: 'sent' and 'lost'. */
 const open = new Map<string, 'sent' | 'lost'>();
 
 const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
 
-/** Says whether it was done. */
+/** False: nothing has changed, or nobody knows. */
 export async function operate(o: Operation, row: Row, io: World): Promise<boolean> {
   const id = `${o.method} ${keyText(row._key)}`;
   if (open.get(id) === 'sent') {
@@ -69,7 +75,7 @@ export async function operate(o: Operation, row: Row, io: World): Promise<boolea
     return false;
   }
   if (now === null) {
-    io.say('Bu işlem zaten yapılmış.');
+    io.say('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
     return true;
   }
   if (open.get(id) === 'lost' && !differs(row, now)) {
@@ -89,16 +95,10 @@ export async function operate(o: Operation, row: Row, io: World): Promise<boolea
     return false;
   }
   if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) return false;
-  if (outcome.state === 'unknown') {
-    const after = o.once && (await find(o.once, row, io));
-    if (after === undefined || (after && !differs(now, after))) {
-      if (o.once) open.set(id, 'lost');
-      io.say(
-        'Yanıt gelmedi: işlemin yapılıp yapılmadığı belli değil. Önce belgenin durumuna bakın.',
-        'Error',
-      );
-      return false;
-    }
+  if (outcome.state === 'unknown' && !(o.once && (await happened(o.once, now, io)))) {
+    if (o.once) open.set(id, 'lost');
+    io.say('Yanıt gelmedi: işlemin yapılıp yapılmadığı belli değil. Önce belgenin durumuna bakın.', 'Error');
+    return false;
   }
   const told = outcome.state === 'done' ? outcome.reply.msg : 'Yanıt gelmedi, ama işlem yapılmış.';
   io.say(o.done?.(now) || told || 'İşlem tamamlandı.', 'Success');
