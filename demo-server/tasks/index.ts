@@ -1,0 +1,272 @@
+/** What is to be done, who might buy, and what may come of it. */
+import { type Area, decimal, type Row } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { at } from '../names.ts';
+import { rows } from '../system/definitions.ts';
+
+const keys = (value: unknown): string =>
+  (Array.isArray(value) ? value.map(keyOf) : [value]).filter(Boolean).join(',');
+const states: Record<string, string> = { A: 'Açık', K: 'Kapalı', İ: 'İptal' };
+const urgency: Record<string, string> = { 1: 'Düşük', 2: 'Normal', 3: 'Yüksek', 4: 'Acil' };
+
+/** Days since a task should have been done. */
+const late = (task: Row, today: string) =>
+  task.planlamadurumu === 'E' && task.durum === 'A' && task.planlamatarihi2 < today
+    ? Math.round((Date.parse(today) - Date.parse(task.planlamatarihi2)) / 86_400_000)
+    : 0;
+
+const subjects = [
+  'Rafların sayımı',
+  'Numune gönderimi',
+  'Fiyat listesinin yenilenmesi',
+  'Geciken ödemenin aranması',
+  'Yeni şube için teklif',
+  'Klima bakımı',
+];
+
+export const area: Area = {
+  after: ['crm'],
+  forms: {
+    gts1001: [
+      'gts_gorev',
+      {
+        Genel: `*gorevno# *_key_gts_gorev_tipi *_key_gts_gorev_surec aciklama *note oncelik planlamadurumu
+          planlamatarihi1 planlamasaati1 planlamatarihi2 planlamasaati2 tahminisuresaat tamamlanmayuzdesi
+          ilgilikullanicikeys takipcikullanicikeys _key_sis_departman _key_scf_carikart _key_sis_rehber_karti
+          _key_scf_satiselemani _key_shy_servisformu`,
+        'm_notlar:gts_notlar Notlar': `*note *gorusmesekli konu tarih saat _key_sis_kullanici
+          _key_gts_gorusme_kategorileri _key_gts_gorusme_kategori _key_sis_seviyekodu yetkikodu`,
+        'm_belgeler:gts_gorev_iliskilibelge Belgeler': '*belgeturu *_key_belge aciklama tarih',
+      },
+    ],
+    gts1031: [
+      'gts_gorev_surec_hareket',
+      {
+        Genel: `_key_gts_gorev gorevtipi surec _key_sis_kullanici_baslatan _key_sis_kullanici_bitiren baslangictarihi
+          planlananbitistarihi note`,
+      },
+    ],
+    miy1101: [
+      'miy_firsat',
+      {
+        Genel: `*kodu# *_key_miy_firsat_tipi *_key_scf_carikart aciklama durum oncelik olasilik tutar _key_sis_doviz
+          _key_scf_satiselemani tarih`,
+      },
+    ],
+  },
+  seed(db) {
+    const [demo, sales] = db.table('sis_kullanici');
+    const departments = db.table('sis_departman');
+    const types = rows(
+      db,
+      'gts_gorev_tipi',
+      'kodu aciklama',
+      'SAT Satış Görevi|SRV Servis Görevi|IDR İdari İş',
+      {
+        planlamadurumu: 'E',
+        defaulttakipcikullanicikeys: [],
+        _user: demo._key,
+      },
+    );
+    const flow: [kodu: string, aciklama: string, next: string, note: string][] = [
+      ['BEK', 'Bekliyor', 'BAS,IPT', 'f'],
+      ['BAS', 'Başlandı', 'BIT,IPT', 'f'],
+      ['BIT', 'Tamamlandı', '', 't'],
+      ['IPT', 'Vazgeçildi', 'BEK', 'f'],
+    ];
+    for (const type of types)
+      type.m_surecler = flow.map(([kodu, aciklama, sonrakisurecler, notgir]) => ({
+        _key: db.nextKey(),
+        kodu,
+        aciklama,
+        sonrakisurecler,
+        notgir,
+        zorunlukategorisecimi: 'f',
+        ilgilikullanicikeys: [],
+        _key_sis_departman: departments[0]?._key ?? 0,
+      }));
+    for (let i = 0; i < 18; i++) {
+      const type = at(types, i);
+      const step = type.m_surecler[i % 3];
+      const planned = i % 6 !== 5;
+      const start = db.day((i % 5) - 2);
+      const task = db.add('gts_gorev', {
+        gorevno: `GRV${String(i + 1).padStart(5, '0')}`,
+        durum: at(['A', 'A', 'A', 'K', 'A', 'İ'], i),
+        _key_gts_gorev_tipi: type._key,
+        _key_gts_gorev_surec: step._key,
+        aciklama: at(subjects, i),
+        note: at(['Bugün aranacak', 'Malzeme hazır', 'Müşteri bekliyor'], i),
+        oncelik: String(1 + (i % 4)),
+        planlamadurumu: planned ? 'E' : 'H',
+        planlamatarihi1: planned ? start : null,
+        planlamasaati1: planned ? '09:00:00' : null,
+        planlamatarihi2: planned ? start : null,
+        planlamasaati2: planned ? '11:30:00' : null,
+        tahminisuresaat: planned ? '2.5' : null,
+        tamamlanmayuzdesi: decimal(25 * (i % 4)),
+        ilgilikullanicikeys: keys([(i % 3 ? demo : sales)._key]),
+        takipcikullanicikeys: '',
+        _key_sis_departman: at(departments, i)?._key ?? 0,
+        _key_scf_carikart: at(db.table('scf_carikart'), i + 2)._key,
+        _key_sis_rehber_karti: 0,
+        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
+        _key_shy_servisformu: 0,
+        _user: demo._key,
+        m_notlar: [],
+        m_belgeler: [],
+      });
+      db.add('gts_gorev_surec_hareket', {
+        _key_gts_gorev: task._key,
+        gorevtipiack: type.aciklama,
+        surecaciklama: step.aciklama,
+        gorevtipi: '',
+        surec: '',
+        gecikme: i % 4,
+        baslangictarihi: db.day(-3),
+        planlananbitistarihi: db.day(1),
+        _key_sis_kullanici_baslatan: demo._key,
+        _key_sis_kullanici_bitiren: 0,
+        note: '',
+      });
+    }
+    const kinds = rows(
+      db,
+      'miy_firsat_tipi',
+      'kodu aciklama',
+      'YENI Yeni Müşteri|EK Ek Satış|BAK Bakım Sözleşmesi',
+      {
+        _user: demo._key,
+        _date: db.day(-60),
+      },
+    );
+    for (let i = 0; i < 9; i++)
+      db.add('miy_firsat', {
+        kodu: `FRS${String(i + 1).padStart(4, '0')}`,
+        _key_miy_firsat_tipi: at(kinds, i)._key,
+        _key_scf_carikart: at(db.table('scf_carikart'), i + 4)._key,
+        aciklama: at(['Yaz sezonu siparişi', 'Yeni depo rafları', 'Yıllık bakım'], i),
+        durum: 'A',
+        oncelik: String(1 + (i % 4)),
+        olasilik: decimal(20 + 10 * (i % 7)),
+        tutar: decimal(12_500 * (i + 1)),
+        _key_sis_doviz: db.table('sis_doviz')[0]._key,
+        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
+        tarih: db.day(-2 * i),
+      });
+    rows(
+      db,
+      'crm_musteri_kaynak',
+      'musterikaynak note',
+      'Fuar Sonbahar fuarı|Web Form üzerinden|Tavsiye Müşteri önerisi',
+      {
+        kullaniciadi: demo.kullaniciadi,
+        _cdate: db.day(-100),
+      },
+    );
+  },
+  before: {
+    gts_gorev(task) {
+      for (const name of ['ilgilikullanicikeys', 'takipcikullanicikeys']) task[name] = keys(task[name]);
+    },
+  },
+  views: {
+    gts_gorev_listele({ params }, { db, today }) {
+      const { _kullanicikey: user, _baglibelgekey: document } = params || {};
+      return db
+        .table('gts_gorev')
+        .filter(task => !user || task.ilgilikullanicikeys.split(',').includes(String(keyOf(user))))
+        .filter(
+          task =>
+            !document || task.m_belgeler?.some((line: Row) => keyOf(line._key_belge) === keyOf(document)),
+        )
+        .map(task => ({ ...task, gecikmegun: late(task, today()) }));
+    },
+  },
+  methods: {
+    gts_gorev_tipi_sureci_getir: (_, { db }) => ({
+      result: {
+        __data: db.table('gts_gorev_tipi').map(({ _key, m_surecler }) => ({ _key, __surecler: m_surecler })),
+      },
+    }),
+    gts_toplu_gorev_guncelle(args, ctx) {
+      const task = ctx.db.find(args.kart._key);
+      const type = ctx.db.find(task?._key_gts_gorev_tipi);
+      const step = type?.m_surecler.find((one: Row) => one._key === keyOf(args.kart._key_gts_gorev_surec));
+      const reply = ctx.call('gts_gorev_guncelle', args);
+      if (step)
+        ctx.db.add('gts_gorev_surec_hareket', {
+          _key_gts_gorev: task!._key,
+          gorevtipiack: type!.aciklama,
+          surecaciklama: step.aciklama,
+          gecikme: 0,
+          baslangictarihi: ctx.today(),
+          planlananbitistarihi: ctx.today(),
+          _key_sis_kullanici_baslatan: ctx.user._key,
+          _key_sis_kullanici_bitiren: 0,
+          note: '',
+        });
+      return reply;
+    },
+  },
+  joins: {
+    durum_txt: [
+      row => ('gorevno' in row || 'olasilik' in row ? (states[row.durum] ?? row.durum) : undefined),
+    ],
+    oncelik_txt: [row => ('oncelik' in row ? urgency[row.oncelik] : undefined)],
+    gecikmedurumu: [row => ('gecikmegun' in row ? (row.gecikmegun ? 'Gecikti' : 'Zamanında') : undefined)],
+    gorevsureciack: [
+      (row, db) =>
+        db
+          .find(row._key_gts_gorev_tipi)
+          ?.m_surecler?.find((one: Row) => one._key === row._key_gts_gorev_surec)?.aciklama,
+    ],
+    firsattipiaciklama: ['_key_miy_firsat_tipi.aciklama'],
+    caripotansiyelturu: [row => ('carikartkodu' in row ? 'Potansiyel' : undefined)],
+    aktiffirsatsayisi: [
+      (row, db) =>
+        'carikartkodu' in row && 'unvan' in row
+          ? db.table('miy_firsat').filter(one => one._key_scf_carikart === row._key).length
+          : undefined,
+    ],
+  },
+  records: `
+    gts_gorev_tipi    Görev Tipi      kodu aciklama
+    miy_firsat_tipi   Fırsat Tipi     kodu aciklama
+  `,
+  words: `
+    gts_gorev.aciklama    Konu
+    gts_gorev.durum       Durum                 A=Açık|K=Kapalı|İ=İptal
+    gts_gorev.oncelik     Öncelik               1=Düşük|2=Normal|3=Yüksek|4=Acil
+    miy_firsat.oncelik    Öncelik               1=Düşük|2=Normal|3=Yüksek|4=Acil
+    _key_gts_gorev_surec  Süreç                 0=...
+    planlamadurumu        Planlama              E=Planlandı|H=Planlanmadı
+    planlamatarihi1       Başlangıç
+    planlamasaati1        Başlangıç Saati
+    planlamatarihi2       Bitiş
+    planlamasaati2        Bitiş Saati
+    tahminisuresaat       Süre (Saat)           numeric
+    tamamlanmayuzdesi     Tamamlanma %          numeric:0
+    ilgilikullanicikeys   İlgili Kullanıcılar   lookup:sis_kullanici
+    takipcikullanicikeys  Takipçiler            lookup:sis_kullanici
+    belgeturu             Belge Türü            1=Teklif|2=Sipariş|3=İrsaliye|4=Fatura|5=Malzeme Fişi|6=Talep|8=Cari Hesap Fişi|9=Kasa Fişi|10=Banka Fişi|11=Çek-Senet|12=Teklif|20=Fırsat
+    _key_belge            Fiş No                lookup:scf_siparis
+    _key_gts_gorusme_kategorileri  Kategoriler  lookup:gts_gorusme_kategori
+    yetkikodu             Yetki Kodu
+    gecikmegun            Gecikme               numeric:0
+    gecikmedurumu         Gecikme Durumu
+    gorevsureciack        Süreç
+    gorevtipi             Görev Tipi
+    surec                 Süreç
+    surecaciklama         Süreç
+    planlananbitistarihi  Planlanan Bitiş
+    gecikme               Gecikme               numeric:0
+    olasilik              Olasılık              numeric:0
+    tutar                 Tutar
+    musterikaynak         Kaynak
+    oncelik_txt           Öncelik
+    durum_txt             Durum
+    caripotansiyelturu    Türü
+    carikayitturu         Kayıt Türü
+  `,
+};

@@ -1,0 +1,45 @@
+import { colors } from '@/core/colors';
+import { defineList } from '@/framework/list/define';
+import { rowDesign } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+
+const named = (code: string, text: string) =>
+  design(
+    [`${code} ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 1`],
+    [`${text} ${colors.TEXTDARK} 14 left 1`],
+  );
+const picked = { tap: null, menu: [rowDesign] };
+
+export const Gts1900 = defineList({
+  ...picked,
+  code: 'Gts1900',
+  title: 'Görev Tipleri Listesi',
+  method: 'gts_gorev_tipi_listele',
+  rights: { list: 'gts.gts1900.00', view: 'gts.gts1900.01' },
+  base: { filters: [['durum', '=', 'A']] },
+  search: ['kodu', 'aciklama'],
+  row: { name: 'kodu', design: named('kodu', 'aciklama') },
+});
+
+export const Miy1200 = defineList({
+  ...picked,
+  code: 'Miy1200',
+  title: 'Fırsat Tipi Listesi',
+  method: 'miy_firsat_tipi_listele',
+  rights: { list: 'miy.miy1200.00', view: 'miy.miy1200.01' },
+  search: ['aciklama', 'ekleyenkullaniciadi', '_date'],
+  row: { name: 'kodu', design: named('kodu', 'aciklama') },
+});
+
+/** Where customers came from. */
+export const Crm1120 = defineList({
+  ...picked,
+  code: 'Crm1120',
+  title: 'Müşteri Kaynak Listeleme',
+  module: 'scf',
+  method: 'crm_musteri_kaynak_listele',
+  rights: { list: 'crm.crm1120.00', view: 'crm.crm1120.01' },
+  base: { filters: [['durum', '=', 'A']] },
+  search: ['kullaniciadi', 'musterikaynak', '_cdate'],
+  row: { name: 'musterikaynak', design: named('musterikaynak', 'note') },
+});

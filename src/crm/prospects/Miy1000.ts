@@ -1,0 +1,102 @@
+import { colors } from '@/core/colors';
+import { defineList } from '@/framework/list/define';
+import { copy, files, form, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { launch } from '@/framework/list/open';
+import { branches, YES_NO } from '@/framework/list/options';
+import type { Action, Row } from '@/framework/list/types';
+import { design } from '@/framework/rows/design';
+import { giveOffer, salesPersonOf } from './offer';
+
+const { TEXTORANGE, TEXTDARK } = colors;
+const account = ({ _key, carikartkodu }: Row) => ({ _key, carikartkodu });
+const about = (row: Row) => ({ parameters: { carikartkodu: account(row) } });
+
+const opportunity: Action = {
+  key: 'firsat_ekle',
+  text: 'Fırsat Ekle',
+  right: 'miy.miy1100.02',
+  screen: 'Miy1101',
+  async run(row, c) {
+    const person = await salesPersonOf(row._key_scf_satiselemani);
+    const parameters = { _key_scf_carikart: account(row), ...(person && { _key_scf_satiselemani: person }) };
+    launch('Miy1101', { mod: 'New', title: 'Fırsat Ekleme', parameters }, c);
+  },
+};
+
+/** People who may become customers. */
+export const Miy1000 = defineList<Row>({
+  code: 'Miy1000',
+  title: 'Potansiyel Müşteri Listesi',
+  method: 'miy_potansiyel_listele',
+  rights: {
+    list: 'scf.scf1100.00',
+    view: 'scf.scf1100.01',
+    add: 'miy.miy1000.02',
+    change: 'scf.scf1100.03',
+    remove: 'scf.scf1100.04',
+  },
+  search: ['unvan', 'tckimlikno', 'verginumarasi', 'carikartkodu'],
+  options: [
+    {
+      key: '_carilerigoster',
+      title: 'Carileri Göster',
+      choices: YES_NO('True', 'False'),
+      start: 'False',
+      kept: true,
+      part: value => ({ params: { _carilerigoster: value } }),
+    },
+    branches(),
+    {
+      key: 'durum',
+      title: 'Durum',
+      choices: [
+        ['A', 'Aktif'],
+        ['P', 'Pasif'],
+      ],
+      start: 'A',
+    },
+  ],
+  row: {
+    name: 'unvan',
+    picture: 'scf_carikart',
+    design: design(
+      [
+        `caripotansiyelturu ${TEXTORANGE} 12 left 4`,
+        `ilgili ${TEXTDARK} 10 center 4`,
+        `carikayitturu ${TEXTDARK} 12 right 4`,
+      ],
+      [`carikartkodu+unvan ${TEXTDARK} 12 left 8`],
+      ['ilgili black 12 left 3', 'telefon1 black 10 center 3', 'ilce+"/"+sehir black 10 right 6'],
+    ),
+  },
+  record: form('Scf1101', 'Potansiyel Kart Bilgileri', { module: 'scf', template: 'miy1001' }),
+  menu: [
+    remove,
+    copy,
+    view,
+    opportunity,
+    to('Gts1001', 'Görev Ekle', row => ({ mod: 'New', title: 'Görev Tanımı', ...about(row) }), {
+      key: 'gorev_ekle',
+      right: 'gts.gts1000.02',
+    }),
+    to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', title: 'Görüşme Notu Ekleme', ...about(row) }), {
+      key: 'gorusme_notu',
+      right: 'gts.gts2000.02',
+    }),
+    { key: 'teklif_ver', text: 'Teklif Ver', right: 'scf.scf2500.00.02', screen: 'Scf2201', run: giveOffer },
+    to(
+      'Scf2500',
+      'Bağlı Teklifler',
+      row => ({ filterScreenParameter: [{ field: '_key_scf_carikart', operator: '=', value: row._key }] }),
+      { key: 'bagli_teklifler', right: 'scf.scf2500.00' },
+    ),
+    photos('scf_carikart', 'Müşteri Resimleri'),
+    files('scf_carikart'),
+    rowDesign,
+  ],
+  reports: [
+    report('miy9000a', 'Aktivite Raporu', row => ({ carikartkodu: account(row) }), 'miy.miy9000'),
+    report('miy9001a', 'Teklif Performans Raporu', row => ({ carikartkodu: account(row) }), 'miy.miy9001'),
+  ],
+  remove: { method: 'scf_carikart_sil', entity: 'Potansiyel Müşteri' },
+});

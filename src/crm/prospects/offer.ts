@@ -1,0 +1,74 @@
+import { WebServiceBody } from '@/core/bodies';
+import { data } from '@/core/data';
+import { showDay } from '@/core/days';
+import { hasKey, type Key } from '@/core/keys';
+import { webservice } from '@/core/webservice';
+import { launch } from '@/framework/list/open';
+import type { Ctx, Row } from '@/framework/list/types';
+import { ask } from '@/ui/dialogs/dialogs';
+
+const read = async <T>(method: string, args: Record<string, unknown>, module: string) => {
+  const answer = await webservice.call<T>(WebServiceBody.body(method, args), module);
+  return answer.state === 'done' ? answer.reply.result : undefined;
+};
+
+const opportunitiesOf = async (account: Key): Promise<Row[]> => {
+  const filters = [{ field: '_key_scf_carikart', operator: '=', value: account }];
+  const args = { filters, sorts: [], params: {}, limit: 2, offset: 0 };
+  return (await read<Row[]>('miy_firsat_listele', args, 'miy')) ?? [];
+};
+
+export const salesPersonOf = async (key: Key): Promise<Row | undefined> =>
+  hasKey(key) ? read<Row>('scf_satiselemani_getir', { key }, 'scf') : undefined;
+
+/** Somebody without a sales person takes that of their only opportunity. */
+async function salesPerson(own: Key, account: Key) {
+  const some = hasKey(own) ? [] : await opportunitiesOf(account);
+  const person = some.length === 1 ? await salesPersonOf(some[0]!._key_scf_satiselemani) : undefined;
+  return { isSatisElemani: Boolean(person), satisElemaniData: person ?? '' };
+}
+
+async function lastOffer(account: Key): Promise<Row | undefined> {
+  const { value } = data.yetkiliSubelerJson ?? {};
+  const filters = [
+    { field: '_key_sis_sube_source', operator: 'IN', value },
+    { field: '_key_scf_carikart', operator: '=', value: account },
+    { field: 'siparisdurum', operator: '', value: '-' },
+  ];
+  const sorts = [{ field: 'tarih', sorttype: 'DESC' }];
+  return (
+    await read<Row[]>('scf_teklif_listele', { filters, sorts, params: {}, limit: 1, offset: 0 }, 'scf')
+  )?.[0];
+}
+
+/** A new offer to somebody who may become a customer, or the last one once more. */
+export async function giveOffer(row: Row, c: Ctx): Promise<void> {
+  const account = row._key!;
+  const opportunity = Number(row.aktiffirsatsayisi) === 1 ? (await opportunitiesOf(account))[0] : undefined;
+  const last = await lastOffer(account);
+  const answer =
+    last &&
+    (await ask({
+      type: 'Warning',
+      title: 'Revize edilsin mi?',
+      text: `Son verilen teklif (${last.fisno} - ${showDay(last.tarih)}) revize edilsin mi?`,
+      choices: ['Evet', 'Hayır'],
+    }));
+  if (last && !answer) return;
+  const offer = { title: 'Teklif', sifType: 'TEK', isPotansiyel: true };
+  if (last && answer === 'Evet') {
+    const person = await salesPerson(last._key_scf_satiselemani, account);
+    const parameters = { ...offer, sifTur: last.turu, potansiyelData: last, ...person };
+    launch('Scf2201', { title: 'Teklif', mod: 'Modify', isDataCopy: true, data: last, parameters }, c);
+    return;
+  }
+  const person = await salesPerson(row._key_scf_satiselemani, account);
+  const parameters = {
+    ...offer,
+    sifTur: '1',
+    potansiyelData: row,
+    potansiyelFirsatData: opportunity,
+    ...person,
+  };
+  launch('Scf2201', { title: 'Teklif', mod: 'New', parameters }, c);
+}

@@ -1,0 +1,62 @@
+import { colors } from '@/core/colors';
+import { defineForm } from '@/framework/form/define';
+import { each } from '@/framework/form/vouchers';
+import { defineList } from '@/framework/list/define';
+import { copy, files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { records } from '@/framework/records/records';
+import { design } from '@/framework/rows/design';
+
+const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;
+
+export const Miy1100 = defineList({
+  code: 'Miy1100',
+  title: 'Fırsat Listesi',
+  method: 'miy_firsat_listele',
+  rights: five('miy.miy1100'),
+  search: ['durum_txt', 'oncelik_txt'],
+  row: {
+    name: 'kodu',
+    design: design(
+      [
+        `durum_txt ${TEXTORANGE} 12 left 4`,
+        `oncelik_txt ${TEXTORANGE} 12 center 4`,
+        `tarih ${TEXTSUCCESS} 10 right 4`,
+      ],
+      [`kodu+aciklama ${TEXTDARK} 14 left 8`, `"Olasılık"+"%"+olasilik ${TEXTDARK} 10 right 4 sayi`],
+      [`carikartkodu+cariunvan ${TEXTDARK} 12 left 8`],
+      [`firsattipiaciklama ${TEXTDARK} 12 left 8`, `tutar ${NUVLOGOBLUE} 12 right 4 yerelpara`],
+    ),
+  },
+  record: records.opportunity,
+  menu: [
+    remove,
+    copy,
+    view,
+    to(
+      'Gts1001',
+      'Görev Ekle',
+      row => ({
+        mod: 'New',
+        title: 'Görev Tanımı',
+        parameters: {
+          _key_scf_carikart: { _key: row._key_scf_carikart, carikartkodu: row.carikartkodu },
+        },
+      }),
+      { key: 'gorev_ekle', right: 'gts.gts1000.02' },
+    ),
+    files('miy_firsat'),
+    rowDesign,
+  ],
+  remove: { method: 'miy_firsat_sil', entity: 'Fırsat' },
+});
+
+export const Miy1101 = defineForm({
+  code: 'Miy1101',
+  title: 'Fırsat',
+  module: 'miy',
+  template: ['miy1101', ''],
+  api: 'miy_firsat',
+  clears: ['kodu'],
+  first: f => ({ _key_sis_doviz: f.my.currency, ...f.opener }),
+  look: () => each('_key_miy_firsat_tipi _key_scf_carikart kodu', { must: true }),
+});

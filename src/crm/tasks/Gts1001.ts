@@ -1,0 +1,234 @@
+import { data } from '@/core/data';
+import { hasKey, keyText } from '@/core/keys';
+import { defineForm, defineLineForm } from '@/framework/form/define';
+import { choicesOf, keyOf, valueName } from '@/framework/form/template';
+import type { Form, Io, Rule, Values } from '@/framework/form/types';
+import { each, startSalesPerson } from '@/framework/form/vouchers';
+import { documentLists, notLinked, openDocument } from './linked';
+import { hoursBetween, keysOf, offered, type Step } from './rules';
+
+const PLAN = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahminisuresaat';
+
+const stepIn = (f: Form, key: unknown): Step | undefined =>
+  f.v.$steps?.find((one: Step) => keyText(one._key) === keyText(keyOf(key)));
+
+/** Who has to know of the step, and where it belongs. */
+const belongsTo = (step: Step | undefined): Values =>
+  step
+    ? {
+        ilgilikullanicikeys: [step.ilgilikullanicikeys ?? []].flat(),
+        _key_sis_departman: step._key_sis_departman ?? 0,
+      }
+    : {};
+
+const asked = (step: Step | undefined): Values =>
+  step?.notgir === 't'
+    ? { $note: 'asked', ...(step.zorunlukategorisecimi === 't' && { $category: true }) }
+    : {};
+
+const typeOf = (io: Io, type: unknown): Promise<Values | undefined> =>
+  hasKey(keyOf(type))
+    ? io.call('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) })
+    : Promise.resolve(undefined);
+
+/** Those who follow every task of a type. */
+function usualFollowers(type: Values): Values[] {
+  const keys = [type._user, ...[type.defaulttakipcikullanicikeys ?? []].flat()].map(one =>
+    keyText(keyOf(one)),
+  );
+  return data.kullaniciList.filter(one => keys.includes(keyText(one._key)));
+}
+
+/** Users are kept as a text of keys: "12,7". */
+const people = (kept: unknown): unknown =>
+  typeof kept === 'string'
+    ? keysOf(kept).map(key => data.kullaniciList.find(one => keyText(one._key) === key) ?? { _key: key })
+    : kept;
+
+const process: Rule[] = [
+  {
+    on: 'open',
+    async run(f, io) {
+      if (f.mode === 'New') return;
+      const type = await typeOf(io, f.v._key_gts_gorev_tipi);
+      return type
+        ? { set: { $steps: type.m_surecler ?? [], $from: keyOf(f.record._key_gts_gorev_surec) } }
+        : undefined;
+    },
+  },
+  {
+    on: '_key_gts_gorev_tipi',
+    by: 'form',
+    async run(_, io, { value }) {
+      if (!hasKey(keyOf(value)))
+        return {
+          set: {
+            $steps: [],
+            $from: undefined,
+            _key_gts_gorev_surec: '',
+            ilgilikullanicikeys: [],
+            _key_sis_departman: null,
+          },
+        };
+      const type = await typeOf(io, value);
+      const steps: Step[] = type?.m_surecler ?? [];
+      const [first] = steps;
+      if (!type || !first) return;
+      return {
+        set: {
+          $steps: steps,
+          $from: first._key,
+          _key_gts_gorev_surec: first._key,
+          planlamadurumu: type.planlamadurumu,
+          takipcikullanicikeys: usualFollowers(type),
+          ...belongsTo(first),
+          ...asked(first),
+        },
+      };
+    },
+  },
+  {
+    on: '_key_gts_gorev_surec',
+    run(f, _, { value }) {
+      const step = stepIn(f, value);
+      const { ilgilikullanicikeys: users, ...department } = belongsTo(step);
+      return { set: { ...department, ...(users?.length && { ilgilikullanicikeys: users }), ...asked(step) } };
+    },
+  },
+];
+
+const plan: Rule[] = [
+  { on: 'planlamasaati1', run: (_, __, { value }) => ({ set: { planlamasaati2: value } }) },
+  { on: 'planlamatarihi1', run: (_, __, { value }) => ({ set: { planlamatarihi2: value } }) },
+  {
+    on: ['planlamatarihi1', 'planlamasaati1', 'planlamatarihi2', 'planlamasaati2'],
+    by: 'form',
+    run({ v }) {
+      const hours = hoursBetween(v.planlamatarihi1, v.planlamasaati1, v.planlamatarihi2, v.planlamasaati2);
+      return hours === undefined ? undefined : { set: { tahminisuresaat: hours } };
+    },
+  },
+];
+
+/** People who speak for the account. */
+function contacts(f: Form): [string, string, string][] {
+  const account = keyOf(f.v._key_scf_carikart);
+  return [
+    ['kayitturu', '=', 'R'],
+    ...(hasKey(account)
+      ? [['yetkili_cari_key_list', 'IN', keyText(account)] as [string, string, string]]
+      : []),
+  ];
+}
+
+export const Gts1001 = defineForm({
+  code: 'Gts1001',
+  title: 'Görev Tanımı',
+  module: 'gts',
+  template: ['gts1001', ''],
+  api: 'gts_gorev',
+  clears: ['gorevno'],
+  fit: task => ({
+    ...task,
+    ilgilikullanicikeys: people(task.ilgilikullanicikeys),
+    takipcikullanicikeys: people(task.takipcikullanicikeys),
+  }),
+  first: f => ({
+    _key_scf_carikart: f.opener._key_scf_carikart ?? f.opener.carikartkodu,
+    _key_shy_servisformu: f.opener.isServisFormuData || undefined,
+    _key_sis_doviz: f.my.currency,
+  }),
+  look(f) {
+    const planned = f.v.planlamadurumu !== 'H';
+    const mayPlan = f.may('gts.gts1000.18');
+    const steps = offered(f.v.$steps ?? [], stepIn(f, f.v.$from));
+    return {
+      ...each('gorevno _key_gts_gorev_tipi _key_gts_gorev_surec note', { must: true }),
+      ...each(PLAN, planned ? { must: true, lock: !mayPlan || undefined } : { show: 'drop' }),
+      ...each('planlamadurumu tamamlanmayuzdesi', { lock: !mayPlan || undefined }),
+      _key_gts_gorev_tipi: { must: true, lock: (f.mode === 'Modify' && !f.copy) || undefined },
+      _key_gts_gorev_surec: {
+        must: true,
+        kind: 'combo',
+        lock: !steps.length,
+        choices: steps.map(step => [step._key, step.aciklama]),
+      },
+      ...each('ilgilikullanicikeys takipcikullanicikeys', { kind: 'mlookup' }),
+      _key_scf_carikart: { lock: f.opener.fromDagitim || undefined },
+      _key_shy_servisformu: { lock: Boolean(f.opener.isServisFormuData) || undefined },
+      _key_sis_rehber_karti: { filter: contacts(f) },
+    };
+  },
+  rules: [startSalesPerson(), ...process, ...plan, { on: 'press:belge_incele', run: openDocument }],
+  tabs: [
+    {
+      tag: 'm_notlar',
+      form: 'Gts1001Notlar',
+      gone: 'Not silindi.',
+      add: f => f.may('gts.gts2000.02'),
+      card: ['gorusmesekli', 'tarih', 'saat', 'note'],
+    },
+    {
+      tag: 'm_belgeler',
+      form: 'Gts1001Belgeler',
+      gone: 'Belge silindi.',
+      add: f => f.may('gts.gts2000.02'),
+      card: ['belgeturu', '_key_belge', 'aciklama'],
+      actions: [{ key: 'belge_incele', text: 'İncele', views: true }],
+    },
+  ],
+  checks: [
+    // The step that was chosen wants to know what was said: the note comes first, then the task is stored.
+    async (f, io) => {
+      if (f.v.$note !== 'asked') return undefined;
+      return (await io.add('m_notlar')) ? undefined : 'Seçilen süreç için görüşme notu girilmelidir.';
+    },
+    'must',
+  ],
+});
+
+const MUST: [name: string, text: string][] = [
+  ['note', 'Görüşme notu boş bırakılmamalıdır!'],
+  ['gorusmesekli', 'Görüşme şekli boş bırakılmamalıdır!'],
+];
+
+export const Gts1001Notlar = defineLineForm({
+  code: 'Gts1001Notlar',
+  title: 'Görüşme Notu',
+  look: f => ({
+    _key_sis_kullanici: { lock: true },
+    _key_gts_gorusme_kategori: { show: false },
+    _key_gts_gorusme_kategorileri: { must: f.up?.v.$category || undefined },
+  }),
+  first: f => ({ _key_sis_kullanici: f.my.user, tarih: f.my.today }),
+  rules: [
+    {
+      on: '_key_sis_seviyekodu',
+      run: (_, __, { value, row }) => ({ set: { yetkikodu: (row ?? value)?.kod ?? '' } }),
+    },
+  ],
+  checks: [
+    f => MUST.find(([name]) => !String(f.v[name] ?? '').trim())?.[1],
+    f =>
+      f.up?.v.$category && !keysOf(f.v._key_gts_gorusme_kategorileri).length
+        ? 'Görüşme kategorileri boş bırakılmamalıdır!'
+        : undefined,
+  ],
+});
+
+export const Gts1001Belgeler = defineLineForm({
+  code: 'Gts1001Belgeler',
+  title: 'İlişkili Belge',
+  pages(pages) {
+    for (const field of pages.flatMap(page => page.alanlar))
+      if (valueName(field.fieldname) === 'belgeturu')
+        field.widgetinit = JSON.stringify(
+          choicesOf(field).filter(([kind]) => !notLinked.includes(String(kind))),
+        );
+  },
+  look: f => ({
+    _key_belge: { title: 'Fiş No', list: documentLists[String(keyOf(f.v.belgeturu))] },
+    aciklama: { title: 'Not' },
+  }),
+  rules: [{ on: 'belgeturu', run: () => ({ set: { _key_belge: null } }) }],
+});

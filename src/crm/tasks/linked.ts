@@ -1,0 +1,45 @@
+import { keyOf } from '@/framework/form/template';
+import type { Rule, Values } from '@/framework/form/types';
+import type { Ctx, RecordForm } from '@/framework/list/types';
+import { records } from '@/framework/records/records';
+
+/** Documents that a task is about, by the number of their kind: the list to pick from, and the form behind it. */
+const kinds: Record<string, [list: string, record?: RecordForm]> = {
+  1: ['scf2500', records.offer],
+  2: ['scf2200', records.order],
+  3: ['scf2210', records.dispatchNote],
+  4: ['scf2220', records.invoice],
+  5: ['scf2700', records.materialSlip],
+  6: ['scf2250', records.request],
+  7: ['scf2750'],
+  8: ['scf1300', records.accountSlip],
+  9: ['scf3100', records.cashSlip],
+  10: ['bcs1100', records.bankSlip],
+  11: ['bcs2000', records.cheque],
+  12: ['scf2500'],
+  20: ['miy1100'],
+};
+
+export const documentLists: Record<string, string> = Object.fromEntries(
+  Object.entries(kinds).map(([kind, [list]]) => [kind, list]),
+);
+/** These come from the server; nobody links them here. */
+export const notLinked = ['10', '12', '20'];
+
+/** Looks at the document behind a line. */
+export const openDocument: Rule['run'] = async (_, io, { value }) => {
+  const line: Values = value ?? {};
+  const record = kinds[String(keyOf(line.belgeturu))]?.[1];
+  if (!record) return io.say('Bu belge buradan açılamaz.');
+  const document = line._key_belge ?? {};
+  await io.open(record.screen, {
+    title: record.title,
+    mod: 'View',
+    isAuthChange: false,
+    data: document,
+    screenName: record.screen,
+    moduleName: record.screen.slice(0, 3).toLowerCase(),
+    templateType: record.screen.toLowerCase(),
+    parameters: record.parameters?.({ ...document, kasa: line.kasa }, {} as Ctx),
+  });
+};

@@ -1,0 +1,46 @@
+import { data } from '@/core/data';
+import { defineForm } from '@/framework/form/define';
+import { each } from '@/framework/form/vouchers';
+import { defineList } from '@/framework/list/define';
+import { form, rowDesign, view } from '@/framework/list/entries';
+import { design } from '@/framework/rows/design';
+
+const title = 'Süreç Detayları';
+
+/** The steps that a task has gone through. The server knows each of them by itself; none is added or deleted. */
+export const Gts1030 = defineList({
+  code: 'Gts1030',
+  title: 'Görev Süreç Detayları',
+  method: 'gts_gorev_surec_hareket_listele',
+  rights: { list: 'gts.gts1000.00', view: 'gts.gts1000.01' },
+  base: ({ opening: { props } }) =>
+    props.task
+      ? {
+          params: { __firma: data.firma_kodu, __donem: data.donem_kodu },
+          where: [['_key_gts_gorev', '=', props.task]],
+        }
+      : {},
+  search: ['gorevno'],
+  row: {
+    name: 'surecaciklama',
+    design: design(
+      ['gorevno #FF6D00 14 left 1', 'gecikme #00994C 14 right 1'],
+      ['surecaciklama black 14 left 1', 'baslangictarihi+"-"+planlananbitistarihi black 14 right 1'],
+    ),
+  },
+  // Whoever sees a task's steps may complete what is missing in one.
+  record: form('Gts1031', title, { rights: { view: 'gts.gts1000.01', change: 'gts.gts1000.01' } }),
+  tap: { key: 'duzenle', text: title, run: (row, c) => c.open('Modify', row) },
+  menu: [view, rowDesign],
+});
+
+export const Gts1031 = defineForm({
+  code: 'Gts1031',
+  title,
+  module: 'gts',
+  template: ['gts1031', 'SHS'],
+  api: 'gts_gorev_surec_hareket',
+  fit: record => ({ ...record, gorevtipi: record.gorevtipiack, surec: record.surecaciklama }),
+  look: () => each('_key_gts_gorev gorevtipi surec', { lock: true }),
+  send: ({ gorevtipi, surec, ...body }) => body,
+});

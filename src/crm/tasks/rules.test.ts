@@ -1,0 +1,78 @@
+import {
+  followers,
+  hoursBetween,
+  offered,
+  reach,
+  refusal,
+  type Step,
+  type Task,
+  type Who,
+  weekEnd,
+} from './rules';
+
+const me: Who = { user: '7', department: '1', otherDepartments: false, otherUsers: false };
+const task = (more: Partial<Task>) => ({ _key_sis_departman: '0', ilgilikullanicikeys: '', ...more }) as Task;
+
+// One table for both questions: may it be changed, and how much of its menu is there?
+test.each<[string, Partial<Task>, Partial<Who>, boolean, string]>([
+  ['own department, nobody named', { _key_sis_departman: '1' }, {}, true, 'all'],
+  ['own department, my task', { _key_sis_departman: '1', ilgilikullanicikeys: '5,7' }, {}, true, 'all'],
+  [
+    "own department, somebody else's",
+    { _key_sis_departman: '1', ilgilikullanicikeys: '5' },
+    {},
+    false,
+    'copy',
+  ],
+  [
+    'a key that only contains mine',
+    { _key_sis_departman: '1', ilgilikullanicikeys: '77' },
+    {},
+    false,
+    'copy',
+  ],
+  ['other department, nobody named', { _key_sis_departman: '2' }, {}, true, 'design'],
+  [
+    'other department, with the right to other users',
+    { _key_sis_departman: '2' },
+    { otherUsers: true },
+    false,
+    'design',
+  ],
+  ['no department', {}, {}, true, 'design'],
+  ['a user without department', { _key_sis_departman: '2' }, { department: 0 }, true, 'all'],
+  [
+    'every right',
+    { _key_sis_departman: '2', ilgilikullanicikeys: '5' },
+    { otherUsers: true, otherDepartments: true },
+    true,
+    'all',
+  ],
+])('%s', (_, of, rights, changes, menu) => {
+  const somebody = { ...me, ...rights };
+  expect(refusal(task(of), somebody) === undefined).toBe(changes);
+  expect(reach(task(of), somebody)).toBe(menu);
+});
+
+const step = (kodu: string, sonrakisurecler = ''): Step => ({
+  _key: kodu,
+  kodu,
+  aciklama: kodu,
+  sonrakisurecler,
+});
+const steps = [step('A', 'C,X,B'), step('B', 'X'), step('C')];
+const codes = (some: readonly Step[]) => some.map(one => one.kodu).join('');
+
+test('steps follow in the order of the codes; unknown codes add nothing, and none at all means any', () => {
+  expect(codes(followers(steps, 'A'))).toBe('CB');
+  expect(codes(followers(steps, 'B'))).toBe('ABC');
+  expect(codes(followers(steps, 'C'))).toBe('ABC');
+  expect(codes(offered(steps))).toBe('ACB');
+  expect(codes(offered(steps, steps[2]))).toBe('ABC');
+});
+
+test('a week ends on Sunday, a Sunday on itself; a duration can be negative', () => {
+  expect([weekEnd('2026-12-21'), weekEnd('2026-12-27')]).toEqual(['2026-12-27', '2026-12-27']);
+  expect(hoursBetween('2026-05-01', '10:00:00', '2026-05-01', '09:30:00')).toBe('-0.5');
+  expect(hoursBetween('2026-05-01', '', '2026-05-01', '09:30:00')).toBeUndefined();
+});

@@ -1,0 +1,123 @@
+import { data } from '@/core/data';
+import { addDays, type Day, dateOf } from '@/core/days';
+import { hasKey, type Key, keyText } from '@/core/keys';
+import type { Cond, Part, Row } from '@/framework/list/types';
+
+export interface Task extends Row {
+  gorevno: string;
+  durum: string;
+  _key_sis_departman: Key;
+  ilgilikullanicikeys: string;
+  takipcikullanicikeys: string;
+  _key_gts_gorev_tipi: Key;
+  _key_gts_gorev_surec: Key;
+  _key_scf_carikart: Key;
+  carikartkodu: string;
+}
+
+/** What somebody may do with tasks that aren't their own. */
+export interface Who {
+  user: Key;
+  department: Key;
+  otherDepartments: boolean;
+  otherUsers: boolean;
+}
+
+export const who = (can: (right: string) => boolean): Who => ({
+  user: data.kullaniciKey ?? 0,
+  department: data.ontanimli__key_sis_departman,
+  otherDepartments: can('gts.gts1000.08'),
+  otherUsers: can('gts.gts1000.09'),
+});
+
+export const keysOf = (text: unknown): string[] =>
+  String(text ?? '')
+    .split(',')
+    .filter(Boolean);
+const same = (a: Key, b: Key) => keyText(a) === keyText(b);
+
+const isOthers = (task: Task, me: Who): boolean => {
+  const related = keysOf(task.ilgilikullanicikeys);
+  return !me.otherUsers && related.length > 0 && !related.includes(keyText(me.user));
+};
+
+/** Why a task isn't opened to be changed; nothing when it is. */
+export function refusal(task: Task, me: Who): string | undefined {
+  const elsewhere =
+    hasKey(task._key_sis_departman) && hasKey(me.department) && !same(task._key_sis_departman, me.department);
+  if (!me.otherDepartments && me.otherUsers && elsewhere)
+    return 'Diğer departmanlara ait görevleri değiştiremezsiniz';
+  if (isOthers(task, me)) return 'Diğer kullanıcılara ait görevleri değiştiremezsiniz';
+}
+
+/** How much of a task's menu somebody gets. Here a task without a department is another department's. */
+export function reach(task: Task, me: Who): 'design' | 'copy' | 'all' {
+  if (!me.otherDepartments && hasKey(me.department) && !same(task._key_sis_departman, me.department))
+    return 'design';
+  return isOthers(task, me) ? 'copy' : 'all';
+}
+
+export interface Step {
+  _key: Key;
+  kodu: string;
+  aciklama: string;
+  _key_sis_departman?: Key;
+  /** Codes of the steps that may follow; none when any may. */
+  sonrakisurecler?: string;
+  /** Whoever enters the step has to write a note, one of a category. */
+  notgir?: string;
+  zorunlukategorisecimi?: string;
+  ilgilikullanicikeys?: unknown;
+}
+
+const named = (codes: string, steps: readonly Step[]): Step[] =>
+  codes.split(',').flatMap(code => steps.filter(step => step.kodu === code.trim()));
+
+/** Where a task may go from its present step; anywhere when the step names none that exists. */
+export function followers(steps: readonly Step[], now: Key): readonly Step[] {
+  const next = steps.find(step => same(step._key, now))?.sonrakisurecler;
+  const found = next ? named(next, steps) : [];
+  return found.length ? found : steps;
+}
+
+/** What a form offers: the step that the task is in, and those behind it. */
+export function offered(steps: readonly Step[], now = steps[0]): readonly Step[] {
+  if (!now?.sonrakisurecler) return steps;
+  return [now, ...named(now.sonrakisurecler, steps).filter(step => !same(step._key, now._key))];
+}
+
+/** The Sunday that ends the week. */
+export const weekEnd = (day: Day): Day => addDays(day, (7 - (dateOf(day)?.getDay() ?? 0)) % 7);
+
+export const quickFilters = (day: Day): [key: string, text: string, mine: boolean, conditions: Cond[]][] => {
+  const planned: Cond = ['planlamadurumu', '=', 'E'];
+  const until = (last: Day): Cond => ['planlamatarihi1', '<=', last];
+  const late: Cond = ['gecikmegun', '>', 0];
+  return [
+    ['benimislerim', 'Benim İşlerim', true, []],
+    [
+      'benimislerimbugun',
+      'Benim İşlerim (Bugün)',
+      true,
+      [planned, until(day), ['planlamatarihi2', '>=', day]],
+    ],
+    ['benimislerimbugungeciken', 'Benim İşlerim (Bugün + Geciken)', true, [planned, until(day)]],
+    ['benimislerimhafta', 'Benim İşlerim (Bu Hafta)', true, [planned, until(weekEnd(day))]],
+    ['benimislerimgecikenler', 'Benim İşlerim (Geciken)', true, [planned, late]],
+    ['tumacilisler', 'Tüm Acil İşler', false, [['oncelik', '=', 4]]],
+    ['tumyuksekisler', 'Tüm Yüksek İşler', false, [['oncelik', '=', 3]]],
+    ['tumgecikenisler', 'Tüm Geciken İşler', false, [planned, late]],
+    ['tumplanlanmayanisler', 'Tüm Planlanmayan İşler', false, [['planlamadurumu', '=', 'H']]],
+  ];
+};
+
+export function quickPart(key: unknown, day: Day): Part {
+  const [, , mine, filters] = quickFilters(day).find(([name]) => name === key) ?? [];
+  return filters ? { filters, ...(mine && { params: { _kullanicikey: data.kullaniciKey } }) } : {};
+}
+
+/** Hours between two moments, as the planned duration has them: also less than none. */
+export function hoursBetween(day1: unknown, time1: unknown, day2: unknown, time2: unknown) {
+  const [from, to] = [`${day1}T${time1}`, `${day2}T${time2}`].map(text => Date.parse(text));
+  return Number.isNaN(from! + to!) ? undefined : String((to! - from!) / 3_600_000);
+}
