@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { translate } from '@/core/translate';
 import { lineTitle } from '@/framework/form/formRoad';
 import { ItemScreen } from '@/framework/form/ItemScreen';
+import { OpenItem } from '@/framework/session/openItem';
 import { mayChangeFooters } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 import { footerLook } from './footers';
-import { OpenItem } from './openItem';
 
 interface Props {
   componentId: string;

@@ -4,12 +4,12 @@ import { lineTitle } from '@/framework/form/formRoad';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import { isSet, type Page, valueName } from '@/framework/form/template';
 import type { Looks } from '@/framework/form/types';
+import { LotLines, SerialLines, VariantLines } from '@/framework/session/DetailLines';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import { OpenItem } from '@/framework/session/openItem';
 import { cardOf, type Entry, isPlain, unitField, unitsOf } from '../entry';
 import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
-import { LotLines, SerialLines, VariantLines } from './DetailLines';
-import { OpenItem } from './openItem';
 
 interface Props {
   componentId: string;

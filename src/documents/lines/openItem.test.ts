@@ -1,9 +1,8 @@
 import { navigation } from '@/core/navigation';
 import { field, page } from '@/framework/form/template';
+import { OpenItem } from '@/framework/session/openItem';
 import { track } from '@/ui/lookup/lookup';
-import type { OpenDocument } from '../page/openDocument';
 import { testRoad } from '../testing';
-import { OpenItem } from './openItem';
 
 async function openItem() {
   const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
@@ -12,7 +11,7 @@ async function openItem() {
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
   const { road, sent } = await testRoad(opened, { m_kalemler: lines });
   const item = new OpenItem('item', {
-    document: { road, showHeader: () => {} } as OpenDocument,
+    document: { road, session: road.session, showHeader: () => {} },
     edit: road.session.editLine(road.session.getState().ids[0]!),
     pages: [page('Kalem', [field('scf_fatura_kalemi._key_prj_proje', 'Proje', 'lookup')])],
     locked: false,

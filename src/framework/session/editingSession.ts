@@ -32,6 +32,8 @@ export interface SessionNames {
   footerChange?: string;
   /** Calls that go without company and period: the session knows them. */
   bare: readonly string[];
+  /** Calls that name the session by a text. */
+  texts?: readonly string[];
   /** What names a line beside its key, so that it is found again wherever it has moved. */
   marks: readonly string[];
   /** What a line is called, for the user to know which one is meant. */
@@ -294,7 +296,8 @@ export class EditingSession {
     const { method, line, takes } = step;
     const index = line === undefined ? Number(step.fields.alt_index ?? -1) : this.indexOf(line);
     if (line !== undefined && index < 0) return gone('Kalem silindi.');
-    const fields: Row = { [names.key]: this.state.document?._key, ...step.fields };
+    const key = this.state.document?._key;
+    const fields: Row = { [names.key]: names.texts?.includes(method) ? keyText(key) : key, ...step.fields };
     if (line !== undefined) fields.kalem_index = index;
     if (method === names.scan)
       Object.assign(fields, names.scanFields?.(), { [CODES]: names.codes?.(fields[CODES]) ?? fields[CODES] });

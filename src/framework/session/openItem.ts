@@ -1,18 +1,16 @@
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
-import { Cell } from '@/framework/form/cell';
-import { firstStop, ioOf, showStop } from '@/framework/form/formRoad';
-import { FormModel } from '@/framework/form/model';
-import { world } from '@/framework/form/outside';
-import { type Page, valueName } from '@/framework/form/template';
-import type { Looks, Sheet, Values } from '@/framework/form/types';
-import type { ItemEdit, Row } from '@/framework/session/editingSession';
-import { confirm, insist, keyOrZero, sayRefusal, steady } from '../documentRoad';
-import { refKey } from '../entry';
-import type { OpenDocument } from '../page/openDocument';
+import { Cell } from '../form/cell';
+import { firstStop, ioOf, showStop } from '../form/formRoad';
+import { FormModel } from '../form/model';
+import { world } from '../form/outside';
+import { type Page, valueName } from '../form/template';
+import type { Looks, Sheet, Values } from '../form/types';
+import type { ItemEdit, Row } from './editingSession';
+import { confirm, insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
 
 export interface ItemWorld {
-  document: OpenDocument;
+  document: OpenRecord;
   edit: ItemEdit;
   pages: Page[];
   /** Only to be looked at: nothing is sent. */
@@ -21,9 +19,14 @@ export interface ItemWorld {
   parts?: Sheet['parts'];
   /** How a field of the item is shown and sent, where it isn't as it stands. */
   shown?: (item: Row) => Row;
+  /** Another field that is sent right after a change of this one. */
+  also?: (field: string, value: unknown) => [field: string, value: unknown] | undefined;
   /** Before a change goes out; the text informs, the change is sent all the same. */
   beforeChange?: (field: string, value: unknown, item: Row) => Promise<void>;
 }
+
+const refKey = (value: any): any =>
+  Array.isArray(value) ? value.map(refKey) : value && typeof value === 'object' ? value._key : value;
 
 /**
  * One line or footer item in its editor. Each change goes to the server when the field is left, and the server's
@@ -48,7 +51,7 @@ export class OpenItem {
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
     const sheet: Sheet = {
-      code: 'Scf2201Kalemler',
+      code: 'Kalem',
       look: () => of.look(edit.item ?? {}),
       rules: [
         {
@@ -61,6 +64,8 @@ export class OpenItem {
               const key = field.startsWith('_key') ? keyOrZero(refKey(value)) : (refKey(value) ?? '');
               const outcome = await insist(road, () => edit.change(field, key));
               sayRefusal(road.io, outcome);
+              const more = outcome.state === 'done' && of.also?.(field, value);
+              if (more) await insist(road, () => edit.change(...more));
               if (outcome.state === 'done') this.problem.set('');
             }
             return { set: this.values(names) };
@@ -74,7 +79,7 @@ export class OpenItem {
       sheet,
       { mode: locked ? 'View' : 'Modify', record: this.values(names), pages },
       world.session(),
-      model => ioOf(world, 'scf', model),
+      model => ioOf(world, document.session.names.module, model),
     );
   }
 
@@ -109,7 +114,7 @@ export class OpenItem {
     try {
       await world.fieldsDone();
       await form.settle();
-      const stop = await firstStop(form, form.def, ioOf(world, 'scf', form));
+      const stop = await firstStop(form, form.def, ioOf(world, of.document.session.names.module, form));
       if (stop) return showStop(world, this, stop);
       this.end(await steady(of.document.road, of.edit.keep));
     } finally {

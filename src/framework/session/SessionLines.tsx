@@ -1,0 +1,99 @@
+import { useMemo } from 'react';
+import { Pressable, StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { MoreButton } from '@/ui/buttons/MoreButton';
+import { VirtualList } from '@/ui/page/VirtualList';
+import { DesignedRow } from '../rows/DesignedRow';
+import type { RowDesign } from '../rows/design';
+import type { FieldTypeMap } from '../rows/fields';
+import type { EditingSession, LineId, Row } from './editingSession';
+import { useSession } from './useSession';
+
+const TYPES: FieldTypeMap = {
+  miktar: 'numeric',
+  birimfiyati: 'numeric',
+  tutari: 'numeric',
+  indirimtoplam: 'numeric',
+  kdv: 'numeric',
+};
+
+interface Props {
+  session: EditingSession;
+  design: RowDesign;
+  /** The line to point out. */
+  marked?: LineId;
+  /** What a card shows of a line. */
+  shown: (line: Row) => Row;
+  onPress: (id: LineId) => void;
+  onMenu: (id: LineId) => void;
+}
+
+/** The lines of an open record, as the server has them. */
+export function SessionLines({ session, design, marked, shown, onPress, onMenu }: Props) {
+  const { ids, lines } = useSession(session);
+  const entries = useMemo(() => lines.map((line, index) => ({ id: ids[index]!, line })), [ids, lines]);
+  return (
+    <VirtualList
+      data={entries}
+      keyOf={({ id }) => String(id)}
+      extraData={marked}
+      focusedIndex={marked === undefined ? undefined : ids.indexOf(marked)}
+      recycle
+      rowHeight={84}
+      testID="Kalemler"
+      style={styles.list}
+      renderItem={({ id, line }, index) => (
+        <LineRow
+          name={`${index + 1}. ${session.names.nameOf(line)}`}
+          row={shown(line)}
+          design={design}
+          marked={id === marked}
+          onPress={() => onPress(id)}
+          onMenu={() => onMenu(id)}
+        />
+      )}
+    />
+  );
+}
+
+interface RowProps {
+  name: string;
+  row: Row;
+  design: RowDesign;
+  marked: boolean;
+  onPress: () => void;
+  onMenu: () => void;
+}
+
+function LineRow({ name, row, design, marked, onPress, onMenu }: RowProps) {
+  return (
+    <View style={[styles.row, marked && styles.marked]}>
+      <Pressable
+        role="button"
+        accessibilityLabel={name}
+        onPress={onPress}
+        onLongPress={onMenu}
+        style={({ pressed }) => [styles.line, pressed && styles.pressed]}
+      >
+        <DesignedRow taken={48} design={design} row={row} types={TYPES} />
+      </Pressable>
+      <MoreButton name={name} onPress={onMenu} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { flex: 1 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    minHeight: 56,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    borderLeftWidth: 4,
+    borderLeftColor: 'transparent',
+  },
+  line: { flex: 1 },
+  marked: { borderLeftColor: colors.ACTIONPOSITIVE, backgroundColor: '#EAF7EE' },
+  pressed: { opacity: 0.7 },
+});
