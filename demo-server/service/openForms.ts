@@ -88,6 +88,7 @@ function show(open: Open, ctx: Ctx): Row {
   return {
     ...shown,
     adres1: reference(db, doc.adres1) || '',
+    seribilgi: db.find(db.find(doc._key_scf_serilot)?._key_kalemturu)?.aciklama ?? '',
     takipcikullanicikeys: people(doc.takipcikullanicikeys, ctx),
     ilgilikullanicikeys: people(doc.ilgilikullanicikeys, ctx),
     malzemetutari: sumOf(doc[LINES], 'MLZM'),

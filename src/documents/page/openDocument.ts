@@ -33,7 +33,7 @@ import {
   draftKind,
   isWorthKeeping,
   type KeptMore,
-  offerKept,
+  offerDocument,
   openingFields,
   stampOf,
   type Totals,
@@ -181,7 +181,7 @@ export class OpenDocument {
     const isStored = !isUnsaved(of);
     const kept =
       !this.isViewed && (isFresh || isStored)
-        ? await offerKept(road, isStored ? first.stamp : undefined)
+        ? await offerDocument(road, isStored ? first.stamp : undefined)
         : undefined;
     if (kept === 'left') return this.leaveNow();
     if (kept && !(await this.buildUp((kept.more as KeptMore).totals, kept.journal))) {

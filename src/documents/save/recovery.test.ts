@@ -7,7 +7,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { storage } from '@/platform/storage';
 import { documentIo, OpenDocument } from '../page/openDocument';
 import { testRoad } from '../testing';
-import { aboutDocument, differences, draftKind, offerKept, totalsOf } from './recovery';
+import { aboutDocument, differences, draftKind, offerDocument, totalsOf } from './recovery';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
@@ -52,7 +52,7 @@ async function leaveDraft(codes: number) {
 }
 const offer = async (answer?: string, donem_kodu?: number) => {
   const { road, told } = await testRoad({ ...invoice, donem_kodu }, {}, { says: { 'Uyarı!': answer! } });
-  return { found: await offerKept(road), told };
+  return { found: await offerDocument(road), told };
 };
 
 beforeEach(async () => {

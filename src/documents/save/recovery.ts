@@ -2,8 +2,9 @@ import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { Draft, type Kept } from '@/framework/session/draft';
+import type { Kept } from '@/framework/session/draft';
 import type { Missing, Row } from '@/framework/session/editingSession';
+import { offerKept } from '@/framework/session/offer';
 import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { type Entry, hasRef, isUnsaved, maySeeAmounts, refText } from '../entry';
@@ -99,46 +100,15 @@ export function aboutDocument(doc: Row): string {
     .join('\n');
 }
 
-const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
-const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
-
-/**
- * Offers what an earlier visit has left. 'left': so this document is left too, and will be asked about again. Changes
- * to a stored document only fit while it is as it was.
- */
-export async function offerKept(
+/** Offers what an earlier visit has left of such a document. */
+export const offerDocument = (
   { of, io, session }: Road,
   stamp?: string,
-): Promise<Kept | 'left' | undefined> {
-  let chosen: Kept | 'left' | undefined;
-  for (const kept of await Draft.find(draftKind(of))) {
-    const { draft, state } = kept;
-    const more = kept.more as KeptMore;
-    const notice = (text: string) => io.ask('Uyarı!', text, ['Tamam'], 'Warning');
-    if (chosen) draft.release();
-    else if (state === 'sealed') {
-      await notice('Kaydedilmemiş bir belge vardı, ancak parolanız değiştiği için okunamıyor.');
-      await draft.forget();
-    } else if (stamp !== undefined && stamp !== more.stamp) {
-      await notice(
-        'Kaydedilmemiş değişiklikleriniz vardı, ancak belge bu arada değişti. Değişiklikleri yeniden girin.',
-      );
-      await draft.forget();
-    } else {
-      const text = [translate._(QUESTION), more.about, state === 'whole' ? '' : translate._(CUT)]
-        .filter(Boolean)
-        .join('\n');
-      const answer = await io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
-      if (answer === 'Tamam') chosen = kept;
-      else if (answer === 'Vazgeç') {
-        await draft.forget();
-        const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
-        if (of.mode === 'New') await session.change('kilitli', 'f', params, undefined, true);
-      } else {
-        chosen = 'left';
-        draft.release();
-      }
-    }
-  }
-  return chosen;
-}
+): Promise<Kept | 'left' | undefined> =>
+  offerKept(io, draftKind(of), {
+    stamp,
+    declined: async () => {
+      const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
+      if (of.mode === 'New') await session.change('kilitli', 'f', params, undefined, true);
+    },
+  });

@@ -45,6 +45,14 @@ export class Lines {
     return copy;
   }
 
+  /** As they stood when a copy of them was written. */
+  static revive(list: readonly Line[], removed: readonly unknown[], tab?: Tab): Lines {
+    const lines = new Lines([], false, undefined, tab);
+    lines.cell.set(list.map(line => ({ ...line, id: lines.nextId++ })));
+    lines.removed.push(...removed);
+    return lines;
+  }
+
   get list(): readonly Line[] {
     return this.cell.get();
   }

@@ -1,0 +1,11 @@
+import type { Examples } from '@/core/registry';
+
+const stored = { row: 'shy_servisformu', props: (data: any) => ({ data, mod: 'Modify' }) };
+
+export const examples: Examples = {
+  Shy1001: stored,
+  Shy1001Sorunlar: { from: 'Shy1001', steps: ['Bildirimler', 'YENİ EKLE'] },
+  Shy1001YapilanIslemler: { from: 'Shy1001', steps: ['Yapılan İşlemler', 'YENİ EKLE'] },
+  Shy1001AlinanHizmetler: { from: 'Shy1001', steps: ['Alınan Hizmetler', 'YENİ EKLE'] },
+  Shy1001MalzemeHizmet: { from: 'Shy1001', steps: ['Malzeme ve Hizmetler', /^1\. /] },
+};

@@ -1,0 +1,142 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
+import { useCell } from '@/framework/form/cell';
+import { keyOf } from '@/framework/form/template';
+import { chooseEntry } from '@/framework/list/menu';
+import { design } from '@/framework/rows/design';
+import type { LineId, Row } from '@/framework/session/editingSession';
+import { SessionLines } from '@/framework/session/SessionLines';
+import { useSession } from '@/framework/session/useSession';
+import { type OpenService, shownLine } from './openService';
+
+const CODES = ['B', 'H'];
+const like = (key: string, kind: string): Mode => ({ ...MODES.find(one => one.key === key)!, kind });
+const modes: Mode[] = [
+  { ...BARCODE, kind: 'barkod' },
+  like('123S', 'serilot'),
+  like('123L', 'serilot'),
+  {
+    ...BARCODE,
+    key: '123H',
+    label: 'Hizmet Numarası',
+    code: 'H',
+    kind: 'hizmet',
+    placeholder: 'Hizmet Numarası',
+    testID: 'hizmet',
+  },
+];
+
+const card = design(
+  ['kod #1E8CCC 14 left 2', 'miktar+birim black 16 bold right 2 miktar'],
+  ['aciklama black 14 left 1'],
+  ['birimfiyati+doviz black 13 left 2 para', 'tutari black 15 bold right 2 para'],
+);
+
+/** Lets the user collect codes and sends them at once. A batch that didn't get through comes back. */
+async function collect(service: OpenService, type: 'Barkod' | 'Seri' | 'Lot'): Promise<void> {
+  let rows: Row[] | undefined;
+  do {
+    const answer: { kind: string; rows: Row[] } | undefined = await navigation.open('Scf2201TopluKalemEkle', {
+      title: `Toplu ${type}`,
+      parameters: { type, isSpecial: false, kalemKey: 0 },
+      rows,
+    });
+    if (!answer?.rows.length) return;
+    rows = answer.rows;
+    const kind = answer.kind === 'multi_serial' ? 'serilot' : answer.kind;
+    if ((await service.enter(kind, rows)) === true) return;
+  } while (rows);
+}
+
+const picking = (screen: string, fieldname: string, targetresultkey: string) => ({
+  screenName: screen,
+  isMultiLookup: true,
+  widgetData: [],
+  isRowChange: true,
+  multiLookupParameter: {
+    fieldname: `shy_servisformu_malzemehizmet.${fieldname}`,
+    targetresultkey,
+    increase: true,
+  },
+});
+
+async function pickStocks(service: OpenService): Promise<void> {
+  const rows = await navigation.open<Row[]>('Scf2300', {
+    ...picking('Scf2300', '_key_stoklar', 'stokkartkodu'),
+    key_sis_depo: keyOf(service.session.document?._key_sis_depo),
+  });
+  if (rows?.length) await service.addPicked('MLZM', rows);
+}
+
+async function pickServices(service: OpenService): Promise<void> {
+  const rows = await navigation.open<Row[]>('Scf2800', {
+    ...picking('Scf2800', '_key_hizmetler', 'hizmetkartkodu'),
+    listFilter: [{ field: 'hizmetkartturu', operator: '=', value: 'V' }],
+  });
+  if (rows?.length) await service.addPicked('HZMT', rows);
+}
+
+const buttonsOf = (service: OpenService): BarButton[] => [
+  { text: 'TB', label: 'Toplu Barkod', modes: CODES, onPress: () => void collect(service, 'Barkod') },
+  {
+    text: 'TS',
+    label: 'Toplu Seri',
+    modes: ['S', ...CODES],
+    onPress: () => void collect(service, 'Seri'),
+  },
+  { text: 'TL', label: 'Toplu Lot', modes: ['L', ...CODES], onPress: () => void collect(service, 'Lot') },
+  { icon: 'cube', label: 'Stok Listesi', modes: CODES, onPress: () => void pickStocks(service) },
+  { icon: 'tools', label: 'Hizmet Listesi', modes: CODES, onPress: () => void pickServices(service) },
+];
+
+/** Material that was used and work that is charged, by code or out of the lists. */
+export function MaterialTab({ service }: { service: OpenService }) {
+  const { lines } = useSession(service.session);
+  const marked = useCell(service.marked);
+  const locked = service.isViewed || !!service.form?.linesLocked;
+  const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
+  async function menu(id: LineId) {
+    const entry = await chooseEntry('İşlemler', [
+      { key: 'open', text: locked ? 'İncele' : 'Düzenle' },
+      ...(locked ? [] : [{ key: 'sil', text: 'Sil' }]),
+    ]);
+    if (entry?.key === 'open') open(id);
+    const question = 'Satırı silmek istediğinize emin misiniz?';
+    if (
+      entry?.key === 'sil' &&
+      (await service.road.io.ask('Sil', question, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam'
+    )
+      await service.deleteLine(id);
+  }
+  return (
+    <View style={styles.tab}>
+      {locked ? null : (
+        <BarcodeBar queue={service.scans} modes={modes} definitions={false} buttons={buttonsOf(service)} />
+      )}
+      {lines.length ? null : (
+        <Text style={styles.none}>
+          {translate._('Henüz satır yok.')}
+          {locked ? '' : `\n${translate._('Eklemek için barkod okutun ya da yukarıdaki listelerden seçin.')}`}
+        </Text>
+      )}
+      <SessionLines
+        session={service.session}
+        design={card}
+        marked={marked}
+        shown={shownLine}
+        onPress={open}
+        onMenu={id => void menu(id)}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+});

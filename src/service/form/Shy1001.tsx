@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useBack } from '@/core/navigation';
+import { useCell } from '@/framework/form/cell';
+import { Loading, Ready } from '@/framework/form/FormScreen';
+import type { FormOpenProps } from '@/framework/form/open';
+import { Failed } from '@/shell/ScreenState';
+import { finishEditing } from '@/ui/fields/editing';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { MaterialTab } from './MaterialTab';
+import { OpenService } from './openService';
+
+/** What a technician writes down at the customer's device, and has signed. */
+export function Shy1001(props: FormOpenProps & { componentId: string }) {
+  const [service] = useState(
+    () => new OpenService(props, open => ({ m_malzemehizmet: () => <MaterialTab service={open} /> })),
+  );
+  useEffect(() => {
+    void service.load();
+    return () => service.vanish();
+  }, [service]);
+  const stage = useCell(service.stage);
+  const saving = useCell(service.saving);
+  const problem = useCell(service.problem);
+  const leave = () => {
+    finishEditing();
+    void service.leave();
+  };
+  useBack(() => {
+    leave();
+    return true;
+  });
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={service.title} onBack={leave} />
+      {stage.at === 'loading' ? <Loading title={service.title} /> : null}
+      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void service.load()} /> : null}
+      {stage.at === 'ready' ? (
+        <Ready
+          form={stage.form}
+          page={service.page}
+          saving={saving}
+          problem={problem}
+          saveText="Kaydet"
+          onSave={() => void service.save()}
+        />
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ screen: { flex: 1 } });

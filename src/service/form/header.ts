@@ -1,0 +1,247 @@
+import { data } from '@/core/data';
+import { hasKey, keyText, sameKey } from '@/core/keys';
+import { serviceProcess } from '@/core/methods';
+import { amount, Big } from '@/core/numbers';
+import { field, isEmpty, isSet, keyOf, outgoing, type Page, valueName } from '@/framework/form/template';
+import type { Form, Look, Looks, Rule, Sheet, Tab, Values } from '@/framework/form/types';
+import type { Row } from '@/framework/session/editingSession';
+import type { Process } from '../process';
+import type { OpenService } from './openService';
+
+export const ACCOUNT = '_key_scf_carikart';
+export const TYPE = '_key_shy_servisformu_tipi';
+export const PROCESS = '_key_shy_servisformu_tipi_sureci';
+const BRANCH = '_key_sis_sube';
+const DEPOTS = ['_key_sis_depo', '_key_sis_depo_kullanilan'];
+const DEPARTMENT = '_key_sis_departman';
+const DISPATCH = 'irsaliye_cikis_fisturu';
+const PEOPLE = ['teslimalanpersonel', 'teslimedenpersonel'];
+const TOTALS = 'Alt Toplamlar';
+
+/** What the customer brings along. */
+const ADDRESS = ['adres2', 'adres3', 'ilce', '_key_sis_sehirler'];
+const TAKEN = [
+  ...[ACCOUNT, 'adres1', ...ADDRESS, 'telefon', 'telefon1', 'telefon2', 'ceptel', 'eposta', 'fax'],
+  'ilgilikisi',
+];
+const pick = (from: Row, names: readonly string[]): Values =>
+  Object.fromEntries(names.filter(name => from[name] !== undefined).map(name => [name, from[name]]));
+export const takenFrom = (document: Row): Values => pick(document, TAKEN);
+
+/** Adds up what the customer pays. Services from outside count once a service card says as what. */
+export function totalsOf(document: Row, received: readonly Values[]): Values {
+  const outside = received
+    .filter(line => hasKey(keyOf(line._key_scf_hizmetkart)))
+    .reduce<Big>((sum, line) => sum.plus(amount(line.tutarverilen)), new Big(0));
+  const { malzemetutari, hizmettutari } = document;
+  const net = amount(malzemetutari).plus(amount(hizmettutari)).plus(outside);
+  return { malzemetutari, hizmettutari, disalhizmet: outside.toFixed(), net: net.toFixed() };
+}
+
+const depotsOf = (branch: unknown): [unknown, string][] =>
+  (data.subeListIslem.find(one => sameKey(one._key, keyOf(branch)))?.depolar ?? []).map(depot => [
+    depot._key,
+    depot.depoadi,
+  ]);
+
+export const ofType = (processes: readonly Process[], type: unknown): Process[] =>
+  hasKey(keyOf(type)) ? processes.filter(one => sameKey(keyOf(one[serviceProcess.type]), keyOf(type))) : [];
+const begins = (process: Process) => isSet(process.baslangicsureci);
+
+/** A person of the staff is kept as a name. */
+const named = (text: unknown) =>
+  typeof text === 'string' && text ? { _key: text, gercekadi: text, kullaniciadi: text } : text;
+
+/** The record as the form shows it. */
+export const shownRecord = (document: Row): Values => ({
+  ...document,
+  ...Object.fromEntries(PEOPLE.map(name => [name, named(document[name])])),
+  // The session keeps these lines; the form only shows them.
+  m_malzemehizmet: [],
+});
+
+function firstValues(f: Form): Values {
+  const { user } = f.my;
+  const given = Object.entries(f.record).filter(
+    ([name, value]) => !name.startsWith('m_') && name !== '_key' && !isEmpty('lookup', value),
+  );
+  return {
+    [DISPATCH]: f.par('shy.servisformu.irsaliyeturumalzemecikis'),
+    ...Object.fromEntries(given),
+    ...(user && {
+      teslimalanpersonel: named(user.gercekadi || user.kullaniciadi),
+      takipcikullanicikeys: [user],
+      ilgilikullanicikeys: [user],
+    }),
+  };
+}
+
+/** Readings of a device that the company has given a name. */
+const readings = (f: Form): Looks =>
+  Object.fromEntries(
+    [1, 2, 3, 4, 5].map((n): [string, Look] => {
+      const title = String(f.par(`shy.degerokuma.degerlabel${n}`) ?? '');
+      return [`degerokuma${n}`, title ? { title } : { show: false }];
+    }),
+  );
+
+function looks(f: Form, processes: readonly Process[]): Looks {
+  const offered = ofType(processes, f.v[TYPE]);
+  const isUnsaved = f.mode === 'New' || f.copy;
+  const other: Look =
+    f.par('shy.servisformu.karsiseri') === 'H'
+      ? { show: false }
+      : {
+          filter: [
+            ['turu', '=', 'S'],
+            ['sldurumu', '', '+ İçeride'],
+          ],
+        };
+  const depots = depotsOf(f.v[BRANCH]);
+  const account = f.v[ACCOUNT]?.carikartkodu;
+  return {
+    [TYPE]: { must: true },
+    [PROCESS]: {
+      must: true,
+      choices: offered.map(one => [one._key, one.aciklama]),
+      // New forms go the way from its beginning.
+      lock: !offered.length || (isUnsaved && offered.some(begins)),
+    },
+    [BRANCH]: { choices: data.subeListIslem.map(one => [one._key, one.subeadi]) },
+    ...(depots.length && Object.fromEntries(DEPOTS.map(name => [name, { choices: depots }]))),
+    adres1: { filter: account ? [['carikartkodu', '=', account]] : [] },
+    [ACCOUNT]: { lock: f.opener.fromDagitim ? true : undefined },
+    giristarihi: { clear: false },
+    girissaati: { clear: false },
+    fisno: f.par('shy.servisformu.fisnumarasidegissin') === 'H' ? { lock: true } : {},
+    kilitli: f.mode === 'New' ? { show: false } : {},
+    _key_scf_serilot_karsi: other,
+    _key_scf_stokkart_karsi: other.show === false ? other : {},
+    ...readings(f),
+  };
+}
+
+/** Lines that live on the device until the form is saved. */
+const tabs: Tab[] = [
+  { tag: 'm_sorunlar', form: 'Shy1001Sorunlar', send: 'all', gone: 'Bildirim silindi.' },
+  { tag: 'm_yapilanislemler', form: 'Shy1001YapilanIslemler', gone: 'İşlem silindi.' },
+  {
+    tag: 'm_alinanhizmetler',
+    form: 'Shy1001AlinanHizmetler',
+    removed: 'm_silinecek_alinanhizmet',
+    gone: 'Alınan hizmet silindi.',
+  },
+];
+
+function sent({ _key, ...body }: Values, f: Form): Values {
+  const people = PEOPLE.map(name => [name, f.v[name]?.gercekadi || f.v[name]?.kullaniciadi || '']);
+  const isNew = f.mode === 'New';
+  return {
+    ...body,
+    ...Object.fromEntries(people),
+    ...(isNew &&
+      !keyText(body[DISPATCH]) && {
+        [DISPATCH]: f.par('shy.servisformu.irsaliyeturumalzemecikis'),
+        irsaliye_cikis_tarihi: f.v.giristarihi,
+        irsaliye_cikis_saati: f.v.girissaati,
+      }),
+    ...(isNew && !body.takipcikullanicikeys?.length && { takipcikullanicikeys: [data.kullaniciKey] }),
+  };
+}
+
+export function serviceSheet(service: OpenService, pages: readonly Page[]): Sheet {
+  const { session, road } = service;
+  const document = (): Row => session.document ?? {};
+  const names = pages
+    .filter(page => !page.tagname && page.pagename !== TOTALS)
+    .flatMap(page => page.alanlar.map(one => valueName(one.fieldname)));
+  const change = (name: string, value: unknown) => session.change(name, value, {}, undefined, true);
+  /** The session hears of what follows from a choice as well. */
+  async function follow(values: Values): Promise<{ set: Values }> {
+    for (const [name, value] of Object.entries(values)) await change(name, keyOf(value) ?? 0);
+    return { set: values };
+  }
+  const own = [ACCOUNT, '_key_scf_serilot', TYPE, PROCESS, BRANCH, 'adres1'];
+  const rules: Rule[] = [
+    {
+      on: names.filter(name => !own.includes(name)),
+      run: async (f, _io, { field: name, value }) => {
+        const widget = pages.flatMap(page => page.alanlar).find(one => valueName(one.fieldname) === name);
+        await change(name, outgoing(widget?.widgettype, f.v[name] ?? value));
+      },
+    },
+    { on: ACCOUNT, run: async (_f, _io, { value }) => ({ set: await service.takeAccount(value) }) },
+    {
+      on: 'adres1',
+      run: async (_f, _io, { value }) => {
+        const outcome = await change('adres1', keyOf(value) ?? 0);
+        if (!hasKey(keyOf(value))) return { set: { adres2: '', adres3: '' } };
+        return outcome.state === 'done' ? { set: pick(document(), ADDRESS) } : undefined;
+      },
+    },
+    {
+      on: '_key_scf_serilot',
+      run: async (_f, _io, { value, row }) => {
+        await change('_key_scf_serilot', keyOf(value) ?? 0);
+        const device = hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '';
+        const account = await service.offerLastAccount(row ?? value);
+        return { set: { seribilgi: device, ...(account && (await service.takeAccount(account))) } };
+      },
+    },
+    {
+      on: TYPE,
+      run: async (_f, _io, { value }) => {
+        await change(TYPE, keyOf(value) ?? 0);
+        const offered = ofType(service.processes, value);
+        const process = offered.find(begins) ?? offered[0];
+        if (!process) return { set: { [PROCESS]: null } };
+        const department = service.departmentOf(process);
+        return follow({ [PROCESS]: process._key, ...(department && { [DEPARTMENT]: department }) });
+      },
+    },
+    {
+      on: PROCESS,
+      run: async (f, _io, { value }) => {
+        await change(PROCESS, keyOf(value) ?? 0);
+        const process = service.processes.find(one => sameKey(one._key, keyOf(value)));
+        if (!process) return undefined;
+        if (f.par('shy.servisformu.surecnotugoster') === 'E' && process.note)
+          await road.io.ask(`Uyarı: ${process.aciklama}`, process.note, ['Tamam'], 'Information');
+        const department = service.departmentOf(process);
+        return department && follow({ [DEPARTMENT]: department });
+      },
+    },
+    {
+      on: BRANCH,
+      run: async (_f, _io, { value }) => {
+        await change(BRANCH, keyOf(value) ?? 0);
+        const [first] = depotsOf(value);
+        return first && follow(Object.fromEntries(DEPOTS.map(name => [name, first[0]])));
+      },
+    },
+    {
+      on: ['open', `tab:${TOTALS}`],
+      run: async (f, _io, { field: event }) => {
+        if (event !== 'open' && f.mode !== 'View') await session.refresh();
+        return { set: totalsOf(document(), f.lines('m_alinanhizmetler')) };
+      },
+    },
+  ];
+  return {
+    code: 'Shy1001',
+    pages: all => {
+      const totals = all.find(page => page.pagename === TOTALS);
+      const computed = { readonly: true, default: '0.0', precision: 3 };
+      totals?.alanlar.push(
+        field('shy_servisformu.disalhizmet', 'Dış.Al.Hizmet', 'numeric', computed),
+        field('shy_servisformu.net', 'NET', 'numeric', computed),
+      );
+    },
+    first: f => ({ ...firstValues(f), ...service.kept }),
+    look: f => looks(f, service.processes),
+    tabs,
+    rules,
+    send: sent,
+    parts: service.parts,
+  };
+}

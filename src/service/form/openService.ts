@@ -1,0 +1,632 @@
+import { changes } from '@/core/changes';
+import { data } from '@/core/data';
+import { toJson } from '@/core/json';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { type Outcome, reasonOf, textsOf } from '@/core/webservice';
+import { type Scan, ScanQueue } from '@/framework/barcode/queue';
+import { bodyOf } from '@/framework/form/body';
+import { Cell } from '@/framework/form/cell';
+import { firstStop, ioOf, mayLeave, refusal, showStop } from '@/framework/form/formRoad';
+import { type Line, Lines } from '@/framework/form/lineList';
+import { FormModel } from '@/framework/form/model';
+import type { FormOpenProps, Stage } from '@/framework/form/open';
+import { inPeriod, type World, world } from '@/framework/form/outside';
+import { keyOf, type Page } from '@/framework/form/template';
+import type { Sheet, Values } from '@/framework/form/types';
+import { listService } from '@/framework/list/service';
+import { Draft } from '@/framework/session/draft';
+import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
+import { offerKept } from '@/framework/session/offer';
+import { callInPeriod, patientCall } from '@/framework/session/patientCall';
+import {
+  answerTo,
+  confirm,
+  type Io,
+  insist,
+  type OpenRecord,
+  questionsOf,
+  type SessionRoad,
+  sayRefusal,
+  sayWarnings,
+  steady,
+} from '@/framework/session/road';
+import { askSignature } from '@/ui/signature/askSignature';
+import { asksSignature, type Process, processesOf } from '../process';
+import { storeSignature, withdrawSignature } from '../signature';
+import { ACCOUNT, PROCESS, serviceSheet, shownRecord, takenFrom } from './header';
+import { itemOf, serviceSession } from './serviceSession';
+
+/** What was signed on the glass; with a key once the server has it. */
+interface Signed {
+  process: Key;
+  png: string;
+  key?: unknown;
+}
+
+/** What goes to the device beside the session's journal. */
+interface KeptMore {
+  stamp?: string;
+  about: string;
+  values: Values;
+  lines: Record<string, { list: readonly Line[]; removed: readonly unknown[] }>;
+  signed?: Signed;
+  waiting: [kind: string, entry: Row][];
+}
+
+const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
+const OPERATION = '_key_sis_ust_islem_turu';
+
+const NOT_SAVED =
+  'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
+const UNSURE =
+  'Sunucudan yanıt alınamadı: servis formu kaydedilmiş olabilir. Girdikleriniz duruyor. Bağlantı gelince "Kaydet"e basın, önce listede aranır.';
+
+/** Differs as soon as the stored form was changed, whoever did it. */
+const stampOf = (doc: Row): string =>
+  toJson([doc._cdate, doc._date, ...[...LISTS, serviceSession.lines].map(name => doc[name]?.length ?? 0)]);
+
+/** One opened service form: the server's session, the lines that only the device has, signature, save and leave. */
+export class OpenService implements OpenRecord {
+  readonly stage = new Cell<Stage>({ at: 'loading' });
+  readonly saving = new Cell(false);
+  readonly problem = new Cell('');
+  readonly page = new Cell<string | undefined>(undefined);
+  readonly marked = new Cell<LineId | undefined>(undefined);
+  readonly session: EditingSession;
+  readonly road: SessionRoad;
+  readonly scans = new ScanQueue((kind, rows) => this.enter(kind, rows));
+  processes: Process[] = [];
+  pages: Page[] = [];
+  /** Values that an earlier visit has left. */
+  kept: Values = {};
+  readonly parts: Sheet['parts'];
+  private departments: Row[] = [];
+  private draft?: Draft;
+  private signed?: Signed;
+  private stamp = '';
+  /** Lines came in by code or from a list during this visit. */
+  private entered = false;
+  private worked = false;
+  private closed = false;
+  private restoring?: Promise<boolean>;
+
+  constructor(
+    readonly props: FormOpenProps & { componentId: string },
+    parts: (service: OpenService) => Sheet['parts'],
+    private readonly outside: World = world,
+    call = patientCall,
+    private readonly sign: () => Promise<string | undefined> = askSignature,
+  ) {
+    this.session = new EditingSession(serviceSession, callInPeriod(call, props.donem_kodu));
+    const io: Io = { ...inPeriod(outside, props.donem_kodu), has: navigation.isRegistered };
+    this.road = { session: this.session, io, renewed: unsaved => this.renewed(unsaved) };
+    this.parts = parts(this);
+    this.session.subscribe(() => this.keep());
+    this.scans.scans.watch(() => this.keep());
+  }
+
+  get isNew(): boolean {
+    return this.props.mod === 'New';
+  }
+  get isCopy(): boolean {
+    return !this.isNew && !!this.props.isDataCopy;
+  }
+  get isViewed(): boolean {
+    return !this.isNew && !this.isCopy && this.props.mod !== 'Modify';
+  }
+  get title(): string {
+    return this.props.title ?? 'Servis Formu';
+  }
+  get form(): FormModel | undefined {
+    const stage = this.stage.get();
+    return stage.at === 'ready' ? stage.form : undefined;
+  }
+  /** Key of the stored form; the session has its own. */
+  private get storedKey(): Key | undefined {
+    return this.isNew || this.isCopy ? undefined : this.props.data?._key;
+  }
+  private get draftKind(): string {
+    return `SHY ${keyText(this.storedKey)}`;
+  }
+
+  // ---- opening ------------------------------------------------------------------------------------
+
+  async load(): Promise<void> {
+    this.stage.set({ at: 'loading' });
+    const { io } = this.road;
+    if (!this.outside.session().may('shy.shy1000.01')) {
+      const text = 'Yetki ya da yetkileriniz yok, Servis Tipleri Görüntüleme';
+      await io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
+      return this.close();
+    }
+    const template = { screen_name: 'shy1001', screen_type: '', params: {} };
+    const key = this.isNew ? '0' : this.props.data?._key;
+    const [pages, opened, processes, departments] = await Promise.all([
+      io.call('sis_dinamik_ekran_getir', template, 'sis'),
+      this.session.open({ shy_key: key, ...(this.isCopy && { copy_mode: true }) }),
+      processesOf(io, undefined),
+      io.call('sis_departman_listele', { filters: '', sorts: '', params: '' }, 'sis'),
+    ]);
+    const failed = [pages, opened].find(outcome => outcome.state !== 'done');
+    if (failed || pages.state !== 'done' || !this.session.document || !processes) {
+      const reason = reasonOf(failed ?? { state: 'unknown' }, 'Servis formu açılamadı. Tekrar deneyin.');
+      return this.stage.set({ at: 'failed', reasons: [reason] });
+    }
+    this.pages = pages.reply.result as Page[];
+    this.processes = processes;
+    this.departments = departments.state === 'done' ? ((departments.reply.result as Row[]) ?? []) : [];
+    this.stamp = stampOf(this.session.document);
+    if (!(await this.maySee())) return this.leaveNow();
+    const left = this.isViewed
+      ? undefined
+      : await offerKept(io, this.draftKind, { stamp: this.storedKey ? this.stamp : undefined });
+    if (left === 'left') return this.leaveNow();
+    if (left && (await this.session.rebuild(left.journal)) === undefined) {
+      left.draft.release();
+      return this.leaveNow();
+    }
+    if (this.isNew && !left) await this.preset();
+    if (!this.isViewed) this.draft = await Draft.start(this.draftKind);
+    const more = left?.more as KeptMore | undefined;
+    await this.draw(more);
+    for (const [kind, entry] of more?.waiting ?? []) this.scans.add(kind, entry);
+    if (!left) return;
+    this.keep();
+    await this.draft?.settled();
+    await left.draft.forget();
+  }
+
+  /** Some kinds of upper operations are not for everybody. */
+  private async maySee(): Promise<boolean> {
+    const operation = keyOf(this.session.document?.[OPERATION]);
+    if (this.isNew || !hasKey(operation)) return true;
+    const own = await listService.getUstIslemListesi('');
+    if (!own || own.some(one => sameKey(one._key, operation))) return true;
+    const text = 'Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!';
+    this.road.io.say(text, 'Warning');
+    return false;
+  }
+
+  /** What a new form starts with, beside the server's own defaults. */
+  private async preset(): Promise<void> {
+    const { my } = this.outside.session();
+    const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
+    for (const [name, key] of [
+      [OPERATION, my.operation?._key],
+      ['_key_sis_sube', my.branch],
+    ] as const)
+      if (hasKey(key) && !sameKey(keyOf(this.session.document?.[name]), key))
+        await this.session.change(name, key, {}, undefined, true);
+    if (hasKey(keyOf(account))) await this.takeAccount(account);
+  }
+
+  private async draw(more?: KeptMore): Promise<void> {
+    const { outside, props } = this;
+    this.kept = more?.values ?? {};
+    this.signed = more?.signed;
+    this.worked = !!more;
+    const copied = this.isCopy ? { fisno: '', belgeno: '' } : {};
+    const record = { ...shownRecord(this.session.document!), ...copied };
+    const sheet = serviceSheet(this, this.pages);
+    const form = new FormModel(
+      sheet,
+      {
+        mode: this.isNew ? 'New' : this.isViewed ? 'View' : 'Modify',
+        copy: this.isCopy,
+        record: this.isNew ? record : { ...record, ...this.kept },
+        row: props.data,
+        opener: props.parameters ?? {},
+        pages: this.pages,
+        linesLocked: props.isAuthListTabChange === false,
+        inner:
+          more &&
+          Object.fromEntries(
+            Object.entries(more.lines).map(([tag, { list, removed }]) => [
+              tag,
+              Lines.revive(
+                list,
+                removed,
+                sheet.tabs?.find(tab => tab.tag === tag),
+              ),
+            ]),
+          ),
+      },
+      outside.session(),
+      model => ioOf(outside, 'shy', model),
+    );
+    form.revision.watch(() => this.keep());
+    this.stage.set({ at: 'ready', form });
+    await form.begin();
+  }
+
+  departmentOf = (process: Process): Row | undefined =>
+    this.departments.find(one => sameKey(one._key, keyOf(process._key_sis_departman)));
+
+  // ---- customer -----------------------------------------------------------------------------------
+
+  /** Takes a customer over with all that the server wants to know about it; answers what came along. */
+  async takeAccount(account: unknown): Promise<Values> {
+    const { session, road } = this;
+    const key = keyOf(account) ?? 0;
+    const outcome = await insist(road, () => session.change(ACCOUNT, key));
+    sayRefusal(road.io, outcome);
+    if (outcome.state !== 'done') return {};
+    const answers: Row = {};
+    for (const question of questionsOf(outcome.reply)) {
+      const yes = await answerTo(road.io, question, 'Cari Kart');
+      if (!question.notice) answers[question.name] = yes;
+    }
+    if (Object.keys(answers).length) await insist(road, () => session.change(ACCOUNT, key, answers));
+    sayWarnings(road.io, outcome.reply);
+    return takenFrom(session.document!);
+  }
+
+  /** A device knows whom it was sold to, and who had it mended last. */
+  async offerLastAccount(device: Row | undefined): Promise<Row | undefined> {
+    const offers = [
+      ['Son Servis Carisi', device?.sonteknikserviscarisi, device?.sonteknikserviscariunvan],
+      ['Son Satış Carisi', device?.sonsatiscarisi, device?.sonsatiscarikod],
+    ].filter(([, key]) => hasKey(key)) as [string, Key, string][];
+    if (!offers.length) return undefined;
+    const names = offers.map(([text, , name]) => `${translate._(text)}: ${name ?? ''}`);
+    const answer = await this.road.io.ask(
+      'Uyarı!',
+      [translate._('Servis Formu Cari Seçimi'), ...names].join('\n'),
+      offers.map(([text]) => text),
+      'Warning',
+    );
+    const chosen = offers.find(([text]) => text === answer);
+    return chosen && { _key: chosen[1], aciklama: chosen[2] };
+  }
+
+  // ---- material and services ----------------------------------------------------------------------
+
+  /** Codes on their way into the form. One that brought nothing stays where it was entered. */
+  async enter(kind: string, rows: Row[]): Promise<boolean | Pick<Scan, 'reason'>> {
+    const { session, road } = this;
+    if (!(await road.renewed())) return false;
+    const before = session.standing();
+    const outcome = await session.scan(kind, rows);
+    // The code may be in all the same: only the form can tell.
+    if (outcome.state === 'unknown') await session.refresh();
+    const touched = session.touchedSince(before);
+    const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
+    const errors = textsOf(reply.errors);
+    if (errors.length && rows.length > 1)
+      await road.io.ask('Kalem Hatası', errors.join('\n'), ['Tamam'], 'Error');
+    else if (errors.length) road.io.say(errors, 'Error');
+    for (const texts of [reply.msg, reply.s_warnings, reply.warnings].map(textsOf))
+      if (outcome.state === 'done' && texts.length) road.io.say(texts, 'Warning');
+    if (!touched.length) return { reason: errors[0] };
+    this.entered = true;
+    this.marked.set(touched.at(-1)!.id);
+    this.showHeader();
+    return true;
+  }
+
+  /** Cards chosen in the stock or service list. */
+  async addPicked(kind: 'MLZM' | 'HZMT', rows: readonly Row[]): Promise<void> {
+    const { session, road } = this;
+    const list = rows.map(row => {
+      const inVariants = Number(row.ozelliksayisi) > 0;
+      return {
+        kalem_turu: kind,
+        key: row._key,
+        birim_key: inVariants ? row.anabirimkey : (row.selectedBirim ?? row.anabirimkey),
+        miktar: String(row.selectedMiktar ?? 0),
+        ...(inVariants && row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
+      };
+    });
+    const before = session.standing();
+    const outcome = await insist(
+      road,
+      () => session.addLines(list),
+      () => session.touchedSince(before).length > 0,
+    );
+    sayRefusal(road.io, outcome);
+    const touched = session.touchedSince(before);
+    if (!touched.length) return;
+    this.entered = true;
+    this.marked.set(touched.at(-1)!.id);
+    this.showHeader();
+  }
+
+  async deleteLine(id: LineId): Promise<void> {
+    const { session, road } = this;
+    const outcome = await insist(
+      road,
+      () => session.deleteLine(id),
+      () => session.indexOf(id) < 0,
+    );
+    sayRefusal(road.io, outcome);
+    if (outcome.state !== 'done') return;
+    road.io.say('Kalem silindi.', 'Warning');
+    this.showHeader();
+  }
+
+  /** Lines have changed: that would be lost with the form. */
+  showHeader(): void {
+    this.worked = true;
+    this.keep();
+  }
+
+  // ---- while it is open ---------------------------------------------------------------------------
+
+  private get isTouched(): boolean {
+    return this.worked || !!this.form?.isTouched || this.scans.scans.get().length > 0;
+  }
+
+  /** Keeps the newest state on the device, signature and all. */
+  private keep(): void {
+    const { form, draft, session, scans } = this;
+    if (!draft || !form || this.closed || !this.isTouched) return;
+    draft.keep(session.journal, (): KeptMore & Row => {
+      const lines = LISTS.map(tag => [tag, form.tabLines(tag)] as const).filter(([, own]) => own);
+      const account = form.v[ACCOUNT]?.unvan ?? form.v[ACCOUNT]?.carikartkodu;
+      return {
+        stamp: this.stamp,
+        about: [form.v.fisno, account].filter(Boolean).join(' · '),
+        values: Object.fromEntries(Object.entries(form.v).filter(([name]) => !name.startsWith('m_'))),
+        lines: Object.fromEntries(lines.map(([tag, { list, removed }]) => [tag, { list, removed }])),
+        signed: this.signed,
+        waiting: scans.scans.get().map(({ kind, entry }) => [kind, entry]),
+      };
+    });
+  }
+
+  /** The server has dropped the session: it is built up again. What only the device has is still there. */
+  private async renewed(unsaved = false): Promise<boolean> {
+    const { ended } = this.session.getState();
+    if (ended === 'lost' || (ended && unsaved)) {
+      this.restoring ??= this.restore().finally(() => {
+        this.restoring = undefined;
+      });
+      await this.restoring;
+    }
+    return !this.session.getState().ended;
+  }
+
+  private async restore(): Promise<boolean> {
+    const { io } = this.road;
+    for (;;) {
+      const missing = await this.session.rebuild();
+      if (missing === 'refused') {
+        await io.ask('Uyarı!', 'Servis formu yeniden açılamadı.', ['Tamam'], 'Warning');
+        return false;
+      }
+      if (missing) {
+        const text = `${translate._('Eksik kalemler')}: ${missing.lines.join(', ')}`;
+        if (missing.lines.length) await io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+        return true;
+      }
+      const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
+      if (!(await confirm(io, 'Uyarı!', question))) return false;
+    }
+  }
+
+  // ---- save, signature, leave ---------------------------------------------------------------------
+
+  async save(): Promise<void> {
+    const { form, outside } = this;
+    if (!form || this.isViewed || this.closed || this.saving.get()) return;
+    this.saving.set(true);
+    this.problem.set('');
+    try {
+      await outside.fieldsDone();
+      await form.settle();
+      const refused = refusal(form);
+      if (refused) return showStop(outside, this, refused);
+      if (!(await this.confirmed())) return;
+      const stop = await firstStop(form, form.def, ioOf(outside, 'shy', form));
+      if (stop) return showStop(outside, this, stop);
+      await this.store(form);
+    } finally {
+      this.saving.set(false);
+    }
+  }
+
+  private async confirmed(): Promise<boolean> {
+    const { io } = this.road;
+    await this.scans.settled();
+    const codes = this.scans.failed.map(({ entry }) => entry.no).join(', ');
+    const without = `${translate._('Forma eklenemeyen kodlar var:')} ${codes}. ${translate._('Bunlar olmadan kaydedilsin mi?')}`;
+    if (codes && !(await confirm(io, 'Uyarı!', without))) return false;
+    const {
+      title = 'Kaydet',
+      subject = 'Kaydetme işlemini onaylıyor musunuz?',
+      shouldPopUp,
+    } = this.props.alertParams?.alertApproveParams ?? {};
+    return shouldPopUp === false || confirm(io, title, subject, 'Info');
+  }
+
+  private async store(form: FormModel): Promise<void> {
+    const { io } = this.road;
+    const chosen = this.processes.find(one => sameKey(one._key, keyOf(form.v[PROCESS])));
+    const process = asksSignature(chosen) ? chosen : undefined;
+    // A stored form is signed before it is saved, a new one when there is something to sign.
+    if (process && this.storedKey && !(await this.signFirst(process))) return;
+    const outcome = await this.send(form);
+    if (outcome.state === 'unknown') {
+      const isPerhaps = this.session.getState().ended === 'perhapsSaved';
+      if (isPerhaps) changes.note();
+      return this.problem.set(translate._(isPerhaps ? UNSURE : NOT_SAVED));
+    }
+    if (outcome.state === 'refused') {
+      if (outcome.reasons.length) io.say(outcome.reasons, 'Error');
+      this.problem.set(outcome.reasons.join('\n'));
+      return this.unsign();
+    }
+    const { reply } = outcome;
+    const key = keyOf(reply.result) ?? this.storedKey;
+    this.signed = undefined;
+    sayWarnings(io, reply);
+    if (reply.msg) io.say(reply.msg, 'Success');
+    if (this.props.parameters?.isCallbackActive) this.props.callback?.(key);
+    if (process && !this.storedKey) await this.signStored(key, process);
+    changes.note();
+    this.close();
+    await this.draft?.forget();
+  }
+
+  /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
+  private values(form: FormModel): Values {
+    const material = this.entered ? this.session.lines : [];
+    return {
+      ...bodyOf(form),
+      [serviceSession.lines]: material.map(line => {
+        const serials: Row[] = Array.isArray(line.serikeys) ? line.serikeys : [];
+        const serikeysnumaralar = serials.map(one => one.numarasi ?? '').join(';');
+        return { ...line, serikeys: serials.map(keyOf), serikeysnumaralar };
+      }),
+      ...(this.storedKey && { m_silinecek_malzemehizmet: [] }),
+    };
+  }
+
+  private async send(form: FormModel): Promise<Outcome<any>> {
+    const { session, road } = this;
+    for (;;) {
+      const isDoubtful = session.getState().ended === 'perhapsSaved';
+      const outcome: Outcome<any> = isDoubtful
+        ? { state: 'unknown' }
+        : await steady(road, () => session.save(this.values(form)));
+      if (outcome.state !== 'unknown' || session.getState().ended !== 'perhapsSaved') return outcome;
+      const found = await this.findStored(form);
+      if (found) {
+        const msg = `${translate._('Yanıt gelmedi, ama servis formu kaydedilmiş:')} ${found.fisno ?? ''}`;
+        return { state: 'done', reply: { code: 200, result: found, msg } };
+      }
+      const text = 'Sunucudan yanıt alınamadı ve servis formu kaydedilmemiş. Yeniden kaydedilsin mi?';
+      if (found === undefined || !(await confirm(road.io, 'Uyarı!', text))) return outcome;
+      if (!(await road.renewed(true))) return outcome;
+    }
+  }
+
+  /** The stored form after a save without an answer; undefined when the server can't tell now. */
+  private async findStored({ v }: FormModel): Promise<Row | false | undefined> {
+    if (this.storedKey) {
+      const now = await this.session.peek();
+      return now && stampOf(now) !== this.stamp && { ...now, _key: this.storedKey };
+    }
+    const filters = [{ field: 'giristarihi', operator: '=', value: v.giristarihi }];
+    const query = { filters, sorts: '', params: '', limit: 100, offset: 0 };
+    const outcome = await this.road.io.call('shy_servisformu_listele', query, 'shy');
+    if (outcome.state !== 'done') return undefined;
+    const rows = (outcome.reply.result as Row[]) ?? [];
+    // A number that was taken meanwhile became another one; the minute of its entry stays.
+    const isOurs = (row: Row) =>
+      row.girissaati === v.girissaati && sameKey(keyOf(row[ACCOUNT]), keyOf(v[ACCOUNT]));
+    return rows.find(isOurs) ?? false;
+  }
+
+  /** True when the server has the signature. Until the form is stored, it stays for the next try. */
+  private async signFirst(process: Process): Promise<boolean> {
+    const { io } = this.road;
+    if (this.signed && !sameKey(this.signed.process, process._key)) await this.unsign();
+    if (this.signed) {
+      const use = await io.ask(
+        'Mobil İmza',
+        'Bu form için alınmış imza duruyor.',
+        ['Bu İmzayı Kullan', 'Yeniden İmzala'],
+        'Info',
+      );
+      if (!use) return false;
+      if (use === 'Yeniden İmzala') await this.unsign();
+    }
+    if (!this.signed) {
+      const png = await this.sign();
+      if (!png) return false;
+      this.signed = { process: process._key, png };
+      this.worked = true;
+      this.keep();
+    }
+    if (this.signed.key) return true;
+    const stored = await storeSignature(io, this.storedKey, process._key, this.signed.png);
+    if (stored.state === 'done') this.signed = { ...this.signed, key: stored.reply.key };
+    else this.problem.set(translate._(stored.state === 'refused' ? stored.reasons.join('\n') : NOT_SAVED));
+    if (stored.state === 'refused') this.signed = undefined;
+    this.keep();
+    return stored.state === 'done';
+  }
+
+  /** Nothing may stay signed that isn't stored. */
+  private async unsign(): Promise<void> {
+    const { signed } = this;
+    this.signed = undefined;
+    this.keep();
+    if (signed?.key) await withdrawSignature(this.road.io, signed.key);
+  }
+
+  /** A new form that nobody signs goes again, but only when the user gives up. */
+  private async signStored(key: unknown, process: Process): Promise<void> {
+    const { io } = this.road;
+    let png: string | undefined;
+    for (;;) {
+      png ??= await this.sign();
+      if (png) {
+        const stored = await storeSignature(io, key, process._key, png);
+        if (stored.state === 'done') return void (stored.reply.msg && io.say(stored.reply.msg, 'Success'));
+        if (stored.state === 'refused') png = undefined;
+      }
+      const again = png ? 'İmzayı Gönder' : 'İmzala';
+      const question = 'Servis formu kaydedildi, ancak imzası yok. İmzasız form silinir.';
+      const answer = await io.ask('Mobil İmza', question, [again, 'Formu Sil'], 'Warning');
+      if (answer !== 'Formu Sil') continue;
+      const gone = await io.call('shy_servisformu_sil', { key: keyText(key), params: '' }, 'shy');
+      if (gone.state === 'done') {
+        const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;
+        return io.say(text.trim(), 'Warning');
+      }
+      io.say('Servis formu silinemedi, imzasız duruyor.', 'Error');
+    }
+  }
+
+  async leave(): Promise<void> {
+    if (this.saving.get()) return;
+    const free = this.isViewed || !this.form || !this.isTouched;
+    const isTold = this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
+    if (this.worked) this.form?.touch();
+    if (!(await mayLeave(this.outside, this.form, free || isTold))) return;
+    this.leaveNow();
+    await this.unsign();
+    await this.draft?.forget();
+  }
+
+  /** What was opened on the server is closed there too, however the form is left. */
+  private leaveNow(): void {
+    for (const { id } of this.scans.scans.get()) this.scans.drop(id);
+    void this.session.forget().then(outcome => {
+      if (outcome?.state === 'refused') this.road.io.say(outcome.reasons, 'Error');
+    });
+    this.close();
+  }
+
+  /** All screens were closed at once. Who lost the login finds the form again. */
+  vanish(): void {
+    if (!data.session_id) this.draft?.release();
+    if (this.closed || !data.session_id || navigation.isOpen(this.props.componentId)) return;
+    this.closed = true;
+    void this.draft?.forget();
+    void this.session.forget();
+  }
+
+  private close(): void {
+    this.closed = true;
+    navigation.pop(this.props.componentId);
+  }
+}
+
+/** Services show their code where stocks do. */
+export const shownLine = (line: Row): Row => {
+  const item = itemOf(line);
+  const units: any[] = Array.isArray(line._key_scf_kalem_birimleri) ? line._key_scf_kalem_birimleri : [];
+  const chosen = units.findLast(one => !Array.isArray(one));
+  return {
+    ...line,
+    kod: item.stokkartkodu ?? item.hizmetkartkodu ?? '',
+    aciklama: item.aciklama ?? '',
+    birim: units.find(one => Array.isArray(one) && sameKey(one[0], chosen))?.[1] ?? '',
+    doviz: line._key_sis_doviz?.adi ?? '',
+  };
+};
