@@ -155,14 +155,14 @@ test('closing values take the place of stored lines, which are named as removed'
 });
 const line = ({ _key }: Values, borc: string) => ({ _key_muh_hesapkarti: _key, borc, yerelborc: borc });
 
-test('a cancelled voucher can only be looked at; its copy is a new one without its number', async () => {
+test('a cancelled voucher can only be looked at; its copy is a new one without its numbers', async () => {
   const row = voucher('Çift girilmiş');
   const shown = await open({ mod: 'Modify', data: row });
   expect(shown.world.asked).toEqual(['İptal Edilmiş']);
   expect(shown.form.viewOnly.get()).toBe(true);
   const copy = await open({ mod: 'Modify', isDataCopy: true, data: row });
   expect(copy.form.viewOnly.get()).toBe(false);
-  expect(copy.form.v.fisno).toBeUndefined();
+  expect([copy.form.v.fisno, copy.form.v.yevmiyeno]).toEqual([undefined, undefined]);
 });
 
 const refused = 'Eksik veya Hatalı Giriş!';

@@ -91,7 +91,8 @@ export const Muh1201 = defineForm({
   module: 'muh',
   template: ['muh1201', ''],
   api: 'muh_muhasebefisi',
-  clears: ['fisno'],
+  // No two vouchers stand in the journal under one number.
+  clears: ['fisno', 'yevmiyeno'],
   locks: [
     [
       f => kindOf(f) === RATE_DIFFERENCE,

@@ -15,11 +15,12 @@ export const nameOf = (person: Row): Row => ({
   ...Object.fromEntries(NAMES.map(name => [name, person[name]])),
 });
 
-/** Whose row it is: the employee's own, or that of one of his records. */
-const ownerOf = (row: Row): Row =>
-  hasKey(row._key_per_personel)
-    ? { _key: row._key_per_personel, sicilno: row.personelsicilno, adisoyadi: row.personeladisoyadi }
-    : nameOf(row);
+/** Whose row it is: the employee's own, that of one of his records, or one that sums them up under his key. */
+const ownerOf = (row: Row): Row => ({
+  _key: hasKey(row._key_per_personel) ? row._key_per_personel : row._key,
+  sicilno: row.personelsicilno ?? row.sicilno,
+  adisoyadi: row.personeladisoyadi ?? row.adisoyadi,
+});
 
 /** Opens a list of one employee's records. */
 export const ofRow = (screen: string, text: string, key: string, right: Right) =>
