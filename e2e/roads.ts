@@ -9,7 +9,7 @@ export const codes = (count: number) =>
   });
 
 export async function newInvoice(app: App, kind?: string) {
-  await app.page.getByText('Belgeler').click();
+  await app.page.getByText('Belgeler', { exact: true }).click();
   await app.page.getByText('Faturalar').click();
   await addInvoice(app, kind);
 }
