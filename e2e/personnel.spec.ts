@@ -44,6 +44,10 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await page.getByRole('button', { name: '* Personel' }).click();
   await page.getByRole('button', { name: 'Yıllık İzin Çizelgesi' }).click();
   await expect(leaves.last()).toContainText(/Kalan:\s+\d+/);
+  await leaves.last().click();
+  await expect(page.getByTestId('2026')).toContainText('Kullanılan');
+  await expect(page.getByRole('main')).toContainText('Çağla Tuzkavak');
+  await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');
 
   await page.getByRole('button', { name: 'Kaydet' }).click();

@@ -35,6 +35,15 @@ const RULES = [
 const OFFER = 'Kaydedilmemiş veriler getirilsin mi?';
 const TABLET = { width: 1180, height: 820 };
 const AT_ONCE = 25;
+/** Who works with few rights in areas that are closed to a salesperson. Nobody does in accounting: there it refuses. */
+const WORKERS: Record<string, string> = {
+  dealers: 'bayi',
+  hotel: 'kat',
+  payroll: 'sef',
+  personnel: 'sef',
+  production: 'uretim',
+  restaurant: 'garson',
+};
 
 const source = join(import.meta.dirname, '..', 'src');
 const axe = readFileSync(join(import.meta.dirname, '..', 'node_modules', 'axe-core', 'axe.min.js'), 'utf8');
@@ -282,7 +291,7 @@ for (const { area, names } of areas)
       const examples = await readExamples();
       const look = new Look(app, examples);
       await app.page.setViewportSize(TABLET);
-      await look.start(names, 'satis');
+      await look.start(names, WORKERS[area] ?? 'satis');
       const faults: Record<string, string[]> = {};
       const direct = part.filter(name => look.known[name]?.kind !== 'line' && !examples[name]?.from);
       for (const name of direct.filter((_, at) => at % 5 === 0)) {

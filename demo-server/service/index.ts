@@ -78,16 +78,16 @@ export const area: Area = {
   words: `
     giristarihi        Giriş Tarihi
     girissaati         Giriş Saati
-    bitistarihi        Garanti Bitişi
+    shy_servisformu.bitistarihi  Garanti Bitişi
     garantikapsaminda  Garanti Kapsamında   f=Hayır|t=Evet
     seribilgi          Cihaz
     ilgilikisi         İlgili Kişi
     ilce               İlçe
-    adres1             Adres
+    shy_servisformu.adres1       Adres
     adres2             Adres 2
     adres3             Adres 3
     fax                Faks
-    ceptel             Cep Telefonu
+    shy_servisformu.ceptel       Cep Telefonu
     shy_servisformu.oncelik     Öncelik     ${URGENCIES}
     shy_servisformu.durum       Durum       ${STATES}
     shy_soruncozumturu.turu     Türü        S=Sorun|C=Çözüm
