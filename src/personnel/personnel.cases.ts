@@ -85,4 +85,11 @@ export const cases: FormCase[] = [
     edits: { turu: 'I', dosyano: '1', toplamtutar: '0.0' },
     said: 'İcra tutarı girilmelidir.',
   },
+  {
+    form: 'Per1301',
+    does: 'a copy for the same employee keeps his number',
+    mode: 'Copy',
+    record: row => row.personelsicilno === '1001',
+    body: { _key: undefined, sicilno: '1001' },
+  },
 ];

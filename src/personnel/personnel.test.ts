@@ -2,10 +2,12 @@ import { field, page } from '@/framework/form/template';
 import { saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import type { Ctx, ListDef, Part } from '@/framework/list/types';
+import { Per1091 } from './deductions/Per1091';
 import { daysBetween } from './leaves/days';
 import { Per1060, Per1070, Per1070Hakedisler } from './leaves/lists';
 import { Per1061 } from './leaves/Per1061';
 import { Per1100 } from './relatives/Per1100';
+import { Per1101 } from './relatives/Per1101';
 import { Per1031 } from './severance/Per1031';
 import { Per1040 } from './tracking/Per1040';
 
@@ -83,4 +85,15 @@ test.each([
     },
   );
   expect(body).toMatchObject({ _key: 1, _key_per_personel: 5, maas, kidemtazminatitutari });
+});
+
+test.each([
+  ['a garnishment', Per1091],
+  ['a relative', Per1101],
+])('%s of another employee has his number', async (_, form) => {
+  const stored = { _key: 1, _key_per_personel: { _key: 4, sicilno: '1001' }, sicilno: '1001' };
+  const edits = { _key_per_personel: { _key: 5, sicilno: '1002' } };
+  const replies = { [`${form.def.api}_getir`]: stored, [`${form.def.api}_guncelle`]: 'Güncellendi' };
+  const { body } = await save(form, 'sicilno', { mod: 'Modify', data: { _key: 1 } }, edits, replies);
+  expect(body).toMatchObject({ _key_per_personel: 5, sicilno: '1002' });
 });

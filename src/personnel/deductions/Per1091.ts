@@ -1,6 +1,6 @@
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
-import { hasPerson } from '@/framework/records/person';
+import { hasPerson, numberFollows } from '@/framework/records/person';
 
 const isGarnishment = (f: Form) => f.v.turu === 'I';
 
@@ -18,6 +18,7 @@ export const Per1091 = defineForm({
     tahsiledilentutar: { show: isGarnishment(f) },
     ...(isGarnishment(f) && { aylikkesintitutari: { show: true } }),
   }),
+  rules: [numberFollows],
   checks: [
     hasPerson,
     // Alimony has no total, so none can be missing.

@@ -50,7 +50,6 @@ export const Per1301 = defineForm({
   module: 'per',
   template: ['per1301', 'SHS'],
   api: 'per_ekodemekesinti_fisleri',
-  clears: ['sicilno'],
   pages: retitle('per_ekodemekesinti', {
     'Ödeme kesinti': 'Ek Kazanç',
     'Sosyal Yardım': 'Türü',

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
-import { hasPerson } from '@/framework/records/person';
+import { hasPerson, numberFollows } from '@/framework/records/person';
 
 const CHILD = '2';
 
@@ -23,5 +23,6 @@ export const Per1101 = defineForm({
       ...each('agibaslangictarihi agibitistarihi', { lock: f.v.agiuygulansin !== 'E' }),
     };
   },
+  rules: [numberFollows],
   checks: [hasPerson, 'must'],
 });
