@@ -132,7 +132,7 @@ export const Muh1201 = defineForm({
         return { view: true };
       },
     },
-    redate(LINES),
+    redate(LINES, undefined, 'Döviz Kur Değişikliği!'),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: f => f.my.today }),
     closingLines,
   ],
