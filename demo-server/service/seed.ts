@@ -25,6 +25,11 @@ const processes: Record<string, [name: string, marks: string, note?: string][]> 
     ['Montaj', 'i'],
     ['Müşteriye Teslim', 's'],
   ],
+  'ATL Atölye': [
+    ['Teslim Alındı', 'bs'],
+    ['Onarım', 'i'],
+    ['Geri Verildi', 'sk'],
+  ],
 };
 
 export function newServiceLine(card: Row, unit: unknown, amount: string, depot: unknown): Row {
@@ -98,7 +103,7 @@ export function seedService(db: Db) {
     });
   }
   for (let i = 0; i < 14; i++) {
-    const type = at(types, i);
+    const type = at(types, i % 3);
     const steps = db
       .table('shy_servisformu_tipi_sureci')
       .filter(row => row._key_shy_servisformu_tipi === type._key);

@@ -1,6 +1,8 @@
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
+import { keptIn } from '@/framework/session/kept';
 import { type Io, surely } from './sure';
 
 export interface Signature {
@@ -47,4 +49,52 @@ export async function withdrawSignature(io: Io, key: unknown): Promise<boolean> 
   if (!keyText(key)) return true;
   const outcome = await io.call('shy_servisformu_imza_sil', { key }, 'shy');
   return outcome.state === 'done';
+}
+
+/** A new form is stored before it is signed: from then on it waits for its signature, also when the app is closed. */
+interface Owed {
+  form: unknown;
+  process: unknown;
+  png?: string;
+}
+const kept = keptIn('service');
+const OWED = 'signature';
+
+/** A form that nobody signs goes again, but only when the user gives up. */
+export async function signStored(
+  io: Io,
+  sign: () => Promise<string | undefined>,
+  { form, process, png }: Owed,
+): Promise<void> {
+  let drawn = png;
+  for (;;) {
+    await kept.write(OWED, { form, process, png: drawn });
+    if (!drawn) {
+      drawn = await sign();
+      if (drawn) await kept.write(OWED, { form, process, png: drawn });
+    }
+    const stored = drawn ? await storeSignature(io, form, process, drawn) : undefined;
+    if (stored?.state === 'done') {
+      if (stored.reply.msg) io.say(stored.reply.msg, 'Success');
+      break;
+    }
+    if (stored?.state === 'refused') drawn = undefined;
+    const again = drawn ? 'İmzayı Gönder' : 'İmzala';
+    const question = 'Servis formu kaydedildi, ancak imzası yok. İmzasız form silinir.';
+    if ((await io.ask('Mobil İmza', question, [again, 'Formu Sil'], 'Warning')) !== 'Formu Sil') continue;
+    const gone = await io.call('shy_servisformu_sil', { key: keyText(form), params: '' }, 'shy');
+    if (gone.state === 'done') {
+      const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;
+      io.say(text.trim(), 'Warning');
+      break;
+    }
+    io.say('Servis formu silinemedi, imzasız duruyor.', 'Error');
+  }
+  await kept.remove(OWED);
+}
+
+/** Goes on with a signature that the closing of the app has interrupted. */
+export async function finishSigning(io: Io, sign: () => Promise<string | undefined>): Promise<void> {
+  const owed = await kept.read<Owed>(OWED);
+  if (owed) await signStored(io, sign, owed);
 }

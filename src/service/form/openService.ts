@@ -2,6 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, textsOf } from '@/core/webservice';
@@ -15,7 +16,6 @@ import type { FormOpenProps, Stage } from '@/framework/form/open';
 import { inPeriod, type World, world } from '@/framework/form/outside';
 import { keyOf, type Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
-import { listService } from '@/framework/list/service';
 import { Draft } from '@/framework/session/draft';
 import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
 import { offerKept } from '@/framework/session/offer';
@@ -34,7 +34,7 @@ import {
 } from '@/framework/session/road';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
-import { storeSignature, withdrawSignature } from '../signature';
+import { signStored, storeSignature, withdrawSignature } from '../signature';
 import { ACCOUNT, PROCESS, serviceSheet, shownRecord, takenFrom } from './header';
 import { itemOf, serviceSession } from './serviceSession';
 
@@ -182,7 +182,9 @@ export class OpenService implements OpenRecord {
   private async maySee(): Promise<boolean> {
     const operation = keyOf(this.session.document?.[OPERATION]);
     if (this.isNew || !hasKey(operation)) return true;
-    const own = await listService.getUstIslemListesi('');
+    const query = { filters: '', sorts: '', params: '', limit: 0, offset: 0 };
+    const outcome = await this.road.io.call(methods.ustIslem, query, 'sis');
+    const own = outcome.state === 'done' ? (outcome.reply.result as Row[]) : undefined;
     if (!own || own.some(one => sameKey(one._key, operation))) return true;
     const text = 'Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!';
     this.road.io.say(text, 'Warning');
@@ -464,10 +466,13 @@ export class OpenService implements OpenRecord {
     sayWarnings(io, reply);
     if (reply.msg) io.say(reply.msg, 'Success');
     if (this.props.parameters?.isCallbackActive) this.props.callback?.(key);
-    if (process && !this.storedKey) await this.signStored(key, process);
+    changes.note();
+    // From here on it is the stored form that counts: what stands on the device must not become a second one.
+    this.closed = true;
+    await this.draft?.forget();
+    if (process && !this.storedKey) await signStored(io, this.sign, { form: key, process: process._key });
     changes.note();
     this.close();
-    await this.draft?.forget();
   }
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
@@ -556,30 +561,6 @@ export class OpenService implements OpenRecord {
     this.signed = undefined;
     this.keep();
     if (signed?.key) await withdrawSignature(this.road.io, signed.key);
-  }
-
-  /** A new form that nobody signs goes again, but only when the user gives up. */
-  private async signStored(key: unknown, process: Process): Promise<void> {
-    const { io } = this.road;
-    let png: string | undefined;
-    for (;;) {
-      png ??= await this.sign();
-      if (png) {
-        const stored = await storeSignature(io, key, process._key, png);
-        if (stored.state === 'done') return void (stored.reply.msg && io.say(stored.reply.msg, 'Success'));
-        if (stored.state === 'refused') png = undefined;
-      }
-      const again = png ? 'İmzayı Gönder' : 'İmzala';
-      const question = 'Servis formu kaydedildi, ancak imzası yok. İmzasız form silinir.';
-      const answer = await io.ask('Mobil İmza', question, [again, 'Formu Sil'], 'Warning');
-      if (answer !== 'Formu Sil') continue;
-      const gone = await io.call('shy_servisformu_sil', { key: keyText(key), params: '' }, 'shy');
-      if (gone.state === 'done') {
-        const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;
-        return io.say(text.trim(), 'Warning');
-      }
-      io.say('Servis formu silinemedi, imzasız duruyor.', 'Error');
-    }
   }
 
   async leave(): Promise<void> {

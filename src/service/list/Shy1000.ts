@@ -13,7 +13,7 @@ import { design } from '@/framework/rows/design';
 import { choose } from '@/ui/dialogs/dialogs';
 import { askSignature } from '@/ui/signature/askSignature';
 import { processesOf } from '../process';
-import { signaturesOf } from '../signature';
+import { finishSigning, signaturesOf } from '../signature';
 import { askWork, type Solution, type Work } from './askWork';
 import { changeProcess, isClosed, recordWork, type ServiceRow, updateForm } from './changeProcess';
 import { showSignatures } from './showSignatures';
@@ -191,7 +191,10 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
   title: 'Servis Formu Listesi',
   method: 'shy_servisformu_listele',
   rights: five('shy.shy1000'),
-  load: async () => ({ work: { time: '1', unit: 'S' } }),
+  load: async () => {
+    void finishSigning(world, askSignature);
+    return { work: { time: '1', unit: 'S' } };
+  },
   options: [state, department],
   search: ['faturano', 'fisno', 'carikartkodu', 'cariunvan'],
   scan: {

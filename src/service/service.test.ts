@@ -1,0 +1,231 @@
+import { parseJson } from '@/core/json';
+import { navigation } from '@/core/navigation';
+import type { Outcome } from '@/core/webservice';
+import { type Surroundings, testWorld } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import type { Caller } from '@/framework/session/editingSession';
+import { writeJson } from '../../demo-server/json.ts';
+import { createWorld } from '../../demo-server/world.ts';
+import { totalsOf } from './form/header';
+import { fromInvoiceLine, givenAmount } from './form/lines';
+import { OpenService } from './form/openService';
+import { changeProcess, type ServiceRow } from './list/changeProcess';
+import type { Process } from './process';
+
+jest.mock('expo-audio', () => ({}));
+
+/** 'cut': done, but the answer is lost. 'silent': nothing has arrived. */
+type Fault = 'cut' | 'silent' | 'refused';
+const PNG = 'iVBORw0KGgo=';
+
+function workshop(faults: Record<string, Fault[]> = {}) {
+  const server = createWorld();
+  const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
+  const calls: string[] = [];
+  const answer = (method: string, args: Values): Outcome => {
+    const fault = faults[args.islem_tipi]?.shift() ?? faults[method]?.shift();
+    calls.push(args.islem_tipi ?? method);
+    if (fault === 'silent') return { state: 'unknown' };
+    if (fault === 'refused') return { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] };
+    const sent = parseJson(writeJson({ ...args, session_id, firma_kodu: 1, donem_kodu: 2 })) as Values;
+    const reply: any = parseJson(writeJson(server.answer(method, sent)));
+    if (fault === 'cut') return { state: 'unknown' };
+    return Number(reply.code) === 200
+      ? { state: 'done', reply }
+      : { state: 'refused', reply, reasons: [String(reply.msg)] };
+  };
+  const rows = (table: string): any[] => {
+    const outcome = answer(`${table}_listele`, { limit: 100 });
+    return outcome.state === 'done' ? (outcome.reply.result as any[]) : [];
+  };
+  const stored = (row: Values): any => {
+    const outcome = answer('shy_servisformu_getir', { key: row._key });
+    return outcome.state === 'done' ? outcome.reply.result : undefined;
+  };
+  return { answer, calls, rows, stored };
+}
+type Workshop = ReturnType<typeof workshop>;
+
+const processes = (shop: Workshop) => {
+  const outcome = shop.answer('shy_servisformu_tipi_sureci_getir', {});
+  return outcome.state === 'done' ? (outcome.reply.result as Process[]) : [];
+};
+const processOf = (shop: Workshop, row: Values, name: string) =>
+  processes(shop).find(
+    one => one._key_shy_servisformu_tipi === row._key_shy_servisformu_tipi && one.aciklama === name,
+  )!;
+
+/** Opens a form with the demo company behind it, and a customer who signs. */
+async function open(shop: Workshop, props: Values, answers: Surroundings['answers'] = {}) {
+  jest.spyOn(navigation, 'pop').mockReturnValue().mockClear();
+  const world = testWorld({ server: shop.answer, answers });
+  const call: Caller = async body => {
+    const [[method, args]] = Object.entries(body) as [[string, Values]];
+    return shop.answer(method, args);
+  };
+  const sign = jest.fn(async () => PNG);
+  const service = new OpenService({ componentId: 'x', ...props }, () => ({}), world, call, sign);
+  await service.load();
+  const form = service.form!;
+  const add = (tag: string, values: Values) => {
+    form.tabLines(tag).add({ values, names: Object.keys(values) });
+    form.touch(tag);
+  };
+  return { service, form, world, sign, add, answers };
+}
+
+/** A boiler that is handed back: work that only the device knows, then a step that the customer signs. */
+async function handedBack(faults: Record<string, Fault[]>, answers: Surroundings['answers'] = {}) {
+  const shop = workshop(faults);
+  const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+  const opened = await open(shop, { mod: 'Modify', data: row }, answers);
+  const solution = shop.rows('shy_soruncozumturu').find(one => one.turu === 'C');
+  opened.add('m_yapilanislemler', { _key_shy_soruncozumturu: solution, aciklama: 'Conta yenilendi' });
+  // The server's answer to a header change knows nothing of that line.
+  opened.form.choose('_key_shy_servisformu_tipi_sureci', processOf(shop, row, 'Müşteriye Teslim')._key);
+  opened.form.choose('ilgilikisi', 'Ayşe');
+  await opened.form.settle();
+  return { ...opened, shop, row };
+}
+const signaturesIn = (shop: Workshop) => shop.rows('shy_servisformu_imza').length;
+
+test.each<[string, Record<string, Fault[]>]>([
+  ['nothing goes wrong', {}],
+  ['the signature gets no answer', { shy_servisformu_imza_ekle: ['cut'] }],
+  ['the signature does not arrive, twice', { shy_servisformu_imza_ekle: ['silent', 'silent'] }],
+  ['the save gets no answer', { shy_save: ['cut'] }],
+])('signed once, stored once with the device’s own lines: %s', async (_, faults) => {
+  const { service, shop, row } = await handedBack(faults);
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect(signaturesIn(shop)).toBe(1);
+  const now = shop.stored(row);
+  expect(now.m_yapilanislemler.map((line: Values) => line.aciklama)).toEqual(['Conta yenilendi']);
+  expect(now.m_sorunlar).toHaveLength(1);
+  expect(now.ilgilikisi).toBe('Ayşe');
+});
+
+test('whoever gives up at the signature has form and signature, and needs no second one', async () => {
+  const answers = { 'Uyarı!': 'Vazgeç' };
+  const { service, form, sign, shop } = await handedBack({ shy_servisformu_imza_ekle: ['silent'] }, answers);
+  await service.save();
+  expect(navigation.pop).not.toHaveBeenCalled();
+  expect(form.lines('m_yapilanislemler')).toHaveLength(1);
+  await service.save();
+  expect(sign).toHaveBeenCalledTimes(1);
+  expect(signaturesIn(shop)).toBe(1);
+  expect(navigation.pop).toHaveBeenCalled();
+});
+
+test('a refused save withdraws the signature and keeps the form', async () => {
+  const { service, form, shop } = await handedBack({ shy_save: ['refused'] });
+  await service.save();
+  expect(service.problem.get()).toBe('Olmaz');
+  expect(signaturesIn(shop)).toBe(0);
+  expect(form.lines('m_yapilanislemler')).toHaveLength(1);
+  expect(navigation.pop).not.toHaveBeenCalled();
+});
+
+test('a session that is looked at, or left, ends on the server', async () => {
+  const shop = workshop();
+  const [row] = shop.rows('shy_servisformu');
+  const { service } = await open(shop, { mod: 'View', data: row });
+  await service.leave();
+  expect(shop.calls).toContain('shy_forget');
+});
+
+async function brought(faults: Record<string, Fault[]>, answers: Surroundings['answers'] = {}) {
+  const shop = workshop(faults);
+  const opened = await open(shop, { mod: 'New' }, answers);
+  const { form, service } = opened;
+  const [account] = shop.rows('scf_carikart');
+  const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
+  form.choose('_key_scf_carikart', account, account);
+  form.choose('_key_shy_servisformu_tipi', type, type);
+  form.choose('fisno', 'SRV000099');
+  await form.settle();
+  await service.enter('barkod', [{ no: '2000042000011', miktar: '2' }]);
+  await service.save();
+  return { ...opened, shop, row: shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000099') };
+}
+
+test('a new form begins its type’s way, with the customer’s address and the material', async () => {
+  const { shop, row } = await brought({});
+  expect(row.surecack).toBe('Teslim Alındı');
+  const now = shop.stored(row);
+  expect(now.m_malzemehizmet).toMatchObject([{ miktar: '2.0000000000' }]);
+  expect(now.adres2).not.toBe('');
+  expect(signaturesIn(shop)).toBe(1);
+});
+
+test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
+  ['a signature without an answer is sent again', { shy_servisformu_imza_ekle: ['silent'] }, {}, true],
+  ['a refused one is drawn again', { shy_servisformu_imza_ekle: ['refused'] }, {}, true],
+  [
+    'the form goes when the user gives up',
+    { shy_servisformu_imza_ekle: ['refused'] },
+    { 'Mobil İmza': 'Formu Sil' },
+    false,
+  ],
+])('a new form and its signature: %s', async (_, faults, answers, stays) => {
+  const { row, world } = await brought(faults, answers);
+  expect(!!row).toBe(stays);
+  expect(world.said.some(text => text.includes('silinmiştir'))).toBe(!stays);
+});
+
+describe('a form moved on from the list', () => {
+  const work = { solution: '5', time: '2', unit: 'S' as const, text: 'Conta yenilendi' };
+  async function move(name: string, faults: Record<string, Fault[]>, hands = {}, durum = 'A') {
+    const shop = workshop(faults);
+    const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+    const world = testWorld({ server: shop.answer });
+    const process = processOf(shop, row, name);
+    const given = { sign: jest.fn(async () => PNG), work: async () => work, ...hands };
+    const done = await changeProcess(world, { ...row, durum }, process, given);
+    const now = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+    return { done, process: now.surecack, signatures: signaturesIn(shop), said: world.said, given };
+  }
+
+  test.each<[string, string, Record<string, Fault[]>, object, boolean, number]>([
+    ['signed', 'Müşteriye Teslim', {}, {}, true, 1],
+    ['with work done', 'Onarım', {}, {}, true, 0],
+    ['the change gets no answer', 'Müşteriye Teslim', { shy_servisformu_guncelle: ['cut'] }, {}, true, 1],
+    ['the change is refused', 'Müşteriye Teslim', { shy_servisformu_guncelle: ['refused'] }, {}, false, 0],
+    ['nobody signs', 'Müşteriye Teslim', {}, { sign: async () => undefined }, false, 0],
+    ['no work is entered', 'Onarım', {}, { work: async () => undefined }, false, 0],
+  ])('%s', async (_, name, faults, hands, moves, signatures) => {
+    const result = await move(name, faults, hands);
+    expect(result).toMatchObject({ done: moves, signatures, process: moves ? name : 'Yerinde İnceleme' });
+  });
+
+  test('a closed one says so before anybody signs', async () => {
+    const { done, said, given } = await move('Müşteriye Teslim', {}, {}, 'K');
+    expect(done).toBe(false);
+    expect(said).toEqual(['SRV000010 numaralı servis formu kapatılmıştır, kontrol ediniz!']);
+    expect(given.sign).not.toHaveBeenCalled();
+  });
+});
+
+test.each([
+  ['+', '10', '220'],
+  ['-', '10', '180'],
+  ['', '10', undefined],
+])('a received service of 200 %s %s is given for %s', (artieksi, artieksiorani, given) => {
+  expect(givenAmount({ tutaralinan: '200', artieksi, artieksiorani })).toBe(given);
+});
+
+test('an invoice line brings its amount and its invoice', () => {
+  const line = { anamiktar: '3', sonbirimfiyati: '12.5', _key_scf_fatura: 7, belgeno2: 'A1' };
+  expect(fromInvoiceLine(line)).toMatchObject({
+    tutaralinan: '37.5',
+    _key_scf_fatura: { _key: 7, belgeno2: 'A1' },
+  });
+});
+
+test('services from outside count once they have a service card', () => {
+  const received = [{ tutarverilen: '50', _key_scf_hizmetkart: { _key: 1 } }, { tutarverilen: '30' }];
+  expect(totalsOf({ malzemetutari: '0.10', hizmettutari: '0.20' }, received)).toMatchObject({
+    disalhizmet: '50',
+    net: '50.3',
+  });
+});
