@@ -25,6 +25,8 @@ const LEGIBLE: Record<string, string> = {
   '#00994C': '#0C6237',
   [colors.TEXTSUCCESS]: '#0C6237',
   [colors.PERSONELORANGE]: '#9C4100',
+  [colors.LISTTEMPLATECELLINFOMIN]: '#A8322A',
+  [colors.NUVLOGOYELLOW]: '#6E5000',
   '#D01E4E': '#A8153C',
   '#1F6FB2': '#14598F',
   red: '#B3261E',
