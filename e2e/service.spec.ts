@@ -1,0 +1,49 @@
+import { type App, expect, test } from './app.ts';
+
+const button = ({ page }: App, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
+
+async function sign(app: App) {
+  const { page } = app;
+  const paper = page.getByTestId('signature');
+  await paper.click({ trial: true });
+  const { x, y } = (await paper.boundingBox())!;
+  await page.mouse.move(x + 60, y + 120);
+  await page.mouse.down();
+  await page.mouse.move(x + 200, y + 60, { steps: 6 });
+  await page.mouse.up();
+  await button(app, 'Kaydet').click();
+}
+
+async function typeCode({ page }: App, field: string, code: string) {
+  const input = page.getByRole('textbox', { name: field, exact: true }).filter({ visible: true });
+  await input.fill(code);
+  await input.press('Enter');
+}
+
+test('a boiler is mended and handed back, and the connection is lost at the signature', async ({
+  app,
+  server,
+}) => {
+  const { page } = app;
+  await app.login('teknisyen');
+  await page.getByText('Servis', { exact: true }).click();
+  await page.getByText('Servis Formları').click();
+  await page.getByTestId('SRV000010').click();
+  await page.getByRole('combobox', { name: 'Süreç' }).click();
+  await page.getByText('Müşteriye Teslim').last().click();
+  await page.getByRole('tab', { name: 'Yapılan İşlemler' }).click();
+  await button(app, 'YENİ EKLE').click();
+  await typeCode(app, 'Çözüm Kodu', 'C002');
+  await button(app, 'Kaydet').click();
+  await expect(page.getByText('Conta yenilendi')).toBeVisible();
+
+  server.set({ fault: { kind: 'cut', method: 'shy_servisformu_imza_ekle' } });
+  await button(app, 'Kaydet').click();
+  await button(app, 'Tamam').click();
+  await sign(app);
+  await expect(page.getByText('İmza duruyor', { exact: false })).toBeVisible();
+  await button(app, 'Tekrar Dene').click();
+  await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
+  expect(server.calls('shy_servisformu_imza_ekle')).toHaveLength(1);
+});
