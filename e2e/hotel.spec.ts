@@ -1,0 +1,51 @@
+import { type App, expect, test } from './app.ts';
+
+const shown = ({ page }: App, name: string) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
+const press = async (app: App, ...names: string[]) => {
+  for (const name of names) await shown(app, name).click();
+};
+/** The row's menu, as whoever finds no swipe opens it. */
+const choose = async (app: App, row: string, entry: string) => {
+  await app.page.getByTestId(row).filter({ visible: true }).click({ button: 'right' });
+  await press(app, entry);
+};
+
+test('a guest comes, gets a room that is free, pays in dollars and leaves, though the last answer is lost', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Rezervasyon Listesi').click();
+  await choose(app, '10023', 'Check-in Yap');
+  await press(app, 'Evet');
+  await expect(page.getByTestId('10023')).toBeHidden();
+
+  await press(app, 'Geri');
+  await page.getByText('Konaklama Listesi').click();
+  await press(app, 'Oda Değiştir');
+  await page.getByTestId('10003').filter({ visible: true }).click();
+  await page.getByTestId('506').click();
+  await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
+  await press(app, 'Kaydet', 'Tamam');
+  await expect(page.getByTestId('10003')).toContainText('506');
+
+  await choose(app, '10003', 'Check Out Yap');
+  await press(app, 'Check Out Yap');
+  await expect(page.getByRole('alert')).toContainText('Kalan bakiye 0 olmadan');
+  await page.getByText('Ödemeler', { exact: true }).last().click();
+  await press(app, 'YENİ EKLE');
+  await page.getByLabel('Döviz').click();
+  await page.getByText('USD', { exact: true }).click();
+  await page.getByLabel('Ödeme Planı').click();
+  await page.getByText('03 (NAKIT)').click();
+  await press(app, 'Kaydet');
+  await press(app, 'Bakiyeleri Kapat', 'Tamam');
+  await expect(page.getByText('0,00 TL', { exact: true })).toBeVisible();
+
+  server.set({ fault: { method: 'ote_cout_yap', kind: 'cut', times: 1 } });
+  await press(app, 'Check Out Yap', 'Evet', 'Vazgeç');
+  await expect(page.getByTestId('10003')).toBeHidden();
+  expect(server.calls('ote_cout_yap')).toHaveLength(1);
+});
