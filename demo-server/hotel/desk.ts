@@ -215,6 +215,7 @@ export const desk = {
   words: `
     _key_ote_oda_eski    Eski Oda    lookup:ote_oda
     _key_ote_oda_yeni    Yeni Oda    lookup:ote_oda
+    _key_ote_acenta_kontrat  Kontrat  lookup:ote_acente_kontrat
     voucherno            Voucher No
     konaklamatipi        Konaklama Tipi   N=Normal|C=Ücretsiz|H=Ev Kullanımı
     kontenjantipi        Kontenjan Tipi   N=Normal|G=Garantili

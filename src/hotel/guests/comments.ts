@@ -30,7 +30,8 @@ export const Ote1121 = defineForm({
   module: 'ote',
   template: ['ote1121', 'SHS'],
   api: 'ote_misafiryorum',
-  first: ({ opener }) => ({
+  first: ({ opener, v, my }) => ({
+    tarih: v.tarih || opener.programtarihi || my.today,
     _key_ote_departman: 0,
     puan: 1,
     ...(hasKey(opener.keyNo) && {
@@ -76,6 +77,7 @@ export const Ote1701 = defineForm({
   template: ['ote1701', 'SHS'],
   api: 'ote_notlar',
   first: f => ({
+    tarih: f.v.tarih || f.opener.programtarihi || f.my.today,
     ...openedRoom(f),
     ...(hasKey(f.opener.keyNo) && {
       _key_ote_rezervasyonkarti: { _key: f.opener.keyNo, rezno: f.opener.misafiradisoyadi },
