@@ -17,7 +17,7 @@ import { inPeriod, type World, world } from '@/framework/form/outside';
 import { keyOf, type Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { Draft } from '@/framework/session/draft';
-import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
+import { EditingSession, type Journal, type LineId, type Row } from '@/framework/session/editingSession';
 import { offerKept } from '@/framework/session/offer';
 import { callInPeriod, patientCall } from '@/framework/session/patientCall';
 import {
@@ -163,10 +163,12 @@ export class OpenService implements OpenRecord {
       ? undefined
       : await offerKept(io, this.draftKind, { stamp: this.storedKey ? this.stamp : undefined });
     if (left === 'left') return this.leaveNow();
-    if (left && (await this.session.rebuild(left.journal)) === undefined) {
+    if (left && !(await this.restore(left.journal))) {
       left.draft.release();
       return this.leaveNow();
     }
+    const { scan, addLines } = serviceSession;
+    this.entered = !!left?.journal.steps.some(({ method }) => method === scan || method === addLines);
     if (this.isNew && !left) await this.preset();
     if (!this.isViewed) this.draft = await Draft.start(this.draftKind);
     const more = left?.more as KeptMore | undefined;
@@ -390,10 +392,10 @@ export class OpenService implements OpenRecord {
     return !this.session.getState().ended;
   }
 
-  private async restore(): Promise<boolean> {
+  private async restore(journal?: Journal): Promise<boolean> {
     const { io } = this.road;
     for (;;) {
-      const missing = await this.session.rebuild();
+      const missing = await this.session.rebuild(journal);
       if (missing === 'refused') {
         await io.ask('Uyarı!', 'Servis formu yeniden açılamadı.', ['Tamam'], 'Warning');
         return false;
