@@ -21,6 +21,13 @@ import { dictionary } from './system/dictionary.ts';
 import { parameters } from './system/parameters.ts';
 import { mayCall } from './system/rights.ts';
 
+/** What others let the company in with stands in no log. */
+const SECRETS = ['password', 'ys_kullanicisifre', 'gy_appsecretkey', 'gy_restoransecretkey'];
+const withoutSecrets = (sent: any) =>
+  sent && typeof sent === 'object' && SECRETS.some(name => name in sent)
+    ? Object.fromEntries(Object.entries(sent).map(([k, v]) => [k, SECRETS.includes(k) && v ? '••••' : v]))
+    : sent;
+
 function prepare() {
   const areas = areasInOrder();
   for (const area of areas) {
@@ -119,6 +126,7 @@ export function createWorld() {
     note(method: string, args: Row, code: unknown) {
       const { session_id, password, parola, parolaeski, parolatekrar, ...shown } = args;
       const user = sessions.find(session_id)?.user.kullaniciadi ?? args.username ?? '';
+      for (const part of ['kart', 'params']) if (part in shown) shown[part] = withoutSecrets(shown[part]);
       calls.push({ method, args: shown, code, user });
       if (calls.length > 5000) calls = calls.slice(-4000);
     },

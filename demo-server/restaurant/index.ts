@@ -1,5 +1,6 @@
 /** A restaurant of three halls beside the hotel: its guests can have their dinner put on the room. */
 import { type Area, type Db, decimal, type Row } from '../core.ts';
+import { seedDeliveries } from './deliveries.ts';
 import { seedRestaurant } from './house.ts';
 import { dishLine, newOrder, openOrders, total } from './lines.ts';
 import { linesOf, orders } from './orders.ts';
@@ -57,10 +58,17 @@ const yes = (names: string) =>
 
 export const area: Area = {
   after: ['documents', 'hotel', 'sales'],
-  tables: ['rst_tahsilat', 'rst_siparis', 'rst_kampanya'],
+  tables: [
+    'rst_yemeksepeti_parametreleri',
+    'rst_getiryemek_parametreleri',
+    'rst_tahsilat',
+    'rst_siparis',
+    'rst_kampanya',
+  ],
   seed(db) {
     seedRestaurant(db);
     seedOrders(db);
+    seedDeliveries(db);
   },
   ledgers: {
     kasa: takings('_key_scf_kasakart', 'borc'),
@@ -119,7 +127,7 @@ export const area: Area = {
     nakitodenen       Nakit Ödenen
     tumsiparistutari  Toplam Tutar
     siparisturu       Sipariş Türü      M=Masa|S=Self Servis|O=Ödenmez|P=Paket
-    rst_siparis.durum Durumu            A=Açık|K=Kapalı|İ=İptal
+    rst_siparis.durum Durumu            A=Açık|P=Ödendi|K=Kapalı|İ=İptal
   `,
   records: `
     rst_salon      Salon           kodu salonadi

@@ -1,6 +1,7 @@
 /** Open tables: what was ordered, who pays, and what became of it. */
 import { type Ctx, type Db, decimal, type Method, type Reply, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { cancelDelivery, changeProgress, deliveries, takeOver } from './deliveries.ts';
 import {
   closeIfEmpty,
   line,
@@ -194,6 +195,8 @@ const commands: [name: string, run: (params: Row, ctx: Ctx) => Reply][] = [
       },
     }),
   ],
+  ['kuryeata', takeOver],
+  ['kuryedurumudegistir', changeProgress],
   ['masatasi', moveTable],
   ['kuveruygula', cover],
   ['basitsiparisbilgisiekle', inform],
@@ -228,6 +231,7 @@ const commands: [name: string, run: (params: Row, ctx: Ctx) => Reply][] = [
 
 export const orders: Record<string, Method> = {
   ...till,
+  ...deliveries,
   rst_menu_getir({ params }, ctx) {
     const command = commands.find(([name]) => params?.[name]);
     if (command) return command[1](params, ctx);
@@ -314,7 +318,9 @@ export const orders: Record<string, Method> = {
     total(order);
     return { msg: 'İndirim uygulandı.' };
   },
-  rst_masa_iptal({ params }, { db }) {
+  rst_masa_iptal({ params }, ctx) {
+    const { db } = ctx;
+    if (!params._key_rst_masa) return cancelDelivery(params, ctx);
     const order = wantedOrder(db, params._key_rst_masa);
     order.durum = 'İ';
     return { msg: `${db.find(order._key_rst_masa)?.masano} numaralı masa iptal edildi.` };

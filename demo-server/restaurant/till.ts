@@ -68,6 +68,8 @@ function settle(order: Row, paying: Row, ctx: Ctx): void {
   for (const one of unpaid(order)) if (!person || Number(one.kisino) === person) one.odemealindi = 'E';
   order.hesap = order.hesap.filter((n: number) => person && n !== person);
   closeIfEmpty(order);
+  if (order.siparisturu === 'P' && order.durum === 'K')
+    Object.assign(order, { paketsiparisodemesialindi: 'E', ...(order.kuryedurum && { kuryedurum: 'T' }) });
 }
 
 const done = (order: Row, msg: string): Reply => ({ key: order._key, result: { _key: order._key }, msg });
@@ -79,6 +81,7 @@ export const till: Record<string, Method> = {
     const known = db.find(kart._key_rst_siparis);
     if (known) {
       if (known.durum !== 'A') throw refuse('Bu hesap daha önce kapatılmış.');
+      if ((kart.siparisturu === 'P') !== (known.siparisturu === 'P')) throw refuse('Sipariş türü hatalı.');
       settle(known, paying, ctx);
       return done(known, 'Tahsilat gerçekleştirilmiştir.');
     }

@@ -141,6 +141,7 @@ Otel ico_otel
     Ote4010 Hizmet Rezervasyonları
 Restoran ico_restoran
   Rst1000 Masalar
+  Rst1000KuryeIslem Kurye İşlem
   Rst1010 Restoran Siparişleri
   Rst1100 Salonlar
   Rst1200 Garson ve Kuryeler

@@ -5,6 +5,8 @@ const taken = /Masa 7, ₺/;
 
 export const examples: Examples = {
   Rst1000: { shows: 'Salon' },
+  Rst1000KuryeIslem: { shows: 'Tutar' },
+  Rst1000TopluKuryeAta: { from: 'Rst1000KuryeIslem', steps: ['İşlemler', 'Barkod'] },
   Rst1000MasaDetay: { from: 'Rst1000', steps: [free], shows: 'TOPLAM' },
   Rst1000SiparisNotu: {
     from: 'Rst1000',

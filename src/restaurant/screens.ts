@@ -2,6 +2,8 @@ import type { ScreenTable } from '@/core/registry';
 
 export const screens: ScreenTable = {
   Rst1000: () => import('./tables/Rst1000').then(m => m.Rst1000),
+  Rst1000KuryeIslem: () => import('./delivery/Rst1000KuryeIslem').then(m => m.Rst1000KuryeIslem),
+  Rst1000TopluKuryeAta: () => import('./delivery/Rst1000TopluKuryeAta').then(m => m.Rst1000TopluKuryeAta),
   Rst1000MasaBilgi: () => import('./info/Rst1000MasaBilgi').then(m => m.Rst1000MasaBilgi),
   Rst1000MasaDetay: () => import('./order/Rst1000MasaDetay').then(m => m.Rst1000MasaDetay),
   Rst1000MasaIslem: () => import('./table/Rst1000MasaIslem').then(m => m.Rst1000MasaIslem),

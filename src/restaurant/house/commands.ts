@@ -84,7 +84,8 @@ export const commands = (io: Io) => {
     callCourse: (order: Key, mars: number) =>
       send({ [restaurantBills.course]: true, _key: order, mars, fromMobile }),
 
-    takeOver: (courier: Key, orders: Row[]) =>
+    /** One order as it was read, or the keys of several: [[key], [key]]. */
+    takeOver: (courier: Key, orders: Row) =>
       send({ kuryeata: true, _key_rst_garson: courier, kayitlar: orders }),
     delivered: (order: Key) => send({ kuryedurumudegistir: true, _key: order, kuryedurum: 'T' }),
   };

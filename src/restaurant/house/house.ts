@@ -42,7 +42,7 @@ export interface House {
   printer: Cell<PrinterClient | undefined>;
 }
 
-const ALL = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
+export const ALL = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
 
 const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'];
 

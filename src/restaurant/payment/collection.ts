@@ -210,6 +210,7 @@ export class Collection {
         person,
         order,
         sale: sale?.lines,
+        isDelivery: this.kind === 'delivery',
         advance,
         box: this.box.get(),
         account: this.account.get()?._key ?? 0,

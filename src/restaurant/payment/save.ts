@@ -19,6 +19,7 @@ interface Payment {
   /** An order that the server knows, or else the lines of a sale over the counter. */
   order?: { _key: Key; _key_rst_masa?: Key };
   sale?: readonly OrderLine[];
+  isDelivery?: boolean;
   box: Key;
   account: Key;
   card: Key;
@@ -62,7 +63,7 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
     ...(order && { _key_rst_siparis: order._key }),
     kisisayisi: 1,
     kullaniciyatanimlisube: data.ontanimli_sube_key,
-    siparisturu: isSale ? 'S' : 'M',
+    siparisturu: isSale ? 'S' : p.isDelivery ? 'P' : 'M',
     printFromMobile: true,
     printerClient: printerClient(house),
   };

@@ -1,0 +1,174 @@
+/** Orders that couriers bring: some were taken here, others came from two delivery platforms. */
+import {
+  type Ctx,
+  type Db,
+  decimal,
+  fail,
+  type Method,
+  type Reply,
+  type Row,
+  refuse,
+  timeText,
+} from '../core.ts';
+import { keyOf } from '../json.ts';
+import { at, person } from '../names.ts';
+import { dishLine, newOrder, total } from './lines.ts';
+
+const platformOf = (order: Row) =>
+  order.yemeksepetimi === 'E' ? 'yemeksepeti' : order.getiryemekmi === 'E' ? 'getiryemek' : undefined;
+
+const BAGS = [
+  'Adana Kebap|Ayran',
+  'Lahmacun|Şalgam',
+  'Kuşbaşılı Pide|Kola',
+  'Tavuk Kanat|Çoban Salata|Ayran',
+];
+const STREETS = [
+  'Zeytin Sok. No: 4/7',
+  'Kordon Cad. No: 112',
+  'Defne Sok. No: 19/2',
+  'Liman Cad. No: 58 Kat: 3',
+];
+const ways = ['Nakit', 'Kredi Kartı', 'Yemek Kartı'];
+
+/** Twelve bags wait, three are with the courier who works here, one with another, and two have been delivered. */
+export function seedDeliveries(db: Db): void {
+  const ctx = { db, now: db.now, today: () => db.day() };
+  const [me, other] = db.table('rst_garson') as [Row, Row];
+  me.kurye = 't';
+  other.kurye = 't';
+  const branch = db.table('sis_sube')[0]!;
+  const mine = { _key_rst_garson: me._key };
+  const yemeksepeti = { yemeksepetimi: 'E', yemeksepetisiparisno: 'YS-73021' };
+  const getir = { getiryemekmi: 'E', getiryemeksiparisno: 'GY-5519' };
+  const paid = { durum: 'P', paketsiparisodemesialindi: 'E', beklenenodemesekli: 'Online Ödendi' };
+  const states: Row[] = [
+    ...Array.from({ length: 9 }, () => ({})),
+    { ...yemeksepeti },
+    { ...yemeksepeti, ...paid, yemeksepetisiparisno: 'YS-73022', kuryedurum: 'B' },
+    { ...getir, ...paid, kuryedurum: 'B' },
+    mine,
+    { ...mine, ...yemeksepeti, ...paid, yemeksepetisiparisno: 'YS-73007', kuryedurum: 'Y' },
+    { ...mine, ...getir, getiryemeksiparisno: 'GY-5502' },
+    { _key_rst_garson: other._key },
+    { ...mine, durum: 'K', paketsiparisodemesialindi: 'E' },
+    { ...mine, durum: 'İ' },
+  ];
+  for (const [i, state] of states.entries()) {
+    const order = newOrder(ctx, {
+      siparisturu: 'P',
+      _key_sis_sube: branch._key,
+      _date: `${db.day()} ${timeText(db.now())}`,
+      kuryedurum: '',
+      yscevap: '',
+      gycevap: '',
+      yemeksepetimi: 'H',
+      yemeksepetisiparisno: '',
+      getiryemekmi: 'H',
+      getiryemeksiparisno: '',
+      paketsiparisodemesialindi: 'H',
+      pkadsoyad: person(i + 40),
+      pkadres1: at(STREETS, i),
+      pkadres2: i % 3 ? '' : 'Zili çalmayın, bebek uyuyor.',
+      pkceptelno: `0500 000 08 ${String(i + 10)}`,
+      beklenenodemesekli: at(ways, i),
+      ...state,
+    });
+    order.m_kalemler = at(BAGS, i)
+      .split('|')
+      .map((name, place) => {
+        const card = db.table('scf_stokkart').find(one => one.aciklama === name)!;
+        const { fiyat1: birimfiyati } = card.m_birimler[0];
+        const odemealindi = order.durum === 'A' ? 'H' : 'E';
+        return dishLine(db, card, { birimfiyati, odemealindi, miktar: decimal(place ? 1 : 1 + (i % 3)) });
+      });
+    total(order);
+  }
+  const place = { _key_sis_sube: branch._key };
+  db.add('rst_yemeksepeti_parametreleri', {
+    ...place,
+    ys_kullaniciad: 'yelduran-merkez',
+    ys_kullanicisifre: 'kapi-zili-41',
+  });
+  db.add('rst_getiryemek_parametreleri', {
+    ...place,
+    gy_appsecretkey: 'uygulama-97',
+    gy_restoransecretkey: 'restoran-18',
+  });
+}
+
+const wanted = (db: Db, key: unknown): Row => {
+  const order = db.find(keyOf(key));
+  if (order?.siparisturu !== 'P') throw refuse('Paket sipariş bulunamadı.');
+  return order;
+};
+
+/** One order, or a list of one-key lists: all of them or none. */
+export function takeOver({ kayitlar, _key_rst_garson }: Row, { db }: Ctx): Reply {
+  const keys = Array.isArray(kayitlar) ? kayitlar.map(([key]) => key) : [kayitlar._key];
+  const courier = db.find(keyOf(_key_rst_garson));
+  if (courier?.kurye !== 't') throw refuse('Kurye bulunamadı.');
+  const orders = keys.map(key => wanted(db, key));
+  for (const order of orders)
+    if (order._key_rst_garson) throw refuse(`${order.fisno} numaralı siparişe kurye atanmış.`);
+  for (const order of orders) {
+    order._key_rst_garson = courier._key;
+    if (platformOf(order)) order.kuryedurum = 'Y';
+  }
+  return { msg: 'Kurye atandı.' };
+}
+
+export function changeProgress({ _key, kuryedurum }: Row, { db }: Ctx): Reply {
+  wanted(db, _key).kuryedurum = kuryedurum;
+  return { msg: 'Durum değiştirildi.' };
+}
+
+export function cancelDelivery(params: Row, { db }: Ctx): Reply {
+  const order = wanted(db, params._key);
+  if (order.durum === 'K' || order.durum === 'İ') throw refuse('Sipariş daha önce kapatılmış.');
+  Object.assign(order, { durum: 'İ', kuryedurum: platformOf(order) ? 'İ' : '' });
+  return { msg: `${order.fisno} numaralı sipariş iptal edildi.` };
+}
+
+/** The platform lets in only whoever knows the branch's passwords. */
+function checkGetir(db: Db, sent: Row): void {
+  const account = db.table('rst_getiryemek_parametreleri')[0]!;
+  for (const name of ['gy_appsecretkey', 'gy_restoransecretkey'])
+    if (sent[name] !== account[name]) throw fail('GetirYemek girişi reddetti.');
+}
+
+export const deliveries: Record<string, Method> = {
+  rst_yemeksepeti_durum_guncelle({ kart }, { db }) {
+    const account = db.table('rst_yemeksepeti_parametreleri')[0]!;
+    if (kart.username !== account.ys_kullaniciad || kart.password !== account.ys_kullanicisifre)
+      throw fail('Yemeksepeti girişi reddetti.');
+    const order = wanted(db, kart._key);
+    if (order.yemeksepetisiparisno !== kart.orderId) throw fail('Yemeksepeti siparişi tanımıyor.');
+    return { msg: 'Yemeksepeti siparişi güncelledi.' };
+  },
+  rst_getiryemek_durum_guncelle({ kart }, ctx) {
+    const order = wanted(ctx.db, kart._key);
+    if (order.getiryemeksiparisno !== kart.foodOrderId) throw fail('GetirYemek siparişi tanımıyor.');
+    if (kart.state !== 'siparisiptal') checkGetir(ctx.db, kart);
+    else if (!kart.iptalNedenId) throw fail('GetirYemek bir iptal nedeni istiyor.');
+    else cancelDelivery(kart, ctx);
+    return { msg: 'GetirYemek siparişi güncelledi.' };
+  },
+  /** What was paid there already can't be cancelled here. */
+  rst_getiryemek_iptalnedeni_listele({ params }, { db }) {
+    checkGetir(db, params);
+    const order = db.table('rst_siparis').find(one => one.getiryemeksiparisno === params.foodOrderId);
+    if (order?.durum !== 'A') return { result: { code: 12, message: 'Sipariş iptal edilemez.' } };
+    return {
+      result: [
+        { id: 'a1', message: 'Müşteriye ulaşılamadı' },
+        { id: 'a2', message: 'Adres dağıtım bölgesi dışında' },
+      ],
+    };
+  },
+  sis_yazdirma_kuyrugu_elemani_ekle({ kart }, { db }) {
+    const client = db.find(keyOf(kart.comingprm?.printerClient));
+    if (!client) throw refuse('Yazıcı istemcisi bulunamadı.');
+    return { msg: `Fiş yazdırma kuyruğuna eklendi: ${client.kullaniciadi}` };
+  },
+};

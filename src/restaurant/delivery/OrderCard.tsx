@@ -1,0 +1,115 @@
+import { useState } from 'react';
+import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
+import { appinfo } from '@/core/appinfo';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { type DeliveryOrder, type Platform, platformOf } from './rules';
+
+/** An order as a courier needs it at the lights: who, where, how much. */
+export function OrderCard({ order, onPress }: { order: DeliveryOrder; onPress: () => void }) {
+  const platform = platformOf(order);
+  const address = [order.pkadres1, order.pkadres2].filter(Boolean).join(' ');
+  return (
+    <Pressable
+      role="button"
+      testID={order.fisno}
+      accessibilityLabel={`${order.fisno} ${order.pkadsoyad ?? ''}`}
+      onPress={onPress}
+      style={({ pressed }) => [styles.card, pressed && styles.pressed]}
+    >
+      <View style={styles.head}>
+        <Text style={styles.number}>{order.fisno}</Text>
+        <Text style={styles.text}>{String(order.saat ?? '').split('.')[0]}</Text>
+        <Text numberOfLines={1} style={[styles.text, styles.waiter]}>
+          {order.songarsonadi}
+        </Text>
+      </View>
+      {order.durum === 'İ' ? <Text style={styles.cancelled}>{`X ${translate._('İptal')}`}</Text> : null}
+      <Detail label="Ad Soyad" value={order.pkadsoyad} />
+      <Detail label="Adres" value={address} />
+      {order.pkceptelno ? (
+        <View style={styles.row}>
+          <Detail label="Cep Tel" value={order.pkceptelno} />
+          <NuvButton
+            icon="phone"
+            label={`${translate._('Ara')}: ${order.pkceptelno}`}
+            color={colors.ACTIONPOSITIVE}
+            style={styles.call}
+            onPress={() => void zxcommon.getPhoneSmsMail('phone', order.pkceptelno)}
+          />
+        </View>
+      ) : null}
+      <Detail label="Beklenen Ödeme" value={order.beklenenodemesekli} isGold />
+      <View style={styles.row}>
+        <Text style={styles.sum}>
+          {`${translate._('Tutar')}: `}
+          <Text style={styles.gold}>{showNumber(amount(order.tumsiparistutari), 2)}</Text>
+        </Text>
+        {platform ? <Logo platform={platform} /> : null}
+      </View>
+    </Pressable>
+  );
+}
+
+function Detail({ label, value, isGold }: { label: string; value: string; isGold?: boolean }) {
+  if (!value) return null;
+  return (
+    <Text style={styles.text}>
+      {`${translate._(label)}: `}
+      <Text style={[styles.value, isGold && styles.gold]}>{value}</Text>
+    </Text>
+  );
+}
+
+const NAMES = { yemeksepeti: 'Yemeksepeti', getiryemek: 'GetirYemek' };
+
+function Logo({ platform }: { platform: Platform }) {
+  const [failed, setFailed] = useState(!appinfo.platformIconsUrl);
+  if (failed) return <Text style={styles.platform}>{NAMES[platform]}</Text>;
+  return (
+    <Image
+      source={{ uri: `${appinfo.platformIconsUrl}${platform}.png` }}
+      onError={() => setFailed(true)}
+      accessibilityLabel={NAMES[platform]}
+      accessibilityIgnoresInvertColors
+      resizeMode="contain"
+      style={styles.logo}
+    />
+  );
+}
+
+const GOLD = '#FFD54A';
+const styles = StyleSheet.create({
+  card: { padding: 12, gap: 4, borderRadius: 10, backgroundColor: '#00585C' },
+  pressed: { opacity: 0.75 },
+  head: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingBottom: 6,
+    borderBottomWidth: 1,
+    borderColor: colors.TEXTLIGHT,
+  },
+  number: { fontSize: 18, fontWeight: 'bold', color: GOLD },
+  text: { flexShrink: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },
+  waiter: { flex: 1, textAlign: 'right' },
+  value: { fontWeight: 'bold' },
+  gold: { color: GOLD },
+  cancelled: { fontSize: 22, fontWeight: 'bold', textAlign: 'right', color: '#E3B5FF' },
+  row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
+  call: { minWidth: 56, minHeight: 48 },
+  sum: { fontSize: 24, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  platform: {
+    paddingHorizontal: 8,
+    paddingVertical: 4,
+    borderRadius: 6,
+    fontWeight: 'bold',
+    color: '#00585C',
+    backgroundColor: colors.TEXTLIGHT,
+  },
+  logo: { width: 96, height: 32 },
+});

@@ -1,0 +1,87 @@
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { Failed } from '@/shell/ScreenState';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import type { Deliveries } from './deliveries';
+import { type DeliveryLine, type DeliveryOrder, MINE } from './rules';
+import { returnLine } from './steps';
+
+const money = (value: unknown) => showNumber(amount(value), 2);
+
+/** What is in the bag. At the door a dish can go back. */
+export function Products({
+  deliveries,
+  order,
+  lines,
+}: {
+  deliveries: Deliveries;
+  order: DeliveryOrder;
+  lines?: readonly DeliveryLine[];
+}) {
+  if (!lines)
+    return <Failed text="Siparişin ürünleri okunamadı." onRetry={() => void deliveries.showLines(order)} />;
+  const returns = deliveries.tab.get() === MINE && zxcommon.getAuth('rst.rst1000.04');
+  const total = lines.reduce((sum, line) => sum.plus(amount(line.tutari)), amount(0));
+  return (
+    <>
+      <ScrollView>
+        {lines.map(line => {
+          const name = line._key_scf_stokkart?.aciklama ?? '';
+          return (
+            <View key={keyText(line._key)} style={styles.line}>
+              {returns ? (
+                <NuvButton
+                  icon="trash"
+                  label={`${name}: ${translate._('İade')}`}
+                  color={colors.ACTIONNEGATIVE}
+                  style={styles.back}
+                  onPress={() => void returnLine(deliveries, order, line)}
+                />
+              ) : null}
+              <View style={styles.texts}>
+                <View style={styles.first}>
+                  <Text style={styles.text}>{`${money(line.miktar)} X ${money(line.birimfiyati)}`}</Text>
+                  <Text style={styles.sum}>{`${money(line.tutari)} ${line.dovizadi || 'TL'}`}</Text>
+                </View>
+                <Text style={styles.name}>{name}</Text>
+              </View>
+            </View>
+          );
+        })}
+      </ScrollView>
+      <Text role="status" style={styles.total}>{`${translate._('Toplam')}: ${money(total)}TL`}</Text>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  line: {
+    minHeight: 64,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    padding: 8,
+    borderBottomWidth: 1,
+    borderColor: '#2E7B7F',
+    backgroundColor: '#00585C',
+  },
+  back: { width: 54, minHeight: 48 },
+  texts: { flex: 1, gap: 2 },
+  first: { flexDirection: 'row', justifyContent: 'space-between', gap: 8 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },
+  sum: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: '#FFD54A' },
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
+  total: {
+    padding: 14,
+    fontSize: 22,
+    fontWeight: 'bold',
+    textAlign: 'right',
+    color: colors.TEXTLIGHT,
+    backgroundColor: '#5403B6',
+  },
+});

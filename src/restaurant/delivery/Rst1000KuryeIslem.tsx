@@ -1,0 +1,154 @@
+import { useEffect, useState } from 'react';
+import { FlatList, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { navigation, useBack } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { useCell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
+import { Failed } from '@/shell/ScreenState';
+import { InBar } from '@/ui/buttons/InBar';
+import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { ask, warn } from '@/ui/dialogs/dialogs';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { TabBar } from '@/ui/page/TabBar';
+import { isInPeriod } from '../house/house';
+import { Deliveries } from './deliveries';
+import { OrderCard } from './OrderCard';
+import { Products } from './Products';
+import { FINISHED, MINE, WAITING } from './rules';
+import { deliveryActions, showOrderMenu } from './steps';
+
+const TABS = [
+  { key: WAITING, label: 'Bekleyen' },
+  { key: MINE, label: 'Üzerimde' },
+  { key: FINISHED, label: 'Biten' },
+] as const;
+
+const NOBODY =
+  'Kurye İşlem Ekranının kullanılabilmesi için bu kullanıcıya öntanımlı şube ve kurye tipinde garson tanımlanmalıdır.';
+
+export function Rst1000KuryeIslem({
+  componentId,
+  title = 'Kurye İşlem',
+}: {
+  componentId: string;
+  title?: string;
+}) {
+  const [deliveries] = useState(() => new Deliveries(world));
+  const stage = useCell(deliveries.stage);
+  const shown = useCell(deliveries.shown);
+  const isBusy = useCell(deliveries.isBusy);
+
+  useEffect(() => {
+    const close = async (dialog: Promise<unknown>) => {
+      await dialog;
+      navigation.pop(componentId);
+    };
+    if (!isInPeriod()) {
+      const choices = ['Kapat'] as const;
+      void close(ask({ type: 'Warning', title: 'Dönem Kontrolu', text: 'rst00282', choices }));
+      return;
+    }
+    void deliveries.load().then(() => {
+      if (deliveries.stage.get() === 'nobody') void close(warn(NOBODY));
+    });
+  }, [deliveries, componentId]);
+
+  const leave = () => {
+    if (shown) deliveries.shown.set(undefined);
+    else navigation.pop(componentId);
+    return true;
+  };
+  useBack(leave);
+
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar title={shown ? shown.order.fisno : title} onBack={leave} />
+      {stage === 'failed' ? (
+        <Failed text="Siparişler okunamadı." onRetry={() => void deliveries.load()} />
+      ) : stage !== 'open' ? (
+        <NuvSpinnerWithoutModal _text="Siparişler" />
+      ) : shown ? (
+        <Products deliveries={deliveries} {...shown} />
+      ) : (
+        <Orders deliveries={deliveries} />
+      )}
+      <NuvSpinner visible={isBusy} />
+    </View>
+  );
+}
+
+function Orders({ deliveries }: { deliveries: Deliveries }) {
+  const tab = useCell(deliveries.tab);
+  const orders = useCell(deliveries.orders);
+  const isOld = useCell(deliveries.isOld);
+  useCell(deliveries.printer);
+  const [sought, setSought] = useState('');
+  const hint = `${translate._('Fiş No')}/${translate._('Müşteri Adı')}`;
+  return (
+    <>
+      <TabBar
+        tabs={TABS}
+        chosen={tab}
+        onChoose={next => {
+          setSought('');
+          void deliveries.go(next);
+        }}
+      />
+      <NuvTextInput
+        label={hint}
+        hideLabel
+        placeholder={hint}
+        upper={false}
+        value={sought}
+        onChange={text => setSought(text ?? '')}
+        onDone={text => void deliveries.refresh(text)}
+        style={styles.search}
+      />
+      {isOld && orders ? (
+        <Text role="status" style={styles.old}>
+          {translate._('Bağlantı yok: siparişler eski olabilir.')}
+        </Text>
+      ) : null}
+      {orders ? (
+        <FlatList
+          data={orders}
+          keyExtractor={order => keyText(order._key)}
+          renderItem={({ item }) => (
+            <OrderCard order={item} onPress={() => void showOrderMenu(deliveries, item)} />
+          )}
+          contentContainerStyle={styles.cards}
+          keyboardShouldPersistTaps="handled"
+          ListEmptyComponent={<Text style={styles.empty}>{translate._('Sipariş yok.')}</Text>}
+        />
+      ) : isOld ? (
+        <Failed text="Siparişler okunamadı." onRetry={() => void deliveries.refresh()} />
+      ) : (
+        <NuvSpinnerWithoutModal _text="Siparişler" />
+      )}
+      <InBar>
+        <NuvActionButton inBar items={deliveryActions(deliveries)} />
+      </InBar>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  search: { marginHorizontal: 8, marginTop: 8, marginBottom: 0 },
+  cards: { gap: 8, padding: 8, paddingBottom: 80 },
+  empty: { padding: 32, fontSize: fonts.FONTSIZETEXT, textAlign: 'center', color: colors.LISTGRAYDARK },
+  old: {
+    marginTop: 8,
+    padding: 6,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    fontWeight: 'bold',
+    textAlign: 'center',
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTWARNINGBACKGROUND,
+  },
+});

@@ -1,0 +1,115 @@
+import { data } from '@/core/data';
+import type { Outcome } from '@/core/webservice';
+import { testWorld } from '@/framework/form/testing';
+import type { Row } from '../house/types';
+import { Deliveries } from './deliveries';
+import { type DeliveryOrder, FINISHED, isOnTab, MINE, WAITING, withNumber } from './rules';
+
+// Beyond what a double can hold.
+const ME = 9223365439785136701n;
+const KEY = 9223365439785136800n;
+const own = { durum: 'A', _key_rst_garson: 0, siparisturu: 'P', paketsiparisodemesialindi: 'H' };
+const order = (more: Row = {}, at = 0) =>
+  ({ _key: KEY + BigInt(at), fisno: `P${at}`, ...own, ...more }) as DeliveryOrder;
+const YS = { yemeksepetimi: 'E', yemeksepetisiparisno: 'YS-1' };
+const GY = { getiryemekmi: 'E', getiryemeksiparisno: 'GY-1' };
+
+test.each<[string, Row, number[]]>([
+  ['waits', {}, [WAITING]],
+  ['is another’s', { _key_rst_garson: 5 }, []],
+  ['is mine', { _key_rst_garson: ME }, [MINE]],
+  ['own, paid, without a courier', { durum: 'P' }, []],
+  ['platform’s, paid, waits', { ...YS, durum: 'P', kuryedurum: 'B' }, [WAITING]],
+  ['platform’s, on its way with nobody', { ...GY, durum: 'P', kuryedurum: 'Y' }, []],
+  ['platform’s, on its way with me', { ...GY, durum: 'P', kuryedurum: 'Y', _key_rst_garson: ME }, [MINE]],
+  ['platform’s, delivered', { ...YS, durum: 'P', kuryedurum: 'T', _key_rst_garson: ME }, [FINISHED]],
+  ['cancelled', { durum: 'İ', _key_rst_garson: ME }, [FINISHED]],
+])('an order that %s', (_, values, tabs) => {
+  expect([WAITING, MINE, FINISHED].filter(tab => isOnTab(order(values), tab as 0, ME))).toEqual(tabs);
+});
+
+test('a slip that is scanned twice stands once in the list', () => {
+  expect(['3', '1', ' 3x', ' '].reduce(withNumber, [] as readonly string[])).toEqual(['1', '3']);
+});
+
+const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] };
+const unknown: Outcome = { state: 'unknown' };
+
+/** `answers` by method; for the many meanings of `rst_menu_getir`, by the field that says which. */
+function board(orders: DeliveryOrder[], answers: Record<string, Outcome | (() => Outcome)> = {}) {
+  Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: 1 });
+  const world = testWorld({
+    server(method, args) {
+      const name = Object.keys(answers).find(one => one === method || args.params?.[one]);
+      const answer = name && answers[name];
+      if (answer) return typeof answer === 'function' ? answer() : answer;
+      return done(method === 'rst_siparis_listele' ? orders : []);
+    },
+    answers: { 'Sipariş İptal': 'Kapat' },
+  });
+  const sent = (part: string) =>
+    world.calls.filter(({ method, args }) => method.includes(part) || args.params?.[part]);
+  return { deliveries: new Deliveries(world), world, sent };
+}
+
+test('ten orders are taken over in one request, by their exact keys', async () => {
+  const ten = Array.from({ length: 10 }, (_, at) => order({}, at));
+  const { deliveries, sent } = board(ten);
+  await deliveries.refresh();
+  expect(await deliveries.takeOverAll(['P3', 'P99'])).toBe(false);
+  expect(sent('kuryeata')).toHaveLength(0);
+  expect(await deliveries.takeOverAll(ten.map(one => one.fisno).reverse())).toBe(true);
+  expect(sent('kuryeata').map(call => call.args.params)).toEqual([
+    { kuryeata: true, _key_rst_garson: ME, kayitlar: ten.map(one => [one._key]) },
+  ]);
+});
+
+test('an order that somebody else took meanwhile is refused', async () => {
+  const orders = [order()];
+  const { deliveries, world, sent } = board(orders);
+  await deliveries.refresh();
+  orders[0] = order({ _key_rst_garson: 5 });
+  expect(await deliveries.takeOverAll(['P0'])).toBe(false);
+  expect([world.asked, sent('kuryeata')]).toEqual([['Uyarı!'], []]);
+});
+
+test('a take-over whose answer is lost counts when the orders are mine', async () => {
+  const orders = [order()];
+  const kuryeata = () => {
+    orders[0] = order({ _key_rst_garson: ME });
+    return unknown;
+  };
+  const { deliveries } = board(orders, { kuryeata });
+  await deliveries.refresh();
+  expect(await deliveries.takeOverAll(['P0'])).toBe(true);
+});
+
+test.each<[string, Row, Outcome, string | undefined, number]>([
+  ['unpaid, is on its way', YS, done(), 'OnDelivery', 1],
+  ['paid, counts as delivered', { ...YS, paketsiparisodemesialindi: 'E' }, done(), 'Delivered', 1],
+  ['of GetirYemek, in its own words', GY, done(), 'siparisyolda', 1],
+  ['that the platform refuses, stays', GY, refused, 'siparisyolda', 0],
+  ['of the house, concerns no platform', {}, done(), undefined, 1],
+])('an order %s', async (_, values, answer, state, times) => {
+  const methods = ['rst_yemeksepeti_durum_guncelle', 'rst_getiryemek_durum_guncelle'];
+  const one = order(values);
+  const { deliveries, sent } = board([one], Object.fromEntries(methods.map(name => [name, answer])));
+  expect(await deliveries.takeOver(one)).toBe(times === 1);
+  expect(sent('durum_guncelle')[0]?.args.kart.state).toBe(state);
+  expect(sent('kuryeata')).toHaveLength(times);
+});
+
+test.each<[string, Outcome, string, number]>([
+  ['done', done(), 'A', 1],
+  ['refused', refused, 'A', 0],
+  ['unanswered and not done', unknown, 'A', 0],
+  ['unanswered but done', unknown, 'İ', 1],
+])('a cancel that was %s: the platform hears only what is true', async (_, answer, durum, times) => {
+  const one = order(YS);
+  const { deliveries, sent } = board([one], { rst_masa_iptal: answer, rst_siparis_getir: done({ durum }) });
+  expect(await deliveries.cancel(one, { reason: 'Çok_bekledi' })).toBe(times === 1);
+  expect(sent('durum_guncelle').map(({ args }) => [args.kart.state, args.kart.reason])).toEqual(
+    times ? [['Cancelled', 'Çok_bekledi']] : [],
+  );
+});

@@ -1,0 +1,269 @@
+import { data } from '@/core/data';
+import { addDays, timeOf, today } from '@/core/days';
+import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { Cell } from '@/framework/form/cell';
+import type { World } from '@/framework/form/outside';
+import { commands } from '../house/commands';
+import { ALL, type House, readHouse } from '../house/house';
+import { readParameters } from '../house/parameters';
+import type { Hall, Row } from '../house/types';
+import { Platforms } from './platforms';
+import {
+  byNumber,
+  type DeliveryLine,
+  type DeliveryOrder,
+  FINISHED,
+  isFound,
+  isOnTab,
+  MINE,
+  type Tab,
+  WAITING,
+} from './rules';
+
+const UNANSWERED = 'Yanıt gelmedi. Liste yenilendi, yapılıp yapılmadığını buradan görebilirsiniz.';
+const TAKEN = 'Zaten kurye atanmış bir sipariş seçtiniz, işlemi yeniden yapınız.';
+
+/** The orders of a branch that couriers bring, as the courier sees them who works with this device. */
+export class Deliveries {
+  readonly stage = new Cell<'loading' | 'failed' | 'nobody' | 'open'>('loading');
+  readonly tab = new Cell<Tab>(WAITING);
+  /** Undefined until they were read. */
+  readonly orders = new Cell<readonly DeliveryOrder[] | undefined>(undefined);
+  /** They couldn't be read the last time. */
+  readonly isOld = new Cell(false);
+  readonly isBusy = new Cell(false);
+  /** The order whose lines are shown. */
+  readonly shown = new Cell<{ order: DeliveryOrder; lines?: readonly DeliveryLine[] } | undefined>(undefined);
+  /** Who prints the slips; chosen anew each time. */
+  readonly printer = new Cell<{ _key: Key; adi: string } | undefined>(undefined);
+  readonly par = readParameters();
+  readonly platforms: Platforms;
+  private readonly courier = data.ontanimli__key_rst_garson;
+  private readonly branch = data.ontanimli_sube_key;
+  private house?: House;
+  private turn = 0;
+
+  constructor(readonly world: World) {
+    this.platforms = new Platforms(world);
+  }
+
+  async load(): Promise<void> {
+    this.stage.set('loading');
+    if (!hasKey(this.branch) || !hasKey(this.courier)) return this.stage.set('nobody');
+    const outcome = await this.world.call('rst_garson_getir', { key: keyText(this.courier) }, 'rst');
+    if (outcome.state !== 'done') return this.stage.set('failed');
+    if (outcome.reply.result?.kurye !== 't') return this.stage.set('nobody');
+    await this.refresh();
+    this.stage.set('open');
+    // Not needed before the first door.
+    await Promise.all([this.readHouse(), this.platforms.load()]);
+  }
+
+  /** What couldn't be read is read again when it is needed. */
+  async readHouse(): Promise<House | undefined> {
+    this.house ??= await readHouse(this.world);
+    return this.house;
+  }
+
+  private async read(tab: Tab): Promise<readonly DeliveryOrder[] | undefined> {
+    const params = {
+      __where: [
+        ['siparisturu', '=', 'P'],
+        ['_key_sis_sube', '=', this.branch],
+        ['yscevap', '!', 'H'],
+        ['gycevap', '!', 'H'],
+      ],
+    };
+    const dayAgo = `${addDays(today(), -1)} ${timeOf(new Date())}`;
+    const recent = { filterDefault: [{ field: '_date', operator: '>', value: dayAgo }] };
+    const query = { ...ALL, params, ...(tab === FINISHED && recent) };
+    const outcome = await this.world.call('rst_siparis_listele', query, 'rst');
+    if (outcome.state !== 'done') return undefined;
+    const orders: DeliveryOrder[] = outcome.reply.result ?? [];
+    return orders.filter(order => isOnTab(order, tab, this.courier));
+  }
+
+  async refresh(sought = ''): Promise<void> {
+    const turn = ++this.turn;
+    const orders = await this.read(this.tab.get());
+    if (turn !== this.turn) return;
+    this.isOld.set(!orders);
+    if (orders) this.orders.set(orders.filter(order => isFound(order, sought)));
+  }
+
+  async go(tab: Tab): Promise<void> {
+    this.tab.set(tab);
+    this.orders.set(undefined);
+    this.isOld.set(false);
+    await this.refresh();
+  }
+
+  /** One change at a time; whatever became of it, the orders are read again. */
+  private async change(run: () => Promise<boolean>): Promise<boolean> {
+    if (this.isBusy.get()) return false;
+    this.isBusy.set(true);
+    try {
+      const isDone = await run();
+      await this.refresh();
+      return isDone;
+    } finally {
+      this.isBusy.set(false);
+    }
+  }
+
+  /** True when all of them wait for a courier. Another one may have been faster. */
+  private async areWaiting(orders: readonly DeliveryOrder[]): Promise<boolean> {
+    const waiting = await this.read(WAITING);
+    if (!waiting) {
+      this.world.say('Siparişler okunamadı, kurye atanmadı.', 'Error');
+      return false;
+    }
+    const gone = orders.filter(order => !waiting.some(one => sameKey(one._key, order._key)));
+    if (!gone.length) return true;
+    const text = orders.length > 1 ? `${gone.map(order => order.fisno).join(', ')}: ${TAKEN}` : TAKEN;
+    await this.world.ask('Uyarı!', text, ['Kapat'], 'Warning');
+    return false;
+  }
+
+  private async assign(kayitlar: Row, orders: readonly DeliveryOrder[]): Promise<boolean> {
+    const outcome = await commands(this.world).takeOver(keyNumber(this.courier), kayitlar);
+    if (outcome.state === 'done') return true;
+    if (outcome.state === 'refused' || outcome.unsent) return false;
+    const mine = await this.read(MINE);
+    if (mine && orders.every(order => mine.some(one => sameKey(one._key, order._key)))) return true;
+    this.world.say(UNANSWERED, 'Warning');
+    return false;
+  }
+
+  /** The platform hears of it first: what it refuses isn't carried anywhere. */
+  takeOver(order: DeliveryOrder): Promise<boolean> {
+    return this.change(async () => {
+      if (!(await this.areWaiting([order]))) return false;
+      const isUnpaid = order.paketsiparisodemesialindi === 'H';
+      const told = await this.platforms.tell(order, isUnpaid ? 'OnDelivery' : 'Delivered');
+      if (told === undefined || !(await this.assign(order, [order]))) return false;
+      this.world.say(['Kurye Atama Başarılı', told], 'Success');
+      return true;
+    });
+  }
+
+  /** All that lies in the bag, by slip number, in one request. */
+  takeOverAll(numbers: readonly string[]): Promise<boolean> {
+    return this.change(async () => {
+      const { found, missing } = byNumber(this.orders.get() ?? [], numbers);
+      if (missing.length) {
+        const text = `${missing.join(',')}: Fiş numaraları bulunamadı.`;
+        await this.world.ask('Uyarı!', text, ['Tamam'], 'Warning');
+        return false;
+      }
+      if (!(await this.areWaiting(found))) return false;
+      const keys = found.map(order => [order._key]);
+      if (!(await this.assign(keys, found))) return false;
+      this.world.say('Kurye Atama Başarılı', 'Success');
+      return true;
+    });
+  }
+
+  markDelivered(order: DeliveryOrder): Promise<boolean> {
+    return this.change(async () => {
+      const outcome = await commands(this.world).delivered(order._key);
+      if (outcome.state === 'done') this.world.say('Teslim Edildi', 'Success');
+      if (outcome.state === 'unknown') this.world.say(UNANSWERED, 'Warning');
+      return outcome.state === 'done';
+    });
+  }
+
+  async detail(order: DeliveryOrder): Promise<Row | undefined> {
+    const outcome = await this.world.call('rst_siparis_getir', { key: keyText(order._key) }, 'rst');
+    return outcome.state === 'done' ? outcome.reply.result : undefined;
+  }
+
+  async showLines(order: DeliveryOrder): Promise<void> {
+    const detail = await this.detail(order);
+    this.shown.set({ order, lines: detail?.m_kalemler });
+  }
+
+  /** At the customer's door. */
+  async collect(order: DeliveryOrder): Promise<void> {
+    const [house, detail] = await Promise.all([this.readHouse(), this.detail(order)]);
+    if (!house || !detail) return this.world.say('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
+    const hall = house.halls.find(one => sameKey(one._key, order._key_rst_salon)) ?? house.halls[0];
+    const { _key, _key_scf_carikart, _key_ote_poskarti } = order;
+    await this.world.open('Rst1000Tahsilat', {
+      house,
+      hall: hall ?? ({ _key: 0 } as Hall),
+      title: 'Tahsilat',
+      kind: 'delivery',
+      order: { _key, _key_scf_carikart, _key_ote_poskarti },
+      lines: detail.m_kalemler,
+      due: detail.tumsiparistutari ?? order.tumsiparistutari,
+      person: 1,
+    });
+    await this.refresh();
+  }
+
+  /** `local`: the platform doesn't let it go, so it ends here alone. */
+  cancel(order: DeliveryOrder, { reason = '', local = false } = {}): Promise<boolean> {
+    return this.change(async () => {
+      const { _key, fisno, siparisturu } = order;
+      const params = {
+        _key,
+        fisno,
+        siparisturu: local ? siparisturu : 'P',
+        ...(reason && { iptalnedeni: reason }),
+      };
+      const outcome = await this.world.call('rst_masa_iptal', { params }, 'rst');
+      if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) return false;
+      if (outcome.state === 'unknown' && (await this.detail(order))?.durum !== 'İ') {
+        this.world.say(UNANSWERED, 'Warning');
+        return false;
+      }
+      const said = (outcome.state === 'done' && outcome.reply.msg) || 'Sipariş iptal edildi.';
+      const told = local ? '' : await this.tellCancelled(order, reason);
+      this.world.say(told ? [said, told] : said, 'Success');
+      return true;
+    });
+  }
+
+  /** The order has left the board by now: this is the only time to tell. */
+  private async tellCancelled(order: DeliveryOrder, reason: string): Promise<string | undefined> {
+    for (;;) {
+      const told = await this.platforms.tell(order, 'Cancelled', reason);
+      if (told !== undefined) return told;
+      const text = 'Sipariş iptal edildi, ama platforma bildirilemedi.';
+      const answer = await this.world.ask('Sipariş İptal', text, ['Tekrar Dene', 'Kapat'], 'Warning');
+      if (answer !== 'Tekrar Dene') return undefined;
+    }
+  }
+
+  cancelAtPlatform(order: DeliveryOrder, reason: { id: string; message: string }): Promise<boolean> {
+    return this.change(async () => {
+      const told = await this.platforms.cancel(order, reason);
+      if (told !== undefined) this.world.say(told, 'Success');
+      return told !== undefined;
+    });
+  }
+
+  returnLine(order: DeliveryOrder, line: DeliveryLine, quantity: string, reason: string): Promise<boolean> {
+    return this.change(async () => {
+      const params = {
+        _key: line._key,
+        iptalmiktari: Number(quantity),
+        ...(reason && { iptalnedeni: reason }),
+      };
+      const outcome = await this.world.call('rst_satir_iade', { params }, 'rst');
+      if (outcome.state === 'done') this.world.say(outcome.reply.msg || 'Satır iade edildi.', 'Success');
+      if (outcome.state !== 'refused') await this.showLines(order);
+      if (outcome.state === 'unknown' && !outcome.unsent) this.world.say(UNANSWERED, 'Warning');
+      return outcome.state === 'done';
+    });
+  }
+
+  async print(order: DeliveryOrder): Promise<void> {
+    const comingprm = { _key: order._key, kisisayisi: 0, printerClient: this.printer.get()?._key };
+    const kart = { from: 'kuryeislem', comingprm };
+    const outcome = await this.world.call('sis_yazdirma_kuyrugu_elemani_ekle', { kart }, 'sis');
+    if (outcome.state === 'done') this.world.say(outcome.reply.msg || 'Yazıcıya gönderildi.', 'Success');
+    if (outcome.state === 'unknown') this.world.say('Yanıt gelmedi, fiş yazdırılmamış olabilir.', 'Warning');
+  }
+}

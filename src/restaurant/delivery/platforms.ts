@@ -1,0 +1,103 @@
+import { data } from '@/core/data';
+import type { World } from '@/framework/form/outside';
+import { ALL } from '../house/house';
+import type { Row } from '../house/types';
+import { type DeliveryOrder, type Platform, platformOf } from './rules';
+
+/** What becomes of an order, as the platform that it came from is told. */
+export type Progress = 'OnDelivery' | 'Delivered' | 'Cancelled';
+
+const GETIR = { OnDelivery: 'siparisyolda', Delivered: 'siparisteslim', Cancelled: 'siparisiptal' };
+
+export interface PlatformReason {
+  id: string;
+  message: string;
+}
+
+const ACCOUNTS = {
+  yemeksepeti: {
+    right: 'rst.rst1910.00',
+    method: 'rst_yemeksepeti_parametreleri_listele',
+    fields: ['ys_kullaniciad', 'ys_kullanicisifre'],
+  },
+  getiryemek: {
+    right: 'rst.rst1920.00',
+    method: 'rst_getiryemek_parametreleri_listele',
+    fields: ['gy_appsecretkey', 'gy_restoransecretkey'],
+  },
+};
+
+/**
+ * The platforms that orders come from; the server speaks to them. It wants the branch's passwords with each message:
+ * they are kept here alone, for as long as the board is open.
+ */
+export class Platforms {
+  private readonly accounts: Partial<Record<Platform, Row>> = {};
+
+  constructor(private readonly world: World) {}
+
+  /** What couldn't be read is asked for again when it is needed. */
+  private async account(platform: Platform): Promise<Row> {
+    const { right, method, fields } = ACCOUNTS[platform];
+    if (!this.accounts[platform] && this.world.session().may(right)) {
+      const params = {
+        __where: [['_key_sis_sube', '=', data.ontanimli_sube_key]],
+        ...(platform === 'yemeksepeti' && { __selectHeader: fields }),
+      };
+      const outcome = await this.world.call(method, { ...ALL, params }, 'rst', { silent: true });
+      if (outcome.state === 'done') {
+        const row: Row = outcome.reply.result?.[0] ?? {};
+        this.accounts[platform] = Object.fromEntries(fields.map(field => [field, row[field]]));
+      }
+    }
+    return this.accounts[platform] ?? {};
+  }
+
+  async load(): Promise<void> {
+    await Promise.all([this.account('yemeksepeti'), this.account('getiryemek')]);
+  }
+
+  /** What the platform says to it; undefined when it doesn't know now. An order of the house's own needs no telling. */
+  async tell(order: DeliveryOrder, progress: Progress, reason = ''): Promise<string | undefined> {
+    const platform = platformOf(order);
+    if (!platform) return 'Durum güncellendi';
+    const account = await this.account(platform);
+    const kart =
+      platform === 'yemeksepeti'
+        ? {
+            orderId: order.yemeksepetisiparisno,
+            state: progress,
+            reason,
+            username: account.ys_kullaniciad,
+            password: account.ys_kullanicisifre,
+          }
+        : { foodOrderId: order.getiryemeksiparisno, state: GETIR[progress], ...account };
+    return this.send(platform, { _key: order._key, ...kart });
+  }
+
+  private async send(platform: Platform, kart: Row): Promise<string | undefined> {
+    const outcome = await this.world.call(`rst_${platform}_durum_guncelle`, { kart }, 'rst');
+    if (outcome.state === 'unknown') this.world.say('Platformdan yanıt alınamadı.', 'Warning');
+    return outcome.state === 'done' ? outcome.reply.msg || 'Durum güncellendi' : undefined;
+  }
+
+  /** Why GetirYemek lets this order be cancelled; 'none' when it doesn't. */
+  async reasons(order: DeliveryOrder): Promise<readonly PlatformReason[] | 'none' | undefined> {
+    const account = await this.account('getiryemek');
+    const params = { foodOrderId: order.getiryemeksiparisno, ...account, state: 'iptalNedeniGetir' };
+    const outcome = await this.world.call('rst_getiryemek_iptalnedeni_listele', { params }, 'rst');
+    if (outcome.state !== 'done') return undefined;
+    const { result } = outcome.reply;
+    return Array.isArray(result) && result.length ? result : 'none';
+  }
+
+  cancel(order: DeliveryOrder, reason: PlatformReason): Promise<string | undefined> {
+    return this.send('getiryemek', {
+      _key: order._key,
+      foodOrderId: order.getiryemeksiparisno,
+      iptalMesaji: reason.message,
+      iptalNedenId: reason.id,
+      state: GETIR.Cancelled,
+    });
+  }
+}

@@ -1,0 +1,80 @@
+import { hasKey, type Key, sameKey } from '@/core/keys';
+import type { Row } from '../house/types';
+
+/** An order that somebody brings to the customer's door. */
+export interface DeliveryOrder {
+  _key: Key;
+  fisno: string;
+  saat: string;
+  songarsonadi: string;
+  /** A: open, the courier takes the money. P: paid, and on its way. İ: cancelled. */
+  durum: string;
+  /** Of platform orders. B: waits for a courier, Y: on its way, T: delivered, İ: cancelled. */
+  kuryedurum: string;
+  /** The courier. */
+  _key_rst_garson: Key;
+  yemeksepetimi: string;
+  yemeksepetisiparisno: string;
+  getiryemekmi: string;
+  getiryemeksiparisno: string;
+  /** H: nobody has paid yet. */
+  paketsiparisodemesialindi: string;
+  pkadsoyad: string;
+  pkadres1: string;
+  pkadres2: string;
+  pkceptelno: string;
+  beklenenodemesekli: string;
+  tumsiparistutari: string;
+  siparisturu: string;
+  _key_rst_salon: Key;
+  _key_scf_carikart: Key;
+  _key_ote_poskarti: Key;
+}
+
+export interface DeliveryLine {
+  _key: Key;
+  miktar: string;
+  birimfiyati: string;
+  tutari: string;
+  dovizadi?: string;
+  _key_scf_stokkart?: { aciklama?: string };
+  _key_rst_kampanya?: Row;
+}
+
+export const WAITING = 0;
+export const MINE = 1;
+export const FINISHED = 2;
+export type Tab = typeof WAITING | typeof MINE | typeof FINISHED;
+
+export type Platform = 'yemeksepeti' | 'getiryemek';
+export const platformOf = (order: DeliveryOrder): Platform | undefined => {
+  if (order.yemeksepetimi === 'E') return 'yemeksepeti';
+  return order.getiryemekmi === 'E' ? 'getiryemek' : undefined;
+};
+
+/** A platform's order is paid there: it can be on its way, and still nobody takes money for it. */
+export function isOnTab(order: DeliveryOrder, tab: Tab, courier: Key): boolean {
+  const { durum, kuryedurum, _key_rst_garson } = order;
+  if (tab === WAITING ? hasKey(_key_rst_garson) : !sameKey(_key_rst_garson, courier)) return false;
+  const isOpen = durum === 'A';
+  const isPlatforms = !!platformOf(order);
+  if (tab === FINISHED) return !isOpen && (!isPlatforms || kuryedurum === 'T' || kuryedurum === 'İ');
+  return isOpen || (isPlatforms && durum === 'P' && kuryedurum === (tab === WAITING ? 'B' : 'Y'));
+}
+
+export const isFound = (order: DeliveryOrder, text: string): boolean =>
+  [order.fisno, order.pkadsoyad].some(value => String(value ?? '').includes(text));
+
+/** The orders with these slip numbers, and the numbers that none of them has. */
+export function byNumber(orders: readonly DeliveryOrder[], numbers: readonly string[]) {
+  return {
+    found: orders.filter(order => numbers.includes(order.fisno)),
+    missing: numbers.filter(number => !orders.some(order => order.fisno === number)),
+  };
+}
+
+/** The newest number comes first, each one once. What begins with a blank was scanned between two marks. */
+export function withNumber(numbers: readonly string[], text: string): readonly string[] {
+  const number = text.startsWith(' ') ? text.slice(1, -1) : text;
+  return !number.trim() || numbers.includes(number) ? numbers : [number, ...numbers];
+}

@@ -1,0 +1,142 @@
+import { data } from '@/core/data';
+import { keyText, sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { zxcommon } from '@/core/zxcommon';
+import { ask, choose, warn } from '@/ui/dialogs/dialogs';
+import type { Option } from '@/ui/fields/options';
+import { askAmount } from '../house/askAmount';
+import { askReason } from '../house/askReason';
+import type { Deliveries } from './deliveries';
+import { type DeliveryLine, type DeliveryOrder, MINE, platformOf, WAITING } from './rules';
+
+/** The house's own reasons. Undefined: it was given up. */
+async function askWhy(deliveries: Deliveries): Promise<string | undefined> {
+  const house = await deliveries.readHouse();
+  return house && askReason(house);
+}
+
+async function cancelAtGetir(deliveries: Deliveries, order: DeliveryOrder): Promise<void> {
+  const reasons = await deliveries.platforms.reasons(order);
+  if (!reasons) return;
+  if (reasons === 'none') {
+    const choices = ['Tamam', 'Kapat'] as const;
+    const answer = await ask({ type: 'Warning', title: 'Uyarı', text: 'rst00343', choices });
+    if (answer === 'Tamam') await deliveries.cancel(order, { local: true });
+    return;
+  }
+  const id = await choose({
+    title: 'İptal Nedeni Seçimi',
+    options: reasons.map((reason): Option<string> => [String(reason.id), reason.message]),
+  });
+  const reason = reasons.find(one => String(one.id) === id);
+  if (reason) await deliveries.cancelAtPlatform(order, reason);
+}
+
+async function cancel(deliveries: Deliveries, order: DeliveryOrder): Promise<void> {
+  const text = `${order.fisno}${translate._(' Numaralı sipariş iptal edilsin mi?')}`;
+  const choices = ['Evet', 'Hayır'] as const;
+  if ((await ask({ type: 'Warning', title: 'Sipariş İptal', text, choices })) !== 'Evet') return;
+  const platform = platformOf(order);
+  if (platform === 'getiryemek') return cancelAtGetir(deliveries, order);
+  const asksWhy = platform === 'yemeksepeti' && deliveries.par.reasonForTable;
+  const reason = asksWhy ? await askWhy(deliveries) : '';
+  if (reason !== undefined) await deliveries.cancel(order, { reason });
+}
+
+/** What a tap on an order offers. */
+export async function showOrderMenu(deliveries: Deliveries, order: DeliveryOrder): Promise<void> {
+  const tab = deliveries.tab.get();
+  const printer = deliveries.printer.get();
+  const steps: [key: string, text: string, isOffered: boolean, run: () => unknown][] = [
+    ['kuryeata', 'Siparişi Bana Ata', tab === WAITING, () => deliveries.takeOver(order)],
+    [
+      'teslimedildi',
+      'Teslim Edildi',
+      tab === MINE && order.durum === 'P',
+      () => deliveries.markDelivered(order),
+    ],
+    ['odemeal', 'Ödeme Al', tab === MINE && order.durum !== 'P', () => deliveries.collect(order)],
+    ['iptal', 'İptal Et', tab === MINE, () => cancel(deliveries, order)],
+    [
+      'yazdir',
+      `${translate._('Yazdır')} (${printer?.adi})`,
+      tab === MINE && !!printer,
+      () => deliveries.print(order),
+    ],
+    ['urunler', 'Ürünler', true, () => deliveries.showLines(order)],
+  ];
+  const offered = steps.filter(([, , isOffered]) => isOffered);
+  const key = await choose({
+    title: 'Sipariş İşlemleri',
+    options: offered.map(([name, text]): Option<string> => [name, text]),
+  });
+  await offered.find(([name]) => name === key)?.[3]();
+}
+
+async function askPrinter({ printer }: Deliveries): Promise<void> {
+  const users = data.kullaniciList;
+  const key = await choose({
+    title: 'Yazıcı İstemcisi',
+    options: users.map((user): Option<string> => [keyText(user._key), user.kullaniciadi]),
+    value: keyText(printer.get()?._key),
+  });
+  const user = users.find(one => sameKey(one._key, key));
+  if (user) printer.set({ _key: user._key, adi: user.kullaniciadi });
+}
+
+async function takeOverMany(deliveries: Deliveries): Promise<void> {
+  await deliveries.go(WAITING);
+  navigation.push('Rst1000TopluKuryeAta', { title: 'Toplu Kurye Ata', deliveries });
+}
+
+/** What the board's round button offers. */
+export function deliveryActions(deliveries: Deliveries) {
+  const name = deliveries.printer.get()?.adi;
+  const printer = name
+    ? `${translate._('Yazıcı İstemcisi Değiştir')} (${name})`
+    : translate._('Yazıcı İstemcisi Seç');
+  const prints = deliveries.tab.get() === MINE && zxcommon.getAuth('rst.rst1000.30');
+  return [
+    { key: 'yenile', value: 'Yenile', icon: 'sync', onPress: () => void deliveries.refresh() },
+    { key: 'barkod', value: 'Barkod', icon: 'barcode', onPress: () => void takeOverMany(deliveries) },
+    ...(prints
+      ? [{ key: 'yaziciselect', value: printer, icon: 'print', onPress: () => void askPrinter(deliveries) }]
+      : []),
+  ];
+}
+
+/** How many come back, signed like the line; undefined when none do. */
+async function askQuantity(line: DeliveryLine): Promise<string | undefined> {
+  const count = amount(line.miktar);
+  const all = count.abs();
+  if (all.eq(0)) return undefined;
+  let value = all.toFixed();
+  if (all.eq(1)) {
+    const question = translate._(count.gt(0) ? 'rst00033' : 'rst00034').replace('(%.2f X %s)', '');
+    const text = `${question} (${count.toFixed(2)} X ${line._key_scf_stokkart?.aciklama ?? ''})`;
+    const choices = ['Tamam', 'Miktar Gir', 'Vazgeç'] as const;
+    const answer = await ask({ type: 'WarningMulti', title: 'Satır İade', text, choices });
+    if (answer === 'Tamam') return count.toFixed();
+    if (answer !== 'Miktar Gir') return undefined;
+    value = '0';
+  }
+  const typed = amount(await askAmount({ value }));
+  if (typed.gt(all)) {
+    await warn('İptal edilebilecek miktardan daha fazla bir miktar girdiniz.');
+    return undefined;
+  }
+  return typed.eq(0) ? undefined : typed.times(count.lt(0) ? -1 : 1).toFixed();
+}
+
+export async function returnLine(
+  deliveries: Deliveries,
+  order: DeliveryOrder,
+  line: DeliveryLine,
+): Promise<void> {
+  const quantity = await askQuantity(line);
+  if (quantity === undefined) return;
+  const reason = deliveries.par.reasonForLine ? await askWhy(deliveries) : '';
+  if (reason !== undefined) await deliveries.returnLine(order, line, quantity, reason);
+}
