@@ -39,7 +39,7 @@ function conversations({ params = {} }: Row, ctx: Ctx): Row[] {
   const allowed = (right: unknown) => right !== false && right !== 'False';
   const people = ctx.db
     .table('sis_kullanici')
-    .filter(user => user !== ctx.user && messagesWith(user._key, ctx).length)
+    .filter(user => user !== ctx.user && user.durum === 'A')
     .map(user => ({
       _key: user._key,
       kullaniciadi: user.kullaniciadi,

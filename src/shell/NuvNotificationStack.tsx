@@ -2,7 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, Animated, PanResponder, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { Icon } from '@/ui/buttons/Icon';
-import { type Notification, notifications, plainText, useNotifications } from './notifications';
+import { ChatText } from './ChatText';
+import { type Notification, notifications, useNotifications } from './notifications';
 
 const SHOWN_MS = 2500;
 const SLIDE_MS = 250;
@@ -79,9 +80,7 @@ function NuvNotificationItem({ id, title, text, file, onPress }: Notification & 
         </Text>
       ) : null}
       <View style={styles.row}>
-        <Text numberOfLines={1} style={styles.text}>
-          {plainText(text ?? 'Hello 👋')}
-        </Text>
+        <ChatText text={text ?? 'Hello 👋'} lines={1} style={styles.text} />
         <Icon
           name={file ? 'attach-outline' : 'md-chatbubble-ellipses-outline'}
           size={25}

@@ -1,15 +1,85 @@
+import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
+import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { chatActions, store } from '@/core/store';
+import type { Conversation } from '@/core/store/chat';
+import { type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { onPushMessage } from '@/platform/push';
 import { notifications } from './notifications';
 
 export const isChatRoute = (route: string): boolean => /^(Sis550[01].*|NuvSideMenu)$/.test(route);
 
+/** All people and groups the user may write to, with what was said last. */
+export async function loadConversations(silent = true): Promise<Outcome<Conversation[]>> {
+  const outcome = await webservice.call<Conversation[]>(
+    WebServiceBody.getDataList('sis_sohbet_listele', {
+      filters: [],
+      sorts: [],
+      limit: 0,
+      offset: 0,
+      params: {
+        kullanicikey: data.kullaniciKey,
+        kullaniciList: data.kullaniciList,
+        grupYetki: zxcommon.getAuth('gen.sis.sis5500.00'),
+        bireyselYetki: zxcommon.getAuth('gen.sis.sis5500.01'),
+        fromMobile: 'True',
+      },
+    }),
+    'sis',
+    { silent },
+  );
+  if (outcome.state === 'done')
+    store.dispatch(
+      chatActions.setChannels(
+        (outcome.reply.result ?? []).map(row => ({
+          ...row,
+          lastmessagetime: row.lastmessagetime || '1900-01-01 00:00:00',
+        })),
+      ),
+    );
+  return outcome;
+}
+
+export const openConversation = (row: Conversation): void =>
+  navigation.push('Sis5501', {
+    selfKey: data.kullaniciKey,
+    selfName: data.user_name,
+    aliciKey: row._key,
+    convoKey: row._key,
+    channelName: row.kullaniciadi || row.grupadi,
+    channelPhoto: row.aws_url || undefined,
+    isGroup: !!row.turu,
+    turu: row.turu || undefined,
+    kullanicikeys: row.kullanicikeys,
+    status: row.durum ?? '',
+    readOnly: row.readonly || undefined,
+    yoneticiler: row.yoneticiler || undefined,
+    chat_durum: row.chat_durum,
+  });
+
+/** A message names its sender also when it was written to a group. */
+export const conversationOf = (
+  rows: readonly Conversation[],
+  { gonderici, grupadi }: { gonderici?: unknown; grupadi?: string },
+): Conversation | undefined =>
+  rows.find(row =>
+    grupadi ? row.turu && row.grupadi === grupadi : !row.turu && sameKey(row._key, gonderici),
+  );
+
+async function openAnnounced(message: { gonderici?: unknown; grupadi?: string }): Promise<void> {
+  const find = () => conversationOf(store.getState().ChatMessageReducer.channels.sohbetler ?? [], message);
+  if (!find()) await loadConversations();
+  const row = find();
+  if (row) openConversation(row);
+  else navigation.push('Sis5500');
+}
+
 /** Messages that arrive while the app is in use: counted, and announced where the user isn't busy. */
 export function listenToChat(): void {
-  onPushMessage(({ gondericiadi = '', grupadi, mesaj, dosya }) => {
+  onPushMessage(message => {
+    const { gondericiadi = '', grupadi, mesaj, dosya } = message;
     if (!data.loginInfo || !zxcommon.getAuth('gen.sis.sis5500.01')) return;
     const { currentRoute } = store.getState().panelReducer;
     if (!isChatRoute(currentRoute)) store.dispatch(chatActions.increaseUnreadCounter());
@@ -18,7 +88,7 @@ export function listenToChat(): void {
         title: grupadi ? `${gondericiadi} - ${grupadi}` : gondericiadi,
         text: mesaj,
         file: Boolean(dosya),
-        onPress: () => navigation.push('Sis5500'),
+        onPress: () => void openAnnounced(message),
       });
   });
 }

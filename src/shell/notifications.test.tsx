@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { messageParts, plainText } from './messageText';
 import { NuvNotificationStack } from './NuvNotificationStack';
-import { notifications, plainText } from './notifications';
+import { notifications } from './notifications';
 
 beforeEach(() => jest.useFakeTimers());
 afterEach(() => jest.useRealTimers());
@@ -27,6 +28,15 @@ test('a screen reader can open what a banner announces', async () => {
   expect(onPress).toHaveBeenCalledTimes(1);
 });
 
-test('markup of a message is not shown', () => {
-  expect(plainText('<p>Fiyat&nbsp;&lt; 5 &amp; <b>yeni</b><img src="x"></p>')).toBe('Fiyat < 5 & yeni');
+test.each([
+  ['<p>Fiyat&nbsp;&lt; 5 &amp; <b>yeni</b><img src="x"></p>', ['Fiyat < 5 & yeni']],
+  ['a <b ve c> d, 3 < 4', ['a <b ve c> d, 3 < 4']],
+  ['bir<br>iki<script>alert(1)</script>', ['bir\niki']],
+  ['Tamam <img src="C:\\icons\\32\\yuz\\gulen.png">', ['Tamam ', { icon: 'yuz/gulen.png', name: 'gulen' }]],
+  ['<img src="https://x.example/32/gulen.png">!', [{ icon: 'gulen.png', name: 'gulen' }, '!']],
+  ['<img src="https://x.example/32/../../gizli.png">', []],
+])('of a message only words, line breaks and emoticons are shown: %s', (markup, parts) => {
+  expect(messageParts(markup)).toEqual(parts);
 });
+
+test('a preview has one line', () => expect(plainText('bir<br>iki\n\nüç')).toBe('bir iki üç'));

@@ -1,0 +1,99 @@
+import { useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { reasonOf, webservice } from '@/core/webservice';
+import { Icon } from '@/ui/buttons/Icon';
+import { askText } from '@/ui/dialogs/dialogs';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { Portrait } from './Portrait';
+import { ChatPresence, PresenceDot, presenceOf } from './presence';
+
+/** How the others see the user: a card, and what it can be changed to. */
+export function NuvSideMenu({ componentId }: { componentId: string }) {
+  const [user, setUser] = useState(data.kullaniciDict ?? {});
+  const status = presenceOf(user.chat_durum || 0);
+
+  /** The card shows what the others see: it changes when the server has taken the change. */
+  async function change(params: { chat_durum: string } | { chat_durum_mesaj: string }) {
+    const outcome = await webservice.call(
+      WebServiceBody.getDataWithParam('sis_chatdurum_guncelle', params),
+      'sis',
+    );
+    if (outcome.state !== 'done') return infoPanel.updatePanel(reasonOf(outcome), 'Warning');
+    data.kullaniciDict = { ...data.kullaniciDict, ...params };
+    setUser(data.kullaniciDict);
+  }
+
+  async function edit() {
+    const text = await askText({
+      title: 'Durumu Seç',
+      label: 'Durumu giriniz',
+      value: user.chat_durum_mesaj ?? '',
+      maxLength: 32,
+    });
+    if (text !== undefined) await change({ chat_durum_mesaj: text });
+  }
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Durumum" onBack={() => navigation.pop(componentId)} />
+      <ScrollView>
+        <View style={styles.card}>
+          <Portrait address={user.aws_url} size={120} />
+          <Text style={styles.name}>{user.gercekadi}</Text>
+          <Text style={styles.text}>{`[${user.kullaniciadi ?? data.user_name}]`}</Text>
+          {status ? (
+            <View style={styles.status} testID="presence">
+              <Text style={styles.text}>{translate._(status.text)}</Text>
+              <PresenceDot value={user.chat_durum || 0} />
+            </View>
+          ) : null}
+          {user.chat_durum_mesaj ? <Text style={styles.text}>{user.chat_durum_mesaj}</Text> : null}
+        </View>
+        {ChatPresence.map(({ text }, at) => (
+          <Pressable
+            key={text}
+            role="button"
+            onPress={() => void change({ chat_durum: String(at) })}
+            style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+          >
+            <PresenceDot value={at} size={20} />
+            <Text style={styles.choice}>{translate._(text)}</Text>
+          </Pressable>
+        ))}
+        <Pressable
+          role="button"
+          onPress={() => void edit()}
+          style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+        >
+          <Icon name="edit" size={20} />
+          <Text style={styles.choice}>{translate._('Durumu Düzenle')}</Text>
+        </Pressable>
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.SIDEMENUBACKGROUND },
+  card: { alignItems: 'center', gap: 6, padding: 20, backgroundColor: colors.SIDEMENUSTATUSBACKGROUND },
+  name: { fontSize: 18, fontWeight: 'bold', color: colors.TEXTDARK },
+  text: { fontSize: 16, color: colors.LISTGRAYDARK },
+  status: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  row: {
+    minHeight: 50,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 14,
+    paddingHorizontal: 20,
+    borderTopWidth: 1,
+    borderColor: colors.ITEMSEPERATORBACKROUND,
+  },
+  pressed: { backgroundColor: colors.DISABLEDBACKGROUND },
+  choice: { fontSize: 16, color: colors.TEXTDARK },
+});

@@ -1,0 +1,28 @@
+import { Image, StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { Icon } from '@/ui/buttons/Icon';
+
+interface Props {
+  address?: string;
+  group?: boolean;
+  size: number;
+}
+
+export const Portrait = ({ address, group = false, size }: Props) => (
+  <View style={[styles.round, { width: size, height: size, borderRadius: size / 2 }]}>
+    {address ? (
+      <Image source={{ uri: address }} style={{ width: size, height: size }} />
+    ) : (
+      <Icon name={group ? 'people' : 'user'} size={size * 0.6} color={colors.LISTGRAYDARK} />
+    )}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  round: {
+    alignItems: 'center',
+    justifyContent: 'center',
+    overflow: 'hidden',
+    backgroundColor: colors.DISABLEDBACKGROUND,
+  },
+});

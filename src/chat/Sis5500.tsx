@@ -1,0 +1,247 @@
+import { useEffect, useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { today } from '@/core/days';
+import { infoPanel } from '@/core/info';
+import { keyText, sameKey } from '@/core/keys';
+import { navigation, useAppeared } from '@/core/navigation';
+import { useRepeating } from '@/core/repeating';
+import { chatActions, store, useStore } from '@/core/store';
+import type { Conversation } from '@/core/store/chat';
+import { foldTurkish } from '@/core/text';
+import { translate } from '@/core/translate';
+import { reasonOf, webservice } from '@/core/webservice';
+import { ChatText } from '@/shell/ChatText';
+import { loadConversations, openConversation } from '@/shell/chat';
+import { MoreButton } from '@/ui/buttons/MoreButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask, choose } from '@/ui/dialogs/dialogs';
+import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { VirtualList } from '@/ui/page/VirtualList';
+import { Portrait } from './Portrait';
+import { PresenceDot } from './presence';
+import { whenText } from './when';
+
+const REFRESH_MS = 10_000;
+const NONE: Conversation[] = [];
+
+const nameOf = (row: Conversation): string => (row.turu ? row.grupadi : row.kullaniciadi) ?? '';
+
+function clearUnread(row: Conversation) {
+  const index = (store.getState().ChatMessageReducer.channels.sohbetler ?? NONE).findIndex(other =>
+    sameKey(other._key, row._key),
+  );
+  store.dispatch(chatActions.updateChannels({ index, key: 'okunmayanmesaj', value: 0 }));
+}
+
+/** Does it on the server; what it answers otherwise is said. */
+async function carryOut(method: string, args: Record<string, unknown>): Promise<boolean> {
+  const outcome = await webservice.call(WebServiceBody.body(method, args), 'sis');
+  if (outcome.state !== 'done') infoPanel.updatePanel(reasonOf(outcome), 'Warning');
+  return outcome.state === 'done';
+}
+
+async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | undefined> {
+  const outcome = await webservice.call(
+    WebServiceBody.getDataWithParam('sis_bildirim_tercihi_getir', {
+      tercihKodu: kullaniciadi,
+      kullaniciKey: data.kullaniciKey,
+    }),
+    'sis',
+    { silent: true },
+  );
+  return outcome.state === 'done' ? outcome.reply.result === 'E' : undefined;
+}
+
+async function openOptions(row: Conversation) {
+  const group = !!row.turu;
+  const muted = group ? undefined : await isMuted(row);
+  const chosen = await choose({
+    title: 'Sohbet Ayarları',
+    options: [
+      ['read', 'Tümünü Okundu Yap'],
+      ['info', group ? 'Grup Bilgisi' : 'Sohbet Bilgisi'],
+      ...(muted === undefined ? [] : [['mute', muted ? 'Sesi Aç' : 'Sessize Al'] as const]),
+      ...(group && row.turu !== 'G' ? [['leave', 'Gruptan Ayrıl'] as const] : []),
+    ],
+  });
+  const kullanicikey = data.kullaniciKey;
+  if (chosen === 'read') {
+    const whose = group ? { grupadi: row.grupadi, grupkey: row._key } : { alicikey: row._key };
+    if (await carryOut('sis_okundu_isaretle', { params: { kullanicikey, ...whose } })) clearUnread(row);
+  } else if (chosen === 'info')
+    navigation.push(group ? 'Sis5500GrupDetay' : 'Sis5500Detay', {
+      channelInfo: row,
+      ...(group && { selfKey: kullanicikey }),
+    });
+  else if (chosen === 'mute') {
+    const kart = {
+      tercihkodu: `sis5500.muteuser.${row.kullaniciadi}`,
+      tercih: muted ? 'H' : 'E',
+      _key_sis_kullanici: kullanicikey,
+    };
+    if (await carryOut('sis_bildirim_tercihi_degistir', { kart }))
+      infoPanel.updatePanel(
+        `${row.kullaniciadi}: ${translate._(muted ? 'Bildirimler açıldı.' : 'Sessize alındı.')}`,
+        'Success',
+      );
+  } else if (chosen === 'leave') {
+    const choices = ['Evet', 'Hayır'] as const;
+    if ((await ask({ type: 'Warning', title: 'Gruptan Ayrıl', text: 'sis01031', choices })) !== 'Evet')
+      return;
+    const params = {
+      grupAyril: 'ayrildi',
+      grupkey: row._key,
+      groupData: row,
+      kullaniciadi: data.user_name,
+      kullanicikey,
+    };
+    if (await carryOut('sis_grup_sil', { params })) await loadConversations();
+  }
+}
+
+/** All conversations, the latest first. */
+export function Sis5500({ componentId }: { componentId: string }) {
+  const rows = useStore(state => state.ChatMessageReducer.channels.sohbetler);
+  const [text, setText] = useState('');
+  const [problem, setProblem] = useState<string>();
+  async function load() {
+    const outcome = await loadConversations();
+    setProblem(outcome.state === 'done' ? undefined : reasonOf(outcome));
+  }
+  useEffect(() => void load(), []);
+  useAppeared(componentId, () => void load());
+  useRepeating(load, REFRESH_MS);
+
+  const wanted = foldTurkish(text.trim());
+  const shown = (rows ?? NONE).filter(row => foldTurkish(nameOf(row)).includes(wanted));
+  return (
+    <View style={styles.page}>
+      <NuvNavbar
+        title="Sohbetler"
+        onBack={() => navigation.pop(componentId)}
+        actions={[{ icon: 'user', label: 'Durumum', onPress: () => navigation.push('NuvSideMenu') }]}
+      />
+      {rows ? (
+        <>
+          <View style={styles.search}>
+            <NuvTextInput
+              label="Ara"
+              hideLabel
+              placeholder="Ara"
+              upper={false}
+              value={text}
+              onChange={setText}
+              actions={text ? [{ icon: 'close', label: 'Temizle', onPress: () => setText('') }] : []}
+            />
+          </View>
+          {shown.length ? (
+            <VirtualList
+              data={shown}
+              keyOf={row => keyText(row._key)}
+              renderItem={row => <ChatConversationRow row={row} />}
+              rowHeight={70}
+            />
+          ) : (
+            <Text style={styles.none}>{translate._(text ? 'Sonuç bulunamadı.' : 'Henüz sohbet yok.')}</Text>
+          )}
+        </>
+      ) : problem ? (
+        <View style={styles.problem}>
+          <Text style={styles.none}>{problem}</Text>
+          <NuvButton text={translate._('Tekrar Dene')} onPress={() => void load()} />
+        </View>
+      ) : (
+        <NuvSpinnerWithoutModal _text="Sohbetler" />
+      )}
+    </View>
+  );
+}
+
+function ChatConversationRow({ row }: { row: Conversation }) {
+  const name = nameOf(row);
+  const unread = Number(row.okunmayanmesaj) || 0;
+  return (
+    <View style={styles.row}>
+      <Pressable
+        role="button"
+        onPress={() => {
+          clearUnread(row);
+          openConversation(row);
+        }}
+        onLongPress={() => void openOptions(row)}
+        style={({ pressed }) => [styles.main, pressed && styles.pressed]}
+      >
+        <View>
+          <Portrait address={row.aws_url} group={!!row.turu} size={50} />
+          {row.turu ? null : (
+            <View style={styles.presence}>
+              <PresenceDot value={row.chat_durum} size={14} />
+            </View>
+          )}
+        </View>
+        <View style={styles.texts}>
+          <Text numberOfLines={1} style={styles.name}>
+            {name}
+          </Text>
+          {row.lastmessage ? (
+            <View style={styles.last}>
+              {row.turu && row.lastmessagesender ? (
+                <Text numberOfLines={1} style={styles.sender}>{`${row.lastmessagesender}: `}</Text>
+              ) : null}
+              <ChatText text={row.lastmessage} lines={1} style={styles.message} />
+            </View>
+          ) : null}
+        </View>
+        <View style={styles.side}>
+          {row.lastmessage ? (
+            <Text style={styles.time}>{translate._(whenText(row.lastmessagetime, today()))}</Text>
+          ) : null}
+          {unread ? (
+            <View style={styles.badge} accessibilityLabel={`${unread} ${translate._('okunmamış mesaj')}`}>
+              <Text style={styles.count}>{unread > 99 ? '99+' : unread}</Text>
+            </View>
+          ) : null}
+        </View>
+      </Pressable>
+      <MoreButton name={name} onPress={() => void openOptions(row)} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  search: { padding: 8 },
+  problem: { padding: 24, gap: 16 },
+  none: { padding: 24, textAlign: 'center', color: colors.LISTGRAYDARK, fontSize: 16 },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderBottomWidth: 1,
+    borderColor: colors.ITEMSEPERATORBACKROUND,
+  },
+  main: { flex: 1, minHeight: 70, flexDirection: 'row', alignItems: 'center', gap: 12, paddingLeft: 12 },
+  pressed: { backgroundColor: colors.LISTBACKGROUND },
+  presence: { position: 'absolute', right: 0, bottom: 0 },
+  texts: { flex: 1, gap: 2 },
+  name: { fontSize: 16, fontWeight: 'bold', color: colors.TEXTDARK },
+  last: { flexDirection: 'row' },
+  sender: { maxWidth: '45%', fontSize: 14, fontWeight: 'bold', color: colors.LISTGRAYDARK },
+  message: { flex: 1, fontSize: 14, color: colors.LISTGRAYDARK },
+  side: { alignItems: 'flex-end', gap: 4 },
+  time: { fontSize: 13, color: colors.LISTGRAYDARK },
+  badge: {
+    minWidth: 22,
+    height: 22,
+    paddingHorizontal: 6,
+    borderRadius: 11,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.ALERTERRORBACKGROUND,
+  },
+  count: { color: colors.TEXTLIGHT, fontSize: 13, fontWeight: 'bold' },
+});

@@ -1,0 +1,342 @@
+import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
+import { useEffect, useRef, useState } from 'react';
+import { Image, Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { today } from '@/core/days';
+import { infoPanel } from '@/core/info';
+import { type Key, keyText, sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { useRepeating } from '@/core/repeating';
+import { useStore } from '@/core/store';
+import { translate } from '@/core/translate';
+import { reasonOf } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { files, type PickedFile } from '@/platform/files';
+import { pickImageFile } from '@/platform/images';
+import { ChatText } from '@/shell/ChatText';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask, choose, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { Bubble } from './Bubble';
+import { type ChatMessageItem, mayDelete, mayWrite } from './messages';
+import { PresenceDot } from './presence';
+import { createTalk, PAGE, type TalkProps } from './talk';
+import { draft } from './unsent';
+import { dayText } from './when';
+
+interface Props extends TalkProps {
+  componentId: string;
+  channelPhoto?: string;
+  readOnly?: unknown;
+  yoneticiler?: Key[];
+  chat_durum?: unknown;
+}
+
+const POLL_MS = 8000;
+const LIMIT = 2 * 1024 * 1024;
+const NONE: ChatMessageItem[] = [];
+
+/** The picture or file as it will be sent, within the limit; undefined when the user thinks better of it. */
+async function chooseFile(): Promise<PickedFile | undefined> {
+  const source = await choose({
+    title: 'Dosya Ekle',
+    options: [
+      ['gallery', 'Galeri'],
+      ['file', 'Dosya'],
+    ],
+  });
+  if (!source) return undefined;
+  const picture = source === 'gallery';
+  const file = await (picture ? pickImageFile() : files.pick()).catch(() => undefined);
+  if (!file) return undefined;
+  if (file.size > LIMIT) {
+    await warn(picture ? "Fotoğraf Boyutu 2MB'dan az olmalıdır." : "Dosya Boyutu 2MB'dan az olmalıdır.");
+    return undefined;
+  }
+  if (!picture) return file;
+  const agreed = await show<true>('Fotoğraf', close => (
+    <DialogBox
+      title="Fotoğraf"
+      buttons={[
+        { text: 'Gönder', color: colors.ACTIONPOSITIVE, onPress: () => close(true) },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
+      ]}
+    >
+      <Image
+        source={{ uri: `data:${file.type};base64,${file.base64}` }}
+        resizeMode="contain"
+        style={styles.preview}
+      />
+    </DialogBox>
+  ));
+  return agreed && file;
+}
+
+/** One conversation, the newest message at the bottom. */
+export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat_durum, ...of }: Props) {
+  const { convoKey, selfKey, turu } = of;
+  const [talk] = useState(() => createTalk(of));
+  const held = useStore(state => state.ChatMessageReducer.messages[keyText(convoKey)]) as
+    | ChatMessageItem[]
+    | undefined;
+  const messages = [...(held ?? NONE)].reverse();
+  const [loaded, setLoaded] = useState<boolean>();
+  const [more, setMore] = useState(true);
+  const [text, setText] = useState('');
+  const [answered, setAnswered] = useState<ChatMessageItem>();
+  const list = useRef<LegendListRef>(null);
+  const [away, setAway] = useState(false);
+  /** The newest message that was seen. */
+  const [seen, setSeen] = useState<Key>();
+  const loadingOlder = useRef(false);
+
+  async function look() {
+    setLoaded(await talk.look());
+  }
+  useEffect(() => {
+    void look();
+    void draft.read(convoKey).then(left => left && setText(typed => typed || left));
+  }, []);
+  useRepeating(look, POLL_MS);
+
+  async function loadOlder() {
+    if (loadingOlder.current || !loaded || !more) return;
+    loadingOlder.current = true;
+    if ((await talk.older()) === false) setMore(false);
+    loadingOlder.current = false;
+  }
+
+  function write(typed: string) {
+    setText(typed);
+    void draft.write(convoKey, typed);
+  }
+
+  function send() {
+    if (!text.trim()) return;
+    void talk.send({ text: text.trim(), answered });
+    write('');
+    setAnswered(undefined);
+    void list.current?.scrollToEnd({ animated: false });
+  }
+
+  async function attach() {
+    const file = await chooseFile();
+    if (!file) return;
+    void talk.send({ text: '', file, answered });
+    setAnswered(undefined);
+  }
+
+  const writable = mayWrite({ selfKey, readOnly, yoneticiler });
+
+  async function openOptions(message: ChatMessageItem) {
+    if (!writable || message.system || message.state === 'sending') return;
+    const deletable =
+      !message.sent ||
+      mayDelete(message, {
+        selfKey,
+        turu,
+        yoneticiler,
+        mayOwn: zxcommon.getAuth('gen.sis.sis5500.04'),
+        now: new Date(),
+      });
+    const chosen = await choose({
+      title: 'Mesaj',
+      options: [
+        message.sent ? ['answer', 'Yanıtla'] : ['again', 'Yeniden Gönder'],
+        ...(deletable ? [['delete', 'Mesajı Sil'] as const] : []),
+      ],
+    });
+    if (chosen === 'answer') setAnswered(message);
+    else if (chosen === 'again') void talk.again(message._id);
+    else if (chosen === 'delete') {
+      const choices = ['Evet', 'Hayır'] as const;
+      if ((await ask({ type: 'Warning', title: 'Uyarı', text: 'sis01039', choices })) !== 'Evet') return;
+      const failure = await talk.remove(message);
+      if (failure) infoPanel.updatePanel(reasonOf(failure), 'Warning');
+    }
+  }
+
+  const newest = messages.findLast(message => message.sent)?._id;
+  const fresh = away ? messages.length - 1 - messages.findLastIndex(({ _id }) => sameKey(_id, seen)) : 0;
+
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title={of.channelName} onBack={() => navigation.pop(componentId)}>
+        <View style={styles.presence}>
+          <PresenceDot value={chat_durum} size={16} />
+        </View>
+      </NuvNavbar>
+      <View style={styles.fill}>
+        {loaded === undefined && !messages.length ? null : loaded === false && !messages.length ? (
+          <View style={styles.problem}>
+            <Text style={styles.note}>{translate._('Mesajlar alınamadı.')}</Text>
+            <NuvButton text={translate._('Tekrar Dene')} onPress={() => void look()} />
+          </View>
+        ) : (
+          <LegendList
+            ref={list}
+            testID="messages"
+            data={messages}
+            keyExtractor={({ _id }: ChatMessageItem) => keyText(_id)}
+            estimatedItemSize={64}
+            initialScrollAtEnd
+            alignItemsAtEnd
+            maintainScrollAtEnd
+            maintainVisibleContentPosition
+            onStartReached={() => void loadOlder()}
+            onStartReachedThreshold={1}
+            onScroll={() => {
+              const isAway = !list.current?.getState().isNearEnd;
+              if (isAway && !away) setSeen(newest);
+              setAway(isAway);
+            }}
+            ListHeaderComponent={
+              more && messages.length >= PAGE ? (
+                <NuvButton text={translate._('Daha Fazla Yükle')} onPress={() => void loadOlder()} />
+              ) : null
+            }
+            renderItem={({ item, index }: { item: ChatMessageItem; index: number }) => (
+              <>
+                {item.createdAt.slice(0, 10) === messages[index - 1]?.createdAt.slice(0, 10) ? null : (
+                  <Text style={styles.day}>{translate._(dayText(item.createdAt, today()))}</Text>
+                )}
+                <Bubble
+                  message={item}
+                  talk={talk}
+                  answered={
+                    keyText(item.yanitMesajkey)
+                      ? messages.find(({ _id }) => sameKey(_id, item.yanitMesajkey))?.name
+                      : undefined
+                  }
+                  photo={channelPhoto}
+                  group={!!of.isGroup}
+                  onHold={() => void openOptions(item)}
+                  onAgain={() => void talk.again(item._id)}
+                />
+              </>
+            )}
+            style={styles.fill}
+          />
+        )}
+        {away ? (
+          <Pressable
+            role="button"
+            accessibilityLabel={translate._('En yeni mesaja git')}
+            onPress={() => void list.current?.scrollToEnd({ animated: true })}
+            style={styles.down}
+          >
+            <Icon name="arrow-down" size={24} color={colors.BUTTONDARK} />
+            {fresh > 0 ? <Text style={styles.fresh}>{fresh}</Text> : null}
+          </Pressable>
+        ) : null}
+      </View>
+      {answered ? (
+        <View style={styles.answer}>
+          <View style={styles.fill}>
+            <Text style={styles.answerName}>{answered.name}</Text>
+            <ChatText text={answered.text} lines={2} style={styles.answerText} />
+          </View>
+          <BarButton icon="close" label="Yanıtı Kaldır" onPress={() => setAnswered(undefined)} />
+        </View>
+      ) : null}
+      {writable ? (
+        <View style={styles.input}>
+          {zxcommon.getAuth('gen.sis.sis5500.05') ? (
+            <BarButton icon="attach" label="Dosya Ekle" onPress={() => void attach()} />
+          ) : null}
+          <TextInput
+            multiline
+            value={text}
+            onChangeText={write}
+            placeholder={translate._('Mesaj yazın')}
+            placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
+            accessibilityLabel={translate._('Mesaj')}
+            style={styles.text}
+          />
+          <BarButton icon="send-email" label="Gönder" onPress={send} />
+        </View>
+      ) : (
+        <Text style={styles.note}>{translate._('Bu gruba yalnızca yöneticiler yazabilir.')}</Text>
+      )}
+    </View>
+  );
+}
+
+const BarButton = ({ icon, label, onPress }: { icon: string; label: string; onPress: () => void }) => (
+  <Pressable
+    role="button"
+    accessibilityLabel={translate._(label)}
+    onPress={onPress}
+    style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+  >
+    <Icon name={icon} size={26} color={colors.BUTTONDARK} />
+  </Pressable>
+);
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  fill: { flex: 1 },
+  presence: { paddingHorizontal: 16 },
+  problem: { padding: 24, gap: 12 },
+  note: { padding: 14, textAlign: 'center', fontSize: 15, color: colors.LISTGRAYDARK },
+  day: { alignSelf: 'center', paddingVertical: 8, fontSize: 13, color: colors.LISTGRAYDARK },
+  down: {
+    position: 'absolute',
+    right: 12,
+    bottom: 12,
+    width: 48,
+    height: 48,
+    borderRadius: 24,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: colors.DISABLEDBACKGROUND,
+    boxShadow: '0px 1px 4px rgba(0, 0, 0, 0.3)',
+  },
+  fresh: {
+    position: 'absolute',
+    top: -6,
+    right: -2,
+    minWidth: 22,
+    lineHeight: 22,
+    borderRadius: 11,
+    overflow: 'hidden',
+    textAlign: 'center',
+    fontSize: 13,
+    fontWeight: 'bold',
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTERRORBACKGROUND,
+  },
+  answer: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingLeft: 14,
+    borderLeftWidth: 4,
+    borderColor: colors.ACTIONBUTTONCOLOR,
+    backgroundColor: colors.LISTBACKGROUND,
+  },
+  answerName: { fontSize: 14, fontWeight: 'bold', color: colors.TEXTINFO },
+  answerText: { fontSize: 14, color: colors.LISTGRAYDARK },
+  input: {
+    flexDirection: 'row',
+    alignItems: 'flex-end',
+    padding: 6,
+    borderTopWidth: 1,
+    borderColor: colors.ITEMSEPERATORBACKROUND,
+  },
+  text: {
+    flex: 1,
+    minHeight: 48,
+    maxHeight: 140,
+    paddingHorizontal: 14,
+    paddingVertical: 12,
+    borderWidth: 1,
+    borderRadius: 24,
+    borderColor: colors.TEXTINPUTBORDER,
+    fontSize: 16,
+    color: colors.TEXTINPUTTEXT,
+  },
+  button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center', borderRadius: 24 },
+  pressed: { backgroundColor: colors.DISABLEDBACKGROUND },
+  preview: { width: '100%', height: 320 },
+});

@@ -1,0 +1,85 @@
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { keyText, sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { useStore } from '@/core/store';
+import type { Conversation } from '@/core/store/chat';
+import { translate } from '@/core/translate';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { Portrait } from './Portrait';
+import { PresenceDot } from './presence';
+
+interface Props {
+  componentId: string;
+  channelInfo: Conversation;
+}
+
+/** Who somebody is, and whether they can be reached now. */
+export function Sis5500Detay({ componentId, channelInfo: person }: Props) {
+  const { width, height } = useWindowDimensions();
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title={person.kullaniciadi} onBack={() => navigation.pop(componentId)} />
+      <ScrollView contentContainerStyle={styles.content}>
+        <Portrait address={person.aws_url} size={Math.min(width, height) / 2} />
+        <View style={styles.card}>
+          <Text numberOfLines={2} style={styles.name}>
+            {`${person.gercekadi} - ${person.kullaniciadi}`}
+          </Text>
+          <PresenceDot value={person.chat_durum} size={18} />
+        </View>
+        {person.customdurum ? (
+          <View style={styles.card}>
+            <Text style={styles.text}>{person.customdurum}</Text>
+          </View>
+        ) : null}
+      </ScrollView>
+    </View>
+  );
+}
+
+/** What a group is for, and who reads what is written there. */
+export function Sis5500GrupDetay({ componentId, channelInfo: group }: Props) {
+  const people = useStore(state => state.ChatMessageReducer.channels.sohbetler) ?? [];
+  const members = people.filter(
+    row => !row.turu && group.kullanicikeys?.some((key: unknown) => sameKey(key, row._key)),
+  );
+  const kind = translate._(group.turu === 'G' ? 'Genel Grup' : 'Özel Grup');
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title={group.grupadi} onBack={() => navigation.pop(componentId)} />
+      <ScrollView contentContainerStyle={styles.content}>
+        <Portrait address={group.aws_url} group size={120} />
+        <Text style={styles.name}>{group.grupadi ? `${group.grupadi} - ${kind}` : kind}</Text>
+        {group.aciklama ? <Text style={styles.text}>{group.aciklama}</Text> : null}
+        {members.map(row => (
+          <View key={keyText(row._key)} style={styles.card}>
+            <Portrait address={row.aws_url} size={40} />
+            <Text numberOfLines={1} style={styles.member}>
+              {row.kullaniciadi}
+            </Text>
+          </View>
+        ))}
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
+  content: { alignItems: 'center', gap: 12, padding: 16 },
+  card: {
+    width: '100%',
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: 12,
+    paddingHorizontal: 16,
+    borderRadius: 12,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+  },
+  name: { flexShrink: 1, fontSize: 18, fontWeight: 'bold', color: colors.TEXTDARK },
+  member: { flex: 1, fontSize: 16, color: colors.TEXTDARK },
+  text: { fontSize: 16, color: colors.LISTGRAYDARK },
+});

@@ -1,0 +1,111 @@
+import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import type { ChatMessage } from '@/core/store/chat';
+import { plainText } from '@/shell/messageText';
+
+/** Stands for the content of a file that hasn't been fetched. */
+export const NOT_LOADED = 'tempImageData';
+
+export interface ChatMessageItem extends ChatMessage {
+  /** A text of our own until the server has stored the message. */
+  _id: Key;
+  text: string;
+  /** "2026-03-01 09:05:00", local time */
+  createdAt: string;
+  own: boolean;
+  name: string;
+  /** Carries a file, whose name is the text. */
+  dosya: boolean;
+  /** The file as a data address. */
+  image?: string;
+  dataType?: string;
+  /** In kilobytes. */
+  dosyaboyutu?: number | string;
+  yanitMesajkey: Key;
+  cevaplananMesaj: string;
+  system: boolean;
+  sent: boolean;
+  /** Of a message that the server hasn't confirmed. */
+  state?: 'sending' | 'failed';
+  /** It may have reached the server: if so, as a message newer than this key. */
+  after?: Key;
+}
+
+/** What somebody else has written, or we ourselves, here or on another device. */
+export function convertChatMessage(row: Record<string, any>, selfKey: unknown): ChatMessageItem {
+  const dosya = !!row.dosya && row.dosya !== 'f' && row.dosya !== 'False';
+  return {
+    _id: row._key,
+    text: row.mesaj ?? '',
+    createdAt: row.tarih ?? '',
+    own: sameKey(row._key_sis_kullanici_gonderici, selfKey),
+    name: row.gonderici ?? '',
+    dosya,
+    image: dosya ? NOT_LOADED : undefined,
+    dosyaboyutu: row.dosyaboyutu,
+    yanitMesajkey: row._key_sis_chat_mesaj_yanit || 0,
+    cevaplananMesaj: row.cevaplananmesaj ?? '',
+    system: row.gonderici === null || row.gonderici === undefined,
+    sent: true,
+  };
+}
+
+export const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);
+
+export const newestKey = (messages: readonly ChatMessageItem[], otherwise: Key = 0): Key =>
+  messages.reduce<Key>((key, { _id, sent }) => (sent && isNewer(_id, key) ? _id : key), otherwise);
+
+/** Newest first, and before them what the server hasn't got yet. */
+export const inOrder = (messages: readonly ChatMessageItem[]): ChatMessageItem[] => [
+  ...messages.filter(message => !message.sent),
+  ...messages
+    .filter(message => message.sent)
+    .sort((a, b) => (isNewer(a._id, b._id) ? -1 : isNewer(b._id, a._id) ? 1 : 0)),
+];
+
+const isCopy = (mine: ChatMessageItem, stored: ChatMessageItem) =>
+  !mine.sent &&
+  mine.after !== undefined &&
+  isNewer(stored._id, mine.after) &&
+  mine.dosya === stored.dosya &&
+  plainText(mine.text) === plainText(stored.text);
+
+/**
+ * Adds what the server has told. A message whose answer was lost on the way is recognised, so that it neither stands
+ * there twice nor is sent again.
+ */
+export function joined(
+  held: readonly ChatMessageItem[],
+  arrived: readonly ChatMessageItem[],
+): ChatMessageItem[] {
+  const all = [...held];
+  const known = new Set(held.map(({ _id }) => keyText(_id)));
+  for (const message of inOrder(arrived).reverse()) {
+    if (known.has(keyText(message._id))) continue;
+    known.add(keyText(message._id));
+    const at = message.own ? all.findLastIndex(mine => isCopy(mine, message)) : -1;
+    if (at < 0) all.push(message);
+    else all[at] = { ...message, image: all[at]!.image, dataType: all[at]!.dataType };
+  }
+  return inOrder(all);
+}
+
+const MINUTE = 60_000;
+
+/** Own messages for five minutes; who looks after a private group may take away any of it. */
+export function mayDelete(
+  message: ChatMessageItem,
+  of: { selfKey: unknown; turu?: string; yoneticiler?: readonly unknown[]; mayOwn: boolean; now: Date },
+): boolean {
+  if (of.turu === 'O' && of.yoneticiler?.some(key => sameKey(key, of.selfKey))) return true;
+  const age = Math.abs(of.now.getTime() - new Date(message.createdAt.replace(' ', 'T')).getTime());
+  return message.own && of.mayOwn && age < 5 * MINUTE;
+}
+
+/** In a group that is only read, its administrators write. */
+export const mayWrite = (of: {
+  selfKey: unknown;
+  readOnly?: unknown;
+  yoneticiler?: readonly unknown[];
+}): boolean =>
+  !['true', 'e', 't', '1'].includes(String(of.readOnly ?? '').toLowerCase()) ||
+  !!of.yoneticiler?.some(key => sameKey(key, of.selfKey));

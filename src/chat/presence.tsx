@@ -1,0 +1,26 @@
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+
+/** The server's numbers, for what one chooses and for what the others see. */
+export const ChatPresence = [
+  { text: 'Çevrimiçi', color: colors.CHATONL },
+  { text: 'Görünmez', color: colors.CHATOFFL },
+  { text: 'Uzakta', color: colors.CHATAWAYSTATUS },
+  { text: 'Meşgul', color: colors.CHATBUSYSTATUS },
+] as const;
+
+export const presenceOf = (value: unknown) => ChatPresence[Number.parseInt(String(value ?? ''), 10)];
+
+export function PresenceDot({ value, size = 12 }: { value: unknown; size?: number }) {
+  const presence = presenceOf(value);
+  return presence ? (
+    <View
+      role="img"
+      accessibilityLabel={translate._(presence.text)}
+      style={[styles.dot, { width: size, height: size, backgroundColor: presence.color }]}
+    />
+  ) : null;
+}
+
+const styles = StyleSheet.create({ dot: { borderRadius: 20, borderWidth: 1, borderColor: '#ffffff' } });

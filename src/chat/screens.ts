@@ -1,0 +1,9 @@
+import type { ScreenTable } from '@/core/registry';
+
+export const screens: ScreenTable = {
+  Sis5500: () => import('./Sis5500').then(m => m.Sis5500),
+  Sis5500Detay: () => import('./details').then(m => m.Sis5500Detay),
+  Sis5500GrupDetay: () => import('./details').then(m => m.Sis5500GrupDetay),
+  Sis5501: () => import('./Sis5501').then(m => m.Sis5501),
+  NuvSideMenu: () => import('./NuvSideMenu').then(m => m.NuvSideMenu),
+};

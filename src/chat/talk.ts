@@ -1,0 +1,296 @@
+import { WebServiceBody } from '@/core/bodies';
+import { dayOf, timeOf, two } from '@/core/days';
+import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { chatActions, store } from '@/core/store';
+import { type Outcome, webservice } from '@/core/webservice';
+import type { PickedFile } from '@/platform/files';
+import { type ChatMessageItem, convertChatMessage, inOrder, joined, NOT_LOADED, newestKey } from './messages';
+import { unsent } from './unsent';
+
+export interface TalkProps {
+  selfKey: Key;
+  selfName: string;
+  aliciKey: Key;
+  convoKey: Key;
+  channelName: string;
+  isGroup?: boolean;
+  turu?: string;
+  kullanicikeys?: Key[];
+}
+
+interface Draft {
+  text: string;
+  file?: PickedFile;
+  answered?: ChatMessageItem;
+}
+
+export const PAGE = 25;
+
+export const heldMessages = (convoKey: Key): ChatMessageItem[] =>
+  (store.getState().ChatMessageReducer.messages[keyText(convoKey)] ?? []) as ChatMessageItem[];
+
+let serial = 0;
+
+/** The calls of one conversation. What it knows stands in the store, so that it outlives the screen. */
+export function createTalk(of: TalkProps) {
+  const { convoKey, selfKey } = of;
+  const partner = of.isGroup ? { grupkey: convoKey, grupadi: of.channelName } : { alicikey: of.aliciKey };
+  /** All that is older has been read. Undefined: nothing has been read yet. */
+  let lastKey: Key | undefined;
+  /** An answer that was under way may still bring them. */
+  const removed = new Set<string>();
+
+  const held = () => heldMessages(convoKey);
+  const hold = (newestFirst: readonly ChatMessageItem[]) => {
+    const messageList = newestFirst.filter(({ _id }) => !removed.has(keyText(_id))).reverse();
+    const waited = held().some(({ sent }) => !sent);
+    store.dispatch(chatActions.addMessages({ messageKey: convoKey, messageList }));
+    if (waited || messageList.some(({ sent }) => !sent)) void unsent.write(convoKey, held());
+  };
+  const find = (id: Key) => held().find(message => sameKey(message._id, id));
+  const change = (id: Key, by: Partial<ChatMessageItem>) =>
+    hold(held().map(message => (sameKey(message._id, id) ? { ...message, ...by } : message)));
+
+  /** The messages behind a key, newest first, from the given place on. */
+  async function read(key: Key, start: number): Promise<ChatMessageItem[] | undefined> {
+    const outcome = await webservice.call<Record<string, any>[]>(
+      WebServiceBody.getDataList('sis_chatekran_guncelle', {
+        filters: [],
+        sorts: [],
+        limit: PAGE,
+        offset: 0,
+        params: {
+          lastKey: keyText(key) || '0',
+          kullanicikey: selfKey,
+          start,
+          end: start + PAGE,
+          update: true,
+          ...partner,
+        },
+      }),
+      'sis',
+      { silent: true },
+    );
+    if (outcome.state !== 'done') return undefined;
+    return (outcome.reply.result ?? []).map(row => convertChatMessage(row, selfKey));
+  }
+
+  const markRead = () =>
+    webservice.call(
+      WebServiceBody.getDataWithParam('sis_okundu_isaretle', { kullanicikey: selfKey, ...partner }),
+      'sis',
+      { silent: true },
+    );
+
+  /** The latest page takes the place of what was held: others may have removed some of it. */
+  async function open(): Promise<boolean> {
+    // Those of an earlier run of the app.
+    const left = (await unsent.read(convoKey)).filter(message => !find(message._id));
+    if (left.length) hold([...held(), ...left.map(message => ({ ...message, state: 'failed' as const }))]);
+    const rows = await read(0, 0);
+    if (!rows) return false;
+    const before = new Map(held().map(message => [keyText(message._id), message]));
+    hold(
+      joined(
+        held().filter(message => !message.sent),
+        rows.map(row => {
+          const { image = row.image, dataType } = before.get(keyText(row._id)) ?? {};
+          return { ...row, image, dataType };
+        }),
+      ),
+    );
+    lastKey = newestKey(rows);
+    void markRead();
+    return true;
+  }
+
+  /** Everything since the last look, however much it is: all of it or nothing. */
+  async function lookOnce(): Promise<boolean> {
+    if (lastKey === undefined) return open();
+    const rows: ChatMessageItem[] = [];
+    for (let full = true; full; ) {
+      const page = await read(lastKey, rows.length);
+      if (!page) return false;
+      const fresh = page.filter(row => !rows.some(other => sameKey(other._id, row._id)));
+      rows.push(...fresh);
+      full = page.length >= PAGE && fresh.length > 0 && keyText(lastKey) !== '';
+    }
+    if (!rows.length) return true;
+    lastKey = newestKey(rows, lastKey);
+    hold(joined(held(), rows));
+    if (rows.some(row => !row.own)) void markRead();
+    return true;
+  }
+
+  let looking: Promise<boolean> = Promise.resolve(true);
+  /** One look after the other: each begins when it is asked for, so it sees what was stored until then. */
+  const look = (): Promise<boolean> => {
+    looking = looking.then(lookOnce);
+    return looking;
+  };
+
+  const bodyOf = (message: ChatMessageItem) => ({
+    tablo: 'sis_chat_mesaj',
+    _key_sis_kullanici_gonderici: keyNumber(selfKey),
+    plainMessage: message.text,
+    gondericiadi: of.selfName,
+    mesaj: message.text,
+    fromMobile: 'true',
+    _key_sis_chat_mesaj_yanit: keyNumber(message.yanitMesajkey),
+    cevaplananmesaj: message.cevaplananMesaj,
+    ...(message.dosya && {
+      dosya: true,
+      fileName: message.text,
+      datatipi: message.dataType,
+      dosyaboyutu: message.dosyaboyutu,
+      data: message.image!.slice(message.image!.indexOf(',') + 1),
+    }),
+    ...(of.isGroup
+      ? {
+          turu: of.turu,
+          grupadi: of.channelName,
+          kullanicikeys: of.kullanicikeys,
+          _key_sis_chat_grup: keyNumber(convoKey),
+        }
+      : {
+          _key_sis_kullanici_alici: keyNumber(of.aliciKey),
+          ...(!held().some(({ sent }) => sent) && { gorusulenEkle: true }),
+        }),
+  });
+
+  async function deliver(id: Key): Promise<void> {
+    const doubtful = find(id)?.after !== undefined;
+    // Without knowing what is there, a lost answer could not be told from a lost message.
+    if ((doubtful || lastKey === undefined) && !(await look())) {
+      change(id, { state: 'failed' });
+      return;
+    }
+    const message = find(id);
+    if (!message) return;
+    if (!doubtful) change(id, { after: newestKey(held(), lastKey) });
+    const outcome = await webservice.call<Key>(
+      WebServiceBody.getDataWithParam('sis_mesaj_gonder', bodyOf(message)),
+      'sis',
+    );
+    if (outcome.state === 'done') {
+      const key = outcome.reply.result;
+      if (!keyText(key)) await look();
+      else if (find(key!)) hold(held().filter(other => !sameKey(other._id, id)));
+      else {
+        change(id, { _id: key, sent: true, state: undefined, after: undefined });
+        hold(inOrder(held()));
+      }
+      return;
+    }
+    if (outcome.state === 'unknown' && !outcome.unsent) await look();
+    else if (!doubtful) change(id, { after: undefined });
+    change(id, { state: 'failed' });
+  }
+
+  /** One after the other, so that they arrive in the order in which they were written. */
+  let sending: Promise<void> = Promise.resolve();
+  const enqueue = (id: Key) => {
+    sending = sending.then(() => deliver(id));
+    return sending;
+  };
+
+  return {
+    look,
+
+    /** What lies before the oldest message held; false when there is nothing more, undefined when nobody knows. */
+    async older(): Promise<boolean | undefined> {
+      const before = held().filter(({ sent }) => sent).length;
+      // Messages may have been removed meanwhile: the pages have to touch.
+      for (let start = Math.max(0, before - 1); ; start = Math.max(0, start - PAGE + 1)) {
+        const rows = await read(0, start);
+        if (!rows) return undefined;
+        const touches = start === 0 || rows.some(row => find(row._id));
+        if (!touches) continue;
+        const next = joined(held(), rows);
+        const grown = next.length > held().length;
+        hold(next);
+        return grown && rows.length >= PAGE;
+      }
+    },
+
+    send({ text, file, answered }: Draft): Promise<void> {
+      const now = new Date();
+      const id = `yeni-${now.getTime()}-${++serial}`;
+      const message: ChatMessageItem = {
+        _id: id,
+        text: file ? file.name : text,
+        createdAt: `${dayOf(now)} ${timeOf(now)}:${two(now.getSeconds())}`,
+        own: true,
+        name: of.selfName,
+        dosya: !!file,
+        ...(file && {
+          image: `data:${file.type};base64,${file.base64}`,
+          dataType: file.type,
+          dosyaboyutu: file.size / 1024,
+        }),
+        yanitMesajkey: answered?._id ?? 0,
+        cevaplananMesaj: answered?.text ?? '',
+        system: false,
+        sent: false,
+        state: 'sending',
+      };
+      hold([message, ...held()]);
+      return enqueue(id);
+    },
+
+    again(id: Key): Promise<void> {
+      change(id, { state: 'sending' });
+      return enqueue(id);
+    },
+
+    /** Takes a message away once the server has done so; one that never got there, at once. */
+    async remove(message: ChatMessageItem): Promise<Outcome | undefined> {
+      const drop = () => {
+        removed.add(keyText(message._id));
+        hold(held());
+      };
+      if (!message.sent) {
+        drop();
+        return undefined;
+      }
+      const outcome = await webservice.call(
+        WebServiceBody.getDataWithParam('sis_mesaj_sil', {
+          _key_sis_kullanici_gonderici: selfKey,
+          _key_sis_kullanici_alici: of.aliciKey,
+          _key: message._id,
+        }),
+        'sis',
+      );
+      if (outcome.state !== 'done') return outcome;
+      drop();
+      return undefined;
+    },
+
+    /** Fetches the content of a file and keeps it with its message. */
+    async content(message: ChatMessageItem): Promise<{ image: string; dataType: string } | undefined> {
+      if (message.image && message.image !== NOT_LOADED)
+        return { image: message.image, dataType: message.dataType ?? '' };
+      const outcome = await webservice.call<{ dataType?: string; data?: string }>(
+        WebServiceBody.getDataList('sis_chatdosya_getir', {
+          filters: [],
+          sorts: [],
+          limit: PAGE,
+          offset: 0,
+          params: { fileKey: message._id },
+        }),
+        'sis',
+        { silent: true },
+      );
+      const { dataType: given = '', data } = (outcome.state === 'done' && outcome.reply.result) || {};
+      if (!data) return undefined;
+      const dataType = given.startsWith('video/') ? 'video/mp4' : given;
+      const image = `data:${dataType};base64,${data}`;
+      store.dispatch(
+        chatActions.setDocumentData({ messageKey: convoKey, key: message._id, image, dataType }),
+      );
+      return { image, dataType };
+    },
+  };
+}
+
+export type Talk = ReturnType<typeof createTalk>;
