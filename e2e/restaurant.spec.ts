@@ -131,3 +131,58 @@ test('dinner on the room: the till asks whose, and the guest finds it on the fol
     { aciklama: 'Restoran RST000001', departmanadi: 'Restoran', borc: '975.0000000000' },
   ]);
 });
+
+test('a courier’s round: ten bags at once, one paid at the door on a bad line, one cancelled', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await page.getByText('Restoran').first().click();
+  await page.getByText('Kurye İşlem').first().click();
+  const { tap } = waiter(app);
+  const choose = async (text: string) => {
+    await page.waitForTimeout(320);
+    await page.getByRole('radio', { name: text }).click();
+  };
+  const cards = page.getByTestId(/^RST/).filter({ visible: true });
+  await expect(cards.first()).toBeVisible();
+  const slips = await cards.evaluateAll(all => all.slice(0, 10).map(one => one.getAttribute('data-testid')!));
+
+  await tap('İşlemler', 'Barkod');
+  await page.getByTestId('toplu-kurye-fisno-input').click();
+  for (const slip of slips) await page.keyboard.type(`${slip}\n`);
+  // Refused, the list stays; cut off after the work was done, it counts.
+  server.set({ fault: { kind: 'refused', method: 'rst_menu_getir', text: 'Kurye molada.' } });
+  await tap('Kaydet');
+  await expect(page.getByText('Kurye molada.')).toBeVisible();
+  await expect(page.getByText('Fiş No (10)')).toBeVisible();
+  server.set({ fault: { kind: 'cut', method: 'rst_menu_getir' } });
+  await tap('Kaydet');
+  await expect(page.getByText('Kurye Atama Başarılı')).toBeVisible();
+  await expect(cards).toHaveCount(2);
+
+  await page.getByRole('tab', { name: 'Üzerimde' }).click();
+  await tap(new RegExp(slips[0]!));
+  await choose('Ödeme Al');
+  server.set({ fault: { kind: 'cut', method: 'rst_selfservis_ekle' } });
+  await tap(/^NAKİT - TL/, 'Tamam', 'Tahsilat Yap');
+  await expect(page.getByTestId(slips[0]!)).toHaveCount(0);
+  expect(server.calls('rst_selfservis_ekle')).toHaveLength(1);
+
+  // The tenth came from a platform, which hears of a cancel only when there was one.
+  const cancel = async () => {
+    await tap(new RegExp(slips[9]!));
+    await choose('İptal Et');
+    await tap('Evet');
+    await choose('Çok bekledi');
+  };
+  server.set({ fault: { kind: 'refused', method: 'rst_masa_iptal', text: 'Sipariş kilitli.' } });
+  await cancel();
+  await expect(page.getByText('Sipariş kilitli.')).toBeVisible();
+  expect(server.calls('rst_yemeksepeti_durum_guncelle')).toHaveLength(0);
+  await cancel();
+  await expect(page.getByText('Yemeksepeti siparişi güncelledi.')).toBeVisible();
+  expect(server.calls('rst_yemeksepeti_durum_guncelle')).toMatchObject([
+    { args: { kart: { state: 'Cancelled', reason: 'Çok bekledi', password: '••••' } } },
+  ]);
+});

@@ -29,11 +29,14 @@ export function OrderCard({ order, onPress }: { order: DeliveryOrder; onPress: (
         </Text>
       </View>
       {order.durum === 'İ' ? <Text style={styles.cancelled}>{`X ${translate._('İptal')}`}</Text> : null}
-      <Detail label="Ad Soyad" value={order.pkadsoyad} />
-      <Detail label="Adres" value={address} />
-      {order.pkceptelno ? (
-        <View style={styles.row}>
+      <View style={styles.row}>
+        <View style={styles.who}>
+          <Detail label="Ad Soyad" value={order.pkadsoyad} />
+          <Detail label="Adres" value={address} />
           <Detail label="Cep Tel" value={order.pkceptelno} />
+          <Detail label="Beklenen Ödeme" value={order.beklenenodemesekli} isGold />
+        </View>
+        {order.pkceptelno ? (
           <NuvButton
             icon="phone"
             label={`${translate._('Ara')}: ${order.pkceptelno}`}
@@ -41,9 +44,8 @@ export function OrderCard({ order, onPress }: { order: DeliveryOrder; onPress: (
             style={styles.call}
             onPress={() => void zxcommon.getPhoneSmsMail('phone', order.pkceptelno)}
           />
-        </View>
-      ) : null}
-      <Detail label="Beklenen Ödeme" value={order.beklenenodemesekli} isGold />
+        ) : null}
+      </View>
       <View style={styles.row}>
         <Text style={styles.sum}>
           {`${translate._('Tutar')}: `}
@@ -101,7 +103,8 @@ const styles = StyleSheet.create({
   gold: { color: GOLD },
   cancelled: { fontSize: 22, fontWeight: 'bold', textAlign: 'right', color: '#E3B5FF' },
   row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
-  call: { minWidth: 56, minHeight: 48 },
+  who: { flex: 1, gap: 4 },
+  call: { minWidth: 56, minHeight: 56 },
   sum: { fontSize: 24, fontWeight: 'bold', color: colors.TEXTLIGHT },
   platform: {
     paddingHorizontal: 8,
