@@ -37,6 +37,12 @@ interface Props {
 const FILLINGS: readonly Filling[] = ['Depodaki Miktar', 'Miktar=1', 'Miktar=0'];
 const FIELDS = [1, 2, 3, 4, 5];
 
+async function mayLeave({ stock, labels }: Labelled): Promise<boolean> {
+  const text = `${stock.aciklama}: ${labels} ${translate._('etiket basılmadı. Okutulan ürüne geçilsin mi?')}`;
+  const choices = ['Vazgeç', 'Geç'] as const;
+  return (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Geç';
+}
+
 /** Prints labels: the design is chosen once, then it is scan, count, print. */
 export function Etk1202({
   componentId,
@@ -44,7 +50,7 @@ export function Etk1202({
   data: stock,
   subeler,
 }: Props) {
-  const [open] = useState(() => new OpenLabels());
+  const [open] = useState(() => new OpenLabels(mayLeave));
   const [remembered] = useState(() => new RememberedDesign());
   const [branches] = useState(() => branchesOf(subeler));
   const [branch, setBranch] = useState(() => keyText(branches[0]?.[0]));
@@ -90,9 +96,10 @@ export function Etk1202({
     });
     const body = WebServiceBody.body('etk_etiket_hazirla', { params });
     const answer = await webservice.call<string>(body, 'etk').finally(() => setBusy(false));
-    if (answer.state === 'done' && answer.reply.result)
+    if (answer.state === 'done' && answer.reply.result) {
+      open.printed = now;
       output.show({ content: answer.reply.result, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });
-    else if (answer.state === 'refused' && isCode(answer.reply, 202))
+    } else if (answer.state === 'refused' && isCode(answer.reply, 202))
       infoPanel.updatePanel(reasonOf(answer), 'Error');
   }
 

@@ -41,6 +41,12 @@ export class OpenLabels {
     return taken === true || { reason: taken, text: entry?.no };
   }, true);
 
+  /** Counts that are on paper already. */
+  printed?: Labelled;
+
+  /** `mayLeave`: another stock was read, and the labels of the one before were not printed. */
+  constructor(private readonly mayLeave = async (_before: Labelled) => true) {}
+
   private set(part: Partial<Labelled>): void {
     const now = { ...this.now.get()!, ...part };
     const rows = barcodesOf(now.barcodes, now.unit);
@@ -74,6 +80,8 @@ export class OpenLabels {
       const stock: Row | undefined = answer.reply.result?.[0];
       if (!stock) return translate._('Barkod bulunamadı');
       if (!isSameStock(before?.stock, stock)) {
+        const isLost = before && Number(before.labels) > 0 && before !== this.printed;
+        if (isLost && !(await this.mayLeave(before))) return translate._('Önce etiketleri basın.');
         const failed = await this.show(stock);
         if (failed) return failed;
       }

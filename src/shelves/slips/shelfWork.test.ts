@@ -103,6 +103,8 @@ test('goods are only taken from a shelf that holds them; the only one is propose
   await read('C');
   expect(work.scans.failed).toHaveLength(1);
   expect(work.place.get()?.kod).toBe('B');
+  await read('B');
+  expect(work.scans.failed).toEqual([]);
 });
 
 test('goods that move take the next shelf as the one they come to', async () => {

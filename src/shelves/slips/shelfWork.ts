@@ -34,6 +34,7 @@ const READS: Record<Exclude<Kind, 'raf'>, [free: string, documents: string]> = {
   stok: ['stokkoduokutuldu', 'serilotkontrol'],
 };
 
+const FIRST = 'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
 
 export interface Problem {
@@ -75,6 +76,8 @@ export class ShelfWork {
   private waiting?: () => void;
   /** The shelf that was read last for the stock in hand. */
   private lastRead?: Key;
+  /** Shelves that didn't fit. The right one takes them away. */
+  private readonly misread = new WeakSet<ScanEntry>();
   private booking?: Promise<void>;
   /** What was sent last, for the log. */
   private sent = '';
@@ -157,22 +160,24 @@ export class ShelfWork {
       });
   }
 
-  private async take(kind: Kind, { no }: ScanEntry): Promise<true | string> {
-    const code = String(no ?? '').trim();
+  private async take(kind: Kind, entry: ScanEntry): Promise<true | string> {
+    const code = String(entry.no ?? '').trim();
     // What is read meanwhile belongs to the next stock.
     await this.booking;
     // A shelf that is read now must not change what is being asked about.
     await this.until(() => !this.problem.get()?.unsure);
     if (this.left) return '';
-    if (kind === 'raf') return (await this.takePlace(code)) ?? translate._('Raf yeri bulunamadı.');
+    if (kind === 'raf') return (await this.takePlace(code, entry)) ?? translate._('Raf yeri bulunamadı.');
     const now = this.movement.get();
     if (now) {
-      const placed = await this.takePlace(code);
+      const placed = await this.takePlace(code, entry);
       if (placed) return placed;
       if (lacksNumber(now)) {
         await this.hold({ ...now, code, line: await this.withLot(now.line, code) });
         return true;
       }
+      void missSound();
+      this.problem.set({ text: translate._(FIRST) });
       await this.until(() => !this.movement.get());
       if (this.left) return '';
     }
@@ -184,7 +189,7 @@ export class ShelfWork {
       return true;
     }
     // No stock has this code: perhaps it hangs on a shelf.
-    const placed = await this.takePlace(code);
+    const placed = await this.takePlace(code, entry);
     return placed ?? translate._('Barkod bulunamadı');
   }
 
@@ -204,7 +209,7 @@ export class ShelfWork {
   }
 
   /** A shelf's code. Undefined: it isn't one. */
-  private async takePlace(code: string): Promise<true | string | undefined> {
+  private async takePlace(code: string, entry: ScanEntry): Promise<true | string | undefined> {
     const answer = await this.step('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
     if (answer.state !== 'done') return reasonOf(answer);
     const [found] = answer.reply.result ?? [];
@@ -218,7 +223,11 @@ export class ShelfWork {
     const as = isTransfer(this.slip) ? this.meant(place) : 'place';
     const before = this.place.get();
     const refused = this.choose(place, as);
-    if (refused) return refused;
+    if (refused) {
+      this.misread.add(entry);
+      return refused;
+    }
+    for (const scan of this.scans.failed) if (this.misread.has(scan.entry)) this.scans.drop(scan.id);
     this.lastRead = place._key;
     // Goods from another shelf may go to another one, too.
     if (as === 'place' && !sameKey(before?._key, place._key)) this.target.set(undefined);
@@ -228,10 +237,10 @@ export class ShelfWork {
   /** Goods that move have two shelves: first the one they leave is read, then the one they come to. */
   private meant({ _key }: Place): 'place' | 'target' {
     const place = this.place.get();
-    if (!place) return 'place';
-    if (this.lastRead !== undefined) return 'target';
     const held = this.movement.get()?.held;
-    return sameKey(place._key, _key) || held?.some(one => sameKey(one._key, _key)) ? 'place' : 'target';
+    if (held && !held.some(one => sameKey(one._key, _key))) return 'target';
+    if (!place) return 'place';
+    return this.lastRead === undefined && (held || sameKey(place._key, _key)) ? 'place' : 'target';
   }
 
   /** The shelf that was read or picked. Answers why it can't be. */
