@@ -49,6 +49,7 @@ export function Bubble({ message, talk, answered, photo, group, onHold, onAgain 
         ) : (
           <ChatText text={message.text} style={styles.text} />
         )}
+        {state === 'failed' && message.reason ? <Text style={styles.failed}>{message.reason}</Text> : null}
         <View style={styles.foot}>
           {state === 'failed' ? (
             <Text style={styles.failed}>{translate._('Gönderilemedi. Yeniden göndermek için dokunun.')}</Text>

@@ -23,7 +23,6 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { Portrait } from './Portrait';
-import { PresenceDot } from './presence';
 import { whenText } from './when';
 
 const REFRESH_MS = 10_000;
@@ -176,14 +175,7 @@ function ChatConversationRow({ row }: { row: Conversation }) {
         onLongPress={() => void openOptions(row)}
         style={({ pressed }) => [styles.main, pressed && styles.pressed]}
       >
-        <View>
-          <Portrait address={row.aws_url} group={!!row.turu} size={50} />
-          {row.turu ? null : (
-            <View style={styles.presence}>
-              <PresenceDot value={row.chat_durum} size={14} />
-            </View>
-          )}
-        </View>
+        <Portrait address={row.aws_url} group={!!row.turu} size={50} />
         <View style={styles.texts}>
           <Text numberOfLines={1} style={styles.name}>
             {name}
@@ -191,7 +183,7 @@ function ChatConversationRow({ row }: { row: Conversation }) {
           {row.lastmessage ? (
             <View style={styles.last}>
               {row.turu && row.lastmessagesender ? (
-                <Text numberOfLines={1} style={styles.sender}>{`${row.lastmessagesender}: `}</Text>
+                <Text numberOfLines={1} style={styles.sender}>{`${row.lastmessagesender}:`}</Text>
               ) : null}
               <ChatText text={row.lastmessage} lines={1} style={styles.message} />
             </View>
@@ -226,10 +218,9 @@ const styles = StyleSheet.create({
   },
   main: { flex: 1, minHeight: 70, flexDirection: 'row', alignItems: 'center', gap: 12, paddingLeft: 12 },
   pressed: { backgroundColor: colors.LISTBACKGROUND },
-  presence: { position: 'absolute', right: 0, bottom: 0 },
   texts: { flex: 1, gap: 2 },
   name: { fontSize: 16, fontWeight: 'bold', color: colors.TEXTDARK },
-  last: { flexDirection: 'row' },
+  last: { flexDirection: 'row', gap: 4 },
   sender: { maxWidth: '45%', fontSize: 14, fontWeight: 'bold', color: colors.LISTGRAYDARK },
   message: { flex: 1, fontSize: 14, color: colors.LISTGRAYDARK },
   side: { alignItems: 'flex-end', gap: 4 },

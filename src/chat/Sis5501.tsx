@@ -1,6 +1,6 @@
 import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
 import { useEffect, useRef, useState } from 'react';
-import { Image, Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
+import { Image, Platform, Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
@@ -18,6 +18,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { Bubble } from './Bubble';
 import { type ChatMessageItem, mayDelete, mayWrite } from './messages';
 import { PresenceDot } from './presence';
@@ -168,7 +169,9 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
         </View>
       </NuvNavbar>
       <View style={styles.fill}>
-        {loaded === undefined && !messages.length ? null : loaded === false && !messages.length ? (
+        {loaded === undefined && !messages.length ? (
+          <NuvSpinnerWithoutModal _text="Mesajlar" />
+        ) : loaded === false && !messages.length ? (
           <View style={styles.problem}>
             <Text style={styles.note}>{translate._('Mesajlar alınamadı.')}</Text>
             <NuvButton text={translate._('Tekrar Dene')} onPress={() => void look()} />
@@ -247,6 +250,8 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
           ) : null}
           <TextInput
             multiline
+            // A browser doesn't let it grow with its text.
+            {...(Platform.OS === 'web' && { rows: rowsOf(text) })}
             value={text}
             onChangeText={write}
             placeholder={translate._('Mesaj yazın')}
@@ -254,7 +259,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
             accessibilityLabel={translate._('Mesaj')}
             style={styles.text}
           />
-          <BarButton icon="send-email" label="Gönder" onPress={send} />
+          <BarButton icon="arrow-up" label="Gönder" onPress={send} strong />
         </View>
       ) : (
         <Text style={styles.note}>{translate._('Bu gruba yalnızca yöneticiler yazabilir.')}</Text>
@@ -263,14 +268,27 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
   );
 }
 
-const BarButton = ({ icon, label, onPress }: { icon: string; label: string; onPress: () => void }) => (
+const rowsOf = (text: string) =>
+  Math.min(
+    5,
+    text.split('\n').reduce((rows, line) => rows + 1 + Math.floor(line.length / 30), 0),
+  );
+
+interface BarButtonProps {
+  icon: string;
+  label: string;
+  onPress: () => void;
+  strong?: boolean;
+}
+
+const BarButton = ({ icon, label, onPress, strong = false }: BarButtonProps) => (
   <Pressable
     role="button"
     accessibilityLabel={translate._(label)}
     onPress={onPress}
-    style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    style={({ pressed }) => [styles.button, strong && styles.strong, pressed && styles.pressed]}
   >
-    <Icon name={icon} size={26} color={colors.BUTTONDARK} />
+    <Icon name={icon} size={26} color={strong ? colors.TEXTLIGHT : colors.BUTTONDARK} />
   </Pressable>
 );
 
@@ -337,6 +355,7 @@ const styles = StyleSheet.create({
     color: colors.TEXTINPUTTEXT,
   },
   button: { width: 48, height: 48, alignItems: 'center', justifyContent: 'center', borderRadius: 24 },
-  pressed: { backgroundColor: colors.DISABLEDBACKGROUND },
+  strong: { marginLeft: 6, backgroundColor: colors.ACTIONBUTTONCOLOR },
+  pressed: { opacity: 0.6 },
   preview: { width: '100%', height: 320 },
 });

@@ -26,6 +26,8 @@ export interface ChatMessageItem extends ChatMessage {
   sent: boolean;
   /** Of a message that the server hasn't confirmed. */
   state?: 'sending' | 'failed';
+  /** Why the server didn't take it. */
+  reason?: string;
   /** It may have reached the server: if so, as a message newer than this key. */
   after?: Key;
 }
@@ -78,13 +80,16 @@ export function joined(
   arrived: readonly ChatMessageItem[],
 ): ChatMessageItem[] {
   const all = [...held];
-  const known = new Set(held.map(({ _id }) => keyText(_id)));
+  const places = new Map(held.map(({ _id }, at) => [keyText(_id), at]));
   for (const message of inOrder(arrived).reverse()) {
-    if (known.has(keyText(message._id))) continue;
-    known.add(keyText(message._id));
-    const at = message.own ? all.findLastIndex(mine => isCopy(mine, message)) : -1;
-    if (at < 0) all.push(message);
-    else all[at] = { ...message, image: all[at]!.image, dataType: all[at]!.dataType };
+    const at =
+      places.get(keyText(message._id)) ??
+      (message.own ? all.findLastIndex(mine => isCopy(mine, message)) : -1);
+    // The server's own time and order count; only the content of a file needn't come again.
+    const { image, dataType } = all[at] ?? message;
+    const place = at < 0 ? all.length : at;
+    all[place] = { ...message, image, dataType };
+    places.set(keyText(message._id), place);
   }
   return inOrder(all);
 }

@@ -89,14 +89,11 @@ export function createTalk(of: TalkProps) {
     if (left.length) hold([...held(), ...left.map(message => ({ ...message, state: 'failed' as const }))]);
     const rows = await read(0, 0);
     if (!rows) return false;
-    const before = new Map(held().map(message => [keyText(message._id), message]));
+    const there = new Set(rows.map(row => keyText(row._id)));
     hold(
       joined(
-        held().filter(message => !message.sent),
-        rows.map(row => {
-          const { image = row.image, dataType } = before.get(keyText(row._id)) ?? {};
-          return { ...row, image, dataType };
-        }),
+        held().filter(({ _id, sent }) => !sent || there.has(keyText(_id))),
+        rows,
       ),
     );
     lastKey = newestKey(rows);
@@ -184,7 +181,8 @@ export function createTalk(of: TalkProps) {
     }
     if (outcome.state === 'unknown' && !outcome.unsent) await look();
     else if (!doubtful) change(id, { after: undefined });
-    change(id, { state: 'failed' });
+    const reason = outcome.state === 'refused' ? outcome.reasons.join('\n') : undefined;
+    change(id, { state: 'failed', reason });
   }
 
   /** One after the other, so that they arrive in the order in which they were written. */

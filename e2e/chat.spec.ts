@@ -1,0 +1,68 @@
+import { readJson, writeJson } from '../demo-server/json.ts';
+import { nodeFetch } from '../demo-server/nodeFetch.ts';
+import { type DemoServer, expect, test } from './app';
+
+/** A colleague at another device. */
+async function colleague(server: DemoServer, username: string) {
+  const call = async (method: string, args: object) =>
+    readJson(
+      await (
+        await nodeFetch(`${server.url}/api/v3/sis/json`, {
+          method: 'POST',
+          body: writeJson({ [method]: args }),
+        })
+      ).text(),
+    );
+  const session_id = (await call('login', { username, password: username })).msg;
+  const ask = (method: string, args: object) =>
+    call(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+  const users: any[] = (await ask('sis_kullanici_listele', { limit: 0, offset: 0 })).result;
+  const keyOf = (name: string) => users.find(user => user.kullaniciadi === name)._key;
+  return {
+    write: (to: string, mesaj: string) =>
+      ask('sis_mesaj_gonder', {
+        params: {
+          tablo: 'sis_chat_mesaj',
+          _key_sis_kullanici_gonderici: keyOf(username),
+          _key_sis_kullanici_alici: keyOf(to),
+          mesaj,
+        },
+      }),
+  };
+}
+
+test('colleagues write to each other, and what was typed stays until it has arrived', async ({
+  page,
+  app,
+  server,
+}) => {
+  const store = await colleague(server, 'depo');
+  await app.login();
+  await page.getByRole('button', { name: 'Sohbet' }).click();
+  await page.getByRole('button', { name: /^depo.*Çay kolileri geldi/ }).click();
+
+  const input = page.getByLabel('Mesaj', { exact: true });
+  const send = page.getByRole('button', { name: 'Gönder', exact: true });
+  await input.fill('Kaç koli?');
+  await page.getByRole('button', { name: 'Geri' }).last().click();
+  await page.getByRole('button', { name: /^depo.*Çay kolileri geldi/ }).click();
+  await expect(input).toHaveValue('Kaç koli?');
+
+  server.set({ fault: { method: 'sis_mesaj_gonder', kind: 'refused', text: 'Sunucu meşgul' } });
+  await send.click();
+  await expect(page.getByText('Sunucu meşgul')).toBeVisible();
+  await page.getByText('Kaç koli?').click();
+  await expect(page.getByRole('img', { name: 'Gönderildi' })).toBeVisible();
+  await expect(page.getByText('Sunucu meşgul')).toBeHidden();
+
+  await store.write('demo', 'On iki.');
+  await expect(page.getByText('On iki.')).toBeVisible({ timeout: 12_000 });
+
+  // Nobody asks for new messages when nobody looks at them.
+  await page.getByRole('button', { name: 'Geri' }).last().click();
+  await page.getByRole('button', { name: 'Geri' }).last().click();
+  await expect(page.getByText('Favoriler')).toBeVisible();
+  const asked = server.calls('sis_chatekran_guncelle').length;
+  await page.waitForTimeout(9000);
+  expect(server.calls('sis_chatekran_guncelle')).toHaveLength(asked);
+});

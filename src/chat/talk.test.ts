@@ -1,0 +1,176 @@
+import { store } from '@/core/store';
+import { webservice } from '@/core/webservice';
+import { type ChatMessageItem, joined, mayDelete, mayWrite } from './messages';
+import { createTalk, heldMessages } from './talk';
+import { whenText } from './when';
+
+const ME = 1;
+const PARTNER = 7;
+const of = { selfKey: ME, selfName: 'demo', aliciKey: PARTNER, convoKey: PARTNER, channelName: 'depo' };
+
+/** What the server holds, oldest first, and what happens to the next messages sent to it. */
+let stored: Record<string, any>[] = [];
+let mishaps: ('lost on the way' | 'answer lost' | 'refused')[] = [];
+let sends = 0;
+let refusesRemoval = false;
+
+const put = (mesaj: string, from = PARTNER) => {
+  const _key = (stored.at(-1)?._key ?? 100) + 1;
+  const tarih = '2026-03-01 09:00:00';
+  stored.push({ _key, mesaj, tarih, _key_sis_kullanici_gonderici: from, gonderici: String(from) });
+  return _key;
+};
+
+const done = (result?: unknown) => ({ state: 'done', reply: { code: 200, result } });
+const refused = { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] };
+
+const server: Record<string, (args: any) => unknown> = {
+  sis_chatekran_guncelle: ({ limit, params: { lastKey, start } }) =>
+    done(
+      stored
+        .filter(row => row._key > Number(lastKey))
+        .reverse()
+        .slice(start, start + limit),
+    ),
+  sis_okundu_isaretle: () => done(),
+  sis_mesaj_gonder({ params }) {
+    sends++;
+    const mishap = mishaps.shift();
+    if (mishap === 'refused') return refused;
+    if (mishap === 'lost on the way') return { state: 'unknown' };
+    const key = put(params.mesaj, ME);
+    return mishap ? { state: 'unknown' } : done(key);
+  },
+  sis_mesaj_sil: ({ params }) => {
+    if (refusesRemoval) return refused;
+    stored = stored.filter(row => row._key !== params._key);
+    return done();
+  },
+};
+
+const texts = () => heldMessages(PARTNER).map(({ text }) => text);
+const states = () => heldMessages(PARTNER).map(({ text, sent, state }) => [text, sent, state]);
+
+beforeEach(() => {
+  stored = [];
+  mishaps = [];
+  sends = 0;
+  refusesRemoval = false;
+  store.dispatch({ type: 'chat/clearChatStates' });
+  jest.spyOn(webservice, 'call').mockImplementation(async body => {
+    const [[method, args]] = Object.entries(body) as [[string, any]];
+    return server[method]!(args) as any;
+  });
+});
+
+test('a message whose answer was lost is there once, and is not sent again', async () => {
+  put('Tamam', ME);
+  const talk = createTalk(of);
+  await talk.look();
+  mishaps = ['answer lost'];
+  await talk.send({ text: 'Tamam' });
+  await talk.look();
+  expect(states()).toEqual([
+    ['Tamam', true, undefined],
+    ['Tamam', true, undefined],
+  ]);
+  expect(sends).toBe(1);
+});
+
+test.each(['lost on the way', 'refused'] as const)(
+  '%s: kept as not sent until it is sent again',
+  async mishap => {
+    put('Tamam', ME);
+    const talk = createTalk(of);
+    await talk.look();
+    mishaps = [mishap];
+    await talk.send({ text: 'Tamam' });
+    // Also when the conversation is left and opened again.
+    const later = createTalk(of);
+    await later.look();
+    expect(states()[0]).toEqual(['Tamam', false, 'failed']);
+    await later.again(heldMessages(PARTNER)[0]!._id);
+    expect(states()).toEqual([
+      ['Tamam', true, undefined],
+      ['Tamam', true, undefined],
+    ]);
+    expect(stored).toHaveLength(2);
+  },
+);
+
+test('a hundred messages since the last look are all there, one’s own from another device too', async () => {
+  put('ilk');
+  const talk = createTalk(of);
+  await talk.look();
+  for (let i = 1; i <= 100; i++) put(String(i), i % 2 ? ME : PARTNER);
+  await talk.look();
+  expect(texts()).toEqual([...Array.from({ length: 100 }, (_, i) => String(100 - i)), 'ilk']);
+});
+
+test('older pages leave no gap when others have removed messages meanwhile', async () => {
+  for (let i = 1; i <= 80; i++) put(String(i));
+  const talk = createTalk(of);
+  await talk.look();
+  stored.splice(60, 10);
+  while (await talk.older());
+  expect(texts()).toEqual(Array.from({ length: 80 }, (_, i) => String(80 - i)));
+});
+
+test('a message goes when the server has removed it, not before', async () => {
+  put('Yanlış', ME);
+  const talk = createTalk(of);
+  await talk.look();
+  const [message] = heldMessages(PARTNER);
+  refusesRemoval = true;
+  expect(await talk.remove(message!)).toMatchObject({ state: 'refused' });
+  expect(texts()).toEqual(['Yanlış']);
+  refusesRemoval = false;
+  await talk.remove(message!);
+  expect(texts()).toEqual([]);
+});
+
+const item = (by: Partial<ChatMessageItem>) =>
+  ({ _id: 5, text: 'a', createdAt: '2026-03-01 09:00:00', own: true, sent: true, ...by }) as ChatMessageItem;
+
+test('a fetched file needn’t be fetched again', () => {
+  const [message] = joined(
+    [item({ dosya: true, image: 'data:image/png;base64,AA', dataType: 'image/png' })],
+    [item({ dosya: true, image: 'tempImageData' })],
+  );
+  expect(message).toMatchObject({ image: 'data:image/png;base64,AA', dataType: 'image/png' });
+});
+
+test.each([
+  ['own, young', {}, { now: '09:04:59' }, true],
+  ['own, five minutes old', {}, { now: '09:05:00' }, false],
+  ['own, without the right', {}, { mayOwn: false }, false],
+  ['of another', { own: false }, {}, false],
+  [
+    'of another, in my private group',
+    { own: false },
+    { turu: 'O', yoneticiler: [1n], now: '23:00:00' },
+    true,
+  ],
+  ['of another, in my general group', { own: false }, { turu: 'G', yoneticiler: [1n] }, false],
+])('who may delete a message: %s', (_, message, { now = '09:01:00', ...by }: any, may) => {
+  const at = new Date(`2026-03-01T${now}`);
+  expect(mayDelete(item(message), { selfKey: ME, mayOwn: true, ...by, now: at })).toBe(may);
+});
+
+test.each([
+  [undefined, [], true],
+  ['H', [], true],
+  ['E', [2], false],
+  [true, [1n], true],
+])('who may write: readonly %s, administrators %s', (readOnly, yoneticiler, may) => {
+  expect(mayWrite({ selfKey: ME, readOnly, yoneticiler })).toBe(may);
+});
+
+test.each([
+  ['2026-03-12 08:05:00', '08:05'],
+  ['2026-03-11 23:59:00', 'Çarşamba'],
+  ['2026-03-05 00:00:00', 'Perşembe'],
+  ['2026-03-04 23:59:00', '04.03.2026'],
+])('the list says when something was written: %s', (time, text) => {
+  expect(whenText(time, '2026-03-12')).toBe(text);
+});
