@@ -117,7 +117,11 @@ export const roles: Record<string, Role> = {
 
 const moduleOf = (key: string) => key.replace(/^gen\./, '').slice(0, 3);
 
+/** Takes something away: whoever holds it sees no calendar entries. */
+const HIDES = 'gen.sis.sis4100.00';
+
 export function holds(role: string, right: string): boolean {
+  if (right === HIDES) return false;
   const { not = '', only, without } = roles[role];
   return !not.includes(moduleOf(right)) && (!only || only.test(right)) && !without?.test(right);
 }

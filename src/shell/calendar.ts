@@ -17,36 +17,51 @@ export interface CalendarEntry {
   hatirlatmatipi1: number | string;
   hatirlatmatarihsaat1: Day;
   hatirlatmazamani1: number | string;
-  /** 0: so many minutes before the start; else at the start. */
+  /** Minutes, hours, days, weeks, months before the start. */
   hatirlatmazamanicinsi1: number | string;
 }
 
 const MINUTE = 60_000;
-/** Longer ago than this nobody wants to be reminded: the device has slept. */
-const LATEST = 60 * MINUTE;
+const DAY = 24 * 60 * MINUTE;
+const MINUTES_OF = [1, 60];
 
-/** The entries whose reminder fell due after the last pass and up to now, so that no late pass skips one. */
+const timeOn = (day: Day, minute: number): number => {
+  const [year, month, date] = day.slice(0, 10).split('-').map(Number);
+  return new Date(year!, month! - 1, date, 0, minute).getTime();
+};
+
+/** Minutes and hours count back from the start, also across midnight; the day of longer ones is the server's matter. */
+export function dueTime(entry: CalendarEntry): number {
+  const start = Number(entry.baslangic);
+  const unit = MINUTES_OF[Number(entry.hatirlatmazamanicinsi1)];
+  return unit
+    ? timeOn(entry.tarih, start - unit * Number(entry.hatirlatmazamani1))
+    : timeOn(entry.hatirlatmatarihsaat1, start);
+}
+
+/**
+ * The entries whose reminder fell due after the last pass and up to now, however long the app was closed. What was over
+ * and due more than a day ago is nobody's news.
+ */
 export function dueReminders(
   entries: CalendarEntry[],
   user: unknown,
   last: Date,
   now: Date,
 ): CalendarEntry[] {
-  const end = Math.floor(now.getTime() / MINUTE) * MINUTE;
-  const start = Math.max(Math.floor(last.getTime() / MINUTE) * MINUTE, end - LATEST);
-  const minutes = new Set<string>();
-  for (let time = start + MINUTE; time <= end; time += MINUTE) {
-    const date = new Date(time);
-    minutes.add(`${dayOf(date)} ${minuteOfDay(date)}`);
-  }
-  return entries.filter(entry => {
-    const before = Number(entry.hatirlatmazamanicinsi1) === 0 ? Number(entry.hatirlatmazamani1) : 0;
-    return (
-      Number(entry.hatirlatmatipi1) === 1 &&
-      entry._key_sis_kullanicilar?.some(key => sameKey(key, user)) &&
-      minutes.has(`${entry.hatirlatmatarihsaat1.slice(0, 10)} ${Number(entry.baslangic) - before}`)
-    );
-  });
+  return entries
+    .filter(entry => {
+      const due = dueTime(entry);
+      const end = timeOn(entry.tarih, Number(entry.baslangic) + (Number(entry.sure) || 24 * 60));
+      return (
+        Number(entry.hatirlatmatipi1) === 1 &&
+        entry._key_sis_kullanicilar?.some(key => sameKey(key, user)) &&
+        due > last.getTime() &&
+        due <= now.getTime() &&
+        (end > now.getTime() || due > now.getTime() - DAY)
+      );
+    })
+    .sort((a, b) => dueTime(a) - dueTime(b));
 }
 
 export function reminderText({ tarih, baslangic, sure, metin }: CalendarEntry): string {
@@ -55,35 +70,55 @@ export function reminderText({ tarih, baslangic, sure, metin }: CalendarEntry): 
   return `${showDay(tarih)}${gap}${clockText(start)}-${clockText(start + Number(sure))}\n\n${metin}`;
 }
 
-/** Looks every minute for reminders that have fallen due. */
+const PASS = 5000;
+const passKey = (user: unknown) => `@erp:reminded${keyText(user)}`;
+
+/** The last pass on this device, so that the next start shows what fell due meanwhile. */
+async function lastPass(user: unknown): Promise<Date> {
+  const time = Number(await storage.get(passKey(user)));
+  return time ? new Date(time) : new Date();
+}
+
+/** Looks in every new minute for reminders that have fallen due. */
 export function startReminders(): () => void {
-  let last = new Date();
+  let last: Date | undefined;
+  let of = '';
+  let asked = 0;
   let asking = false;
   const pass = async () => {
-    if (!data.session_id || !data.loginInfo) last = new Date();
+    const user = keyText(data.kullaniciKey);
     const { autoLogin, connectionLostFlag } = store.getState().connectionReducer;
-    if (asking || !data.loginInfo || autoLogin || connectionLostFlag) return;
-    asking = true;
+    if (asking || !data.session_id || !data.loginInfo || !user || autoLogin || connectionLostFlag) return;
     const now = new Date();
-    const body = WebServiceBody.getDataList('sis_takvim_girdi_hatirla', {
-      filters: [],
-      params: { __mobilhatirlatma: 'True' },
-    });
-    const reply = await webservice._getir<CalendarEntry[]>(body, 'sis', true);
-    asking = false;
-    // What fell due while there was no answer is shown by a later pass.
-    if (!isCode(reply, 200)) return;
-    for (const entry of dueReminders(reply!.result ?? [], data.kullaniciKey, last, now))
-      store.dispatch(
-        alertActions.showNuvAlert({
-          alertType: 'Info',
-          title: 'Takvim Hatırlatma Mesajı',
-          subject: reminderText(entry),
-        }),
-      );
-    last = now;
+    const minute = Math.floor(now.getTime() / MINUTE);
+    if (minute === asked && user === of) return;
+    asking = true;
+    try {
+      if (user !== of || !last) last = await lastPass(user);
+      of = user;
+      asked = minute;
+      const body = WebServiceBody.getDataList('sis_takvim_girdi_hatirla', {
+        filters: [],
+        params: { __mobilhatirlatma: 'True' },
+      });
+      const reply = await webservice._getir<CalendarEntry[]>(body, 'sis', true);
+      // What fell due while there was no answer is shown by a later pass. Another user may have come meanwhile.
+      if (!isCode(reply, 200) || keyText(data.kullaniciKey) !== user) return;
+      for (const entry of dueReminders(reply!.result ?? [], user, last, now))
+        store.dispatch(
+          alertActions.showNuvAlert({
+            alertType: 'Info',
+            title: 'Takvim Hatırlatma Mesajı',
+            subject: reminderText(entry),
+          }),
+        );
+      last = now;
+      await storage.set(passKey(user), String(now.getTime())).catch(() => {});
+    } finally {
+      asking = false;
+    }
   };
-  const loop = setInterval(() => void pass(), MINUTE);
+  const loop = setInterval(() => void pass(), PASS);
   return () => clearInterval(loop);
 }
 
@@ -99,7 +134,7 @@ export const countOpen = (
 
 const FILTER = 'takvimgrupfilter';
 
-/** The calendars that the user has chosen to see; what the device keeps of another user goes. */
+/** What the device keeps of another user goes. */
 async function chosenCalendars(): Promise<string> {
   const user = keyText(data.kullaniciKey);
   if (user && (await storage.get('kullaniciKey')) !== user) {
@@ -108,6 +143,13 @@ async function chosenCalendars(): Promise<string> {
   }
   return (await storage.get(FILTER)) || '0';
 }
+
+/** The calendars that the user has chosen to see, as keys joined by commas; 0 stands for the user's own entries. */
+export const calendarChoice = {
+  get: chosenCalendars,
+  set: (keys: readonly string[]): Promise<void> =>
+    storage.set(FILTER, ['0', ...keys].join(',')).catch(() => {}),
+};
 
 /** How many of today's entries are still to come. */
 export async function todaysEntries(): Promise<number> {

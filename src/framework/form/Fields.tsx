@@ -51,7 +51,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
   const demanding = useCell(form.demanding);
   const mandatory = isSet(field.mandatory);
   const missing = demanding && mandatory && isEmpty(field.widgettype, value);
-  const Control = controlOf(field);
+  const Control = form.def.controls?.[valueName(name)] ?? controlOf(field);
   const box = useTarget(form, name);
   return (
     <View ref={box} style={row}>

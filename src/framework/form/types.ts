@@ -1,3 +1,4 @@
+import type { ComponentType } from 'react';
 import type { AlertType } from '@/core/enums';
 import type { Outcome, WsReply } from '@/core/webservice';
 import type { TextQuestion } from '@/ui/dialogs/dialogs';
@@ -235,6 +236,8 @@ export interface Sheet {
   send?(body: Values, form: Form): Values;
   /** An own component above the fields ('bar') or in place of a page's fields ('<page>'). */
   parts?: Record<string, (props: { form: LiveForm }) => React.ReactNode>;
+  /** Own controls by value name, drawn like those in controls.tsx. */
+  controls?: Record<string, ComponentType<any>>;
   /** The page (or tab) that carries the barcode bar. Rules hear each code as 'scan', with the entry as value; a code
    * that changes nothing stays in view as not taken. */
   scan?: { page: string; modes?: (string | Mode)[]; quantity?: boolean };

@@ -1,0 +1,93 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { type Day, showDay, today } from '@/core/days';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { isWeekend, type View as Shown, weekOf, weeksOf } from './days';
+
+const WEEKDAYS = ['Pts', 'Sal', 'Çar', 'Per', 'Cum', 'Cmt', 'Paz'];
+
+interface Props {
+  view: Shown;
+  chosen: Day;
+  /** The days that have entries. */
+  marked: ReadonlySet<Day>;
+  onChoose: (day: Day) => void;
+}
+
+/** One week, or the weeks of one month. */
+export function DayPicker({ view, chosen, marked, onChoose }: Props) {
+  const weeks = view === 'week' ? [weekOf(chosen)] : weeksOf(chosen);
+  return (
+    <View style={styles.picker}>
+      <View style={styles.week}>
+        {WEEKDAYS.map(name => (
+          <Text key={name} style={styles.name}>
+            {translate._(name)}
+          </Text>
+        ))}
+      </View>
+      {weeks.map(week => (
+        <View key={week.find(Boolean)} style={styles.week}>
+          {week.map((day, at) =>
+            day ? (
+              <Cell
+                key={day}
+                day={day}
+                isChosen={day === chosen}
+                isMarked={marked.has(day)}
+                onPress={() => onChoose(day)}
+              />
+            ) : (
+              <View key={WEEKDAYS[at]} style={styles.cell} />
+            ),
+          )}
+        </View>
+      ))}
+    </View>
+  );
+}
+
+function Cell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () => void }) {
+  const isToday = p.day === today();
+  return (
+    <Pressable
+      role="button"
+      aria-selected={p.isChosen}
+      accessibilityLabel={`${showDay(p.day)}${p.isMarked ? `, ${translate._('Etkinlik var')}` : ''}`}
+      onPress={p.onPress}
+      style={({ pressed }) => [styles.cell, pressed && styles.pressed]}
+    >
+      <View style={[styles.circle, p.isChosen && styles.chosen, isToday && styles.today]}>
+        <Text
+          style={[styles.number, isWeekend(p.day) && styles.weekend, (isToday || p.isChosen) && styles.light]}
+        >
+          {Number(p.day.slice(8))}
+        </Text>
+      </View>
+      <View style={[styles.ring, p.isMarked && styles.marked]} />
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  picker: {
+    paddingHorizontal: 8,
+    paddingVertical: 6,
+    backgroundColor: colors.TEXTLIGHT,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  week: { flexDirection: 'row' },
+  name: { flex: 1, textAlign: 'center', fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+  cell: { flex: 1, minHeight: 48, alignItems: 'center', justifyContent: 'center', gap: 2 },
+  pressed: { opacity: 0.6 },
+  circle: { width: 36, height: 36, borderRadius: 18, alignItems: 'center', justifyContent: 'center' },
+  chosen: { backgroundColor: '#00a9fb' },
+  today: { backgroundColor: '#004b71' },
+  number: { fontSize: fonts.FONTSIZETEXT, color: '#000000' },
+  weekend: { color: '#808080' },
+  light: { color: colors.TEXTLIGHT, fontWeight: 'bold' },
+  ring: { width: 7, height: 7, borderRadius: 4, borderWidth: 2, borderColor: 'transparent' },
+  marked: { borderColor: '#ff2629' },
+});

@@ -1,0 +1,328 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { WebServiceBody } from '@/core/bodies';
+import { colors } from '@/core/colors';
+import { type Day, today } from '@/core/days';
+import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
+import { type Key, keyText } from '@/core/keys';
+import { navigation, useAppeared } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { reasonOf, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { calendarChoice } from '@/shell/calendar';
+import { Failed } from '@/shell/ScreenState';
+import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask, chooseMany, DialogBox, openSheet, warn } from '@/ui/dialogs/dialogs';
+import { NuvSlider } from '@/ui/fields/NuvSlider';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { DayPicker } from './DayPicker';
+import {
+  ALL_DAY,
+  agendaOf,
+  calendarName,
+  dayInMonth,
+  type Entry,
+  GREEN,
+  MONTHS,
+  mondayOf,
+  monthFrom,
+  monthOf,
+  rangeOf,
+  type View as Shown,
+  stepped,
+  timesOf,
+  yearOf,
+} from './days';
+
+const monthName = (day: Day) => translate._(MONTHS[monthOf(day)]!);
+
+async function readEntries(day: Day): Promise<Entry[] | undefined> {
+  const [from, to] = rangeOf(day);
+  const body = WebServiceBody.getDataList('sis_tumtakvim_girdi_listele', {
+    filters: [
+      { field: '_key_sis_takvim', operator: 'IN', value: await calendarChoice.get() },
+      { field: 'tarih', operator: '>=', value: from },
+      { field: 'tarih', operator: '<=', value: to },
+    ],
+    sorts: [
+      { field: 'tarih', sorttype: 'ASC' },
+      { field: 'baslangic', sorttype: 'ASC' },
+    ],
+    params: {},
+    offset: 0,
+  });
+  const outcome = await webservice.call<Entry[]>(body, 'sis');
+  return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
+}
+
+/** Which calendars are shown; true when the choice has changed. The user's own entries always are. */
+async function chooseCalendars(): Promise<boolean> {
+  const body = WebServiceBody.getDataList('sis_takvim_listele', {
+    filters: [],
+    params: {},
+    limit: 500,
+    offset: 0,
+  });
+  const outcome = await webservice.call<{ _key: Key; kodu: string; aciklama: string }[]>(body, 'sis');
+  if (outcome.state !== 'done') return false;
+  const calendars = outcome.reply.result ?? [];
+  if (!calendars.length) {
+    await warn('Etkinlik olan takvim bulunmamakta');
+    return false;
+  }
+  const keys = await chooseMany({
+    title: 'Takvim Seç',
+    options: calendars.map(one => [keyText(one._key), `${one.kodu} - ${one.aciklama}`] as const),
+    values: (await calendarChoice.get()).split(','),
+  });
+  if (keys) await calendarChoice.set(keys);
+  return !!keys;
+}
+
+const pickMonth = (day: Day): Promise<Day | undefined> =>
+  openSheet<Day>('Yıl Seçimi', close => <MonthPicker day={day} close={close} />);
+
+function MonthPicker({ day, close }: { day: Day; close: (day?: Day) => void }) {
+  const [year, setYear] = useState(yearOf(day));
+  return (
+    <DialogBox title="Yıl Seçimi" buttons={[{ text: 'Kapat', onPress: () => close() }]}>
+      <NuvSlider label="Yıl" value={year} min={2004} max={new Date().getFullYear() + 20} onChange={setYear} />
+      <View style={styles.months}>
+        {MONTHS.map((name, at) => (
+          <NuvButton
+            key={name}
+            text={translate._(name)}
+            onPress={() => close(monthFrom(`${year}-01-01`, at))}
+            style={styles.month}
+          />
+        ))}
+      </View>
+    </DialogBox>
+  );
+}
+
+interface Props {
+  componentId: string;
+  callback?: () => unknown;
+  /** The day to open at, and whether its month is shown in place of its week. */
+  eklenenEtkinlikTarihi?: Day;
+  gorunumDurumuEkledenListeye?: boolean;
+}
+
+/** The week or the month at a glance, and what stands in it from the chosen day on. */
+export function Sis4000({ componentId, callback, ...opening }: Props) {
+  const [day, setDay] = useState(() => opening.eklenenEtkinlikTarihi?.slice(0, 10) ?? today());
+  const [view, setView] = useState<Shown>(opening.gorunumDurumuEkledenListeye ? 'month' : 'week');
+  /** Of the month that was read last; undefined: it couldn't be read. */
+  const [entries, setEntries] = useState<Entry[] | undefined>([]);
+  const [loading, setLoading] = useState(true);
+  const turn = useRef(0);
+  const showsEntries = !zxcommon.getAuth('gen.sis.sis4100.00');
+
+  async function load(on = day) {
+    const mine = ++turn.current;
+    const read = await readEntries(on);
+    // The user has gone on to another month meanwhile.
+    if (mine !== turn.current) return;
+    setEntries(read);
+    setLoading(false);
+  }
+  function retry() {
+    setLoading(true);
+    void load();
+  }
+  const month = day.slice(0, 7);
+  const onMonth = useEffectEvent(retry);
+  useEffect(() => onMonth(), [month]);
+  useAppeared(componentId, () => void load());
+  const onClose = useEffectEvent(() => void callback?.());
+  useEffect(() => () => onClose(), []);
+
+  async function remove({ _key }: Entry) {
+    const text = 'Etkinliği silmek istediğinize emin misiniz?';
+    const choices = ['Sil', 'Vazgeç'] as const;
+    if ((await ask({ type: 'Warning', title: 'Uyarı', text, choices })) !== 'Sil') return;
+    const body = WebServiceBody.dataDeleteWithKey(_key as Key, 'sis_takvim_girdi_sil');
+    const outcome = await webservice.call(body, 'sis');
+    if (outcome.state === 'done') infoPanel.updatePanel(outcome.reply.msg ?? 'Silindi', 'Success');
+    else infoPanel.updatePanel(reasonOf(outcome), 'Warning');
+    await load();
+  }
+
+  async function filter() {
+    if (await chooseCalendars()) await load();
+  }
+
+  const open = (props: object) =>
+    navigation.push('Sis4001', { title: 'Takvim Girdisi', callback: () => void load(), ...props });
+
+  const heading = view === 'week' ? mondayOf(day) : day;
+  const title = `${monthName(heading)} ${yearOf(heading)}`;
+  return (
+    <View style={styles.screen}>
+      <NuvNavbar
+        title="Takvim"
+        onBack={() => navigation.pop(componentId)}
+        actions={[
+          view === 'week'
+            ? {
+                icon: 'grid',
+                label: 'Ay görünümü',
+                onPress: () => {
+                  setDay(dayInMonth(day));
+                  setView('month');
+                },
+              }
+            : { icon: 'list', label: 'Hafta görünümü', onPress: () => setView('week') },
+          ...(showsEntries
+            ? [
+                {
+                  icon: 'filter',
+                  label: 'Takvim Seç',
+                  onPress: () => void filter(),
+                },
+              ]
+            : []),
+          { icon: 'date', label: 'Bugün', onPress: () => setDay(today()) },
+        ]}
+      />
+      <View style={styles.bar}>
+        <NuvButton icon="chevron-back" label="Önceki" onPress={() => setDay(stepped(day, view, -1))} />
+        <Pressable
+          role={view === 'month' ? 'button' : 'heading'}
+          disabled={view === 'week'}
+          onPress={() => void pickMonth(day).then(picked => picked && setDay(picked))}
+          style={styles.title}
+        >
+          <Text style={styles.titleText}>{title}</Text>
+        </Pressable>
+        <NuvButton icon="chevron-forward" label="Sonraki" onPress={() => setDay(stepped(day, view, 1))} />
+      </View>
+      <DayPicker
+        view={view}
+        chosen={day}
+        marked={new Set(showsEntries ? entries?.map(entry => entry.tarih.slice(0, 10)) : [])}
+        onChoose={setDay}
+      />
+      {!showsEntries ? null : loading ? (
+        <NuvSpinnerWithoutModal _text="Takvim" />
+      ) : !entries ? (
+        <Failed text="Takvim okunamadı." onRetry={retry} />
+      ) : (
+        <Agenda
+          entries={entries}
+          day={day}
+          onOpen={entry => open({ __mod: 'Modify', date: entry.tarih.slice(0, 10), data: entry })}
+          onRemove={zxcommon.getAuth('gen.sis.sis4100.04') ? entry => void remove(entry) : undefined}
+        />
+      )}
+      {zxcommon.getAuth('gen.sis.sis4100.02') ? (
+        <NuvActionButton label="Yeni" onPress={() => open({ __mod: 'New', date: day })} />
+      ) : null}
+    </View>
+  );
+}
+
+interface AgendaProps {
+  entries: Entry[];
+  day: Day;
+  onOpen: (entry: Entry) => void;
+  onRemove?: (entry: Entry) => void;
+}
+
+function Agenda({ entries, day, onOpen, onRemove }: AgendaProps) {
+  const days = agendaOf(entries, day);
+  return (
+    <ScrollView contentContainerStyle={styles.agenda}>
+      {days.length ? null : <Text style={styles.none}>{translate._('Etkinlik Yok')}</Text>}
+      {days.map(({ day: on, entries: those }) => (
+        <View key={on}>
+          <Text role="heading" style={styles.day}>
+            {`${on.slice(8)} ${monthName(on)} ${yearOf(on)}`}
+          </Text>
+          {those.map(entry => (
+            <EntryRow
+              key={keyText(entry._key)}
+              entry={entry}
+              onPress={() => onOpen(entry)}
+              onRemove={onRemove && (() => onRemove(entry))}
+            />
+          ))}
+        </View>
+      ))}
+    </ScrollView>
+  );
+}
+
+function EntryRow(p: { entry: Entry; onPress: () => void; onRemove?: () => void }) {
+  const { entry } = p;
+  const calendar = calendarName(entry);
+  const times = entry.mod_txt === ALL_DAY ? [translate._(ALL_DAY)] : timesOf(entry);
+  return (
+    <View style={styles.row}>
+      <Pressable
+        role="button"
+        onPress={p.onPress}
+        style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+      >
+        <View style={styles.times}>
+          {times.map((time, at) => (
+            <Text key={at ? 'end' : 'start'} style={at ? styles.end : styles.start}>
+              {time}
+            </Text>
+          ))}
+        </View>
+        <View style={[styles.color, { backgroundColor: entry.renk || GREEN }]} />
+        <View style={styles.texts}>
+          {calendar ? <Text style={styles.calendar}>{calendar}</Text> : null}
+          <Text style={styles.text}>{entry.metin || translate._('Etkinlik Yok')}</Text>
+        </View>
+      </Pressable>
+      {p.onRemove ? (
+        <Pressable
+          role="button"
+          accessibilityLabel={`${translate._('Sil')} ${entry.metin}`}
+          onPress={p.onRemove}
+          style={({ pressed }) => [styles.remove, pressed && styles.pressed]}
+        >
+          <Text style={styles.removeText}>{translate._('Sil')}</Text>
+        </Pressable>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 8, paddingTop: 8 },
+  title: { flex: 1, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  titleText: { fontSize: fonts.FONTSIZENAVBAR, fontWeight: 'bold', color: colors.BUTTONDARK },
+  months: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', rowGap: 8 },
+  month: { width: '31%' },
+  // The last entry stays clear of the button above it.
+  agenda: { paddingBottom: 88 },
+  none: { padding: 32, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  day: {
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    fontWeight: 'bold',
+    color: colors.BUTTONDARK,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+  },
+  row: { flexDirection: 'row', borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
+  entry: { flex: 1, flexDirection: 'row', minHeight: 60, padding: 8, gap: 10 },
+  pressed: { opacity: 0.6 },
+  times: { width: 60, justifyContent: 'center', alignItems: 'flex-end' },
+  start: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', textAlign: 'right', color: colors.TEXTDARK },
+  end: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
+  color: { width: 5, borderRadius: 3 },
+  texts: { flex: 1, justifyContent: 'center' },
+  calendar: { alignSelf: 'flex-end', fontSize: fonts.FONTSIZESMALLTEXT, color: colors.BUTTONDARK },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  remove: { minWidth: 56, alignItems: 'center', justifyContent: 'center' },
+  removeText: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
+});

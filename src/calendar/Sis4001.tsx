@@ -1,0 +1,296 @@
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { type Day, readDay, today } from '@/core/days';
+import { fonts } from '@/core/fonts';
+import { keyText, sameKey } from '@/core/keys';
+import { isValidEmailFormat } from '@/core/text';
+import { translate } from '@/core/translate';
+import type { ControlProps } from '@/framework/form/controls';
+import { defineForm } from '@/framework/form/define';
+import { NuvDynamicView } from '@/framework/form/FormScreen';
+import { field, page } from '@/framework/form/template';
+import type { Form, FormDef, Io, Look, Looks, Values } from '@/framework/form/types';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvMultiCombo } from '@/ui/fields/NuvCombo';
+import { calendarName, cardOf, type Entry, firstTimes, GREEN, heldOf, isCellPhone, lengthOf } from './days';
+
+const PALETTE = [
+  '#C0392B #E74C3C #9B59B6 #8E44AD #2980B9 #3498DB #00aa00 #008000 #27AE60 #2ECC71',
+  '#F1C40F #F39C12 #E67E22 #D35400 #ffffff #BDC3C7 #95A5A6 #34495E #2C3E50 #000000',
+].flatMap(row => row.split(' '));
+const PALE = ['#ffffff', '#BDC3C7', '#F1C40F'];
+
+function ColorPalette({ label, value, readonly, onChange, onDone }: ControlProps) {
+  return (
+    <View role="radiogroup" accessibilityLabel={translate._(label)}>
+      <Text style={styles.label}>{translate._(label)}</Text>
+      <View style={styles.palette}>
+        {PALETTE.map(color => (
+          <Pressable
+            key={color}
+            role="radio"
+            aria-checked={color === value}
+            accessibilityLabel={color}
+            disabled={readonly}
+            onPress={() => {
+              onChange(color);
+              onDone(color);
+            }}
+            style={[styles.color, { backgroundColor: color }, readonly && styles.pale]}
+          >
+            {color === value ? (
+              <Icon
+                name="checkmark"
+                size={24}
+                color={PALE.includes(color) ? colors.TEXTDARK : colors.TEXTLIGHT}
+              />
+            ) : null}
+          </Pressable>
+        ))}
+      </View>
+    </View>
+  );
+}
+
+/** The user is always among them, and so isn't offered. */
+const People = ({ field: _, form: __, ...p }: ControlProps) => (
+  <NuvMultiCombo
+    {...p}
+    placeholder="Kişi Seç"
+    options={data.kullaniciList
+      .filter(user => !sameKey(user._key, data.kullaniciKey))
+      .map(user => [keyText(user._key), user.kullaniciadi] as const)}
+  />
+);
+
+const listOf = async (io: Io, method: string): Promise<Values[]> => {
+  const rows = await io.call(method, { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 }, 'sis');
+  return Array.isArray(rows) ? rows : [];
+};
+
+const calendarsOf = async (io: Io): Promise<[string, string][]> =>
+  (await listOf(io, 'sis_takvim_listele')).map(row => [keyText(row._key), row.aciklama]);
+
+const choices = (...labels: string[]) => ({ widgetinit: labels.map((label, key) => [key, label]) as any });
+const MAIL = 2;
+const SMS = 3;
+/** Minutes that a new entry lasts where the company says nothing. */
+const USUAL = 30;
+
+function usualLength(): number {
+  const given = data.sistemParametreleri['32767']?.sis?.['sis.sistem.takvim']?.degeri;
+  const length = Number(given ?? USUAL);
+  return Number.isInteger(length) && length >= 0 ? length : USUAL;
+}
+
+function wrongReminder({ v }: Form): string | undefined {
+  const kind = Number(v.hatirlatmatipi1);
+  const to = String(v.hatirlatmaprm1 ?? '').trim();
+  if (kind === MAIL && (!to || to.includes(',') || !isValidEmailFormat(to))) return 'E-Posta adresi hatalı';
+  if (kind === SMS && data.lang === 'tr' && !isCellPhone(to))
+    return `Geçersiz cep telefonu numarası (${to}). Örnek: 05329876543/5329876543`;
+  return undefined;
+}
+
+const OLD = 'Eski tarihli bir takvim girdisi giriyorsunuz,devam edilsin mi?';
+
+const entryForm: FormDef = {
+  code: 'Sis4001',
+  title: 'Takvim Girdisi',
+  module: 'sis',
+  question: false,
+  async template({ row }, io) {
+    const calendars = await calendarsOf(io);
+    const own = keyText(row._key_sis_takvim);
+    if (own && !calendars.some(([key]) => key === own)) calendars.push([own, calendarName(row)]);
+    return [
+      page('Genel', [
+        field('metin', 'Açıklama', 'note'),
+        field('tarih', 'Tarih', 'date', { readonly: true }),
+        field('tumgun', 'Tüm Gün', 'check'),
+        field('bas', 'Başlangıç Saati', 'time', { optional_delete: true }),
+        field('bit', 'Bitiş Saati', 'time', { optional_delete: true }),
+        field(
+          'hatirlatmatipi1',
+          'Hatırlatma',
+          'combo',
+          choices('Hatırlatma Şekli', 'Popup Pencere', 'E-Posta', 'SMS', 'Mobil Bildirim'),
+        ),
+        field('hatirlatmazamani1', 'Ne Kadar Önce', 'numeric', { precision: 0, minMaxlen: 8 }),
+        field('hatirlatmazamanicinsi1', 'Zamanı', 'combo', choices('Dakika', 'Saat', 'Gün', 'Hafta', 'Ay')),
+        field('hatirlatmaprm1', 'Kime', 'text', { autoCapitalize: 'none' }),
+        field('paylas', 'Paylaş', 'mcombo'),
+        field('_key_sis_takvim', 'Takvim', 'combo'),
+        field('x.takvimekle', 'Takvim Ekleme', 'callbackwidget', {
+          icon: 'ico_add_light',
+          callbackMessage: 'takvimekle',
+        }),
+        field('cogalt', 'Çoğalt', 'check'),
+        field('tekrarperyodu', 'Kaç', 'numeric', { precision: 0, minMaxlen: 8 }),
+        field('tekrarperyoduturu', 'Ara ile', 'combo', choices('Gün', 'Hafta', 'Ay', 'Yıl')),
+        field('tekrarsayisi', 'Adet girdi oluştur', 'numeric', { precision: 0, minMaxlen: 8 }),
+        field('renk', 'Renk Seçimi', 'text'),
+        field('$takvimler', '', 'text', { show: false, default: calendars }),
+      ]),
+    ];
+  },
+  controls: { paylas: People, renk: ColorPalette },
+  api: { add: 'sis_takvim_girdi_ekle', change: 'sis_takvim_girdi_guncelle' },
+  first: ({ opener }) => ({
+    ...firstTimes(new Date(), usualLength()),
+    tarih: readDay(String(opener.date ?? '')) ?? today(),
+    metin: opener.duzenleAciklama ?? '',
+    renk: opener.duzenleRenk ?? GREEN,
+    paylas: [],
+    _key_sis_takvim: '',
+    hatirlatmatipi1: 0,
+    hatirlatmazamanicinsi1: 0,
+    tekrarperyoduturu: 0,
+  }),
+  look({ v, mode, may }) {
+    const kind = Number(v.hatirlatmatipi1);
+    const when = (show: boolean): Look => ({ show });
+    const looks: Looks = {
+      bas: when(!v.tumgun),
+      bit: when(!v.tumgun),
+      hatirlatmazamani1: when(kind > 0),
+      hatirlatmazamanicinsi1: when(kind > 0),
+      hatirlatmaprm1: when(kind > 1),
+      // A calendar's entries are seen by whoever sees the calendar.
+      paylas: when(!keyText(v._key_sis_takvim)),
+      _key_sis_takvim: { choices: [['', 'Takvim yok'], ...((v.$takvimler as [string, string][]) ?? [])] },
+      takvimekle: when(may('gen.sis.sis4100.02')),
+      tekrarperyodu: when(!!v.cogalt),
+      tekrarperyoduturu: when(!!v.cogalt),
+      tekrarsayisi: when(!!v.cogalt),
+    };
+    if (mode === 'New' || may('gen.sis.sis4100.03')) return looks;
+    const locked =
+      'metin tumgun bas bit renk paylas _key_sis_takvim tekrarperyodu tekrarperyoduturu tekrarsayisi';
+    const reminder = 'hatirlatmatipi1 hatirlatmazamani1 hatirlatmazamanicinsi1 hatirlatmaprm1';
+    for (const name of `${locked} ${reminder}`.split(' ')) looks[name] = { ...looks[name], lock: true };
+    return looks;
+  },
+  rules: [
+    {
+      on: 'hatirlatmatipi1',
+      run({ v }) {
+        const { ceptel, eposta } = data.kullaniciDict ?? {};
+        const to = { [MAIL]: eposta, [SMS]: ceptel }[Number(v.hatirlatmatipi1)];
+        return { set: { hatirlatmaprm1: to ?? '' } };
+      },
+    },
+    {
+      on: 'press:takvimekle',
+      async run(_, io) {
+        if (await io.open('Sis4001Takvim')) return { set: { $takvimler: await calendarsOf(io) } };
+      },
+    },
+  ],
+  checks: [
+    ({ v }) => (String(v.metin ?? '').trim() ? undefined : 'Açıklama girmelisiniz!'),
+    ({ v, record }) =>
+      v.tumgun || lengthOf(v, record) > 0 ? undefined : 'Başlangıç saati, bitiş saatinden büyük olamaz!',
+    wrongReminder,
+    async ({ v, mode }, io) =>
+      mode !== 'New' || v.tarih >= today() || (await io.ask('Uyarı', OLD, 'Evet', 'Hayır')) === 'Evet'
+        ? undefined
+        : true,
+  ],
+  send: ({ _key }, { v, record, mode }) => ({
+    ...(mode !== 'New' && { _key }),
+    ...cardOf(v, record, data.kullaniciKey, mode === 'New'),
+  }),
+};
+
+interface Props {
+  componentId: string;
+  __mod?: 'New' | 'Modify';
+  /** The day of a new entry. */
+  date?: Day;
+  /** The entry to change. */
+  data?: Entry;
+  title?: string;
+  duzenleAciklama?: string;
+  duzenleRenk?: string;
+  callback?: () => void;
+}
+
+/** An appointment, with its reminder, the colleagues who see it, and its repetitions. */
+export function Sis4001({ __mod: mod = 'New', data: entry, callback, ...p }: Props) {
+  const parameters = { ...p, isCallbackActive: !!callback };
+  return (
+    <NuvDynamicView
+      def={entryForm}
+      componentId={p.componentId}
+      mod={mod}
+      title={p.title}
+      data={entry && heldOf(entry, data.kullaniciKey)}
+      parameters={parameters}
+      callback={callback}
+    />
+  );
+}
+
+const NO_GROUPS = 'Gruba özel bir takvim oluşturabilmek için öncelikle kullanıcı grubu oluşturmalısınız';
+
+export const Sis4001Takvim = defineForm({
+  code: 'Sis4001Takvim',
+  title: 'Takvim Ekleme',
+  module: 'sis',
+  question: false,
+  async template(_, io) {
+    const groups = await listOf(io, 'sis_kullanici_grup_listele');
+    return [
+      page('Genel', [
+        field('kodu', 'Kodu', 'text', { minMaxlen: 16 }),
+        field('aciklama', 'Açıklama'),
+        field('turu', 'Takvim Türü', 'combo', {
+          default: 'B',
+          widgetinit: [
+            ['B', 'Kullanıcıya Özel'],
+            ['G', 'Gruba Özel'],
+          ] as any,
+        }),
+        field('_key_sis_grup', 'Grup', 'combo', {
+          default: keyText(groups[0]?._key),
+          widgetinit: groups.map(row => [keyText(row._key), `${row.grupadi}-${row.aciklama}`]) as any,
+        }),
+      ]),
+    ];
+  },
+  api: { add: 'sis_takvim_ekle' },
+  look: ({ v }) => ({ _key_sis_grup: { show: v.turu === 'G' } }),
+  rules: [
+    {
+      on: 'turu',
+      run({ v }, io) {
+        if (v.turu !== 'G' || v._key_sis_grup) return;
+        io.say(NO_GROUPS, 'Uyarı', 'Warning');
+        return { set: { turu: 'B' } };
+      },
+    },
+  ],
+  send: (_, { v }) => ({
+    kodu: v.kodu ?? '',
+    aciklama: v.aciklama ?? '',
+    turu: v.turu,
+    _key_sis_grup: v.turu === 'G' && v._key_sis_grup ? BigInt(v._key_sis_grup) : '',
+  }),
+});
+
+const styles = StyleSheet.create({
+  label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, fontWeight: '600', marginBottom: 4 },
+  palette: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
+  color: {
+    width: 44,
+    height: 44,
+    borderRadius: 22,
+    borderWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  pale: { opacity: 0.5 },
+});

@@ -1,0 +1,160 @@
+import { addDays, clockText, type Day, dateOf, dayOf, minuteOfDay, two } from '@/core/days';
+import { keyNumber, keyText, sameKey } from '@/core/keys';
+
+/** An entry as the server lists it. Numbers may come as texts. */
+export interface Entry {
+  _key: unknown;
+  tarih: Day;
+  baslangic: number | string;
+  sure: number | string;
+  mod_txt: string;
+  metin: string;
+  renk?: string;
+  kullanicikeys?: string;
+  _key_sis_takvim?: unknown;
+  /** "code-description"; only entries of a named calendar have it. */
+  takvimaciklama?: string;
+  [reminder: string]: unknown;
+}
+
+export const ALL_DAY = 'Tüm Gün';
+export const GREEN = '#00aa00';
+
+export const MONTHS = [
+  ['Ocak', 'Şubat', 'Mart', 'Nisan', 'Mayıs', 'Haziran'],
+  ['Temmuz', 'Ağustos', 'Eylül', 'Ekim', 'Kasım', 'Aralık'],
+].flat();
+
+export type View = 'week' | 'month';
+
+/** A weekday's column: Monday is 0. */
+const column = (day: Day): number => (dateOf(day)!.getDay() + 6) % 7;
+export const isWeekend = (day: Day): boolean => column(day) > 4;
+export const firstOf = (day: Day): Day => `${day.slice(0, 7)}-01`;
+export const mondayOf = (day: Day): Day => addDays(day, -column(day));
+export const monthOf = (day: Day): number => Number(day.slice(5, 7)) - 1;
+export const yearOf = (day: Day): number => Number(day.slice(0, 4));
+
+/** The first day of another month. */
+export const monthFrom = (day: Day, count: number): Day =>
+  dayOf(new Date(yearOf(day), monthOf(day) + count, 1, 12));
+
+export const weekOf = (day: Day): Day[] => Array.from({ length: 7 }, (_, i) => addDays(mondayOf(day), i));
+
+/** The weeks of a month; cells of other months are empty. */
+export function weeksOf(day: Day): (Day | undefined)[][] {
+  const weeks: (Day | undefined)[][] = [];
+  for (let monday = mondayOf(firstOf(day)); monday < monthFrom(day, 1); monday = addDays(monday, 7))
+    weeks.push(weekOf(monday).map(one => (monthOf(one) === monthOf(day) ? one : undefined)));
+  return weeks;
+}
+
+/** What is read for a day: its month, with the days that its first and last week borrow from others. */
+export const rangeOf = (day: Day): [Day, Day] => [
+  mondayOf(firstOf(day)),
+  `${monthFrom(day, 1).slice(0, 8)}06`,
+];
+
+/** The day that is chosen after a step back or ahead. */
+export const stepped = (day: Day, view: View, by: number): Day =>
+  view === 'month' ? monthFrom(day, by) : addDays(mondayOf(day), 7 * by);
+
+/** A week that began in the month before shows this month from its first day. */
+export const dayInMonth = (day: Day): Day => (mondayOf(day) < firstOf(day) ? firstOf(day) : day);
+
+/** From the chosen day to the end of its month, by day. */
+export function agendaOf(entries: readonly Entry[], day: Day): { day: Day; entries: Entry[] }[] {
+  const days = new Map<Day, Entry[]>();
+  for (const entry of entries) {
+    const on = entry.tarih.slice(0, 10);
+    if (on >= day && on.slice(0, 7) === day.slice(0, 7)) days.set(on, [...(days.get(on) ?? []), entry]);
+  }
+  return [...days].map(([on, those]) => ({ day: on, entries: those }));
+}
+
+/** An entry's calendar, as people call it. */
+export const calendarName = ({ takvimaciklama = '' }: Partial<Entry>): string =>
+  takvimaciklama.slice(takvimaciklama.indexOf('-') + 1);
+
+/** "9:05", also beyond midnight: "25:00". */
+export const timesOf = ({ baslangic, sure }: Entry): [string, string] => [
+  clockText(Number(baslangic)),
+  clockText(Number(baslangic) + Number(sure)),
+];
+
+/** Minutes as a time of day, which begins anew at midnight. */
+export const timeAt = (minutes: number): string =>
+  `${two(Math.floor(minutes / 60) % 24)}:${two(minutes % 60)}`;
+
+export const minutesOf = (time: string | null | undefined): number => {
+  const [hours, minutes] = (time ?? '').split(':').map(Number);
+  return (hours || 0) * 60 + (minutes || 0);
+};
+
+/** A new entry's times; a company whose entries have no usual length enters whole days. */
+export function firstTimes(now: Date, length: number): { tumgun: boolean; bas: string; bit: string } {
+  const minute = minuteOfDay(now);
+  const start = length ? minute : Math.ceil(minute / 15) * 15;
+  return { tumgun: !length, bas: timeAt(start), bit: timeAt(start + length) };
+}
+
+/** What the form holds of an entry. */
+export interface Held {
+  tumgun?: boolean;
+  bas?: string | null;
+  bit?: string | null;
+  [field: string]: any;
+}
+
+export const heldOf = (entry: Entry, user: unknown): Held => {
+  const start = Number(entry.baslangic);
+  return {
+    ...entry,
+    tumgun: entry.mod_txt === ALL_DAY,
+    bas: timeAt(start),
+    bit: timeAt(start + Number(entry.sure)),
+    _key_sis_takvim: keyText(entry._key_sis_takvim),
+    paylas: (entry.kullanicikeys ?? '').split(',').filter(key => keyText(key) && !sameKey(key, user)),
+    hatirlatmatipi1: Number(entry.hatirlatmatipi1) || 0,
+    hatirlatmazamanicinsi1: Number(entry.hatirlatmazamanicinsi1) || 0,
+  };
+};
+
+/** Its length in minutes. One that runs past midnight keeps its length until its times are changed. */
+export function lengthOf(held: Held, record: Held): number {
+  const isAsRead = !record.tumgun && held.bas === record.bas && held.bit === record.bit;
+  return isAsRead && Number(record.sure) ? Number(record.sure) : minutesOf(held.bit) - minutesOf(held.bas);
+}
+
+const REPEATS = ['gün', 'hafta', 'ay', 'yıl'];
+
+/** What the server is sent. A stored entry keeps its day. */
+export function cardOf(held: Held, record: Held, user: unknown, isNew: boolean): Record<string, unknown> {
+  const calendar = keyNumber(held._key_sis_takvim);
+  const kind = Number(held.hatirlatmatipi1);
+  const repeats = held.cogalt && held.tekrarperyodu && held.tekrarsayisi;
+  return {
+    ...(isNew && { tarih: held.tarih }),
+    metin: held.metin,
+    baslangic: held.tumgun ? 0 : minutesOf(held.bas),
+    sure: held.tumgun ? 0 : lengthOf(held, record),
+    mod: held.tumgun ? 2 : 1,
+    mod_txt: held.tumgun ? ALL_DAY : 'Normal',
+    renk: held.renk,
+    kullanicikeys: calendar ? [] : [user, ...(held.paylas ?? [])].map(keyNumber),
+    _key_sis_takvim: calendar || (isNew ? '' : 0),
+    hatirlatmatipi1: kind,
+    hatirlatmazamani1: kind ? String(held.hatirlatmazamani1 || 0) : '',
+    hatirlatmazamanicinsi1: kind ? Number(held.hatirlatmazamanicinsi1) : 0,
+    hatirlatmaprm1: kind > 1 ? (held.hatirlatmaprm1 ?? '') : '',
+    ...(repeats && {
+      cogalt: true,
+      tekrarperyoduturu: REPEATS[Number(held.tekrarperyoduturu)] ?? REPEATS[0],
+      tekrarperyodu: String(held.tekrarperyodu),
+      tekrarsayisi: String(held.tekrarsayisi),
+    }),
+  };
+}
+
+/** A cell phone number, with or without its leading zero. */
+export const isCellPhone = (text: string): boolean => /^0?5(0[567]|[345]\d)\d{7}$/.test(text);

@@ -1,0 +1,7 @@
+import type { ScreenTable } from '@/core/registry';
+
+export const screens: ScreenTable = {
+  Sis4000: () => import('./Sis4000').then(m => m.Sis4000),
+  Sis4001: () => import('./Sis4001').then(m => m.Sis4001),
+  Sis4001Takvim: () => import('./Sis4001').then(m => m.Sis4001Takvim),
+};
