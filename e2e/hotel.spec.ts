@@ -41,11 +41,17 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   await page.getByLabel('Ödeme Planı').click();
   await page.getByText('03 (NAKIT)').click();
   await press(app, 'Kaydet');
+  // What the guest has paid is no longer open; the rest is the agency's.
+  await expect(page.getByText('500,00 TL', { exact: true }).first()).toBeVisible();
   await press(app, 'Bakiyeleri Kapat', 'Tamam');
   await expect(page.getByText('0,00 TL', { exact: true })).toBeVisible();
 
   server.set({ fault: { method: 'ote_cout_yap', kind: 'cut', times: 1 } });
   await press(app, 'Check Out Yap', 'Evet', 'Vazgeç');
   await expect(page.getByTestId('10003')).toBeHidden();
-  expect(server.calls('ote_cout_yap')).toHaveLength(1);
+  const [sent, ...again] = server.calls('ote_cout_yap');
+  expect(again).toEqual([]);
+  const { __hareketler } = sent!.args.kart as { __hareketler: Record<string, string>[] };
+  const received = __hareketler.filter(move => move.fisturu === 'OTAH');
+  expect(received.map(move => Number(move.yereltutar))).toEqual([880, 0]);
 });

@@ -199,13 +199,7 @@ export const desk = {
       const { db } = ctx;
       const stay = stayOf(db, kart._key);
       if (stay.durum !== 'K') throw refuse('Bu konaklama için check-out daha önce yapılmış.');
-      const moves: Row[] = kart.__hareketler ?? [];
-      const paid = moves.filter(move => keyOf(move._key_scf_odeme_plani));
-      for (const move of paid) collect(ctx, stay, move);
-      const closing = moves.find(move => move.odemeturu === 'E' && !paid.includes(move));
-      // It takes what the payments have left open.
-      const rest = whole(closing?.tutar) - paid.reduce((sum, move) => sum + whole(move.yereltutar), 0);
-      if (closing) collect(ctx, stay, { ...closing, tutar: rest, yereltutar: rest });
+      for (const move of kart.__hareketler ?? []) if (move.fisturu === 'OTAH') collect(ctx, stay, move);
       Object.assign(stay, { durum: 'A', ayrilistarihi: ctx.today(), kapatilan: undefined });
       const room = db.find(stay._key_ote_oda);
       if (room) room.odadurum = 'K';

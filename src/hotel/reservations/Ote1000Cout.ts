@@ -1,5 +1,5 @@
 import { keyText, sameKey } from '@/core/keys';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
@@ -14,8 +14,8 @@ import {
   currencyKey,
   isClosed,
   movementsOf,
+  openExtra,
   PAYMENTS,
-  paidIn,
   plans,
   remaining,
 } from './checkOut';
@@ -148,7 +148,7 @@ export const Ote1000Cout = defineForm({
       key: 'kapat',
       text: 'Bakiyeleri Kapat',
       icon: 'lock-closed-outline',
-      when: f => !isClosed(f) && !amount(balances(f).total).eq(0),
+      when: f => !remaining(f).eq(0),
     },
   ],
   rules: [
@@ -215,8 +215,8 @@ export const Ote1000CoutOdeme = defineLineForm({
   title: 'Ödeme',
   remember: ['_key_scf_odeme_plani'],
   first({ up }) {
-    const open = up ? amount(balances(up).extra).minus(paidIn(up)) : new Big(0);
-    const owed = open.gt(0) ? open.toFixed(2) : undefined;
+    const open = up && openExtra(up.lines(PAYMENTS), balances(up).extra);
+    const owed = open?.gt(0) ? open.toFixed(2) : undefined;
     return { tutar: owed, yereltutar: owed, _key_sis_doviz: currencyKey('TL'), dovizkuru: '1' };
   },
   look: f => ({

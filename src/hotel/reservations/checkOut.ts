@@ -30,9 +30,24 @@ export interface Balances {
 export const PAYMENTS = 'm_odemeler';
 export const balances = (f: Form): Balances => f.record.balances;
 export const isClosed = (f: Form): boolean => f.v.$E === true && f.v.$A === true;
-export const remaining = (f: Form): Big => (isClosed(f) ? new Big(0) : amount(balances(f).total));
-export const paidIn = (f: Form): Big =>
-  f.lines(PAYMENTS).reduce<Big>((sum, line) => sum.plus(amount(line.yereltutar)), new Big(0));
+const sumOf = (payments: Values[]): Big =>
+  payments.reduce<Big>((sum, line) => sum.plus(amount(line.yereltutar)), new Big(0));
+export const paidIn = (f: Form): Big => sumOf(f.lines(PAYMENTS));
+
+/** What the payments leave open of the guest's own balance. They never pay for the agency. */
+export function openExtra(payments: Values[], extra: string): Big {
+  const owed = amount(extra);
+  if (!owed.gt(0)) return owed;
+  const open = owed.minus(sumOf(payments));
+  return open.gt(0) ? open : new Big(0);
+}
+export function remaining(f: Form): Big {
+  if (isClosed(f)) return new Big(0);
+  const { total, extra } = balances(f);
+  return amount(total)
+    .minus(amount(extra))
+    .plus(openExtra(f.lines(PAYMENTS), extra));
+}
 
 const open = (row: Values | undefined): Big => amount(row?.alt_borc).minus(amount(row?.alt_alacak)).abs();
 
@@ -59,12 +74,13 @@ const movement = (values: Values): Values => ({
   ...values,
 });
 
-/** All that a check-out books: the payments as they were entered, then what closes the two balances. */
+/** All that a check-out books: the payments as they were entered, then what closes the rest of the two balances. */
 export function movementsOf(
   payments: Values[],
   { agency, extra }: Balances,
   { agencyRate, closed }: { agencyRate: string; closed: boolean },
 ): Values[] {
+  const rest = openExtra(payments, extra).toFixed();
   const lira = { _key_sis_doviz: currencyKey('TL'), dovizkuru: '1.0000000000' };
   return [
     ...payments.map(({ _key_scf_odeme_plani, _key_sis_doviz, aciklama, dovizkuru, tutar, yereltutar }) =>
@@ -96,8 +112,8 @@ export function movementsOf(
             aciklama: 'Ekstra Bakiye Kapatma',
             fisturu: PAID,
             odemeturu: 'E',
-            tutar: extra,
-            yereltutar: extra,
+            tutar: rest,
+            yereltutar: rest,
           }),
         ]
       : []),

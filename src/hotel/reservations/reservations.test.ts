@@ -72,6 +72,18 @@ test("an agency's euros are booked as euros; the guest's balance only once it wa
   });
 });
 
+test.each([
+  ['nothing', [], '150'],
+  ['a part, in dollars', ['100.5'], '49.5'],
+  ['all, in two payments', ['100', '50'], '0'],
+  ['too much', ['200'], '0'],
+])('the guest paid %s: the closing takes only the rest', (_, payments, rest) => {
+  const owed = balancesOf(TL, TOTAL, TL)!;
+  const lines = payments.map(yereltutar => ({ tutar: '1', yereltutar }));
+  const moves = movementsOf(lines, owed, { agencyRate: '1', closed: true });
+  expect(moves.at(-1)).toMatchObject({ aciklama: 'Ekstra Bakiye Kapatma', tutar: rest, yereltutar: rest });
+});
+
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['zaten yapılmış'] };
 
