@@ -8,10 +8,7 @@ export const examples: Examples = {
     shows: 'Toplam Bakiye',
   },
   Ote1000CoutOdeme: { from: 'Ote1000Cout', steps: ['Ödemeler', 'YENİ EKLE'] },
-  FilterMenu: {
-    props: { selectedFilters: {}, programTarihi: '2026-01-01', onChange: () => {} },
-    shows: 'Rezervasyon Durumu',
-  },
+  FilterMenu: { from: 'Ote1900', steps: ['Grafik Parametreleri'], shows: 'Rezervasyon Durumu' },
   Ote1900: { shows: 'Doluluk Grafiği' },
   Ote1050: { shows: '101' },
   Ote1050Detay: { props: { item: { _key: '1', odano: '101', odadurum: 'K' } }, shows: 'Kirli' },

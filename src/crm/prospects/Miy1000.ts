@@ -1,9 +1,11 @@
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, files, form, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
-import { branches, YES_NO } from '@/framework/list/options';
-import type { Action, Row } from '@/framework/list/types';
+import { YES_NO } from '@/framework/list/options';
+import type { Action, Choice, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { giveOffer, salesPersonOf } from './offer';
 
@@ -45,7 +47,16 @@ export const Miy1000 = defineList<Row>({
       kept: true,
       part: value => ({ params: { _carilerigoster: value } }),
     },
-    branches(),
+    {
+      key: '_key_sis_sube',
+      title: 'Şube',
+      choices: () => [
+        ['', 'Yetkili Olduğum Şubeler'],
+        ...data.subeler.map(({ _key, subeadi }): Choice => [keyText(_key), subeadi]),
+      ],
+      start: '',
+      part: key => (key ? { filters: [['_key_sis_sube', '=', key]] } : {}),
+    },
     {
       key: 'durum',
       title: 'Durum',

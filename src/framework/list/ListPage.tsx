@@ -9,6 +9,7 @@ import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import type { FieldAction } from '@/ui/fields/Field';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { addEntries } from './actions';
 import { allowed } from './entries';
@@ -57,7 +58,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
       {tabs.length > 1 ? (
         <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} chosen={tab} onChoose={setTab} />
       ) : null}
-      {model && state ? <Content key={tab} model={model} state={state} /> : null}
+      {model && state ? <Content key={tab} model={model} state={state} /> : <NuvSpinnerWithoutModal />}
     </View>
   );
 }
