@@ -10,7 +10,7 @@ import { infoPanel } from './info';
 import { deepCopy, readStored, toJson } from './json';
 import { keyText, sameKey } from './keys';
 import { anythingUnsaved, navigation } from './navigation';
-import { chatActions, panelActions, sideMenuActions, store } from './store';
+import { chatActions, panelActions, store } from './store';
 import { connectionSlice } from './store/connection';
 import { type Dictionary, translate } from './translate';
 import {
@@ -528,7 +528,6 @@ function leave(): void {
   data.setLogoutDefaultObject();
   translate.setLangDictionary({});
   store.dispatch(chatActions.clearChatStates());
-  store.dispatch(sideMenuActions.clearProfile());
   navigation.setRoot('Sis2102');
 }
 

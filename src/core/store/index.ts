@@ -4,7 +4,6 @@ import { alertReducer } from './alert';
 import { ChatMessageReducer } from './chat';
 import { connectionSlice } from './connection';
 import { panelReducer } from './panel';
-import { sideMenuReducer } from './sideMenu';
 
 /** What several screens must see at once. What belongs to one opened screen lives in that screen. */
 export const store = configureStore({
@@ -12,7 +11,6 @@ export const store = configureStore({
     connectionReducer: connectionSlice.reducer,
     panelReducer,
     alertReducer,
-    sideMenuReducer,
     ChatMessageReducer,
   },
   // Record keys are bigints.
@@ -25,4 +23,3 @@ export const useStore = useSelector.withTypes<RootState>();
 export { alertActions } from './alert';
 export { chatActions } from './chat';
 export { panelActions } from './panel';
-export { sideMenuActions } from './sideMenu';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Image, StyleSheet, View } from 'react-native';
 import { navigation } from '@/core/navigation';
-import type { Attachment } from '../files/attachment';
+import { type Attachment, attachment } from '../files/attachment';
 import { NuvNavbar } from '../page/NuvNavbar';
 import { lying } from './lying';
 import { Zoomable } from './Zoomable';
@@ -21,7 +21,10 @@ export function NuvImagePreview({ componentId, title, file }: Props) {
       <NuvNavbar
         title={title}
         onBack={() => navigation.pop(componentId)}
-        actions={[{ icon: 'rotate-left', label: 'Döndür', onPress: () => setTurned((turned + 90) % 360) }]}
+        actions={[
+          { icon: 'download', label: 'İndir', onPress: () => void attachment.keep(file) },
+          { icon: 'rotate-left', label: 'Döndür', onPress: () => setTurned((turned + 90) % 360) },
+        ]}
       />
       <View style={styles.screen} onLayout={event => setSize(event.nativeEvent.layout)}>
         <Zoomable style={{ width, height }}>
