@@ -17,12 +17,14 @@ export interface PlatformReason {
 const ACCOUNTS = {
   yemeksepeti: {
     right: 'rst.rst1910.00',
-    method: 'rst_yemeksepeti_parametreleri_listele',
+    read: 'rst_yemeksepeti_parametreleri_listele',
+    update: 'rst_yemeksepeti_durum_guncelle',
     fields: ['ys_kullaniciad', 'ys_kullanicisifre'],
   },
   getiryemek: {
     right: 'rst.rst1920.00',
-    method: 'rst_getiryemek_parametreleri_listele',
+    read: 'rst_getiryemek_parametreleri_listele',
+    update: 'rst_getiryemek_durum_guncelle',
     fields: ['gy_appsecretkey', 'gy_restoransecretkey'],
   },
 };
@@ -38,13 +40,13 @@ export class Platforms {
 
   /** What couldn't be read is asked for again when it is needed. */
   private async account(platform: Platform): Promise<Row> {
-    const { right, method, fields } = ACCOUNTS[platform];
+    const { right, read, fields } = ACCOUNTS[platform];
     if (!this.accounts[platform] && this.world.session().may(right)) {
       const params = {
         __where: [['_key_sis_sube', '=', data.ontanimli_sube_key]],
         ...(platform === 'yemeksepeti' && { __selectHeader: fields }),
       };
-      const outcome = await this.world.call(method, { ...ALL, params }, 'rst', { silent: true });
+      const outcome = await this.world.call(read, { ...ALL, params }, 'rst', { silent: true });
       if (outcome.state === 'done') {
         const row: Row = outcome.reply.result?.[0] ?? {};
         this.accounts[platform] = Object.fromEntries(fields.map(field => [field, row[field]]));
@@ -76,7 +78,7 @@ export class Platforms {
   }
 
   private async send(platform: Platform, kart: Row): Promise<string | undefined> {
-    const outcome = await this.world.call(`rst_${platform}_durum_guncelle`, { kart }, 'rst');
+    const outcome = await this.world.call(ACCOUNTS[platform].update, { kart }, 'rst');
     if (outcome.state === 'unknown') this.world.say('Platformdan yanıt alınamadı.', 'Warning');
     return outcome.state === 'done' ? outcome.reply.msg || 'Durum güncellendi' : undefined;
   }
