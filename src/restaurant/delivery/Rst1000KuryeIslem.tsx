@@ -86,7 +86,7 @@ function Orders({ deliveries }: { deliveries: Deliveries }) {
   const tab = useCell(deliveries.tab);
   const orders = useCell(deliveries.orders);
   const isOld = useCell(deliveries.isOld);
-  useCell(deliveries.printer);
+  const printer = useCell(deliveries.printer);
   const [sought, setSought] = useState('');
   const hint = `${translate._('Fiş No')}/${translate._('Müşteri Adı')}`;
   return (
@@ -131,7 +131,7 @@ function Orders({ deliveries }: { deliveries: Deliveries }) {
         <NuvSpinnerWithoutModal _text="Siparişler" />
       )}
       <InBar>
-        <NuvActionButton inBar items={deliveryActions(deliveries)} />
+        <NuvActionButton inBar items={deliveryActions(deliveries, tab, printer?.adi)} />
       </InBar>
     </>
   );

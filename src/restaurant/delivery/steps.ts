@@ -9,7 +9,7 @@ import type { Option } from '@/ui/fields/options';
 import { askAmount } from '../house/askAmount';
 import { askReason } from '../house/askReason';
 import type { Deliveries } from './deliveries';
-import { type DeliveryLine, type DeliveryOrder, MINE, platformOf, WAITING } from './rules';
+import { type DeliveryLine, type DeliveryOrder, MINE, platformOf, type Tab, WAITING } from './rules';
 
 /** The house's own reasons. Undefined: it was given up. */
 async function askWhy(deliveries: Deliveries): Promise<string | undefined> {
@@ -92,12 +92,11 @@ async function takeOverMany(deliveries: Deliveries): Promise<void> {
 }
 
 /** What the board's round button offers. */
-export function deliveryActions(deliveries: Deliveries) {
-  const name = deliveries.printer.get()?.adi;
+export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string) {
   const printer = name
     ? `${translate._('Yazıcı İstemcisi Değiştir')} (${name})`
     : translate._('Yazıcı İstemcisi Seç');
-  const prints = deliveries.tab.get() === MINE && zxcommon.getAuth('rst.rst1000.30');
+  const prints = tab === MINE && zxcommon.getAuth('rst.rst1000.30');
   return [
     { key: 'yenile', value: 'Yenile', icon: 'sync', onPress: () => void deliveries.refresh() },
     { key: 'barkod', value: 'Barkod', icon: 'barcode', onPress: () => void takeOverMany(deliveries) },

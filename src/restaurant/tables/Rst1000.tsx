@@ -109,7 +109,7 @@ function Halls({ board }: { board: Board }) {
   const moving = useCell(board.moving);
   const isOld = useCell(board.isOld);
   const unsent = useCell(board.unsent);
-  useCell(board.house.printer);
+  const printer = useCell(board.house.printer);
   const wanted = useCell(board.wanted);
   const { width } = useWindowDimensions();
   const columns = Math.max(3, Math.floor(width / 150));
@@ -169,7 +169,7 @@ function Halls({ board }: { board: Board }) {
         ))}
       </ScrollView>
       <InBar>
-        <NuvActionButton inBar items={boardActions(board)} />
+        <NuvActionButton inBar items={boardActions(board, printer?.name)} />
       </InBar>
     </>
   );

@@ -137,15 +137,14 @@ function sell(board: Board, kind: 'counter' | 'unpayable'): void {
 }
 
 /** What the board's round button offers. */
-export function boardActions(board: Board) {
-  const { name = '' } = board.house.printer.get() ?? {};
+export function boardActions(board: Board, printer = '') {
   const entries: [key: string, value: string, icon: string, onPress: () => unknown, right?: string][] = [
     ['selfservis', 'Self Servis', 'walk', () => sell(board, 'counter'), '11'],
     ['odenmezfisi', 'Ödenmez Fişi', 'receipt', () => sell(board, 'unpayable'), '14'],
     ['garsondegistir', 'rst00065', 'people', () => board.isGateShown.set(true)],
     [
       'bagliistemci',
-      translate._('Yazıcı İstemcisi') + (name && ` ( ${name} )`),
+      translate._('Yazıcı İstemcisi') + (printer && ` ( ${printer} )`),
       'print',
       () => void askPrinter(board),
       '30',
