@@ -194,9 +194,13 @@ function readReply(text: string): WsReply | undefined {
   }
 }
 
+/** Hands on what a delivery platform says: its reasons, or a record with the code of its refusal. */
+const PLATFORM_REASONS = 'rst_getiryemek_iptalnedeni_listele';
+
 /** A success without what it is about would be taken for an empty list, or for a session. */
 function isWhole({ msg, result }: WsReply, method: string): boolean {
   if (method === 'login') return Boolean(msg);
+  if (method === PLATFORM_REASONS) return Boolean(result);
   return !/_listele(_|$)/.test(method) || !result || typeof result !== 'object' || Array.isArray(result);
 }
 
