@@ -53,7 +53,7 @@ function Cell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () =
   return (
     <Pressable
       role="button"
-      aria-selected={p.isChosen}
+      aria-pressed={p.isChosen}
       accessibilityLabel={`${showDay(p.day)}${p.isMarked ? `, ${translate._('Etkinlik var')}` : ''}`}
       onPress={p.onPress}
       style={({ pressed }) => [styles.cell, pressed && styles.pressed]}
@@ -86,7 +86,7 @@ const styles = StyleSheet.create({
   chosen: { backgroundColor: '#00a9fb' },
   today: { backgroundColor: '#004b71' },
   number: { fontSize: fonts.FONTSIZETEXT, color: '#000000' },
-  weekend: { color: '#808080' },
+  weekend: { color: '#6b6b6b' },
   light: { color: colors.TEXTLIGHT, fontWeight: 'bold' },
   ring: { width: 7, height: 7, borderRadius: 4, borderWidth: 2, borderColor: 'transparent' },
   marked: { borderColor: '#ff2629' },
