@@ -18,7 +18,7 @@ export function Lines({ order, onOpen }: Props) {
   const lines = useCell(order.lines);
   const isLocked = useCell(order.state) !== 'typing';
   return (
-    <ScrollView style={styles.lines} testID="siparis-satirlari">
+    <ScrollView keyboardShouldPersistTaps="handled" style={styles.lines} testID="siparis-satirlari">
       {lines.map(line => (
         <Line key={line.kalemid} line={line} order={order} isLocked={isLocked} onOpen={onOpen} />
       ))}

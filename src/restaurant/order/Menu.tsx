@@ -48,7 +48,11 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
   const heading = { minHeight: par.headingHeight };
   return (
     <View style={styles.menu}>
-      <ScrollView style={styles.headings} contentContainerStyle={styles.list}>
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        style={styles.headings}
+        contentContainerStyle={styles.list}
+      >
         {(groups.length > 1 ? groups : []).map(group => (
           <NuvButton
             key={group}

@@ -23,7 +23,7 @@ import { Menu } from './Menu';
 import { type SearchMode, showOptions } from './Options';
 import { Order, type OrderOpening, type Typed } from './order';
 import type { Notes } from './Rst1000SiparisNotu';
-import { Search } from './Search';
+import { Search, type SearchHandle } from './Search';
 
 interface Props extends OrderOpening {
   componentId: string;
@@ -56,6 +56,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const { par } = opening.house;
   const [search, setSearch] = useState<SearchMode>(par.search === '-' ? '' : (par.search as SearchMode));
   const [found, setFound] = useState<Dish[]>();
+  const field = useRef<SearchHandle>(null);
   const isSelling = useRef(false);
   const [isBeingSold, setSelling] = useState(false);
   const lines = useCell(order.lines);
@@ -108,6 +109,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
 
   async function add(dish: Dish) {
     const line = await order.add(dish);
+    if (line) field.current?.next();
     if (line && par.notesAtOnce) await openNotes(line.kalemid, true);
   }
 
@@ -177,7 +179,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
           },
         ]}
       />
-      {search ? <Search key={search} order={order} mode={search} onFound={setFound} /> : null}
+      {search ? <Search key={search} ref={field} order={order} mode={search} onFound={setFound} /> : null}
       <View style={[styles.body, isWide && styles.wide]}>
         <Menu
           order={order}

@@ -1,26 +1,40 @@
-import { useState } from 'react';
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import { world } from '@/framework/form/outside';
-import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import type { Dish } from '../house/types';
 import { findDishes } from './menu';
 import type { SearchMode } from './Options';
 import type { Order } from './order';
 
+export interface SearchHandle {
+  /** The dish is on the order: the next one can be typed or scanned at once. */
+  next: () => void;
+}
+
 interface Props {
+  ref?: Ref<SearchHandle>;
   order: Order;
   mode: SearchMode;
   onFound: (dishes: Dish[] | undefined) => void;
 }
 
 /** Dishes by a part of their name while it is typed, or one after the other by their codes. */
-export function Search({ order, mode, onFound }: Props) {
+export function Search({ ref, order, mode, onFound }: Props) {
   const [text, setText] = useState('');
   const [hasCamera, setCamera] = useState(false);
   const isScan = mode === 'barkod';
+  const field = useRef<TextHandle>(null);
+  useImperativeHandle(ref, () => ({
+    next() {
+      if (!text && !isScan) return;
+      setText('');
+      field.current?.focus();
+    },
+  }));
 
   function type(next: string) {
     setText(next);
@@ -46,6 +60,7 @@ export function Search({ order, mode, onFound }: Props) {
         </View>
       ) : null}
       <NuvTextInput
+        ref={field}
         label={isScan ? 'Barkod' : 'Ürün Ara'}
         hideLabel
         placeholder={isScan ? 'Barkod' : 'Ürün Ara'}

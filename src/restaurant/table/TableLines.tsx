@@ -7,8 +7,9 @@ import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { Icon } from '@/ui/buttons/Icon';
 import type { TableLine } from '../house/types';
+import { billMarks } from '../tables/tables';
 import type { OpenTable } from './openTable';
-import { isBound, ownAmount } from './rules';
+import { isBound, isTreat, ownAmount } from './rules';
 import { changePrice, may, returnLine } from './steps';
 
 /** What stands on the table. A line that is held down can be moved, and others with it. */
@@ -33,9 +34,13 @@ function Line({ open, line, isPicked }: { open: OpenTable; line: TableLine; isPi
   const isMoving = isPicked !== undefined;
   const isOpen = line.hesapalindi === 'H' && !isMoving;
   const { courses } = open.house.par;
+  const { order } = useCell(open.table);
+  const isShared = billMarks(order).length > 1;
   const details = [
     `${showNumber(line.miktar, 2)} X ${showNumber(line.birimfiyati, 2)}`,
     amount(line.porsiyon || 1).eq(1) ? '' : `${showNumber(line.porsiyon, 2)} ${translate._('Porsiyon')}`,
+    isTreat(line) ? translate._('İkram') : '',
+    isShared ? `${translate._('Hesap')} ${line.kisino}` : '',
     courses ? `MARŞ_${line.mars}` : line.siparisgeliszamani === 'N' ? '' : line.siparisgeliszamani,
     line.hesapalindi === 'E' ? translate._('Hesap alındı') : '',
   ].filter(Boolean);

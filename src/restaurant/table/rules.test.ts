@@ -1,5 +1,5 @@
 import { tableLine } from '../house/testing';
-import { nextCourse, rateThatLeaves, repriced, returnOf } from './rules';
+import { nextCourse, ownAmount, rateThatLeaves, repriced, returnOf } from './rules';
 
 test.each([
   [-1, 0],
@@ -35,6 +35,13 @@ test('a discount that leaves an amount', () => {
   expect(rateThatLeaves('40', lines)).toBe(60);
   expect(rateThatLeaves('101', lines)).toBeUndefined();
   expect(rateThatLeaves('0', [])).toBeUndefined();
+});
+
+test('a treat is listed as costing nothing, or the lines wouldn’t add up to the total', () => {
+  expect(ownAmount(tableLine('Köfte', 0, { birimfiyati: '345', indirimorani: '100.0000000000' }))).toBe(
+    '0.00',
+  );
+  expect(ownAmount(tableLine('Köfte', 690, { birimfiyati: '345', dovizkuru: '30' }))).toBe('23.00');
 });
 
 test('a new price counts portion and rate, and leaves the listed line alone', () => {

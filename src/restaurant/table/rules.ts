@@ -9,8 +9,12 @@ export function nextCourse(last: unknown, lines: readonly { mars: string }[]): n
   return after.length ? Math.min(...after) : undefined;
 }
 
+export const isTreat = (line: TableLine): boolean => amount(line.indirimorani).eq(100);
+
 /** What a line costs in its own currency; money paid in advance is in lira already. */
-export function ownAmount({ tutari, birimfiyati, dovizkuru, onodemebilgi }: TableLine): string {
+export function ownAmount(line: TableLine): string {
+  const { tutari, birimfiyati, dovizkuru, onodemebilgi } = line;
+  if (isTreat(line)) return '0.00';
   const value = amount(tutari).eq(0) ? amount(birimfiyati) : amount(tutari);
   const rate = amount(dovizkuru).eq(0) || hasKey(onodemebilgi) ? new Big(1) : amount(dovizkuru);
   return value.div(rate).toFixed(2);

@@ -1,6 +1,6 @@
 import { dayOf, two } from '@/core/days';
 import { navigation } from '@/core/navigation';
-import { amount } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { ask, warn } from '@/ui/dialogs/dialogs';
@@ -15,7 +15,7 @@ import type { OpenTable } from './openTable';
 import { forMove, isBound, nextCourse, rateThatLeaves, returnOf } from './rules';
 
 export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
-const money = (value: unknown) => amount(value).toFixed(2);
+const money = (value: unknown) => showNumber(value, 2);
 const agree = async (title: string, text: string) =>
   (await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
 

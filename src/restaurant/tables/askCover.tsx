@@ -48,16 +48,19 @@ export async function askCover(board: Board, table: Table): Promise<void> {
     limit: 99999,
     below: value => <Kinds table={table} typed={value} />,
   });
-  if (typed === undefined) return;
-  await commands(board.world).cover({
+  // The server takes whole amounts.
+  const kuvermiktari = Number(amount(typed).round(0, 0));
+  if (!kuvermiktari) return;
+  const outcome = await commands(board.world).cover({
     _key_rst_garson: keyNumber(board.house.waiter.get()),
     kisino: 1,
     _key_rst_masa: table._key,
     kisisayisi: Number(table.order?.kisisayisi) || 1,
-    // The server takes whole amounts.
-    kuvermiktari: Number(amount(typed).round(0, 0)),
+    kuvermiktari,
     kuvercinsi: last,
   });
+  if (outcome.state === 'done')
+    board.world.say(`${translate._('Masa')} ${table.masano}: ${translate._('Küver eklendi.')}`, 'Success');
   await board.refresh();
 }
 
