@@ -356,10 +356,10 @@ export function createCore(areas: Area[]) {
     ...areas.map(area => area.views),
   );
   const forms: Record<string, Form> = Object.assign({}, ...areas.map(area => area.forms));
-  for (const { joins: more, words, records, lists: codes } of areas) {
+  for (const { joins: more, words, records, lists: codes, forms: own = {} } of areas) {
     Object.assign(lists, codes);
     if (more) addJoins(more);
-    if (words) addWords(words);
+    if (words) addWords(words, [...new Set(Object.keys(own).map(name => name.slice(0, 3)))]);
     if (records) addRecords(records);
   }
   const before = areas.flatMap(area => Object.entries(area.before ?? {}));

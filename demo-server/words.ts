@@ -165,8 +165,11 @@ const columns = (text: string) =>
 
 const words = new Map<string, Word>();
 const faces = new Map<string, Face>();
-export const addWords = (text: string) => {
-  for (const [name, title, kind] of columns(text)) words.set(name, { title, kind });
+/** Modules call their columns alike and mean different things: a word holds in its own modules first. */
+export const addWords = (text: string, modules: string[] = []) => {
+  for (const [name, title, kind] of columns(text))
+    for (const scope of ['', ...modules.map(module => `${module}.`)])
+      words.set(scope + name, { title, kind });
 };
 export const addRecords = (text: string) => {
   for (const [table, title, fields] of columns(text)) {
@@ -208,7 +211,7 @@ export function wordOf(column: string, table = ''): Required<Word> {
   // A contact person's columns stand on the line with "m_" before them.
   const name = column.replace(/^m_/, '');
   const [, stem, number] = /^(.*?)(\d*)$/.exec(name)!;
-  const word = words.get(`${table}.${name}`) ?? words.get(name);
+  const word = words.get(`${table}.${name}`) ?? words.get(`${table.slice(0, 3)}.${name}`) ?? words.get(name);
   const general = word ?? words.get(stem);
   const title = word?.title ?? (general ? `${general.title} ${number}` : readable(name));
   return { title, kind: general?.kind ?? kindOf(name) };
