@@ -14,6 +14,7 @@ import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
 import { hasTerminalApp, sales } from '@/framework/payment/sales';
+import { warningFor } from '@/framework/payment/takeMoney';
 import { Draft } from '@/framework/session/draft';
 import {
   EditingSession,
@@ -506,7 +507,9 @@ export class OpenDocument {
     if (this.saving.get()) return;
     const cancel = this.props.alertParams?.alertCancelParams ?? CANCEL;
     const free = this.isViewed || !this.form || cancel.shouldPopUp === false;
-    if (!free && this.isTouched && !(await confirm(documentIo, cancel.title, cancel.subject, 'Info'))) return;
+    const money = this.isViewed ? undefined : await warningFor(this.session.document);
+    const asks = money ?? (!free && this.isTouched && cancel.subject);
+    if (asks && !(await confirm(documentIo, cancel.title, asks, money ? 'Warning' : 'Info'))) return;
     this.keeping = false;
     if (!free) await this.draft?.forget();
     this.leaveNow();

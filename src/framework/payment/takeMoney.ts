@@ -5,7 +5,7 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { terminal } from '@/platform/terminal';
 import type { World } from '../form/outside';
-import type { EditingSession } from '../session/editingSession';
+import type { EditingSession, Row } from '../session/editingSession';
 import { readAnswer, type SaleAnswer } from './saleMessage';
 import { paysFor, type Sale, sales } from './sales';
 
@@ -45,6 +45,19 @@ async function earlier({ ask, session }: Road): Promise<Sale | 'stop' | undefine
     if (answer === 'Kapandı') await sales.drop(sale.id);
   }
   return undefined;
+}
+
+/** What somebody has to know who gives up a document that was paid: the money is with the device. */
+export async function warningFor(document: Row | undefined): Promise<string | undefined> {
+  const sale = document && (await sales.list()).find(one => paysFor(one, document));
+  if (!sale) return undefined;
+  const taken = readAnswer(sale.answer);
+  const state = taken
+    ? 'Bu faturanın ödemesi cihazda alındı'
+    : 'Bu fatura için cihazda başlatılan ödemenin sonucu bilinmiyor';
+  return `${translate._(state)}: ${money(taken?.TotalPrice ?? sale.total)}\n${translate._(
+    'Çıkarsanız ödeme saklanır; cihazla alınacak sonraki ödemede hangi faturaya ait olduğu sorulur. Çıkmak istiyor musunuz?',
+  )}`;
 }
 
 /** The user looks at the device's receipt when the device says nothing. */

@@ -1,0 +1,60 @@
+import { type App, expect, test } from './app.ts';
+import { chooseAccount, codes, scan } from './roads.ts';
+
+const press = async ({ page }: App, ...names: string[]) => {
+  for (const name of names)
+    await page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
+};
+const saves = ({ server }: App) =>
+  server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
+
+async function cashInvoice(app: App) {
+  const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
+  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', moduleName: 'scf', parameters });
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await scan(app, codes(2));
+  await expect(app.page.getByRole('button', { name: /^2\. .*Yaprak$/ })).toBeVisible();
+}
+async function pay(app: App, amounts: Record<string, string>) {
+  const { page } = app;
+  await press(app, 'Kaydet', 'Tamam');
+  for (const [way, amount] of Object.entries(amounts)) {
+    await page.getByRole('button', { name: new RegExp(`^${way}`) }).click();
+    if (amount) await page.getByRole('textbox', { name: way }).fill(amount);
+    await press(app, 'Tamam');
+  }
+  await press(app, 'Kaydet');
+}
+
+test('part card, part lira, part dollars, the rest stays open', async ({ app }) => {
+  await app.login();
+  await cashInvoice(app);
+  await pay(app, { 'KREDİ KARTI': '20,5', 'Nakit - TL': '10', 'Nakit - USD': '1', 'AÇIK HESAP': '' });
+  await expect(app.page.getByText(/Fatura kaydedildi/)).toBeVisible();
+  const [{ args }] = saves(app) as [any];
+  const paid = args.params._odemeler.map((one: any) => one.tutar);
+  // 92.34 less 20.50, 10, and a dollar at 41.20
+  expect(paid.sort()).toEqual([1, 10, 20.5, 20.64]);
+});
+
+test('money that the device took is told to whoever gives the invoice up, and isn’t taken again', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('satis');
+  await cashInvoice(app);
+  await pay(app, { 'KREDİ KARTI': '' });
+  server.set({ fault: { method: 'tsifm_degistir', kind: 'refused' } });
+  await press(app, 'Ödemeyi Al');
+  await expect(page.getByText(/Ödeme alındı, ancak faturaya yazılamadı/)).toBeVisible();
+  await press(app, 'Tamam', 'Geri', 'Geri');
+  await expect(page.getByText(/Bu faturanın ödemesi cihazda alındı: 92,34/)).toBeVisible();
+  await press(app, 'Tamam');
+
+  await cashInvoice(app);
+  await pay(app, { 'KREDİ KARTI': '' });
+  await expect(page.getByText(/hiçbir faturaya yazılmamış/)).toBeVisible();
+  await press(app, 'Evet');
+  await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
+  expect(saves(app)).toHaveLength(1);
+});
