@@ -321,7 +321,7 @@ export const slips = {
     kdvtutari                KDV Tutarı      numeric
     kdvdurum                 ÖTV Vergiye Dahil  H=Hayır|E=Evet
     tevkifatorani            Tevkifat Oranı  =Yok|2/10=2/10|3/10=3/10|5/10=5/10|7/10=7/10|9/10=9/10
-    tevkifattutari           Tevkifat Tutarı numeric
+    tevkifattutari           Tevkifat Tutarı  numeric
     stopajorani              Stopaj Oranı    numeric:0
     stopajtutari             Stopaj Tutarı   numeric
     ovtutari                 ÖTV Tutarı      numeric
