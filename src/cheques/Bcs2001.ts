@@ -2,8 +2,7 @@ import { amount } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
-import { atPar, each } from '@/framework/form/vouchers';
-import { rateOf } from './amounts';
+import { atPar, each, rateOf } from '@/framework/form/vouchers';
 
 const BANK = 'bankaadi subekodu hesapno iban';
 const SURETIES = 'kefil kefilbilgi kefil2 kefil2bilgi';
@@ -59,7 +58,7 @@ export const Bcs2001 = defineForm({
         if (isProcessed(f)) io.say(text, 'İşlem Görmüş!');
       },
     },
-    rateOf('_key_sis_doviz', 'dovizkuru', f => f.my.today),
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
     {
       on: ['tutar', 'dovizkuru'],
       by: 'form',

@@ -11,12 +11,13 @@ import {
   each,
   firsts,
   mayOpen,
+  rateOf,
   salesPerson,
   startSalesPerson,
 } from '@/framework/form/vouchers';
 import { payrolls } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { nextSerial, rateDecimals, rateOf, worth } from './amounts';
+import { nextSerial, rateDecimals, worth } from './amounts';
 import { Totals } from './Totals';
 
 const LINES = 'm_ceksenet';
@@ -157,7 +158,8 @@ export const Bcs2101 = defineForm({
   rules: [
     mayOpen,
     startSalesPerson(),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', payrollDay, {
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', {
+      day: payrollDay,
       parameter: 'sis.doviz.raporlama',
     }),
     changeAccount,
@@ -223,8 +225,8 @@ export const Bcs2101Kalemler = defineLineForm({
     };
   },
   rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru_iliski', payrollDay),
-    rateOf('_key_sis_doviz_cari', '$carikuru', payrollDay, { by: 'load' }),
+    rateOf('_key_sis_doviz', 'dovizkuru_iliski', { day: payrollDay }),
+    rateOf('_key_sis_doviz_cari', '$carikuru', { day: payrollDay, by: 'load' }),
     {
       on: ['tutar', 'dovizkuru_iliski', '$carikuru'],
       by: 'form',

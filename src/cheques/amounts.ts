@@ -1,23 +1,7 @@
 import { amount, cut } from '@/core/numbers';
-import type { Form, Rule, Values } from '@/framework/form/types';
-import { dayRate } from '@/framework/form/vouchers';
+import type { Form, Values } from '@/framework/form/types';
 
 export const rateDecimals = (f: Form): number => Number(f.par('sis.ondalik.doviz') ?? 4);
-
-/** A currency that is chosen brings the day's rate. One that nobody knows is empty: the rate before was another's. */
-export const rateOf = (
-  currency: string,
-  rate: string,
-  day: (f: Form) => unknown,
-  { by = 'form', parameter }: { by?: Rule['by']; parameter?: string } = {},
-): Rule => ({
-  on: currency,
-  by,
-  async run(f, io, { value }) {
-    const now = (await dayRate(f, io, value, day(f), parameter)) ?? null;
-    return { set: { [rate]: now, [`$${rate}`]: now } };
-  },
-});
 
 /**
  * What a cheque is worth in the main currency and in that of the account, cut as the books cut it. Without a rate the

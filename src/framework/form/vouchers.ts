@@ -25,6 +25,8 @@ interface RateOptions {
   day?: (f: Form) => unknown;
   /** Company parameter that chooses among a day's rates. */
   parameter?: string;
+  /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
+  by?: Rule['by'];
 }
 
 /** What a currency is worth on a day; the main one is worth 1 without asking. */
@@ -40,15 +42,15 @@ export const dayRate = async (
 export const rateOf = (
   currency: string,
   rate: string,
-  { day = voucherDay, parameter = 'sis.doviz.genel' }: RateOptions = {},
+  { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form' }: RateOptions = {},
 ): Rule => ({
   on: currency,
-  by: 'form',
-  async run(f, io, { value }) {
+  by,
+  async run(f, io, { value, by: cause }) {
     if (!hasKey(keyOf(value))) return undefined;
     const now = await dayRate(f, io, value, day(f), parameter);
     // The rate before was that of another currency: a form demands the one that is typed now.
-    if (!now) io.say('Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.');
+    if (!now && cause !== 'load') io.say('Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.');
     return { set: { [rate]: now ?? null, [`$${rate}`]: now ?? null } };
   },
 });
