@@ -128,6 +128,7 @@ function Sum({ open }: { open: OpenTable }) {
 }
 
 function Actions({ open, componentId }: { open: OpenTable; componentId: string }) {
+  'use no memo'; // The course to be called follows from the lines, which `open` holds.
   const { odenmezStatus, order } = useCell(open.table);
   useCell(open.lines);
   const isBusy = useCell(open.isBusy);
