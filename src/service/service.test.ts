@@ -105,6 +105,22 @@ test.each<[string, Record<string, Fault[]>]>([
   expect(now.ilgilikisi).toBe('Ayşe');
 });
 
+test('a colleague’s change is not taken for a save that never arrived', async () => {
+  const answers = { 'Uyarı!': 'Vazgeç' };
+  const { service, shop, row } = await handedBack({ shy_save: ['silent'] }, answers);
+  shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, oncelik: '2' } });
+  await service.save();
+  expect(navigation.pop).not.toHaveBeenCalled();
+  // The next try asks again.
+  answers['Uyarı!'] = 'Tamam';
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect(shop.stored(row)).toMatchObject({
+    ilgilikisi: 'Ayşe',
+    m_yapilanislemler: [{ aciklama: 'Conta yenilendi' }],
+  });
+});
+
 test('whoever gives up at the signature has form and signature, and needs no second one', async () => {
   const answers = { 'Uyarı!': 'Vazgeç' };
   const { service, form, sign, shop } = await handedBack({ shy_servisformu_imza_ekle: ['silent'] }, answers);

@@ -36,6 +36,7 @@ import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
 import { signStored, storeSignature, withdrawSignature } from '../signature';
 import { ACCOUNT, PROCESS, serviceSheet, shownRecord, takenFrom } from './header';
+import { holds } from './holds';
 import { itemOf, serviceSession } from './serviceSession';
 
 /** What was signed on the glass; with a key once the server has it. */
@@ -63,6 +64,10 @@ const NOT_SAVED =
 const UNSURE =
   'Sunucudan yanıt alınamadı: servis formu kaydedilmiş olabilir. Girdikleriniz duruyor. Bağlantı gelince "Kaydet"e basın, önce listede aranır.';
 
+const NOT_STORED = 'Sunucudan yanıt alınamadı ve servis formu kaydedilmemiş. Yeniden kaydedilsin mi?';
+const CHANGED =
+  'Sunucudan yanıt alınamadı. Servis formu bu arada değişmiş, ama girdiklerinizin hepsi içinde görünmüyor. Yeniden kaydedilsin mi?';
+
 /** Differs as soon as the stored form was changed, whoever did it. */
 const stampOf = (doc: Row): string =>
   toJson([doc._cdate, doc._date, ...[...LISTS, serviceSession.lines].map(name => doc[name]?.length ?? 0)]);
@@ -86,6 +91,7 @@ export class OpenService implements OpenRecord {
   private draft?: Draft;
   private signed?: Signed;
   private stamp = '';
+  private opened: Row = {};
   /** Lines came in by code or from a list during this visit. */
   private entered = false;
   private worked = false;
@@ -157,7 +163,8 @@ export class OpenService implements OpenRecord {
     this.pages = pages.reply.result as Page[];
     this.processes = processes;
     this.departments = departments.state === 'done' ? ((departments.reply.result as Row[]) ?? []) : [];
-    this.stamp = stampOf(this.session.document);
+    this.opened = this.session.document;
+    this.stamp = stampOf(this.opened);
     if (!(await this.maySee())) return this.leaveNow();
     const left = this.isViewed
       ? undefined
@@ -500,21 +507,23 @@ export class OpenService implements OpenRecord {
         : await steady(road, () => session.save(this.values(form)));
       if (outcome.state !== 'unknown' || session.getState().ended !== 'perhapsSaved') return outcome;
       const found = await this.findStored(form);
-      if (found) {
+      if (found && found !== 'changed') {
         const msg = `${translate._('Yanıt gelmedi, ama servis formu kaydedilmiş:')} ${found.fisno ?? ''}`;
         return { state: 'done', reply: { code: 200, result: found, msg } };
       }
-      const text = 'Sunucudan yanıt alınamadı ve servis formu kaydedilmemiş. Yeniden kaydedilsin mi?';
+      const text = found === 'changed' ? CHANGED : NOT_STORED;
       if (found === undefined || !(await confirm(road.io, 'Uyarı!', text))) return outcome;
       if (!(await road.renewed(true))) return outcome;
     }
   }
 
-  /** The stored form after a save without an answer; undefined when the server can't tell now. */
-  private async findStored({ v }: FormModel): Promise<Row | false | undefined> {
+  /** The stored form after a save without an answer; 'changed': by somebody else; undefined: the server can't tell now. */
+  private async findStored(form: FormModel): Promise<Row | 'changed' | false | undefined> {
+    const { v } = form;
     if (this.storedKey) {
       const now = await this.session.peek();
-      return now && stampOf(now) !== this.stamp && { ...now, _key: this.storedKey };
+      if (!now || stampOf(now) === this.stamp) return now && false;
+      return this.isOurs(now, form) ? { ...now, _key: this.storedKey } : 'changed';
     }
     const filters = [{ field: 'giristarihi', operator: '=', value: v.giristarihi }];
     const query = { filters, sorts: '', params: '', limit: 100, offset: 0 };
@@ -525,6 +534,13 @@ export class OpenService implements OpenRecord {
     const isOurs = (row: Row) =>
       row.girissaati === v.girissaati && sameKey(keyOf(row[ACCOUNT]), keyOf(v[ACCOUNT]));
     return rows.find(isOurs) ?? false;
+  }
+
+  private isOurs(now: Row, form: FormModel): boolean {
+    const { lines } = serviceSession;
+    const material = this.session.lines.map(({ _key_kalemturu, miktar }) => ({ _key_kalemturu, miktar }));
+    const sent = { ...this.values(form), [lines]: material };
+    return now[lines]?.length === material.length && holds(now, this.opened, sent, [...LISTS, lines]);
   }
 
   /** True when the server has the signature. Until the form is stored, it stays for the next try. */
