@@ -20,7 +20,9 @@ export type Form = Pages | ((ctx: Ctx) => Row[]);
 /** The list that a lookup opens: the table's own, not one of another record's tabs ("prj1010teklif"). */
 const listOf = (table: string): string => {
   if (table === 'scf_stokkart') return 'scf2300';
-  const codes = Object.keys(lists).filter(code => lists[code] === table);
+  // Lines of documents are listed by their document's method.
+  const source = table.replace(/_kalemi$/, '_listele_ayrintili');
+  const codes = Object.keys(lists).filter(code => lists[code] === table || lists[code] === source);
   return codes.find(code => /\d$/.test(code)) ?? codes[0] ?? '';
 };
 

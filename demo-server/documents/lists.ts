@@ -207,6 +207,7 @@ function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
         kalemdovizi: currency,
         birimfiyatidovizi: currency,
         toplamtutar: line.sontutaryerel,
+        sonbirimfiyati: line.birimfiyati,
         stokadi: card.aciklama,
         firmaadi: db.find(head._key_scf_carikart)?.unvan ?? '',
         siparisno: db.find(db.find(line._key_scf_siparis_kalemi)?._key_scf_siparis)?.fisno ?? '',

@@ -82,10 +82,10 @@ export const Prj1010 = defineList<Row, Row>({
     borrowed('ÇEK-SENET BORDROSU', 'Bcs2100', 'CekSenetBordro', { rights: { list: 'bcs.bcs2100.01' } }),
     borrowed('AMORTİSMAN', 'Dmr1100', 'Amortisman'),
     borrowed('REZERVASYON FİŞLERİ', 'Rez1100', 'Rezervasyonfisi'),
-    borrowed('PERSONEL PUANTAJ', 'Per2000', 'Puantaj'),
+    borrowed('PERSONEL PUANTAJ', 'Per2000', 'Puantaj', { tap: null }),
     borrowed('GÖREVLER', 'Gts1000', 'Gorevler'),
     borrowed('GÖRÜŞME NOTLARI', 'Gts2000', 'Gorusme'),
-    borrowed('SERVİS FORMLARI', 'Shy1000', 'Servis'),
+    borrowed('SERVİS FORMLARI', 'Shy1000', 'Servis', { tap: null }),
     borrowed('FIRSAT', 'Miy1100', 'Firsat'),
   ],
 });
