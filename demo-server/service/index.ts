@@ -111,10 +111,10 @@ export const area: Area = {
     shy_servisformu_malzemehizmet._key_kalemturu          Malzeme ya da Hizmet   lookup:scf_stokkart
     shy_servisformu_malzemehizmet._key_scf_kalem_birimleri   Birim               combo
     _key_scf_fatura_kalemi   Fatura Kalemi   lookup:scf_fatura_kalemi
-    tutaralinan        Alınan Tutar
+    tutaralinan        Alınan Tutar        numeric:2
     artieksi           Artı - Eksi       =Yok|+=Artı|-=Eksi
     artieksiorani      Artı - Eksi Oranı
-    tutarverilen       Verilen Tutar
+    tutarverilen       Verilen Tutar       numeric:2
     formtipi           Form Tipi
     surecack           Süreç
     durum_txt          Durum
@@ -127,7 +127,7 @@ export const area: Area = {
   `,
   records: `
     scf_serilot                   Seri No             numarasi
-    scf_fatura_kalemi             Fatura Kalemi       aciklama
+    scf_fatura_kalemi             Fatura Kalemi       kartkodu kartaciklama
     shy_servisformu_tipi_sureci   Süreç               aciklama
   `,
   joins: {

@@ -1,6 +1,14 @@
 /** Service forms while they are edited: each belongs to the login that opened it and is forgotten with it. */
-import { type Ctx, decimal, fail, type Method, type Row, refuse, timeText } from '../core.ts';
-import { cardReference, findCode, reference, shortReference, unitList, unitOf } from '../documents/cards.ts';
+import { type Ctx, type Db, decimal, fail, type Method, type Row, refuse, timeText } from '../core.ts';
+import {
+  cardReference,
+  codeOf,
+  findCode,
+  reference,
+  shortReference,
+  unitList,
+  unitOf,
+} from '../documents/cards.ts';
 import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
 import { branchesOf } from '../system/company.ts';
@@ -70,6 +78,13 @@ const people = (text: unknown, { db }: Ctx) =>
     .map(key => reference(db, key))
     .filter(Boolean);
 
+/** A line is known by what was bought. */
+function invoiceLine(db: Db, key: unknown): Row | 0 {
+  const line = reference(db, key);
+  const card = line && db.find(line._key_kalemturu);
+  return line && { ...line, kartkodu: card ? codeOf(card) : '', kartaciklama: card ? card.aciklama : '' };
+}
+
 function show(open: Open, ctx: Ctx): Row {
   const { db } = ctx;
   const { doc } = open;
@@ -81,7 +96,11 @@ function show(open: Open, ctx: Ctx): Row {
       Object.fromEntries(
         Object.entries(line).map(([field, value]) => [
           field,
-          field.startsWith('_key_') ? reference(db, value) : value,
+          field === '_key_scf_fatura_kalemi'
+            ? invoiceLine(db, value)
+            : field.startsWith('_key_')
+              ? reference(db, value)
+              : value,
         ]),
       ),
     );

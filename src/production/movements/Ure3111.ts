@@ -67,8 +67,10 @@ export const Ure3111 = defineForm({
   },
   look(f) {
     const weighs = isOn(f, 'mob.uretim.dara');
+    const net = netOf(f);
     return {
-      miktar_terazi: { show: weighs },
+      // An empty quantity becomes the net weight: whoever weighs sees it before it is saved.
+      miktar_terazi: { show: weighs, title: net && `Terazi (Net: ${showNumber(net)})` },
       _key_scf_stokkart_dara: { show: weighs },
       hareketkodu: { lock: f.par('mob.uretim.hareketkodu') === 'H' || undefined },
     };

@@ -54,7 +54,9 @@ export async function updateForm(
     if (isIn && (await find())) outcome = { state: 'done', reply: { code: 200 } };
     else io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
   }
-  if (outcome.state === 'done' && outcome.reply.msg) io.say(outcome.reply.msg, 'Success');
+  // One that was looked for has no text of its own.
+  if (outcome.state === 'done')
+    io.say(outcome.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
   return outcome;
 }
 
