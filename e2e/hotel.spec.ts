@@ -11,7 +11,7 @@ const choose = async (app: App, row: string, entry: string) => {
   await press(app, entry);
 };
 
-test('a guest comes, gets a room that is free, pays in dollars and leaves, though the last answer is lost', async ({
+test('a guest comes, gets a room that is free, pays in dollars and leaves, though answers are lost', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -24,6 +24,7 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
 
   await press(app, 'Geri');
   await page.getByText('Konaklama Listesi').click();
+  server.set({ fault: { method: 'ote_rezervasyonkarti_guncelle_basit', kind: 'cut', times: 1 } });
   await press(app, 'Oda Değiştir');
   await page.getByTestId('10003').filter({ visible: true }).click();
   await page.getByTestId('506').click();

@@ -23,11 +23,11 @@ function moveIn(db: Db, stay: Row) {
     throw refuse(`${room.odano} numaralı odada ${other.rezno} numaralı konaklama var.`);
 }
 
-const local = (row: Row, side: string) => whole(row[side]) * (whole(row.dovizkuru) || 1);
+export const local = (row: Row, side: string) => whole(row[side]) * (whole(row.dovizkuru) || 1);
 
-/** What the folio of one kind says, by currency: postings, and what was paid at the desk. */
-function folio(db: Db, stay: Row, odemeturu: string) {
-  const rows = [
+/** What was posted to the folio of one kind, and what was paid at the desk. */
+export const postings = (db: Db, stay: Row, odemeturu: string): Row[] =>
+  [
     ...db.table('ote_folyoislem'),
     // Money that came into the box is the guest's credit.
     ...db
@@ -35,6 +35,10 @@ function folio(db: Db, stay: Row, odemeturu: string) {
       .filter(slip => slip.turu === 'OTAH' || slip.turu === 'OODM')
       .map((slip): Row => ({ ...slip, borc: slip.alacak, alacak: slip.borc })),
   ].filter(row => row._key_ote_rezervasyonkarti === stay._key && row.odemeturu === odemeturu);
+
+/** The same by currency. */
+function folio(db: Db, stay: Row, odemeturu: string) {
+  const rows = postings(db, stay, odemeturu);
   const currencies = [...new Set(rows.map(row => keyOf(row._key_sis_doviz) || TL_KEY))];
   const sum = (all: Row[], value: (row: Row) => number) => all.reduce((total, row) => total + value(row), 0);
   return (currencies.length ? currencies : [TL_KEY]).map(currency => {

@@ -1,10 +1,14 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
 import { type Area, type Db, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { addReports } from '../reports/reports.ts';
 import { ote_grafik_getir } from './charts.ts';
 import { desk } from './desk.ts';
 import { seedHouse, stayIn, stays } from './house.ts';
+import { papers } from './papers.ts';
 import { text } from './prices.ts';
+
+addReports(papers);
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
 const isStay = (row: Row) => 'rezno' in row && Array.isArray(row.m_misafirler);

@@ -147,7 +147,7 @@ export const Ote1000Cout = defineForm({
     {
       key: 'kapat',
       text: 'Bakiyeleri Kapat',
-      icon: 'lock-closed-outline',
+      icon: 'lock',
       when: f => !remaining(f).eq(0),
     },
   ],

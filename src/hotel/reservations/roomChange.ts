@@ -1,7 +1,10 @@
 import { infoPanel } from '@/core/info';
+import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
+import { keyOf } from '@/framework/form/template';
 import { launch } from '@/framework/list/open';
+import { listService } from '@/framework/list/service';
 import type { Action, Ctx, Row } from '@/framework/list/types';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { openedAs } from './states';
@@ -14,6 +17,12 @@ async function agreesTo(room: Row): Promise<boolean> {
   if (room.odadurum === CLEAN) return true;
   const text = `${room.odano} numaralı oda Temiz değildir, yine de devam edecekmisiniz ?`;
   return (await ask({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
+}
+
+/** An answer can be lost after the guest was moved: then his card tells. */
+async function livesIn(room: Row, card: Row): Promise<boolean> {
+  const stay = await listService.read('ote_rezervasyonkarti_getir', card._key).catch(() => undefined);
+  return Boolean(stay) && sameKey(keyOf(stay?._key_ote_oda), room._key);
 }
 
 /** One road: who moves, into which room, and for a stay the record of it. Back at any step ends it unchanged. */
@@ -47,7 +56,8 @@ async function changeRoom(c: Ctx): Promise<void> {
     rezno: card.rezno,
     programtarihi: c.loaded.programtarihi,
   };
-  if (!(await c.send('ote_rezervasyonkarti_guncelle_basit', { kart }))) return;
+  const moved = await c.send('ote_rezervasyonkarti_guncelle_basit', { kart });
+  if (!moved && !(await livesIn(room, card))) return;
   const compares = Number(zxcommon.getScreenParameterValue('ote', 'ote.rezkart.odatipikontrol')) === 2;
   if (compares && card.odatipi !== room.odatipi) await warn('Oda tipleri Farklı !');
   if (!living) return;
