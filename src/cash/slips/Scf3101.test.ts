@@ -73,6 +73,18 @@ test.each<[string, Values, Values, Surroundings, string]>([
   expect(open.problem.get()).toBe(`${missing} alanlarını doldurunuz!`);
 });
 
+test('a movement names the kind of a slip in its own words: the slip knows better', async () => {
+  const slip = { _key: 7, turu: 'YAT', alacak: '10' };
+  const { open } = await saveInTest(
+    Scf3101.def,
+    { mod: 'View', data: { _key: 7 }, parameters: { fisTuru: 'Bankaya Yatırılan' } },
+    { ...around, replies: { ...around.replies, scf_kasaislemleri_getir: slip } },
+    {},
+  );
+  expect(open.form!.hidden).toContain('_key_scf_carikart');
+  expect(open.form!.hidden).not.toContain('alacak');
+});
+
 test('a stored slip can only be printed or closed, and whoever waits for it hears of it first', async () => {
   const heard = jest.fn();
   jest.spyOn(jest.requireActual('@/core/registry'), 'isRegistered').mockReturnValue(true);

@@ -21,7 +21,8 @@ import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';
 /** Group of authority codes for money that moves in cash. */
 const CASH_AUTHORITY = 14;
 
-const codeOf = (f: Form): string => f.opener.fisTuru ?? f.v.turu ?? f.record.turu;
+/** Movements name the kind in words of their own, the stored slip by its code. */
+const codeOf = (f: Form): string => f.record.turu ?? f.opener.fisTuru ?? f.v.turu;
 const kindOf = (f: Form): SlipKind => slipKinds[codeOf(f)] ?? { name: '', has: ownFields.join(' ') };
 const isStay = (f: Form) => ['OTAH', 'OODM'].includes(codeOf(f));
 const decimals = (f: Form) => Number(f.par('sis.ondalik.para') ?? 2);
