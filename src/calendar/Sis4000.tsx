@@ -156,8 +156,8 @@ export function Sis4000({ componentId, callback, ...opening }: Props) {
     if (await chooseCalendars()) await load();
   }
 
-  const open = (props: object) =>
-    navigation.push('Sis4001', { title: 'Takvim Girdisi', callback: () => void load(), ...props });
+  // The entries are read again when this screen comes back.
+  const open = (props: object) => navigation.push('Sis4001', { title: 'Takvim Girdisi', ...props });
 
   const heading = view === 'week' ? mondayOf(day) : day;
   const title = `${monthName(heading)} ${yearOf(heading)}`;

@@ -8,11 +8,11 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { webservice } from '@/core/webservice';
+import { reasonOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
+import { ask, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -32,6 +32,8 @@ interface Step {
 
 const DETAILS = ['sozlesmeno', 'sunucuadresi', 'bayi', 'sunucuturu'] as const;
 const UPDATE_DATE = 'Güncelleme Tarihi';
+const UNSENT = 'Bağlantı yok!';
+const UNANSWERED = 'Sunucudan cevap gelmedi. İşlem yapılmış olabilir; önce sunucu durumuna bakın.';
 
 /** What a dealer does with a member's server. */
 export function Nuv0100({ componentId, data: given }: { componentId: string; data?: Member }) {
@@ -42,12 +44,17 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
   const dealer = hasKey(data.tanimli__key_nuv_bayi);
   const may = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);
 
-  /** What failed has been said by the call itself. */
-  async function send(method: string, kart: object) {
+  /** One after the other. A server that couldn't be stopped is started all the same, so what failed is said last. */
+  async function send(kart: object, ...methods: string[]) {
+    const problems: string[] = [];
     setBusy(true);
-    const answer = await webservice.call(WebServiceBody.dataUpdate(kart, method), 'nuv');
+    for (const method of methods) {
+      const answer = await webservice.call(WebServiceBody.dataUpdate(kart, method), 'nuv');
+      if (answer.state !== 'done') problems.push(reasonOf(answer, 'unsent' in answer ? UNSENT : UNANSWERED));
+      else if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
+    }
     setBusy(false);
-    if (answer.state === 'done' && answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
+    if (problems.length) await warn([...new Set(problems)].join('\n'));
   }
 
   const server = (word: string, ...methods: string[]) =>
@@ -60,12 +67,12 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
       });
       if (answer !== 'Evet') return;
       const kart = { uyekodlari: [member.uyekodu], sunucuadresi: member.sunucuadresi };
-      for (const method of methods) await send(method, kart);
+      await send(kart, ...methods);
     };
 
   async function setUpdateDate() {
     const day = await show<string>(UPDATE_DATE, close => <DayBox onDay={close} />);
-    if (day) await send('nuv_guncelleme_tarihi_gir', { _key_nuv_uye: member._key, guncelleme_tarihi: day });
+    if (day) await send({ _key_nuv_uye: member._key, guncelleme_tarihi: day }, 'nuv_guncelleme_tarihi_gir');
   }
 
   const view = (screen: string, title: string, props: object = {}) =>

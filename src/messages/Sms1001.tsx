@@ -7,7 +7,7 @@ import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { reasonOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -18,6 +18,8 @@ import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { numberFor, type Recipient, smsNumber } from './number';
 
 const LENGTH = 160;
+const TWICE = 'Önceki mesaj gönderilmiş olabilir. Yine de gönderilsin mi?';
+const AGAIN = ['Tekrar Gönder', 'Vazgeç'] as const;
 
 interface Props extends Recipient {
   componentId: string;
@@ -57,6 +59,8 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   });
   const [message, setMessage] = useState('');
   const [sending, setSending] = useState(false);
+  /** An earlier try wasn't answered, so it may have arrived. */
+  const [doubtful, setDoubtful] = useState(false);
   const leave = useLeaving(
     componentId,
     () => message.trim() !== '',
@@ -81,6 +85,11 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   }
 
   async function send() {
+    if (
+      doubtful &&
+      (await ask({ type: 'Warning', title: 'Uyarı!', text: TWICE, choices: AGAIN })) !== AGAIN[0]
+    )
+      return;
     setSending(true);
     const params = {
       gonderen: sender,
@@ -94,10 +103,13 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     if (answer.state === 'done') {
       await ask({ type: 'Success', title: 'Sms Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
       navigation.pop(componentId);
-    } else if (answer.state === 'unknown' && !answer.unsent)
+    } else if (answer.state === 'refused') await warn(reasonOf(answer));
+    else if (!answer.unsent) {
+      setDoubtful(true);
       await warn(
         'Sunucudan cevap gelmedi. Mesaj gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.',
       );
+    }
   }
 
   return (
