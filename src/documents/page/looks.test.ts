@@ -219,3 +219,8 @@ test('the account is bound to the document that the lines came from', () => {
       ._key_scf_carikart?.lock;
   expect([locked('E'), locked('H')]).toEqual([true, undefined]);
 });
+
+test('only a transfer has to say which warehouse gets the goods', () => {
+  const target = (turu: string) => headerLook(open('MAL', turu), {}, settings)._key_sis_depo_dest;
+  expect(['1', '3'].map(target)).toEqual([{ must: true }, { show: false }]);
+});

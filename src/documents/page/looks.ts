@@ -164,7 +164,8 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
     looks.efaturavergimuafiyetkodu = { ...looks.efaturavergimuafiyetkodu, list: 'sis9150i' };
   }
   if (type === 'MAL') {
-    if (turu !== '1') Object.assign(looks, each('_key_sis_sube_dest _key_sis_depo_dest', { show: false }));
+    if (turu === '1') looks._key_sis_depo_dest = { ...looks._key_sis_depo_dest, must: true };
+    else Object.assign(looks, each('_key_sis_sube_dest _key_sis_depo_dest', { show: false }));
     if (turu === '5') Object.assign(looks, each('tarih saat', { lock: true, must: true, clear: false }));
   }
 

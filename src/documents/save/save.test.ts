@@ -83,6 +83,12 @@ test.each<[string, Case, string[], unknown[]]>([
     [],
   ],
   [
+    'goods that leave for nowhere',
+    { kind: ['MAL', '1'], doc: { _key_sis_depo_dest: 0 } },
+    [approve, 'Uyarı!: Karşı Depo seçilmelidir.'],
+    [],
+  ],
+  [
     'another warehouse of the branch',
     { kind: ['IRS', '3'], doc: { ...account, ...within, _key_sis_depo_dest: 4 } },
     [approve, 'Kaydedildi.'],

@@ -72,6 +72,9 @@ async function isComplete({ of, session, io, title }: Road, screen: SaveScreen):
     sameRef(doc._key_sis_sube_dest, doc[branchField(of)]) &&
     sameRef(doc._key_sis_depo_dest, doc[depotField(of)]);
   if (within) return notice(io, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
+  // Goods that leave for nowhere would be gone.
+  if (of.type === 'MAL' && of.turu === '1' && !hasRef(doc._key_sis_depo_dest))
+    return notice(io, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
   if (missing.length) {
     const text = `${missing.map(one => translate._(one)).join(',')} ${translate._('alanlarını doldurunuz!')}`;
     io.say(text, 'Warning');
