@@ -67,7 +67,10 @@ async function chooseCalendars(): Promise<boolean> {
     offset: 0,
   });
   const outcome = await webservice.call<{ _key: Key; kodu: string; aciklama: string }[]>(body, 'sis');
-  if (outcome.state !== 'done') return false;
+  if (outcome.state !== 'done') {
+    infoPanel.updatePanel(reasonOf(outcome), 'Warning');
+    return false;
+  }
   const calendars = outcome.reply.result ?? [];
   if (!calendars.length) {
     await warn('Etkinlik olan takvim bulunmamakta');

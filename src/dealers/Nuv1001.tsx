@@ -6,7 +6,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { reasonOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { warn } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -40,7 +40,7 @@ export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: str
     });
     const answer = await webservice.call<unknown[]>(body, 'nuv');
     setBusy(false);
-    if (answer.state !== 'done') return;
+    if (answer.state !== 'done') return infoPanel.updatePanel(reasonOf(answer), 'Warning');
     const problem = problemOf(entry, Boolean(answer.reply.result?.length), data.kullaniciDict?.eposta);
     if (problem) infoPanel.updatePanel(problem, 'Warning');
     else await warn('Bilgiler uygun. Kayıt buradan yapılamaz: üyenin bayi masasında girilmesi gerekir.');

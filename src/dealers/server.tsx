@@ -5,7 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
-import { webservice } from '@/core/webservice';
+import { reasonOf, webservice } from '@/core/webservice';
 import { ScreenLoading } from '@/shell/ScreenState';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Member, serverOf } from './member';
@@ -80,7 +80,10 @@ export function Nuv0100Log({
   const lines = useOnce(async () => {
     const body = WebServiceBody.getDataWithParam(wsName, { ...serverOf(uye), satirsayisi: 400 });
     const answer = await webservice.call<{ durum?: string; sonuc?: string; mesaj?: string }>(body, 'nuv');
-    if (answer.state !== 'done') return [];
+    if (answer.state !== 'done') {
+      infoPanel.updatePanel(reasonOf(answer), 'Warning');
+      return [];
+    }
     const { durum, sonuc = '', mesaj } = answer.reply.result ?? {};
     const read = durum === 'tamam';
     if (mesaj) infoPanel.updatePanel(mesaj, read ? 'Success' : 'Warning');

@@ -223,8 +223,12 @@ export class OpenForm {
       this.stopped = !!stop;
       if (stop) return showStop(world, this, stop);
       const adds = form.isNew || form.copy;
-      if (this.perhapsAdded && (await world.ask('Uyarı!', TWICE, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN)
+      if (this.perhapsAdded && (await world.ask('Uyarı!', TWICE, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN) {
+        // The way to the list stays.
+        this.problem.set(translate._(NO_ANSWER));
+        this.doubt.set(this.list);
         return;
+      }
       const body = bodyOf(form);
       const outcome = await this.write(form, body);
       if (outcome.state === 'done') return await this.finish(form, body, outcome.reply, pressed);
