@@ -113,6 +113,26 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await expect(table(9)).toContainText('396,00');
 });
 
+test('one dish after the other is found by its name; a treat is said so at the table', async ({ app }) => {
+  const { page } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table, total } = waiter(app);
+  await tap(/^Masa 2,/, 'Ürün Ara');
+  for (const [typed, dish] of [
+    ['kün', /^Künefe/],
+    ['ayr', /^Ayran/],
+  ] as const) {
+    await page.keyboard.type(typed);
+    await tap(dish);
+  }
+  await tap(/1 X Künefe/, 'İkram', 'Kapat', /^Kaydet/);
+  await expect(table(2)).toContainText('55,00');
+  await tap(/^Masa 2,/);
+  await expect(page.getByText('1,00 X 220,00 · İkram')).toBeVisible();
+  await expect(total()).toHaveText('₺ 55,00');
+});
+
 test('dinner on the room: the till asks whose, and the guest finds it on the folio', async ({ app }) => {
   const { page, server } = app;
   await app.login('garson');

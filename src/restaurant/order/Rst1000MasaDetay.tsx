@@ -56,6 +56,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const { par } = opening.house;
   const [search, setSearch] = useState<SearchMode>(par.search === '-' ? '' : (par.search as SearchMode));
   const [found, setFound] = useState<Dish[]>();
+  const [isSeeking, setSeeking] = useState(false);
   const field = useRef<SearchHandle>(null);
   const isSelling = useRef(false);
   const [isBeingSold, setSelling] = useState(false);
@@ -107,9 +108,17 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     return true;
   }
 
+  function find(dishes: Dish[] | undefined) {
+    setFound(dishes);
+    setSeeking(!!dishes);
+  }
+
   async function add(dish: Dish) {
     const line = await order.add(dish);
-    if (line) field.current?.next();
+    if (line) {
+      field.current?.next();
+      setSeeking(false);
+    }
     if (line && par.notesAtOnce) await openNotes(line.kalemid, true);
   }
 
@@ -144,6 +153,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
             });
       if (!isPaid) return;
       order.sold();
+      field.current?.next();
       // The next guest is somebody else.
       if (par.infoFirst) navigation.answer(componentId, true);
     } finally {
@@ -179,7 +189,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
           },
         ]}
       />
-      {search ? <Search key={search} ref={field} order={order} mode={search} onFound={setFound} /> : null}
+      {search ? <Search key={search} ref={field} order={order} mode={search} onFound={find} /> : null}
       <View style={[styles.body, isWide && styles.wide]}>
         <Menu
           order={order}
@@ -187,7 +197,8 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
           onPlace={() => setFound(undefined)}
           onDish={dish => void add(dish)}
         />
-        <Lines order={order} onOpen={openLine} />
+        {/* With a keyboard on the phone there is room for what was found, or for the order. */}
+        {found && isSeeking && !isWide ? null : <Lines order={order} onOpen={openLine} />}
       </View>
       {problem ? (
         <Text role="alert" style={styles.problem}>

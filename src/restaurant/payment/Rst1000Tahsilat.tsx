@@ -176,7 +176,7 @@ function WayButton({
         {way.aciklama}
       </Text>
       {rest === undefined ? null : (
-        <Text style={styles.rest}>{`${translate._('Kalan')}: ${money(rest)}`}</Text>
+        <Text style={styles.rest}>{`${translate._('Kalan')}: ${money(rest).replace(/ /g, '\u00a0')}`}</Text>
       )}
       <Text style={[styles.wayAmount, isUsed && styles.used]}>{money(way.tutar)}</Text>
     </Pressable>
