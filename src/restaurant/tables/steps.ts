@@ -49,7 +49,14 @@ async function move(board: Board, to: Table): Promise<void> {
     ._('rst00017')
     .replace(/<\/?b>/g, '')
     .replace(/%s/g, () => names.shift() ?? '');
-  const answer = await ask({ type: 'Warning', title: 'Masa Taşı', text, choices: ['Tamam', 'Vazgeç'] });
+  // Nobody can take two orders apart again.
+  const merges = to.order ? `\n${translate._('O masada sipariş var: hesaplar birleşir.')}` : '';
+  const answer = await ask({
+    type: 'Warning',
+    title: 'Masa Taşı',
+    text: text + merges,
+    choices: ['Tamam', 'Vazgeç'],
+  });
   if (answer === 'Tamam') await board.move(to);
 }
 
