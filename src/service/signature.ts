@@ -55,6 +55,8 @@ export async function withdrawSignature(io: Io, key: unknown): Promise<boolean> 
 interface Owed {
   form: unknown;
   process: unknown;
+  /** Number and customer, for whoever comes back to it later. */
+  about: string;
   png?: string;
 }
 const kept = keptIn('service');
@@ -64,14 +66,14 @@ const OWED = 'signature';
 export async function signStored(
   io: Io,
   sign: () => Promise<string | undefined>,
-  { form, process, png }: Owed,
+  { form, process, about, png }: Owed,
 ): Promise<void> {
   let drawn = png;
   for (;;) {
-    await kept.write(OWED, { form, process, png: drawn });
+    await kept.write(OWED, { form, process, about, png: drawn });
     if (!drawn) {
       drawn = await sign();
-      if (drawn) await kept.write(OWED, { form, process, png: drawn });
+      if (drawn) await kept.write(OWED, { form, process, about, png: drawn });
     }
     const stored = drawn ? await storeSignature(io, form, process, drawn) : undefined;
     if (stored?.state === 'done') {
@@ -80,7 +82,8 @@ export async function signStored(
     }
     if (stored?.state === 'refused') drawn = undefined;
     const again = drawn ? 'İmzayı Gönder' : 'İmzala';
-    const question = 'Servis formu kaydedildi, ancak imzası yok. İmzasız form silinir.';
+    const unsigned = translate._('Servis formu kaydedildi, ancak imzası yok. İmzasız form silinir.');
+    const question = `${about}\n${unsigned}`;
     if ((await io.ask('Mobil İmza', question, [again, 'Formu Sil'], 'Warning')) !== 'Formu Sil') continue;
     const gone = await io.call('shy_servisformu_sil', { key: keyText(form), params: '' }, 'shy');
     if (gone.state === 'done') {
@@ -96,5 +99,8 @@ export async function signStored(
 /** Goes on with a signature that the closing of the app has interrupted. */
 export async function finishSigning(io: Io, sign: () => Promise<string | undefined>): Promise<void> {
   const owed = await kept.read<Owed>(OWED);
-  if (owed) await signStored(io, sign, owed);
+  if (!owed) return;
+  const waits = `${owed.about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
+  await io.ask('Mobil İmza', waits, ['Devam'], 'Info');
+  await signStored(io, sign, owed);
 }

@@ -36,7 +36,7 @@ export function givenAmount({ tutaralinan, artieksi, artieksiorani }: Values): s
 
 /** An invoice line knows its invoice, and what it cost. */
 export const fromInvoiceLine = (line: Values): Values => ({
-  _key_scf_fatura: { _key: line._key_scf_fatura, belgeno2: line.belgeno2 },
+  _key_scf_fatura: { _key: line._key_scf_fatura, fisno: line.fisno, belgeno2: line.belgeno2 },
   tutaralinan: amount(line.anamiktar).times(amount(line.sonbirimfiyati)).toFixed(),
   aciklama: line.note || line.aciklama || '',
   tarih: line.tarih,

@@ -72,6 +72,9 @@ const CHANGED =
 const stampOf = (doc: Row): string =>
   toJson([doc._cdate, doc._date, ...[...LISTS, serviceSession.lines].map(name => doc[name]?.length ?? 0)]);
 
+const aboutOf = ({ v }: FormModel): string =>
+  [v.fisno, v[ACCOUNT]?.unvan ?? v[ACCOUNT]?.carikartkodu].filter(Boolean).join(' · ');
+
 /** One opened service form: the server's session, the lines that only the device has, signature, save and leave. */
 export class OpenService implements OpenRecord {
   readonly stage = new Cell<Stage>({ at: 'loading' });
@@ -375,10 +378,9 @@ export class OpenService implements OpenRecord {
     if (!draft || !form || this.closed || !this.isTouched) return;
     draft.keep(session.journal, (): KeptMore & Row => {
       const lines = LISTS.map(tag => [tag, form.tabLines(tag)] as const).filter(([, own]) => own);
-      const account = form.v[ACCOUNT]?.unvan ?? form.v[ACCOUNT]?.carikartkodu;
       return {
         stamp: this.stamp,
-        about: [form.v.fisno, account].filter(Boolean).join(' · '),
+        about: aboutOf(form),
         values: Object.fromEntries(Object.entries(form.v).filter(([name]) => !name.startsWith('m_'))),
         lines: Object.fromEntries(lines.map(([tag, { list, removed }]) => [tag, { list, removed }])),
         signed: this.signed,
@@ -479,7 +481,8 @@ export class OpenService implements OpenRecord {
     // From here on it is the stored form that counts: what stands on the device must not become a second one.
     this.closed = true;
     await this.draft?.forget();
-    if (process && !this.storedKey) await signStored(io, this.sign, { form: key, process: process._key });
+    if (process && !this.storedKey)
+      await signStored(io, this.sign, { form: key, process: process._key, about: aboutOf(form) });
     changes.note();
     this.close();
   }
