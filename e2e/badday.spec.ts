@@ -141,6 +141,50 @@ const ROADS: Road[] = [
     books: call => call.method === 'tsifm_islem' && call.args.islem_tipi === 'tsifm_save',
   },
   {
+    name: 'a cash slip',
+    async start(app) {
+      await app.open('Scf3100');
+      await expect(app.page.getByTestId('list-page')).toBeVisible();
+    },
+    steps: [
+      {
+        does: 'opened',
+        method: 'sis_dinamik_ekran_getir',
+        async act(app) {
+          if (await button(app, 'Tekrar Dene').isVisible()) return press(app, 'Tekrar Dene');
+          await app.page.getByTestId('action-button').click();
+          await app.page.getByText('(TAH) Cari Hesap Tahsilat').click();
+        },
+        isDone: app => field(app, 'Tutar').isVisible(),
+      },
+      {
+        does: 'given a customer',
+        method: 'scf_carikart_listele',
+        async act(app) {
+          await field(app, 'Tutar').fill('250');
+          await field(app, 'Cari Kart').fill('120.003');
+          await field(app, 'Cari Kart').press('Enter');
+        },
+        isDone: app => sees(app, CUSTOMER),
+      },
+      {
+        does: 'saved',
+        method: 'scf_kasaislemleri_ekle',
+        async act(app) {
+          await press(app, 'Kaydet', 'Tamam');
+          // Asked after a try without an answer; the list doesn't have the slip.
+          await button(app, 'Tekrar Gönder')
+            .click({ timeout: 1000 })
+            .catch(() => {});
+        },
+        isDone: async app =>
+          (await sees(app, /Kaydetme işlemi başarılı/)) || !(await button(app, 'Kaydet').isVisible()),
+      },
+    ],
+    isKept: async (app, step) => step < 1 || /^250\b/.test((await written(app, 'Tutar')) ?? ''),
+    books: call => call.method === 'scf_kasaislemleri_ekle',
+  },
+  {
     name: 'the design of a list row',
     async start(app) {
       await app.open('Scf2190');
