@@ -4,6 +4,7 @@ import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
+import { keyOf } from '@/framework/form/template';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { chooseEntry } from '@/framework/list/menu';
@@ -90,6 +91,15 @@ const note = (row: Task, c: C, more = {}) =>
     c,
   );
 
+/** When no answer came, the task itself tells whether it has moved. */
+async function standsIn(row: Task, step: string): Promise<boolean> {
+  const answer = await webservice.call<Task>(
+    WebServiceBody.body('gts_gorev_getir', { key: row._key }),
+    'gts',
+  );
+  return answer.state === 'done' && keyText(keyOf(answer.reply.result?._key_gts_gorev_surec)) === step;
+}
+
 const moveOn: Action<Task, Loaded> = {
   key: 'surec_degistir',
   text: 'Süreç Değiştir',
@@ -103,7 +113,8 @@ const moveOn: Action<Task, Loaded> = {
     if (!entry) return;
     const moved = await set(row, c, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
     // The step wants to know what was said.
-    if (moved && entry.step.notgir === 't') note(row, c, { seciliGorev: row });
+    if (entry.step.notgir === 't' && (moved || (await standsIn(row, entry.key))))
+      note(row, c, { seciliGorev: row });
   },
 };
 

@@ -173,7 +173,7 @@ export const Gts1001 = defineForm({
       form: 'Gts1001Belgeler',
       gone: 'Belge silindi.',
       add: f => f.may('gts.gts2000.02'),
-      card: ['belgeturu', '_key_belge', 'aciklama'],
+      card: ['belgeturu', '_key_belge.fisno', 'aciklama'],
       actions: [{ key: 'belge_incele', text: 'İncele', views: true }],
     },
   ],
