@@ -1,4 +1,5 @@
 import { safeFileName } from '@/core/files';
+import { hasKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { field } from '@/framework/form/template';
 import type { Form, Io } from '@/framework/form/types';
@@ -18,6 +19,8 @@ export const Sis5101 = defineForm({
   module: 'sis',
   template: ['sis5101', 'SHS'],
   api: 'sis_dosya',
+  listParameters: ({ opener: { _key_list, m_kayittipi } }) =>
+    hasKey(_key_list) ? { _key_list, m_kayittipi } : undefined,
   pages: ([first]) => {
     for (const one of first?.alanlar ?? [])
       if (one.fieldname.endsWith('.datatipi')) one.autoCapitalize = 'none';
