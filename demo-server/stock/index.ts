@@ -37,7 +37,7 @@ const unitPairs = (card: Row, db: Db) => card.m_birimler.map((unit: Row) => [uni
 
 function cardRows(args: Row, ctx: Ctx): Row[] {
   const sums = quantities(args, ctx, row => row._key_scf_stokkart);
-  const scanned = args.params?.barkodWhere && findCode(ctx.db, String(args.params.barkodWhere));
+  const scanned = args.params?.barkodWhere && findReading(ctx.db, String(args.params.barkodWhere), false);
   const cards = ctx.db
     .table('scf_stokkart')
     .filter(card => !args.params?.barkodWhere || card === scanned?.card);
