@@ -155,7 +155,8 @@ export const area: Area = {
   tables: ['scf_carikart_adresleri'],
   views: {
     scf_carikart_listele: accountRows,
-    miy_potansiyel_listele: accountRows,
+    miy_potansiyel_listele: (args, ctx) =>
+      accountRows(args, ctx).filter(row => row.potansiyel === 'E' || args.params?._carilerigoster === 'True'),
     scf_carikart_adresleri_listele: (_, { db }) =>
       db.table('scf_carikart').flatMap(account =>
         account.m_adresler.map((address: Row) => ({

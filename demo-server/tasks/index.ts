@@ -222,7 +222,7 @@ export const area: Area = {
           ?.m_surecler?.find((one: Row) => one._key === row._key_gts_gorev_surec)?.aciklama,
     ],
     firsattipiaciklama: ['_key_miy_firsat_tipi.aciklama'],
-    caripotansiyelturu: [row => ('carikartkodu' in row ? 'Potansiyel' : undefined)],
+    caripotansiyelturu: [row => row.potansiyel && (row.potansiyel === 'E' ? 'Potansiyel' : 'Cari')],
     aktiffirsatsayisi: [
       (row, db) =>
         'carikartkodu' in row && 'unvan' in row

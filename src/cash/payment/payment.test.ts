@@ -123,6 +123,19 @@ test('the app was killed while the device took the money: the invoice that is bu
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: 'sale-1' }));
 });
 
+test('money that was taken is only forgotten by somebody who says so twice', async () => {
+  sell.mockReturnValue(new Promise(() => {}));
+  void (await invoice()).payment.save();
+  await jest.requireActual('timers/promises').setTimeout(20);
+  heard.mockResolvedValue(taken(250));
+  const answers = { 'Bekleyen Ödeme': 'Kapandı', 'Ödeme Kaydı Silinecek': 'Vazgeç' };
+  const { payment, closed } = await invoice({ document: { _key: 901 }, answers });
+  await payment.save();
+  expect(await sales.list()).toHaveLength(1);
+  expect(sell).toHaveBeenCalledTimes(1);
+  expect(closed).not.toHaveBeenCalled();
+});
+
 test.each<[string, () => void, Surroundings, number, boolean]>([
   ['a device that takes another amount', () => sell.mockResolvedValue(taken(249.99)), {}, 1, false],
   [

@@ -14,6 +14,7 @@ const NOT_STARTED = 'Ödeme uygulaması açılamadı, ödeme alınmadı.';
 const NO_ROOM = 'Cihazda yer kalmadığı için ödeme kaydı tutulamıyor. Ödeme başlatılmadı.';
 const UNCLEAR =
   'Cihazdan satış onayı gelmedi. Cihazın fişine bakın: müşteriden ödeme alındı mı? Alındıysa tekrar istenmez.';
+const FORGET = 'Bu ödeme bir daha sorulmaz. Başka bir yoldan kayda geçtiyse silin.';
 const NOT_WRITTEN =
   'Ödeme alındı, ancak faturaya yazılamadı. "Kaydet"e yeniden bastığınızda ödeme tekrar alınmaz, yalnızca faturaya yazılır.';
 
@@ -42,7 +43,11 @@ async function earlier({ ask, session }: Road): Promise<Sale | 'stop' | undefine
     const answer = await ask('Bekleyen Ödeme', text, ['Evet', 'Başka Faturanın', 'Kapandı'], 'Warning');
     if (!answer) return 'stop';
     if (answer === 'Evet') return { ...sale, session: own };
-    if (answer === 'Kapandı') await sales.drop(sale.id);
+    if (answer !== 'Kapandı') continue;
+    // One tap must not lose money that no invoice knows of.
+    if (taken && (await ask('Ödeme Kaydı Silinecek', FORGET, ['Vazgeç', 'Sil'], 'Warning')) !== 'Sil')
+      return 'stop';
+    await sales.drop(sale.id);
   }
   return undefined;
 }
