@@ -145,7 +145,11 @@ export interface OpenPage {
 }
 
 /** Leaving a form forgets what was done in it: only "Tamam" agrees to that. */
-export const mayLeave = async (world: World, form: FormModel | undefined, free: boolean): Promise<boolean> =>
+export const mayLeave = async (
+  io: Pick<World, 'ask'>,
+  form: FormModel | undefined,
+  free: boolean,
+): Promise<boolean> =>
   free ||
   !form?.isTouched ||
-  (await world.ask('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
+  (await io.ask('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';

@@ -1,13 +1,13 @@
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
 import { Cell } from '../form/cell';
-import { firstStop, ioOf, showStop } from '../form/formRoad';
+import { firstStop, ioOf, mayLeave, showStop } from '../form/formRoad';
 import { FormModel } from '../form/model';
 import { world } from '../form/outside';
 import { type Page, valueName } from '../form/template';
 import type { Looks, Sheet, Values } from '../form/types';
 import type { ItemEdit, Row } from './editingSession';
-import { confirm, insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
+import { insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
 
 export interface ItemWorld {
   document: OpenRecord;
@@ -135,9 +135,7 @@ export class OpenItem {
     if (this.asking || this.saving.get()) return;
     if (form.viewOnly.get()) return navigation.pop(this.componentId);
     this.asking = true;
-    const leaves =
-      !form.isTouched || (await confirm(of.document.road.io, 'Değişiklik Kaydedilmedi', 'sis00250', 'Info'));
-    if (leaves) this.end(await of.edit.undo());
+    if (await mayLeave(of.document.road.io, form, false)) this.end(await of.edit.undo());
     this.asking = false;
   }
 }
