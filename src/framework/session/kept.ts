@@ -7,12 +7,14 @@ import { loginText, seal, unseal } from './sealed';
 const placeOf = (area: string, name: string) =>
   [area, data.uye_kodu, data.firma_kodu, data.user_name, name].map(one => String(one).trim()).join('.');
 
+async function readFrom<T>(place: string): Promise<T | undefined> {
+  const text = await storage.get(place);
+  return text ? readStored<T>(await unseal(text)) : undefined;
+}
+
 /** What the server hasn't heard of yet. It outlives the app, and nobody but the same user can read it. */
 export const keptIn = (area: string) => ({
-  async read<T>(name: string): Promise<T | undefined> {
-    const text = await storage.get(placeOf(area, name));
-    return text ? readStored<T>(await unseal(text)) : undefined;
-  },
+  read: <T>(name: string): Promise<T | undefined> => readFrom<T>(placeOf(area, name)),
   /** A device without room keeps nothing; what is on the screen stays there. */
   write: async (name: string, value: unknown): Promise<void> =>
     storage.set(placeOf(area, name), await seal(toJson(value))).catch(() => {}),
@@ -47,8 +49,7 @@ export class Copy<T> {
     this.isOpen = await claim.take(this.place);
     // The key takes a while to make: the first code shall not wait for it.
     void seal('', this.login);
-    const text = this.isOpen ? await storage.get(this.place) : undefined;
-    return text ? readStored<T>(await unseal(text)) : undefined;
+    return this.isOpen ? readFrom<T>(this.place) : undefined;
   }
 
   /** False where there is no room, or where another tab has the same work open. */
