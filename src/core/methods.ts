@@ -1,6 +1,6 @@
 /**
- * Method names that the real server's documentation leaves open. Client and demo server both read them here,
- * so a name is corrected in one place. This file imports nothing.
+ * Method names that only the server's makers can confirm. Client and demo server both read them here, so a name is
+ * corrected in one place. This file imports nothing.
  */
 export const methods = {
   logout: 'logout',
@@ -59,7 +59,7 @@ export const methods = {
   servisImzaListele: 'shy_servisformu_imza_listele',
 } as const;
 
-/** Codes of the server's own that its documentation leaves open as well. */
+/** Codes of the server's own, to be confirmed as well. */
 export const shelfSlips = { entry: '1', exit: '2', transfer: '3' } as const;
 export const shelfStates = { open: '1', done: '2' } as const;
 /** What is posted to a guest's folio: a charge, money given back, an agency's credit that is closed. */
