@@ -8,12 +8,8 @@ import type { Ctx, Part, Right, Row } from '../list/types';
 /** The right to see what stands on an employee's card: wage, identity, family. */
 export const CARDS = 'per.per1000.01';
 
-const NAMES = ['sicilno', 'adisoyadi'];
 /** What other screens are told of an employee. */
-export const nameOf = (person: Row): Row => ({
-  _key: person._key,
-  ...Object.fromEntries(NAMES.map(name => [name, person[name]])),
-});
+export const nameOf = ({ _key, sicilno, adisoyadi }: Row): Row => ({ _key, sicilno, adisoyadi });
 
 /** Whose row it is: the employee's own, that of one of his records, or one that sums them up under his key. */
 const ownerOf = (row: Row): Row => ({
