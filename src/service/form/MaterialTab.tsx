@@ -10,6 +10,7 @@ import { keyOf } from '@/framework/form/template';
 import { chooseEntry } from '@/framework/list/menu';
 import { design } from '@/framework/rows/design';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import { confirm } from '@/framework/session/road';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { type OpenService, shownLine } from './openService';
@@ -107,10 +108,7 @@ export function MaterialTab({ service }: { service: OpenService }) {
     ]);
     if (entry?.key === 'open') open(id);
     const question = 'Satırı silmek istediğinize emin misiniz?';
-    if (
-      entry?.key === 'sil' &&
-      (await service.road.io.ask('Sil', question, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam'
-    )
+    if (entry?.key === 'sil' && (await confirm(service.road.io, 'Sil', question)))
       await service.deleteLine(id);
   }
   return (

@@ -9,16 +9,14 @@ import { VariantLines } from '@/framework/session/DetailLines';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { OpenItem } from '@/framework/session/openItem';
 import type { OpenService } from './openService';
-import { itemOf, serviceSession } from './serviceSession';
+import { itemOf, serviceSession, unitsOf } from './serviceSession';
 
 const UNIT = '_key_scf_kalem_birimleri';
 const VARIANTS = 'm_varyantlar';
 const DYNAMIC = /^__dinamik__./;
 
-const unitsOf = (line: Row): any[] => (Array.isArray(line[UNIT]) ? line[UNIT] : []);
-
 /** What the item is decides where it is looked up, and whether it has serials. */
-export function lineLooks(line: Row): Looks {
+function lineLooks(line: Row): Looks {
   const item = itemOf(line);
   const isService = line.kalemturu === 'HZMT';
   const isTracked = item.takip === 'S';
@@ -40,7 +38,7 @@ export function lineLooks(line: Row): Looks {
     _key_kalemturu: { ...card, must: true, clear: false },
     _key_scf_stokkart: { must: true, clear: false },
     serikeys: isTracked ? { filter: serials } : { lock: true },
-    [UNIT]: { choices: unitsOf(line).filter(Array.isArray) as [any, string][] },
+    [UNIT]: { choices: unitsOf(line).units },
     ...(sameKey(keyOf(line._key_sis_doviz), data.anadovizkey) && { dovizkuru: { lock: true } }),
   };
 }
@@ -51,7 +49,7 @@ function shown(line: Row): Row {
   return {
     ...line,
     ...Object.fromEntries(own),
-    [UNIT]: unitsOf(line).findLast(one => !Array.isArray(one)),
+    [UNIT]: unitsOf(line).chosen,
   };
 }
 

@@ -9,7 +9,7 @@ import type { Process } from '../process';
 import type { OpenService } from './openService';
 
 export const ACCOUNT = '_key_scf_carikart';
-export const TYPE = '_key_shy_servisformu_tipi';
+const TYPE = '_key_shy_servisformu_tipi';
 export const PROCESS = '_key_shy_servisformu_tipi_sureci';
 const BRANCH = '_key_sis_sube';
 const DEPOTS = ['_key_sis_depo', '_key_sis_depo_kullanilan'];
@@ -44,7 +44,7 @@ const depotsOf = (branch: unknown): [unknown, string][] =>
     depot.depoadi,
   ]);
 
-export const ofType = (processes: readonly Process[], type: unknown): Process[] =>
+const ofType = (processes: readonly Process[], type: unknown): Process[] =>
   hasKey(keyOf(type)) ? processes.filter(one => sameKey(keyOf(one[serviceProcess.type]), keyOf(type))) : [];
 const begins = (process: Process) => isSet(process.baslangicsureci);
 

@@ -37,7 +37,7 @@ import { asksSignature, type Process, processesOf } from '../process';
 import { signStored, storeSignature, withdrawSignature } from '../signature';
 import { ACCOUNT, PROCESS, serviceSheet, shownRecord, takenFrom } from './header';
 import { holds } from './holds';
-import { itemOf, serviceSession } from './serviceSession';
+import { itemOf, serviceSession, unitsOf } from './serviceSession';
 
 /** What was signed on the glass; with a key once the server has it. */
 interface Signed {
@@ -622,13 +622,12 @@ export class OpenService implements OpenRecord {
 /** Services show their code where stocks do. */
 export const shownLine = (line: Row): Row => {
   const item = itemOf(line);
-  const units: any[] = Array.isArray(line._key_scf_kalem_birimleri) ? line._key_scf_kalem_birimleri : [];
-  const chosen = units.findLast(one => !Array.isArray(one));
+  const { units, chosen } = unitsOf(line);
   return {
     ...line,
     kod: item.stokkartkodu ?? item.hizmetkartkodu ?? '',
     aciklama: item.aciklama ?? '',
-    birim: units.find(one => Array.isArray(one) && sameKey(one[0], chosen))?.[1] ?? '',
+    birim: units.find(([key]) => sameKey(key, chosen))?.[1] ?? '',
     doviz: line._key_sis_doviz?.adi ?? '',
   };
 };

@@ -6,6 +6,15 @@ export const itemOf = (line: Row): Row => {
   return item && typeof item === 'object' ? item : { _key: item };
 };
 
+/** A line's units stand in one list with the key of the chosen one among them. */
+export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen: unknown } {
+  const list: any[] = Array.isArray(line._key_scf_kalem_birimleri) ? line._key_scf_kalem_birimleri : [];
+  return {
+    units: list.filter(Array.isArray) as [any, string][],
+    chosen: list.findLast(one => !Array.isArray(one)),
+  };
+}
+
 export const serviceSession: SessionNames = {
   module: 'shy',
   key: 'shy_key',
