@@ -55,6 +55,10 @@ interface Loaded {
   seen: typeof data.depolar;
 }
 
+const stocks = to('Scf7000Stoklar', 'Stoklar', row => ({ data: row, mod: 'View', title: 'Raf Yeri' }), {
+  key: 'stoklar',
+});
+
 export const Scf7000 = defineList<Row, Loaded>({
   code: 'Scf7000',
   title: 'Raf Yeri Listesi',
@@ -89,15 +93,7 @@ export const Scf7000 = defineList<Row, Loaded>({
     ),
   },
   record: form('Scf7001', 'Raf Yeri'),
-  tap: to('Scf7000Stoklar', 'Stoklar', row => ({ data: row, mod: 'View', title: 'Raf Yeri' })),
-  menu: [
-    remove,
-    copy,
-    view,
-    to('Scf7000Stoklar', 'Stoklar', row => ({ data: row, mod: 'View', title: 'Raf Yeri' }), {
-      key: 'stoklar',
-    }),
-    rowDesign,
-  ],
+  tap: stocks,
+  menu: [remove, copy, view, stocks, rowDesign],
   remove: { method: 'scf_rafyeri_sil', entity: 'Raf Yeri' },
 });

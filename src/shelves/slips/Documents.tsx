@@ -6,10 +6,10 @@ import { keyText } from '@/core/keys';
 import { shelfSources } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
 import { useCell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { warn } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -46,7 +46,7 @@ export function Documents({ open }: { open: OpenSlip }) {
       <View style={styles.kind}>
         <NuvCombo
           label="Belge Türü"
-          options={offered(slip.turu, right => zxcommon.getAuth(right))}
+          options={offered(slip.turu, world.session().may)}
           readonly={locked || documents.length > 0}
           value={slip.belgeturu}
           onChange={belgeturu => open.change({ belgeturu })}

@@ -1,8 +1,8 @@
-import { timeOf, two } from '@/core/days';
 import { batchNumbers, methods, shelfSlips, shelfSources } from '@/core/methods';
 import { defineForm } from '@/framework/form/define';
 import { field, keyOf, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
+import { now } from './slip';
 
 type Choices = [key: string, label: string][];
 
@@ -45,11 +45,6 @@ const EXEMPTIONS: Record<string, string> = {
   IHRACKAYITLI: 'tr_sis9154',
 };
 const exemptionsOf = (type: unknown) => (type ? { trx_id: EXEMPTIONS[String(type)] ?? 'tr_sis9153' } : {});
-
-const now = () => {
-  const date = new Date();
-  return `${timeOf(date)}:${two(date.getSeconds())}`;
-};
 
 const combo = (name: string, title: string, choices: Choices, first = choices[0]![0]) =>
   field(`fis.${name}`, title, 'combo', { widgetinit: choices as any, default: first });

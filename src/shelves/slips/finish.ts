@@ -96,7 +96,7 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
 
 /** Closes the slip, with all that its documents become by it. True when it is closed. */
 export async function finish(open: OpenSlip): Promise<boolean> {
-  let into = open.made.get();
+  let into = open.made;
   if (!into) {
     const rows = await worked(open);
     if (rows === null) return false;
@@ -113,7 +113,7 @@ export async function finish(open: OpenSlip): Promise<boolean> {
       } else {
         into = next.convert === 'choose' ? await choose() : next.convert;
         if (!into || !(await convert(open, rows!, into))) return false;
-        open.made.set(into);
+        open.made = into;
       }
     }
   }

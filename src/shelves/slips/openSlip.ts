@@ -1,14 +1,14 @@
 import { WebServiceBody } from '@/core/bodies';
 import { changes } from '@/core/changes';
-import { timeOf, today, two } from '@/core/days';
+import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
+import { world } from '@/framework/form/outside';
 import { keyOf } from '@/framework/form/template';
 import { readTracked, type Tracked } from '../tracked';
 import { ShelfWork } from './shelfWork';
@@ -16,6 +16,7 @@ import {
   describe,
   hasDocuments,
   holdersOf,
+  now,
   offered,
   type Row,
   refusal,
@@ -38,13 +39,6 @@ export const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> =>
 export const operate = (islem: string, args: Row): Promise<Outcome<Row[]>> =>
   call<Row[]>(methods.rafYeriFisiIslem, { islem, ...args });
 
-const parameter = (name: string) => zxcommon.getScreenParameterValue(name.split('.')[0]!, name);
-
-const now = () => {
-  const date = new Date();
-  return `${timeOf(date)}:${two(date.getSeconds())}`;
-};
-
 /** One shelf slip from its documents to its end. */
 export class OpenSlip {
   readonly slip: Cell<Slip>;
@@ -55,7 +49,7 @@ export class OpenSlip {
   readonly ready = new Cell(false);
   readonly problem = new Cell('');
   /** What its documents have become: that is done once, also when closing the slip fails afterwards. */
-  readonly made = new Cell<'FAT' | 'IRS' | undefined>(undefined);
+  made?: 'FAT' | 'IRS';
   /** Numbers of documents that are to join the slip. */
   readonly searches = new ScanQueue<string>(async (field, [entry]) => {
     const found = await this.find(field, entry!);
@@ -108,7 +102,7 @@ export class OpenSlip {
     const { aktarPrms: from } = this.props;
     const own = from && this.warehouses.get().find(([key]) => sameKey(key, keyOf(from._key_sis_depo)));
     if (from && !own) return 'scf03216';
-    const kinds = offered(this.slip.get().turu, right => zxcommon.getAuth(right)).map(([code]) => code);
+    const kinds = offered(this.slip.get().turu, world.session().may).map(([code]) => code);
     const belgeturu = from ? String(from.belgeTuru) : (kinds[0] ?? shelfSources.none);
     this.change({ _key_sis_depo: (own ?? first)[0], belgeturu });
     this.ready.set(true);
@@ -157,9 +151,10 @@ export class OpenSlip {
 
   private startWork(documents: any[]): void {
     const slip = this.slip.get();
+    const { par } = world.session();
     const work = new ShelfWork(slip, documents, {
-      decimals: Number(parameter('sis.ondalik.miktar') ?? 2),
-      lots: parameter('scf.sif.lot.lotdepomiktari') !== 'H',
+      decimals: Number(par('sis.ondalik.miktar') ?? 2),
+      lots: par('scf.sif.lot.lotdepomiktari') !== 'H',
     });
     this.work.set(work);
     if (this.props.mod !== 'View' && slip.surec === shelfStates.open) void work.resume();
@@ -249,6 +244,6 @@ export class OpenSlip {
   get printing(): unknown {
     const { belgeturu } = this.slip.get();
     const of = { [shelfSources.SIP]: 'siparis', [shelfSources.IRS]: 'irsaliye' }[belgeturu];
-    return of && parameter(`scf.rafyeri.${of}.fisyazdirma`);
+    return of && world.session().par(`scf.rafyeri.${of}.fisyazdirma`);
   }
 }

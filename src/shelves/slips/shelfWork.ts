@@ -26,14 +26,6 @@ import {
 
 export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf';
 
-/** The operation that reads a code of this kind, without documents and with them. */
-const READS: Record<Exclude<Kind, 'raf'>, [free: string, documents: string]> = {
-  barkod: ['barkodokutuldu', 'barkodkontrol'],
-  seri: ['serilotokutuldu', 'serilotkontrol'],
-  lot: ['serilotokutuldu', 'serilotkontrol'],
-  stok: ['stokkoduokutuldu', 'serilotkontrol'],
-};
-
 const FIRST = 'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
 
@@ -194,18 +186,16 @@ export class ShelfWork {
   }
 
   private read(kind: Exclude<Kind, 'raf'>, code: string): Promise<Outcome<Row[]>> {
-    const { slip } = this;
-    const [free, ofDocuments] = READS[kind];
-    if (hasDocuments(slip)) {
-      const belgeKeys = this.documents;
+    const { slip, documents: belgeKeys } = this;
+    const turu = kind === 'seri' ? 'S' : 'L';
+    if (hasDocuments(slip))
       return kind === 'barkod'
-        ? this.step(ofDocuments, { barkod: code, belgeKeys })
-        : this.step(ofDocuments, { serilot: code, belgeKeys, turu: kind === 'seri' ? 'S' : 'L' });
-    }
-    const number = kind === 'seri' ? 'S' : 'L';
-    return free === 'serilotokutuldu'
-      ? this.step(free, { turu: number, fisturu: slip.turu, _key_sis_depo: slip._key_sis_depo, barkod: code })
-      : this.step(free, { barkod: code });
+        ? this.step('barkodkontrol', { barkod: code, belgeKeys })
+        : this.step('serilotkontrol', { serilot: code, belgeKeys, turu });
+    if (kind === 'barkod') return this.step('barkodokutuldu', { barkod: code });
+    if (kind === 'stok') return this.step('stokkoduokutuldu', { barkod: code });
+    const { turu: fisturu, _key_sis_depo } = slip;
+    return this.step('serilotokutuldu', { turu, fisturu, _key_sis_depo, barkod: code });
   }
 
   /** A shelf's code. Undefined: it isn't one. */
@@ -326,7 +316,7 @@ export class ShelfWork {
     if (movement && chosen) await this.hold({ ...movement, line: chosen });
   }
 
-  change(part: Partial<Pick<Movement, 'amount' | 'code'>>): void {
+  change(part: Pick<Movement, 'amount'>): void {
     const movement = this.movement.get();
     if (movement) this.movement.set({ ...movement, ...part });
   }
