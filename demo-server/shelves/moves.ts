@@ -88,9 +88,8 @@ export function stockRows(args: Row, { db }: Ctx): Row[] {
   return [...rows.values()].sort((a, b) => a.kod.localeCompare(b.kod));
 }
 
-/** The kinds of documents that a slip is worked against, by the code of their source. */
+/** The kinds of documents that a slip is worked against. */
 const sources = [kinds.IRS, kinds.FAT, kinds.SIP, kinds.MAL];
-export const sourceCode = (kind: Kind): string => shelfSources[kind.type as 'IRS'];
 
 export interface Line {
   kind: Kind;
@@ -106,7 +105,6 @@ const isTracked = (card: Row) => card.rafyeritakibi !== 'f';
 /** Of these documents; of all where none are named. */
 export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
   const wanted = keys === undefined ? undefined : (Array.isArray(keys) ? keys : [keys]).map(keyOf);
-  const carried = carriedOn(db);
   const worked = new Map<bigint, Big>();
   for (const step of db.table(STEPS)) {
     // What a closed slip took for an order has become a document, and counts there.
@@ -114,19 +112,19 @@ export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
     if (slip.belgeturu === shelfSources.SIP && slip.surec !== '1') continue;
     worked.set(step._key_kalem, (worked.get(step._key_kalem) ?? big(0)).plus(amountOf(db, step)));
   }
-  return sources.flatMap(kind =>
-    db
-      .table(kind.tag)
-      .filter(doc => !wanted || wanted.includes(doc._key))
-      .flatMap(doc =>
-        doc.m_kalemler.flatMap((line: Row) => {
-          const card = db.find(line[kind.card]);
-          if (!card?.m_birimler || line.kalemturu === 'HZMT') return [];
-          const whole = kind.type === 'SIP' ? openAmount(line, kind, carried) : big(line.anamiktar);
-          return [{ kind, doc, line, card, left: whole.minus(worked.get(line._key) ?? 0) }];
-        }),
-      ),
-  );
+  return sources.flatMap(kind => {
+    const documents = db.table(kind.tag).filter(doc => !wanted || wanted.includes(doc._key));
+    // Only orders are carried on bit by bit, and to add that up takes all documents.
+    const carried = kind.type === 'SIP' && documents.length ? carriedOn(db) : undefined;
+    return documents.flatMap(doc =>
+      doc.m_kalemler.flatMap((line: Row) => {
+        const card = db.find(line[kind.card]);
+        if (!card?.m_birimler || line.kalemturu === 'HZMT') return [];
+        const whole = carried ? openAmount(line, kind, carried) : big(line.anamiktar);
+        return [{ kind, doc, line, card, left: whole.minus(worked.get(line._key) ?? 0) }];
+      }),
+    );
+  });
 }
 
 export const isOpen = ({ card, left }: Line) => isTracked(card) && left.gt(0);
