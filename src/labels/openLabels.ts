@@ -142,9 +142,8 @@ export class OpenLabels {
         'scf',
       ),
     ]);
-    const failed = [stocks, variants].find(answer => answer.state !== 'done');
-    if (failed) return reasonOf(failed);
-    if (stocks.state !== 'done' || variants.state !== 'done') return undefined;
+    if (stocks.state !== 'done') return reasonOf(stocks);
+    if (variants.state !== 'done') return reasonOf(variants);
     const there = stocks.reply.result?.find(row => sameKey(row._key, stock._key))?.fiili_stok;
     if (there === undefined || !isSameStock(this.now.get()?.stock, stock)) return undefined;
     const { barcodes } = this.now.get()!;
