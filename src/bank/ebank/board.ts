@@ -1,5 +1,5 @@
 import type { Key } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { amount, Big, cut, showNumber } from '@/core/numbers';
 import { foldTurkish } from '@/core/text';
 
 /** An account as its bank last told the server. */
@@ -22,26 +22,19 @@ export interface Ebank {
   hesaplar?: EbankAccount[];
 }
 
-/** The amount as it was given: with all its decimals, in groups of three. */
-function grouped(value: unknown): [whole: string, part: string | undefined] {
-  const text = /^-?\d+(\.\d+)?$/.test(String(value)) ? String(value) : amount(value).toFixed();
-  const [whole, part] = text.split('.');
-  return [whole!.replace(/\B(?=(\d{3})+$)/g, '.'), part];
-}
+/** With points between groups and a comma before the kuruş, in every language of the app. */
+const LOOK = { separator: '.', mark: ',' } as const;
 
 /** "1.234.567,89 TL | 50,00 USD": cut, not rounded, so that no kuruş is shown that isn't there. */
 export const balanceText = (balances: Record<string, unknown> = {}): string =>
   Object.entries(balances)
     .map(([currency, value]) => {
-      const [whole, part = '00'] = grouped(value);
-      return `${whole},${part.slice(0, 2)} ${currency}`;
+      const decimals = Math.min(String(value).split('.')[1]?.length ?? 2, 2);
+      return `${showNumber(cut(amount(value), decimals), decimals, LOOK)} ${currency}`;
     })
     .join(' | ');
 
-export const totalText = (sum: Big): string =>
-  grouped(sum.toFixed())
-    .filter(part => part !== undefined)
-    .join(',');
+export const totalText = (sum: Big): string => showNumber(sum, undefined, LOOK);
 
 /** What all accounts hold together, by currency. */
 export function totalsOf(banks: readonly Ebank[]): Map<string, Big> {
