@@ -1,9 +1,8 @@
 import { defineList } from '@/framework/list/define';
 import { files, report, rowDesign, to, view } from '@/framework/list/entries';
-import type { Params, Row } from '@/framework/list/types';
 import { payrolls, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { MOVEMENTS } from './Bcs2010';
+import { MOVEMENTS, ofCheque } from './Bcs2010';
 
 interface Cheque {
   turu_txt: string;
@@ -17,8 +16,6 @@ interface Cheque {
   firmaadi: string;
   durumuack: string;
 }
-
-const ofCheque = ({ _key, portfoyno }: Row): Params => ({ portfoyno: { _key, portfoyno } });
 
 const movements = (screen: string) =>
   to(

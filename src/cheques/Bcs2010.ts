@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { onRecord, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
-import type { Ctx, Row } from '@/framework/list/types';
+import type { Ctx, Params, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
 export const MOVEMENTS = 'bcs.bcs2000.05';
@@ -20,12 +20,10 @@ interface Movement {
 
 const chequeOf = ({ opening }: Ctx): Row | undefined => opening.parameters?.dataScreen;
 
-const statement = report(
-  'bcs2010a',
-  'Çek-Senet Ekstresi',
-  ({ _key, portfoyno }: Row) => ({ portfoyno: { _key, portfoyno } }),
-  MOVEMENTS,
-);
+/** For reports: the cheque that they are about. */
+export const ofCheque = ({ _key, portfoyno }: Row): Params => ({ portfoyno: { _key, portfoyno } });
+
+const statement = report('bcs2010a', 'Çek-Senet Ekstresi', ofCheque, MOVEMENTS);
 
 /** The road of one cheque or bond, from hand to hand. */
 export const Bcs2010 = defineList<Movement>({
