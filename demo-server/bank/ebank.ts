@@ -41,20 +41,17 @@ export function seedEbanks(db: Db) {
   }
 }
 
-const balanceOf = (account: Row, ctx: Ctx): number =>
-  account._key_bcs_bankahesabi
-    ? ctx
-        .ledger('banka')
-        .filter(row => row._key_bcs_bankahesabi === account._key_bcs_bankahesabi)
-        .reduce((sum, row) => sum + own(row, 'borc') - own(row, 'alacak'), 0)
-    : Number(account.bakiye);
-
 function board({ params }: Row, ctx: Ctx): Row[] {
   const branch = keyOf(params?._key_sis_sube);
+  const bookings = Map.groupBy(ctx.ledger('banka'), row => row._key_bcs_bankahesabi);
+  const balanceOf = ({ _key_bcs_bankahesabi: key, bakiye }: Row): number =>
+    key
+      ? (bookings.get(key) ?? []).reduce((sum, row) => sum + own(row, 'borc') - own(row, 'alacak'), 0)
+      : Number(bakiye);
   return ctx.db.table('bcs_ebanka').flatMap(bank => {
     const hesaplar = bank.m_hesaplar
       .filter((account: Row) => !branch || account._key_sis_sube === branch)
-      .map((account: Row) => ({ ...account, bakiye: Number(balanceOf(account, ctx).toFixed(2)) }));
+      .map((account: Row) => ({ ...account, bakiye: Number(balanceOf(account).toFixed(2)) }));
     const bakiyeler: Row = {};
     for (const { dovizadi, bakiye } of hesaplar)
       bakiyeler[dovizadi] = Number(((bakiyeler[dovizadi] ?? 0) + bakiye).toFixed(2));
