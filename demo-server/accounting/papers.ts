@@ -1,17 +1,16 @@
 /** What the accountant prints: a voucher, an account's movements, the trial balance, a cost centre's. */
 import type { Ctx, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { amount, day, type Report, record, wanted } from '../reports/reports.ts';
+import { amount, day, type Report, record, total, wanted } from '../reports/reports.ts';
 import { accountMovements, centreMovements, kinds, listAccounts } from './vouchers.ts';
 
 const sides: [string, number, 'right'][] = [
   ['Borç', 14, 'right'],
   ['Alacak', 14, 'right'],
 ];
-const total = (rows: Row[], name: string) => amount(rows.reduce((sum, row) => sum + Number(row[name]), 0));
 const totals = (rows: Row[], names = ['borc', 'alacak']): [string, string][] => [
-  ['Toplam Borç', total(rows, names[0])],
-  ['Toplam Alacak', total(rows, names[1])],
+  ['Toplam Borç', amount(total(rows, names[0]))],
+  ['Toplam Alacak', amount(total(rows, names[1]))],
 ];
 
 const voucher: Report = {
