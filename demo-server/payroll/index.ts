@@ -4,10 +4,11 @@ import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY } from 
 import { template } from '../forms.ts';
 import { MINIMUM_WAGE } from '../personnel/definitions.ts';
 import { ofPerson, said } from '../personnel/people.ts';
+import { addReports } from '../reports/reports.ts';
 import { monthEnd, months } from './months.ts';
-import { addPayrollReports } from './reports.ts';
+import { papers } from './reports.ts';
 
-addPayrollReports();
+addReports(papers);
 
 const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu', 'isebaslamatarihi', 'istenayrilmatarihi'];
 /** These stand on the employee's card, and the timesheet shows them. */

@@ -1,7 +1,7 @@
 /** The papers that a month's timesheets give. */
 import { payrollReports } from '../../src/core/methods.ts';
 import type { Row } from '../core.ts';
-import { addReports, amount, day, field, type Report, total } from '../reports/reports.ts';
+import { amount, day, field, type Report, total } from '../reports/reports.ts';
 import { monthEnd, months } from './months.ts';
 
 const payroll = (title: string): Report => ({
@@ -34,7 +34,6 @@ const payroll = (title: string): Report => ({
   },
 });
 
-export const addPayrollReports = (): void =>
-  addReports(
-    Object.fromEntries(Object.entries(payrollReports).map(([code, title]) => [code, payroll(title)])),
-  );
+export const papers: Record<string, Report> = Object.fromEntries(
+  Object.entries(payrollReports).map(([code, title]) => [code, payroll(title)]),
+);
