@@ -10,7 +10,7 @@ import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 const SHARES = 'm_masrafkalemleri';
 
 /** The part of a line's amount that falls on one cost centre. */
-export function shareOf(percent: unknown, line: Values): Values | undefined {
+function shareOf(percent: unknown, line: Values): Values | undefined {
   const side = ['borc', 'alacak'].find(name => !amount(line[name]).eq(0));
   if (!side) return undefined;
   return { borc: '', alacak: '', [side]: amount(line[side]).times(amount(percent)).div(100).toFixed() };

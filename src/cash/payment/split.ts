@@ -23,7 +23,7 @@ export type Payments = Readonly<Record<string, Paid>>;
 const paid = (payments: Payments): Big =>
   Object.values(payments).reduce<Big>((sum, one) => sum.plus(one.worth), new Big(0));
 
-export interface Total {
+interface Total {
   total: string;
   decimals: number;
 }

@@ -1,5 +1,6 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
+import { two } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
 import { zxcommon } from '@/core/zxcommon';
@@ -32,9 +33,7 @@ const DAYS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 
 /** Timesheets are dated the last day of their month; February's is always the 28th. */
 export function monthChoices(year: string): Choice[] {
-  const months = DAYS.map(
-    (day, at): Choice => [`${year}-${String(at + 1).padStart(2, '0')}-${day}`, `${NAMES[at]} - ${year}`],
-  );
+  const months = DAYS.map((day, at): Choice => [`${year}-${two(at + 1)}-${day}`, `${NAMES[at]} - ${year}`]);
   return [[`${months.map(([key]) => key).join(',')},0`, 'Tüm Aylar'], ...months];
 }
 

@@ -38,7 +38,7 @@ function ofMonth(line: Values, tag: Tag, person: unknown): Values {
  * Lines that were entered here stay. Those taken over go with the employee they belong to, and make way for the
  * present ones when the user wants these.
  */
-export const linesFor = (f: Form, person: unknown, fixed: Values | undefined): Record<string, Values[]> =>
+const linesFor = (f: Form, person: unknown, fixed: Values | undefined): Record<string, Values[]> =>
   Object.fromEntries(
     TAGS.map(tag => [
       tag,
