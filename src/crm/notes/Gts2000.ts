@@ -1,14 +1,13 @@
-import { WebServiceBody } from '@/core/bodies';
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key } from '@/core/keys';
-import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import { copy, five, remove, report, rowDesign, showPhotos, to, view } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import type { Action } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
+import { salesPersonOf } from '../read';
 
 interface Note {
   _key?: Key;
@@ -69,10 +68,7 @@ const opportunity: Action<Note> = {
   right: 'miy.miy1100.02',
   screen: 'Miy1101',
   async run(row, c) {
-    const key = row._key_scf_satiselemani;
-    const person = hasKey(key)
-      ? await webservice._getir(WebServiceBody.body('scf_satiselemani_getir', { key }), 'scf')
-      : undefined;
+    const person = await salesPersonOf(row._key_scf_satiselemani);
     launch(
       'Miy1101',
       {
@@ -80,7 +76,7 @@ const opportunity: Action<Note> = {
         title: 'Fırsat Ekleme',
         parameters: {
           _key_scf_carikart: { _key: row._key_scf_carikart, carikartkodu: row.carikodu },
-          _key_scf_satiselemani: person?.result ?? {},
+          _key_scf_satiselemani: person ?? {},
         },
       },
       c,

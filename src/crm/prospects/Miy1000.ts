@@ -7,7 +7,8 @@ import { launch } from '@/framework/list/open';
 import { YES_NO } from '@/framework/list/options';
 import type { Action, Choice, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { giveOffer, salesPersonOf } from './offer';
+import { salesPersonOf } from '../read';
+import { giveOffer } from './offer';
 
 const { TEXTORANGE, TEXTDARK } = colors;
 const account = ({ _key, carikartkodu }: Row) => ({ _key, carikartkodu });

@@ -1,25 +1,16 @@
-import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
 import { showDay } from '@/core/days';
 import { hasKey, type Key } from '@/core/keys';
-import { webservice } from '@/core/webservice';
 import { launch } from '@/framework/list/open';
 import type { Ctx, Row } from '@/framework/list/types';
 import { ask } from '@/ui/dialogs/dialogs';
-
-const read = async <T>(method: string, args: Record<string, unknown>, module: string) => {
-  const answer = await webservice.call<T>(WebServiceBody.body(method, args), module);
-  return answer.state === 'done' ? answer.reply.result : undefined;
-};
+import { read, salesPersonOf } from '../read';
 
 const opportunitiesOf = async (account: Key): Promise<Row[]> => {
   const filters = [{ field: '_key_scf_carikart', operator: '=', value: account }];
   const args = { filters, sorts: [], params: {}, limit: 2, offset: 0 };
-  return (await read<Row[]>('miy_firsat_listele', args, 'miy')) ?? [];
+  return (await read<Row[]>('miy_firsat_listele', args)) ?? [];
 };
-
-export const salesPersonOf = async (key: Key): Promise<Row | undefined> =>
-  hasKey(key) ? read<Row>('scf_satiselemani_getir', { key }, 'scf') : undefined;
 
 /** Somebody without a sales person takes that of their only opportunity. */
 async function salesPerson(own: Key, account: Key) {
@@ -36,9 +27,8 @@ async function lastOffer(account: Key): Promise<Row | undefined> {
     { field: 'siparisdurum', operator: '', value: '-' },
   ];
   const sorts = [{ field: 'tarih', sorttype: 'DESC' }];
-  return (
-    await read<Row[]>('scf_teklif_listele', { filters, sorts, params: {}, limit: 1, offset: 0 }, 'scf')
-  )?.[0];
+  const args = { filters, sorts, params: {}, limit: 1, offset: 0 };
+  return (await read<Row[]>('scf_teklif_listele', args))?.[0];
 }
 
 /** A new offer to somebody who may become a customer, or the last one once more. */

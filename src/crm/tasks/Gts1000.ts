@@ -1,9 +1,7 @@
-import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { webservice } from '@/core/webservice';
 import { keyOf } from '@/framework/form/template';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
@@ -14,6 +12,7 @@ import { closed } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
+import { read } from '../read';
 import {
   followers,
   keysOf,
@@ -33,11 +32,7 @@ interface Loaded {
 }
 type C = Ctx<Loaded>;
 
-async function rowsOf<T>(method: string, module: string, read = (result: any): T[] => result ?? []) {
-  const args = module === 'gts' ? {} : { filters: '', sorts: '', params: '' };
-  const answer = await webservice.call<any>(WebServiceBody.body(method, args), module);
-  return answer.state === 'done' ? read(answer.reply.result) : [];
-}
+const ALL_ROWS = { filters: '', sorts: '', params: '' };
 
 const RESTRICTED = (c: C) => !c.can('gts.gts1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
@@ -93,11 +88,8 @@ const note = (row: Task, c: C, more = {}) =>
 
 /** When no answer came, the task itself tells whether it has moved. */
 async function standsIn(row: Task, step: string): Promise<boolean> {
-  const answer = await webservice.call<Task>(
-    WebServiceBody.body('gts_gorev_getir', { key: row._key }),
-    'gts',
-  );
-  return answer.state === 'done' && keyText(keyOf(answer.reply.result?._key_gts_gorev_surec)) === step;
+  const now = await read<Task>('gts_gorev_getir', { key: row._key });
+  return keyText(keyOf(now?._key_gts_gorev_surec)) === step;
 }
 
 const moveOn: Action<Task, Loaded> = {
@@ -200,11 +192,11 @@ export const Gts1000 = defineList<Task, Loaded>({
   search: ['gecikmedurumu', 'oncelik_txt'],
   async load() {
     const [types, departments, salesPeople] = await Promise.all([
-      rowsOf<Loaded['types'][number]>('gts_gorev_tipi_sureci_getir', 'gts', result => result?.__data ?? []),
-      rowsOf<Row>('sis_departman_listele', 'sis'),
-      rowsOf<Row>('scf_satiselemani_listele', 'scf'),
+      read<{ __data?: Loaded['types'] }>('gts_gorev_tipi_sureci_getir'),
+      read<Row[]>('sis_departman_listele', ALL_ROWS),
+      read<Row[]>('scf_satiselemani_listele', ALL_ROWS),
     ]);
-    return { types, departments, salesPeople };
+    return { types: types?.__data ?? [], departments: departments ?? [], salesPeople: salesPeople ?? [] };
   },
   options: [
     {

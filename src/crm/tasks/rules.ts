@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { addDays, type Day, dateOf } from '@/core/days';
-import { hasKey, type Key, keyText } from '@/core/keys';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import type { Cond, Part, Row } from '@/framework/list/types';
 
 export interface Task extends Row {
@@ -34,7 +34,6 @@ export const keysOf = (text: unknown): string[] =>
   String(text ?? '')
     .split(',')
     .filter(Boolean);
-const same = (a: Key, b: Key) => keyText(a) === keyText(b);
 
 const isOthers = (task: Task, me: Who): boolean => {
   const related = keysOf(task.ilgilikullanicikeys);
@@ -44,7 +43,9 @@ const isOthers = (task: Task, me: Who): boolean => {
 /** Why a task isn't opened to be changed; nothing when it is. */
 export function refusal(task: Task, me: Who): string | undefined {
   const elsewhere =
-    hasKey(task._key_sis_departman) && hasKey(me.department) && !same(task._key_sis_departman, me.department);
+    hasKey(task._key_sis_departman) &&
+    hasKey(me.department) &&
+    !sameKey(task._key_sis_departman, me.department);
   if (!me.otherDepartments && me.otherUsers && elsewhere)
     return 'Diğer departmanlara ait görevleri değiştiremezsiniz';
   if (isOthers(task, me)) return 'Diğer kullanıcılara ait görevleri değiştiremezsiniz';
@@ -52,7 +53,7 @@ export function refusal(task: Task, me: Who): string | undefined {
 
 /** How much of a task's menu somebody gets. Here a task without a department is another department's. */
 export function reach(task: Task, me: Who): 'design' | 'copy' | 'all' {
-  if (!me.otherDepartments && hasKey(me.department) && !same(task._key_sis_departman, me.department))
+  if (!me.otherDepartments && hasKey(me.department) && !sameKey(task._key_sis_departman, me.department))
     return 'design';
   return isOthers(task, me) ? 'copy' : 'all';
 }
@@ -75,7 +76,7 @@ const named = (codes: string, steps: readonly Step[]): Step[] =>
 
 /** Where a task may go from its present step; anywhere when the step names none that exists. */
 export function followers(steps: readonly Step[], now: Key): readonly Step[] {
-  const next = steps.find(step => same(step._key, now))?.sonrakisurecler;
+  const next = steps.find(step => sameKey(step._key, now))?.sonrakisurecler;
   const found = next ? named(next, steps) : [];
   return found.length ? found : steps;
 }
@@ -83,7 +84,7 @@ export function followers(steps: readonly Step[], now: Key): readonly Step[] {
 /** What a form offers: the step that the task is in, and those behind it. */
 export function offered(steps: readonly Step[], now = steps[0]): readonly Step[] {
   if (!now?.sonrakisurecler) return steps;
-  return [now, ...named(now.sonrakisurecler, steps).filter(step => !same(step._key, now._key))];
+  return [now, ...named(now.sonrakisurecler, steps).filter(step => !sameKey(step._key, now._key))];
 }
 
 /** The Sunday that ends the week. */
