@@ -8,6 +8,7 @@ import type { Action } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { salesPersonOf } from '../read';
+import { newTask } from '../tasks/newTask';
 
 interface Note {
   _key?: Key;
@@ -39,14 +40,7 @@ const once = (entry: Action<Note>, of: (row: Note) => Key, refusal: string): Act
   run: (row, c) => (hasKey(of(row)) ? infoPanel.updatePanel(refusal, 'Error') : entry.run(row, c)),
 });
 
-const task = once(
-  to('Gts1001', 'Görev Ekle', row => ({ mod: 'New', title: 'Görev Tanımı', parameters: account(row) }), {
-    key: 'gorev_ekle',
-    right: 'gts.gts1000.02',
-  }),
-  row => row._key_gts_gorev,
-  'Görüşmeye bağlı görev mevcut!',
-);
+const task = once(newTask(account), row => row._key_gts_gorev, 'Görüşmeye bağlı görev mevcut!');
 
 const serviceForm = once(
   to(

@@ -4,15 +4,16 @@ import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, files, form, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
-import { YES_NO } from '@/framework/list/options';
+import { yesNo } from '@/framework/list/options';
 import type { Action, Choice, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { salesPersonOf } from '../read';
+import { newTask } from '../tasks/newTask';
 import { giveOffer } from './offer';
 
 const { TEXTORANGE, TEXTDARK } = colors;
 const account = ({ _key, carikartkodu }: Row) => ({ _key, carikartkodu });
-const about = (row: Row) => ({ parameters: { carikartkodu: account(row) } });
+const about = (row: Row) => ({ carikartkodu: account(row) });
 
 const opportunity: Action = {
   key: 'firsat_ekle',
@@ -40,14 +41,7 @@ export const Miy1000 = defineList<Row>({
   },
   search: ['unvan', 'tckimlikno', 'verginumarasi', 'carikartkodu'],
   options: [
-    {
-      key: '_carilerigoster',
-      title: 'Carileri Göster',
-      choices: YES_NO('True', 'False'),
-      start: 'False',
-      kept: true,
-      part: value => ({ params: { _carilerigoster: value } }),
-    },
+    { ...yesNo('_carilerigoster', 'Carileri Göster', 'False'), kept: true },
     {
       key: '_key_sis_sube',
       title: 'Şube',
@@ -87,14 +81,13 @@ export const Miy1000 = defineList<Row>({
     copy,
     view,
     opportunity,
-    to('Gts1001', 'Görev Ekle', row => ({ mod: 'New', title: 'Görev Tanımı', ...about(row) }), {
-      key: 'gorev_ekle',
-      right: 'gts.gts1000.02',
-    }),
-    to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', title: 'Görüşme Notu Ekleme', ...about(row) }), {
-      key: 'gorusme_notu',
-      right: 'gts.gts2000.02',
-    }),
+    newTask(about),
+    to(
+      'Gts2001',
+      'Görüşme Notu Ekle',
+      row => ({ mod: 'New', title: 'Görüşme Notu Ekleme', parameters: about(row) }),
+      { key: 'gorusme_notu', right: 'gts.gts2000.02' },
+    ),
     { key: 'teklif_ver', text: 'Teklif Ver', right: 'scf.scf2500.00.02', screen: 'Scf2201', run: giveOffer },
     to(
       'Scf2500',
@@ -107,8 +100,8 @@ export const Miy1000 = defineList<Row>({
     rowDesign,
   ],
   reports: [
-    report('miy9000a', 'Aktivite Raporu', row => ({ carikartkodu: account(row) }), 'miy.miy9000'),
-    report('miy9001a', 'Teklif Performans Raporu', row => ({ carikartkodu: account(row) }), 'miy.miy9001'),
+    report('miy9000a', 'Aktivite Raporu', about, 'miy.miy9000'),
+    report('miy9001a', 'Teklif Performans Raporu', about, 'miy.miy9001'),
   ],
   remove: { method: 'scf_carikart_sil', entity: 'Potansiyel Müşteri' },
 });

@@ -2,9 +2,10 @@ import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { copy, files, five, remove, rowDesign, view } from '@/framework/list/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
+import { newTask } from '../tasks/newTask';
 
 const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;
 
@@ -32,18 +33,9 @@ export const Miy1100 = defineList({
     remove,
     copy,
     view,
-    to(
-      'Gts1001',
-      'Görev Ekle',
-      row => ({
-        mod: 'New',
-        title: 'Görev Tanımı',
-        parameters: {
-          _key_scf_carikart: { _key: row._key_scf_carikart, carikartkodu: row.carikartkodu },
-        },
-      }),
-      { key: 'gorev_ekle', right: 'gts.gts1000.02' },
-    ),
+    newTask(row => ({
+      _key_scf_carikart: { _key: row._key_scf_carikart, carikartkodu: row.carikartkodu },
+    })),
     files('miy_firsat'),
     rowDesign,
   ],
