@@ -28,23 +28,10 @@ interface Props extends Recipient {
   _key_shy_servisformu?: Key;
 }
 
-async function readSenders(): Promise<string[]> {
+async function read<T>(method: string): Promise<T | undefined> {
   const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
-  const answer = await webservice.call<{ originator?: string }[]>(
-    WebServiceBody.getDataList('msj_params_listele', query),
-    'msj',
-  );
-  const names = answer.state === 'done' ? answer.reply.result?.[0]?.originator : '';
-  return names ? names.split('\t') : [];
-}
-
-async function readCredit(): Promise<string> {
-  const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
-  const answer = await webservice.call<{ smskontor?: unknown }>(
-    WebServiceBody.getDataList('msj_params_getir', query),
-    'msj',
-  );
-  return String((answer.state === 'done' && answer.reply.result?.smskontor) || '');
+  const answer = await webservice.call<T>(WebServiceBody.getDataList(method, query), 'msj');
+  return answer.state === 'done' ? answer.reply.result : undefined;
 }
 
 /** One SMS, sent by the ERP server. */
@@ -68,8 +55,13 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   );
 
   const onOpen = useEffectEvent(async () => {
-    const names = await readSenders();
-    setCredit(await readCredit());
+    const [rows, account] = await Promise.all([
+      read<{ originator?: string }[]>('msj_params_listele'),
+      read<{ smskontor?: unknown }>('msj_params_getir'),
+    ]);
+    const written = rows?.[0]?.originator;
+    const names = written ? written.split('\t') : [];
+    setCredit(String(account?.smskontor || ''));
     setSender(names[0]);
     setSenders(names);
   });
