@@ -134,6 +134,11 @@ export function branchesOf(db: Db, user: Row): Row[] {
   }));
 }
 
+/** The addresses from which electronic documents go out. */
+const senders = {
+  gblist: ['urn:mail:yelduran-gb@yelduran.example', 'urn:mail:yelduran-sube-gb@yelduran.example'],
+};
+
 export function companyRow(db: Db, { user }: Ctx): Row {
   const first = (table: string) => db.table(table)[0]?._key ?? 0;
   const own = db.company === 1;
@@ -174,12 +179,8 @@ export function companyRow(db: Db, { user }: Ctx): Row {
     ontanimli__earsivxsltkey: 0,
     ontanimli__efaturaxsltkey: 0,
     ontanimli__eirsaliyexsltkey: 0,
-    efatura_entegrator_gbpk: {
-      gblist: ['urn:mail:yelduran-gb@yelduran.example', 'urn:mail:yelduran-sube-gb@yelduran.example'],
-    },
-    eirsaliye_entegrator_gbpk: {
-      gblist: ['urn:mail:yelduran-gb@yelduran.example', 'urn:mail:yelduran-sube-gb@yelduran.example'],
-    },
+    efatura_entegrator_gbpk: senders,
+    eirsaliye_entegrator_gbpk: senders,
     tanimli__key_nuv_bayi: user.kullaniciadi === 'bayi' ? first('nuv_bayi') : 0,
   };
 }
