@@ -30,7 +30,7 @@ export type View = 'week' | 'month';
 /** A weekday's column: Monday is 0. */
 const column = (day: Day): number => (dateOf(day)!.getDay() + 6) % 7;
 export const isWeekend = (day: Day): boolean => column(day) > 4;
-export const firstOf = (day: Day): Day => `${day.slice(0, 7)}-01`;
+const firstOf = (day: Day): Day => `${day.slice(0, 7)}-01`;
 export const mondayOf = (day: Day): Day => addDays(day, -column(day));
 export const monthOf = (day: Day): number => Number(day.slice(5, 7)) - 1;
 export const yearOf = (day: Day): number => Number(day.slice(0, 4));
@@ -83,10 +83,9 @@ export const timesOf = ({ baslangic, sure }: Entry): [string, string] => [
 ];
 
 /** Minutes as a time of day, which begins anew at midnight. */
-export const timeAt = (minutes: number): string =>
-  `${two(Math.floor(minutes / 60) % 24)}:${two(minutes % 60)}`;
+const timeAt = (minutes: number): string => `${two(Math.floor(minutes / 60) % 24)}:${two(minutes % 60)}`;
 
-export const minutesOf = (time: string | null | undefined): number => {
+const minutesOf = (time: string | null | undefined): number => {
   const [hours, minutes] = (time ?? '').split(':').map(Number);
   return (hours || 0) * 60 + (minutes || 0);
 };

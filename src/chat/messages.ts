@@ -51,7 +51,7 @@ export function convertChatMessage(row: Record<string, any>, selfKey: unknown): 
   };
 }
 
-export const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);
+const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);
 
 export const newestKey = (messages: readonly ChatMessageItem[], otherwise: Key = 0): Key =>
   messages.reduce<Key>((key, { _id, sent }) => (sent && isNewer(_id, key) ? _id : key), otherwise);

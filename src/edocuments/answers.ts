@@ -2,7 +2,7 @@ import type { World } from '@/framework/form/outside';
 import type { Params, Row } from '@/framework/list/types';
 
 /** Only what waits for an answer takes one. */
-export function mayAnswer({ durum }: Row, io: World): boolean {
+function mayAnswer({ durum }: Row, io: World): boolean {
   const waits = ['6', 'H'].includes(String(durum));
   if (!waits) void io.ask('Uyarı!', 'efa0189', ['Tamam'], 'Error');
   return waits;

@@ -17,7 +17,7 @@ export async function readCredit(io: Pick<typeof world, 'call'> = world): Promis
 }
 
 const prices = { 'e-fatura': '1', 'e-arşiv': '0.6', 'e-irsaliye': '0.6' };
-export type Priced = keyof typeof prices;
+type Priced = keyof typeof prices;
 
 /** The count, and how many documents of a kind it pays for; nothing when there is no count. */
 export function worthOf(count: unknown, kind: Priced): [count: string, documents: string] {

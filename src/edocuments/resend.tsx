@@ -50,7 +50,7 @@ function RouteBox({
   );
 }
 
-export type AskRoute = (boxes: string[], units: string[]) => Promise<Route | undefined>;
+type AskRoute = (boxes: string[], units: string[]) => Promise<Route | undefined>;
 const askRoute: AskRoute = (boxes, units) =>
   show<Route>('efa0185', close => <RouteBox boxes={boxes} units={units} close={close} />);
 
