@@ -10,6 +10,10 @@ type Entry = [key: unknown, label: string, ...more: unknown[]];
 export const optionsOf = (value: unknown): Entry[] =>
   Array.isArray(value) ? value.filter((one): one is Entry => Array.isArray(one) && one.length > 0) : [];
 
+/** The same as a field offers them. */
+export const offeredBy = (value: unknown): [key: any, label: string][] =>
+  optionsOf(value).map(([key, label]) => [key, label]);
+
 /** The chosen key; a value that is no list is one already. */
 export const chosenOf = (value: unknown): any =>
   Array.isArray(value) ? value.findLast(one => !Array.isArray(one)) : value;

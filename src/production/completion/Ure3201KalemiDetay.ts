@@ -4,8 +4,9 @@ import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { field, keyOf, page } from '@/framework/form/template';
 import type { FormDef, Rule, Values } from '@/framework/form/types';
-import { chosenOf, inMainUnits, optionsOf, unitChoices, withChosen } from '../choice';
-import { PRODUCT } from './lines';
+import { YES_NO } from '@/framework/list/options';
+import { chosenOf, inMainUnits, offeredBy, unitChoices, withChosen } from '../choice';
+import { DIMENSIONS, PRODUCT } from './lines';
 
 const PLANNED = '_key_scf_stokkart_birimleri_plan';
 const MADE = '_key_scf_stokkart_birimleri_gercek';
@@ -23,10 +24,7 @@ const NONE = `_key_muh_masrafmerkezi _key_scf_serilot _key_scf_stokkart anamikta
 /** A material that nobody had planned. */
 const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
   _key: 0,
-  ...Object.fromEntries(NONE.split(/\s+/).map(name => [name, 0])),
-  ...Object.fromEntries(
-    [1, 2, 3, 4, 5].flatMap(n => ['plan', 'kismi', 'gercek'].map(kind => [`ozelalan${n}_${kind}`, 0])),
-  ),
+  ...Object.fromEntries([...NONE.split(/\s+/), ...DIMENSIONS].map(name => [name, 0])),
   [PLANNED]: [],
   [MADE]: [],
   _key_sis_depo: data.depoListIslem[0]?._key ?? 0,
@@ -78,12 +76,7 @@ const detail = (code: string, title: string, own?: string): FormDef => ({
     const lookup = (name: string, title: string, list: string, code: string) =>
       one(name, title, 'lookup', { targetscreenid: list, targetresultkey: code, infofields: ['aciklama'] });
     const fixed = { readonly: true };
-    const yesNo = {
-      widgetinit: [
-        ['E', 'Evet'],
-        ['H', 'Hayır'],
-      ] as any,
-    };
+    const yesNo = { widgetinit: YES_NO('E', 'H') as any };
     const depots = data.depoListIslem.map(row => [row._key, `${row.subeadi} - ${row.depoadi}`]);
     return [
       page('Genel', [
@@ -129,10 +122,10 @@ const detail = (code: string, title: string, own?: string): FormDef => ({
     add: async () => done(),
   },
   look(f) {
-    const units = (of: unknown) => ({
-      choices: optionsOf(of).map(([key, text]): [any, string] => [key, text]),
-    });
-    return { [PLANNED]: units(f.v.$plan ?? f.record.$plan), [MADE]: units(f.v.$gercek ?? f.record.$gercek) };
+    return {
+      [PLANNED]: { choices: offeredBy(f.v.$plan ?? f.record.$plan) },
+      [MADE]: { choices: offeredBy(f.v.$gercek ?? f.record.$gercek) },
+    };
   },
   rules: [stock],
   checks: [f => (hasKey(keyOf(f.v._key_scf_stokkart)) ? undefined : 'Stok seçilmelidir')],

@@ -89,7 +89,7 @@ const KEYS = '_key _key_muh_masrafmerkezi _key_scf_serilot _key_scf_siparis_kale
 const AS_HELD =
   'loten lotno lotturu masrafmerkeziaciklama masrafmerkezikodu stokaciklama stokkodu takip'.split(' ');
 const QUANTITIES = 'anamiktar_gercek anamiktar_plan miktar_gercek miktar_kismi miktar_plan'.split(' ');
-const DIMENSIONS = [1, 2, 3, 4, 5].flatMap(n =>
+export const DIMENSIONS = [1, 2, 3, 4, 5].flatMap(n =>
   ['gercek', 'kismi', 'plan'].map(kind => `ozelalan${n}_${kind}`),
 );
 const each = (names: string[], value: (name: string) => unknown): Values =>

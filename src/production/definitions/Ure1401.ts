@@ -1,7 +1,7 @@
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
-import { chosenOf, optionsOf } from '../choice';
+import { chosenOf, offeredBy } from '../choice';
 import { FormulaButton } from './FormulaButton';
 
 const read = 'ure_recete_getir';
@@ -42,6 +42,6 @@ export const Ure1401 = defineForm({
 export const Ure1401Kalemler = defineLineForm({
   code: 'Ure1401Kalemler',
   look: f => ({
-    [UNIT]: { choices: optionsOf(f.record.$birimler).map(([key, text]): [any, string] => [key, text]) },
+    [UNIT]: { choices: offeredBy(f.record.$birimler) },
   }),
 });

@@ -3,7 +3,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { keyOf, valueName } from '@/framework/form/template';
 import type { Rule, Values, Write } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
-import { chosenOf, inMainUnits, optionsOf, unitChoices, withChosen } from '../choice';
+import { chosenOf, inMainUnits, offeredBy, optionsOf, unitChoices, withChosen } from '../choice';
 import { type QuantityKind, quantityOf } from '../formula';
 import { moveRule, stateActions } from '../states';
 import { MovementBar } from './MovementBar';
@@ -139,12 +139,7 @@ const mainUnits: Rule = {
 export const Ure3101IsEmriKalemleri = defineLineForm({
   code: 'Ure3101IsEmriKalemleri',
   look: f =>
-    Object.fromEntries(
-      KINDS.map(kind => [
-        UNIT + kind,
-        { choices: optionsOf(f.record[`$${kind}`]).map(([key, text]): [any, string] => [key, text]) },
-      ]),
-    ),
+    Object.fromEntries(KINDS.map(kind => [UNIT + kind, { choices: offeredBy(f.record[`$${kind}`]) }])),
   rules: [dimensions, mainUnits],
 });
 
