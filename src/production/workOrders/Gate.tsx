@@ -8,21 +8,14 @@ import { listService } from '@/framework/list/service';
 import { CodeGate } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 
-type Refusal = 'wrong' | 'passive' | 'unanswered';
-const TEXTS: Record<Refusal, string | undefined> = {
-  wrong: 'Operatör kodu bilgisi yanlış!',
-  passive: 'Girilen operatör kodu pasif tekrar kontrol ediniz!',
-  // Whoever made the call has said so.
-  unanswered: undefined,
-};
-
-/** Why this operator can't work, or nothing. */
-async function refusalOf(code: string): Promise<Refusal | undefined> {
+/** Why this operator can't work, or nothing; "" where the user has been told already. */
+async function refusalOf(code: string): Promise<string | undefined> {
   const wanted = [{ field: 'operatorkodu', operator: '=', value: code }];
   const rows = await listService.getListData('ure', 'ure_operator_listele', wanted, [], {});
-  if (!rows) return 'unanswered';
+  if (!rows) return '';
   const operator = rows.findLast(row => String(row.operatorkodu) === code);
-  return !operator ? 'wrong' : operator.durum === 'P' ? 'passive' : undefined;
+  if (!operator) return 'Operatör kodu bilgisi yanlış!';
+  return operator.durum === 'P' ? 'Girilen operatör kodu pasif tekrar kontrol ediniz!' : undefined;
 }
 
 function Gated({ List, ...props }: { List: ComponentType<any>; componentId: string }) {
@@ -31,9 +24,8 @@ function Gated({ List, ...props }: { List: ComponentType<any>; componentId: stri
 
   async function enter(code: string) {
     const refusal = await refusalOf(code);
-    if (!refusal) return void setOperator(code);
-    const text = TEXTS[refusal];
-    if (text) infoPanel.updatePanel(text, 'Warning');
+    if (refusal === undefined) return void setOperator(code);
+    if (refusal) infoPanel.updatePanel(refusal, 'Warning');
     return code;
   }
   return (
