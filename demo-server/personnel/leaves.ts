@@ -1,8 +1,10 @@
 /** Annual leave: what each year of work earns, what was taken of it, and what may still be. */
+import { addDays } from '../../src/core/days.ts';
 import { leaveDays } from '../../src/core/methods.ts';
 import { type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
+import { day } from '../reports/reports.ts';
 import { ofPerson, said } from './people.ts';
 
 const yearOf = (day: string) => Number(day.slice(0, 4));
@@ -64,11 +66,11 @@ export function seedLeaves(db: Db, people: Row[]): void {
         izinturu: card.izinturu,
         baslangictarihi: from,
         // Weekends within a longer leave cost nothing.
-        bitistarihi: later(from, days + 2 * Math.floor(days / 5)),
+        bitistarihi: addDays(from, days + 2 * Math.floor(days / 5)),
         izinligunsayisi: decimal(days),
         izindurumu: from < db.day() ? 'K' : 'P',
         onaydurumu,
-        onaytarihi: onaydurumu === 'O' ? later(from, -12) : null,
+        onaytarihi: onaydurumu === 'O' ? addDays(from, -12) : null,
         _key_sis_kullanici_onay: onaydurumu === 'O' ? approver._key : 0,
         izineklecikar: 'E',
         bodroyaaktar: 'H',
@@ -83,21 +85,12 @@ export function seedLeaves(db: Db, people: Row[]): void {
   }
 }
 
-function later(day: string, days: number): string {
-  const date = new Date(`${day}T12:00:00Z`);
-  date.setUTCDate(date.getUTCDate() + days);
-  return date.toISOString().slice(0, 10);
-}
-
-const shown = (day: string) => String(day).slice(0, 10).split('-').reverse().join('.');
-
 export function checkLeave(row: Row, { db, user, today }: Ctx, old?: Row): void {
-  if (!db.find(row._key_per_personel)) throw refuse('Personel bulunamadı.');
   if (row.bitistarihi < row.baslangictarihi) throw refuse('Bitiş tarihi başlangıçtan önce olamaz.');
   const taken = other(db, row, old);
   if (taken && row.onaydurumu !== 'R')
     throw refuse(
-      `${shown(taken.baslangictarihi)} - ${shown(taken.bitistarihi)} tarihlerinde başka bir izni var.`,
+      `${day(taken.baslangictarihi)} - ${day(taken.bitistarihi)} tarihlerinde başka bir izni var.`,
     );
   if (isAnnual(db, row) && row.onaydurumu !== 'R') {
     const free =
