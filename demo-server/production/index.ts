@@ -203,10 +203,6 @@ export const area: Area = {
         })),
       ),
     ure_is_emri_listele: (_, { db }) => db.table('ure_is_emri').map(row => workRow(db, row)),
-    ure_uretim_emri_listele: (_, { db }) =>
-      db
-        .table('ure_uretim_emri')
-        .map(row => ({ ...row, isemrikodu: '', durumack: stateText(row.durum), projekodu: '' })),
     [`${MOVES}_listele`]: (_, { db }) =>
       db
         .table(MOVES)
