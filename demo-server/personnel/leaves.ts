@@ -18,7 +18,7 @@ const leavesOf = (db: Db, person: unknown) =>
     .filter(row => keyOf(row._key_per_personel) === keyOf(person) && row.onaydurumu !== 'R');
 
 /** The oldest year is used up first. */
-export function yearsOf(db: Db, person: unknown): Row[] {
+function yearsOf(db: Db, person: unknown): Row[] {
   let taken = count(
     leavesOf(db, person).filter(row => isAnnual(db, row)),
     'izinligunsayisi',

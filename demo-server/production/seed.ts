@@ -74,7 +74,7 @@ const work: [
 const card = (db: Db, code: string): Row => db.table('scf_stokkart').find(row => row.stokkartkodu === code)!;
 
 /** A line of a work order or recipe: quantities in its unit and in the main one. */
-export function lineOf(db: Db, kind: string, stock: Row, planned: number, done = 0): Row {
+function lineOf(db: Db, kind: string, stock: Row, planned: number, done = 0): Row {
   const unit = unitOf(stock)!;
   const both = (amount: number) => [decimal(amount), written(big(amount).times(unitFactor(unit)))];
   const [miktar_plan, anamiktar_plan] = both(planned);

@@ -18,7 +18,7 @@ const about = (
 });
 
 /** A paper about an employee, from his own row or from that of one of his records. */
-export const paper = (name: keyof typeof papers, text: string, right = papers[name].right): Action => ({
+const paper = (name: keyof typeof papers, text: string, right = papers[name].right): Action => ({
   ...report(
     papers[name].code,
     text,

@@ -4,7 +4,7 @@ import { unitsOf } from '@/framework/form/cards';
 import type { Io } from '@/framework/form/types';
 
 /** Some records carry what can be chosen, and behind it what is: [[7, 'Adet', '1'], [9, 'Koli', '12'], 9]. */
-export type Choices = readonly unknown[];
+type Choices = readonly unknown[];
 type Entry = [key: unknown, label: string, ...more: unknown[]];
 
 export const optionsOf = (value: unknown): Entry[] =>

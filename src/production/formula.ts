@@ -1,7 +1,7 @@
 import { type Big, toBig } from '@/core/numbers';
 
 /** "12.5cm" is 12.5; nothing where no number begins the text. */
-export const leadingNumber = (value: unknown): Big | undefined =>
+const leadingNumber = (value: unknown): Big | undefined =>
   toBig(/^\s*[+-]?(\d+(\.\d*)?|\.\d+)/.exec(String(value ?? ''))?.[0].replace(/\.$/, ''));
 
 const TOKEN = /\s*(\d+(?:\.\d+)?|\.\d+|[A-Za-z]\w*|[-+*/()])/y;
@@ -22,7 +22,7 @@ function tokensOf(text: string): string[] | undefined {
  * What a formula of the server comes to: numbers, names, + - * / and parentheses. Nothing where it says anything else,
  * a name has no value, or it divides by nothing.
  */
-export function compute(formula: string, values: Record<string, Big | undefined>): Big | undefined {
+function compute(formula: string, values: Record<string, Big | undefined>): Big | undefined {
   const tokens = tokensOf(formula);
   if (!tokens?.length) return undefined;
   let at = 0;

@@ -40,7 +40,7 @@ const complete: Check = async (f, io) => {
 };
 
 /** The server expects the box for all in one of the two lists at most. */
-export function withoutAll(body: Values): Values {
+function withoutAll(body: Values): Values {
   const list = [BRANCHES, WAREHOUSES].find(name => String(body[name!]?.[0]) === ALL);
   return list ? { ...body, [list]: body[list].slice(1) } : body;
 }

@@ -30,7 +30,7 @@ const warehousesOf = (branch: unknown) =>
   data.subeler.find(one => sameKey(one._key, keyOf(branch)))?.depolar ?? [];
 
 /** The slip's own warehouse, or the company's usual one, where the branch has it; else the branch's first. */
-export function warehouseIn(branch: unknown, f: Pick<Form, 'mode' | 'record'>): unknown {
+function warehouseIn(branch: unknown, f: Pick<Form, 'mode' | 'record'>): unknown {
   const usual = f.mode === 'New' ? data.ontanimli__key_sis_depo : keyOf(f.record._key_sis_depo);
   const offered = warehousesOf(branch);
   return (offered.find(one => sameKey(one._key, usual)) ?? offered[0])?._key;

@@ -38,16 +38,16 @@ const NEWS = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekra
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
-export type Stage = 'loading' | 'failed' | 'ready';
+type Stage = 'loading' | 'failed' | 'ready';
 /** When the materials were used, and whether what was lost is booked as produced. */
-export interface Usage {
+interface Usage {
   tarih: string;
   saat: string;
   uretimfisiolustur: boolean;
 }
 
 /** Asks for serials and lots; undefined: not now. */
-export type AskSerials = (order: OpenOrder) => Promise<boolean | undefined>;
+type AskSerials = (order: OpenOrder) => Promise<boolean | undefined>;
 
 /** An order on its way to being completed: what was made and used is saved first, and only that is completed. */
 export class OpenOrder {

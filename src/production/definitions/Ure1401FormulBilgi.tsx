@@ -23,7 +23,7 @@ const MEASURES = [
 const measures = (of: string, unit: string, from: number, skip = 0): Row[] =>
   MEASURES.slice(skip).map((name, at) => [`${of} ${name} (${unit})`, `F${from + skip + at + 1}`]);
 
-export const rows: readonly Row[] = [
+const rows: readonly Row[] = [
   ['Açıklama', 'Formül'],
   ['Üretim Emir Miktarı', 'M'],
   ...[1, 2, 3, 4, 5].map((n): Row => [`İlk Satır Özel Alan ${n}`, `A${n}`]),

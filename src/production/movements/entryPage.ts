@@ -50,12 +50,7 @@ export const linesOf = (f: Pick<Form, 'opener'>) =>
 export const chosenLine = (f: Form): Values | undefined =>
   linesOf(f).find(one => sameKey(one.stokKey, f.v.$malzeme)) ?? linesOf(f)[0];
 
-const rows = (
-  io: Io,
-  method: string,
-  filters: Values[] = [],
-  module = 'ure',
-): Promise<Values[] | undefined> =>
+const rows = (io: Io, method: string, filters: Values[], module = 'ure'): Promise<Values[] | undefined> =>
   io.call(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, module);
 const equals = (name: string, value: unknown) => ({ field: name, operator: '=', value });
 

@@ -32,7 +32,7 @@ const BOOKKEEPING = ['_level1', '_level2', '_user', 'orijin', '_owner', '_date',
 const isQuantity = (name: string) => /^(ana)?miktar_/.test(name);
 
 /** The server replaces a line by what it is sent: all of it goes back, references as their keys. */
-export function sentLine(line: Values): Values {
+function sentLine(line: Values): Values {
   const kept = Object.entries(line).filter(
     ([name, value]) => !BOOKKEEPING.includes(name) && !(Array.isArray(value) && !value.length),
   );

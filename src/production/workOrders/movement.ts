@@ -11,10 +11,10 @@ export const movements = [
   { line: '4', turu: 3, text: 'Yan Ürün Çıkışı', short: 'Yan Ürün', icon: 'open-outline' },
   { line: '2', turu: 4, text: 'Sarf Girişi', short: 'Sarf', icon: 'download-outline' },
 ] as const;
-export type Movement = (typeof movements)[number];
+type Movement = (typeof movements)[number];
 
 /** A line of the work order, as the movement entry wants to know it. */
-export interface Material {
+interface Material {
   stokKey: unknown;
   kalemturu: string;
   stokkartkodu: string;
