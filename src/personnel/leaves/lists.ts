@@ -23,6 +23,20 @@ const years = ofRow(
   'per.per1000.00',
 );
 
+/** Whose leave it is, how long it is, and who has agreed to it. */
+const leaveLines = [
+  [
+    `personeladisoyadi ${ORANGE} 14 left 2`,
+    `personeldepartman ${DARK} 14 left 2`,
+    `"İzinli Gün: "+izinligunsayisi ${BLUE} 14 left 2 sayi`,
+  ],
+  [
+    `personelsube ${DARK} 14 left 2`,
+    `"Onay:"+onay_personeladisoyadi ${PURPLE} 14 left 2`,
+    `izindurumuack ${PURPLE} 14 left 2`,
+  ],
+];
+
 /** Leaves of one person, or of everybody that the user may see. */
 export const Per1060 = defineList({
   code: 'Per1060',
@@ -41,16 +55,7 @@ export const Per1060 = defineList({
         `onaytarihi ${GREEN} 14 left 2`,
         `onaydurumu ${RED} 14 left 2`,
       ],
-      [
-        `personeladisoyadi ${ORANGE} 14 left 2`,
-        `personeldepartman ${DARK} 14 left 2`,
-        `"İzinli Gün: "+izinligunsayisi ${BLUE} 14 left 2 sayi`,
-      ],
-      [
-        `personelsube ${DARK} 14 left 2`,
-        `"Onay:"+onay_personeladisoyadi ${PURPLE} 14 left 2`,
-        `izindurumuack ${PURPLE} 14 left 2`,
-      ],
+      ...leaveLines,
       [`baslangictarihi+" - "+bitistarihi ${DARK} 14 left 2`],
     ),
   },
@@ -80,16 +85,7 @@ export const Per1070 = defineList({
         `onaytarihi ${GREEN} 14 left 2`,
         `onaydurumu ${RED} 14 left 2`,
       ],
-      [
-        `personeladisoyadi ${ORANGE} 14 left 2`,
-        `personeldepartman ${DARK} 14 left 2`,
-        `"İzinli Gün: "+izinligunsayisi ${BLUE} 14 left 2 sayi`,
-      ],
-      [
-        `personelsube ${DARK} 14 left 2`,
-        `"Onay:"+onay_personeladisoyadi ${PURPLE} 14 left 2`,
-        `izindurumuack ${PURPLE} 14 left 2`,
-      ],
+      ...leaveLines,
       [
         `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
         `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold left 4 sayi`,
