@@ -30,13 +30,15 @@ const statement = report<Row>('prj1010a', 'Proje Ekstresi', ({ _key, kodu, acikl
   kodu: { _key, kodu, aciklama },
 }));
 
+const rights = { list: 'prj.prj3000.00', view: 'prj.prj3000.01' };
+
 /** Everything that was booked on one project, a tab for each kind of document. */
 export const Prj1010 = defineList<Row, Row>({
   code: 'Prj1010',
   title: 'Proje Hareketleri',
   method: 'prj_proje_hareket_listele',
   template: 'prj3000',
-  rights: { list: 'prj.prj3000.00', view: 'prj.prj3000.01' },
+  rights,
   load,
   top: [heading(({ loaded }) => (loaded?.kodu ? [`[${loaded.kodu}] - ${loaded.aciklama}`] : undefined))],
   base: ofProject,
@@ -65,7 +67,7 @@ export const Prj1010 = defineList<Row, Row>({
   tabs: [
     {
       label: 'HAREKETLER',
-      rights: { list: 'prj.prj3000.00', view: 'prj.prj3000.01' },
+      rights,
       base: c => ({ ...ofProject(c), params: { _key: c.loaded?._key } }),
       options: [slipKinds],
     },
