@@ -82,11 +82,11 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
   useEffect(() => void load(ALL), []);
 
   async function chooseBranch() {
-    const options = [
+    const options: [string, string][] = [
       [ALL, 'Yetkili Olduğum Şubeler'],
-      ...data.subeler.map(one => [keyText(one._key), one.subeadi]),
+      ...data.subeler.map((one): [string, string] => [keyText(one._key), one.subeadi]),
     ];
-    const chosen = await choose({ title: 'Şube', value: branch, options: options as [string, string][] });
+    const chosen = await choose({ title: 'Şube', value: branch, options });
     if (!chosen || chosen === branch) return;
     setBranch(chosen);
     void load(chosen);
