@@ -15,7 +15,7 @@ export const valueIn = (selection: Selection, field: string): string =>
 const floors = Array.from({ length: 33 }, (_, at) => String(at - 2));
 const plain = (values: readonly string[]) => values.map(value => [value, value] as const);
 
-export interface Picker {
+interface Picker {
   field: string;
   /** Shown while nothing is chosen. */
   none: string;

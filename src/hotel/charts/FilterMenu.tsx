@@ -62,7 +62,7 @@ const states: [label: string, key: string, on: boolean][] = [
   ['Ayrılan', 'ayrilan', true],
 ];
 
-export const START = { rezbaslangic: '2000-01-01', rezbitis: '2099-12-31' };
+const START = { rezbaslangic: '2000-01-01', rezbitis: '2099-12-31' };
 
 /** A month begins on its first day; "..." takes its condition away. */
 export function choose(filters: Filters, key: string, value: string, programDay: string): Filters {

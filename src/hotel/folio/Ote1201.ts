@@ -13,7 +13,7 @@ const PAYER = 2;
 
 const kindOf = (f: Form): string => String(f.v.turu ?? f.opener.selectedMenuItem ?? folioKinds.charge);
 /** Guests owe what they consume; all else is to their credit. */
-export const sideOf = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
+const sideOf = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
 
 /** The tax within an amount that includes it. */
 export function taxWithin(local: unknown, percent: unknown): string {

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { field, keyOf, type Page } from '@/framework/form/template';
+import { field, type Page } from '@/framework/form/template';
 import type { Form, Looks, Rule, Values } from '@/framework/form/types';
 import { atPar, rateOf } from '@/framework/form/vouchers';
 
@@ -57,5 +57,3 @@ export const inLira = (name: string): Rule[] => [
 export const homeCurrency = (f: Form): Values => ({ _key_sis_doviz: f.my.currency, dovizkuru: '1' });
 
 export const branches = (): [unknown, string][] => data.subeler.map(row => [keyText(row._key), row.subeadi]);
-
-export const chosen = (f: Form, name: string): string => keyText(keyOf(f.v[name]));

@@ -36,8 +36,8 @@ const checkOut = to<Row>(
   'Check Out Yap',
   (row, c) => ({
     mod: 'Modify',
-    data: { ...row },
-    parameters: { _key: row._key, rezNo: row.rezno, programtarihi: c.loaded.programtarihi },
+    data: row,
+    parameters: { programtarihi: c.loaded.programtarihi },
   }),
   { key: 'konaklama_cout', right: 'ote.ote1000.02' },
 );

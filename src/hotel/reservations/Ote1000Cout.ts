@@ -140,7 +140,6 @@ export const Ote1000Cout = defineForm({
       ],
     },
   ],
-  key: (row, opener) => opener._key ?? row._key,
   api: { get: ({ key }, send) => readStay(key, send), add: checkOut },
   parts: { bar: Open, Bakiye: Statement },
   buttons: [

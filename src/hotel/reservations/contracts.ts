@@ -2,7 +2,7 @@ import { hasKey, keyText, sameKey } from '@/core/keys';
 import { keyOf } from '@/framework/form/template';
 import type { Form, Io, Rule, Values } from '@/framework/form/types';
 
-export interface Contract {
+interface Contract {
   key: string;
   label: string;
   currency: unknown;

@@ -45,14 +45,12 @@ export const openedAs = (c: Ctx): Kind => named(c.opening.props.title);
 export const kindOf = (c: Ctx): Kind => (c.chosen.gosterim ? named(c.chosen.gosterim) : openedAs(c));
 
 /** The states in which a new reservation can begin. */
-const beginnings: [state: string, text: string, icon: string][] = [
+export const beginnings: [state: string, text: string, icon: string][] = [
   ['B', 'Beklemede', 'hand-right-outline'],
   ['R', 'Rezervasyon', 'calendar-outline'],
   ['K', 'Konaklama', 'bed-outline'],
   ['N', 'No Show', 'book-outline'],
 ];
-
-export { beginnings };
 
 export const askBeginning = (title: string): Promise<string | undefined> =>
   choose({ title, options: beginnings.map(([state, text]) => [state, text] as const) });

@@ -51,18 +51,7 @@ export const Ote3200 = defineList<Row>({
       text: 'Toplu Arıza Formu',
       right: 'add',
       screen: 'Ote3201Toplu',
-      run: (_, c) =>
-        launch(
-          'Ote3201Toplu',
-          {
-            mod: 'New',
-            title: 'Toplu Arıza Formu',
-            templateType: 'ote3201',
-            screenName: 'Ote3201Toplu',
-            moduleName: 'ote',
-          },
-          c,
-        ),
+      run: (_, c) => launch('Ote3201Toplu', { mod: 'New', title: 'Toplu Arıza Formu' }, c),
     },
   ],
   remove: { method: 'ote_arizaformu_sil', entity: 'Arıza Bakım Formu' },
