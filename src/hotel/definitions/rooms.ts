@@ -1,8 +1,16 @@
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
-import { ALL } from '@/framework/list/types';
+import { ALL, type Choice } from '@/framework/list/types';
 import { grid, readOnly } from '../grid';
+
+const STATES: Choice[] = [
+  ['T', 'Temiz'],
+  ['K', 'Kirli'],
+  ['M', 'Kontrole Hazır'],
+  ['A', 'Arızalı'],
+  ['R', 'Rahatsız Etmeyin'],
+];
 
 export const Ote9000 = defineList({
   code: 'Ote9000',
@@ -24,14 +32,7 @@ export const Ote9000 = defineList({
     {
       key: 'odadurum',
       title: 'Oda Durumu',
-      choices: [
-        [ALL, '...'],
-        ['T', 'Temiz'],
-        ['K', 'Kirli'],
-        ['M', 'Kontrole Hazır'],
-        ['A', 'Arızalı'],
-        ['R', 'Rahatsız Etmeyin'],
-      ],
+      choices: [[ALL, '...'], ...STATES],
     },
     {
       key: 'durum',
@@ -51,7 +52,7 @@ export const Ote9000 = defineList({
       ['odamanzara', 'otelblok', 'yataktipi'],
       ['misafiradisoyadi', 'kontratdovizadi'],
     ),
-    words: { odadurum: { T: 'Temiz', K: 'Kirli', M: 'Kontrole Hazır', A: 'Arızalı', R: 'Rahatsız Etmeyin' } },
+    words: { odadurum: Object.fromEntries(STATES) },
   },
   tap: null,
   menu: [rowDesign],

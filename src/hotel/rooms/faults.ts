@@ -11,6 +11,11 @@ import { grid } from '../grid';
 import { openedRoom } from './room';
 
 const title = 'Arıza-Bakım Formu';
+const STATES: Choice[] = [
+  ['B', 'Bekliyor'],
+  ['Ç', 'Çözüldü'],
+  ['X', 'Çözülemiyor'],
+];
 const ofFault = ({ _key, fisno, adi }: Row) => ({ fisno: { _key, fisno }, adi: { _key, adi } });
 
 /** What waits to be mended. A room opens it for itself and shows all that ever broke there. */
@@ -28,9 +33,7 @@ export const Ote3200 = defineList<Row>({
       title: 'Bekliyor/Çözüldü/Çözülemiyor',
       choices: (c: Ctx): Choice[] => [
         ...(c.opening.props.filterOdaNo ? ([[ALL, 'Hepsi']] as Choice[]) : []),
-        ['B', 'Bekliyor'],
-        ['Ç', 'Çözüldü'],
-        ['X', 'Çözülemiyor'],
+        ...STATES,
       ],
       start: (c: Ctx) => (c.opening.props.filterOdaNo ? ALL : 'B'),
       part: (state: unknown) =>
@@ -41,7 +44,7 @@ export const Ote3200 = defineList<Row>({
   row: {
     name: 'fisno',
     design: grid(['fisno', '', 'odano'], [], ['arizaaciklama', '', 'durum']),
-    words: { durum: { B: 'Bekliyor', Ç: 'Çözüldü', X: 'Çözülemiyor' } },
+    words: { durum: Object.fromEntries(STATES) },
   },
   record: form('Ote3201', title),
   add: [
