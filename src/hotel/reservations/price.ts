@@ -1,3 +1,4 @@
+import { dateOf } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { keyOf } from '@/framework/form/template';
@@ -47,14 +48,10 @@ export const priceRequest = (v: Values, guests: Values[]): Values => ({
 
 /** Whole years on a day, by the calendar: the price depends on a birthday. */
 export function ageOn(birth: unknown, day: unknown): number | undefined {
-  const [[y, m, d], [year, month, date]] = [birth, day].map(one =>
-    String(one ?? '')
-      .slice(0, 10)
-      .split('-')
-      .map(Number),
-  ) as [number[], number[]];
-  if (!y || !m || !d || !year || !month || !date) return undefined;
-  return year - y - (month < m || (month === m && date < d) ? 1 : 0);
+  const [born, now] = [birth, day].map(one => dateOf(String(one ?? '')));
+  if (!born || !now) return undefined;
+  const ahead = now.getMonth() - born.getMonth() || now.getDate() - born.getDate();
+  return now.getFullYear() - born.getFullYear() - (ahead < 0 ? 1 : 0);
 }
 
 const less = (total: Big, percent: unknown) => total.minus(total.times(amount(percent)).div(100));
