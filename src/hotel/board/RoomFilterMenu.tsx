@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { pickers, restrict, type Selection, valueIn } from './selection';
+import { pickers, plain, restrict, type Selection, valueIn } from './selection';
 
 interface Props {
   selection: Selection;
@@ -31,18 +31,15 @@ export function RoomFilterMenu({ selection, choices, onSelect }: Props) {
           value={valueIn(draft, ROOM)}
           onChange={text => setDraft(now => restrict(now, ROOM, text?.trim() ?? ''))}
         />
-        {pickers.map(({ field, none, choices: own }) => {
-          const offered = own ?? (choices[field] ?? []).map(text => [text, text] as const);
-          return (
-            <NuvCombo
-              key={field}
-              label={none.replace(' Seçiniz', '')}
-              options={[['', none] as const, ...offered]}
-              value={valueIn(draft, field)}
-              onChange={value => setDraft(now => restrict(now, field, value))}
-            />
-          );
-        })}
+        {pickers.map(({ field, none, choices: own }) => (
+          <NuvCombo
+            key={field}
+            label={none.replace(' Seçiniz', '')}
+            options={[['', none] as const, ...(own ?? plain(choices[field] ?? []))]}
+            value={valueIn(draft, field)}
+            onChange={value => setDraft(now => restrict(now, field, value))}
+          />
+        ))}
       </ScrollView>
       <View style={styles.buttons}>
         <NuvButton text={translate._('FİLTRELE')} style={styles.button} onPress={() => onSelect(draft)} />

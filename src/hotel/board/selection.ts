@@ -13,7 +13,7 @@ export const valueIn = (selection: Selection, field: string): string =>
   selection.find(([name]) => name === field)?.[1] ?? '';
 
 const floors = Array.from({ length: 33 }, (_, at) => String(at - 2));
-const plain = (values: readonly string[]) => values.map(value => [value, value] as const);
+export const plain = (values: readonly string[]) => values.map(value => [value, value] as const);
 
 interface Picker {
   field: string;

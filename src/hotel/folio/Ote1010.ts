@@ -1,11 +1,10 @@
 import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { onRecord, report, rowDesign } from '@/framework/list/entries';
+import { ofSlip, onRecord, report, rowDesign } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
+import { ofStay } from '../reservations/reports';
 import { folioNames } from './Ote1200';
-
-const about = ({ _key, rezno }: Row) => ({ rezno: { _key, rezno } });
 
 /** What was posted to one stay. Its button prints, since nothing is posted from here. */
 export const Ote1010 = defineList<Row>({
@@ -26,13 +25,13 @@ export const Ote1010 = defineList<Row>({
   tap: null,
   menu: [rowDesign],
   // Only a slip has a slip to print.
-  reports: [report('ote1201a', 'Folyo İşlem Fişi', ({ _key, fisno }: Row) => ({ fisno: { _key, fisno } }))],
+  reports: [report('ote1201a', 'Folyo İşlem Fişi', ofSlip)],
   add: (_, c) =>
     onRecord(
       [
-        report<Row>('ote1010a', 'Konaklama Ekstresi', about),
-        report<Row>('ote1001a', 'Rezervasyon Formu', about),
-        report<Row>('ote1200a', 'Folyo İşlemleri Listesi', about),
+        report<Row>('ote1010a', 'Konaklama Ekstresi', ofStay),
+        report<Row>('ote1001a', 'Rezervasyon Formu', ofStay),
+        report<Row>('ote1200a', 'Folyo İşlemleri Listesi', ofStay),
       ],
       { ...c.opening.parameters?.dataScreen, _key: keyText(c.opening.parameters?.dataScreen?._key) },
       'print',

@@ -6,7 +6,7 @@ import { defineForm } from '@/framework/form/define';
 import { choicesOf, field, keyOf, valueName } from '@/framework/form/template';
 import type { Form, Io, Rule, Values } from '@/framework/form/types';
 import { atPar, each, rateOf } from '@/framework/form/vouchers';
-import { branches, homeCurrency, openedStay, programDay, workingDay } from './money';
+import { branches, currencyLooks, homeCurrency, openedStay, programDay, workingDay } from './money';
 
 const PAGE = 'Folyo İşlemi';
 const PAYER = 2;
@@ -135,7 +135,7 @@ export const Ote1201 = defineForm({
     return {
       [sideOf(kindOf(f)) === 'borc' ? 'alacak' : 'borc']: { show: 'drop' },
       ...each('turu kdvtutari', { lock: true }),
-      dovizkuru: { must: true, lock: atPar(f) },
+      ...currencyLooks(f),
       raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
       ...each('_key_ote_rezervasyonkarti _key_ote_rezervasyonkarti_misafir', { lock: byCard }),
       _key_ote_rezervasyonkarti_misafir: {

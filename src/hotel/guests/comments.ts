@@ -2,6 +2,7 @@ import { hasKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { five, form, report } from '@/framework/list/entries';
+import { openedStay, programDay } from '../folio/money';
 import { grid } from '../grid';
 import { openedRoom } from '../rooms/room';
 
@@ -30,13 +31,11 @@ export const Ote1121 = defineForm({
   module: 'ote',
   template: ['ote1121', 'SHS'],
   api: 'ote_misafiryorum',
-  first: ({ opener, v, my }) => ({
-    tarih: v.tarih || opener.programtarihi || my.today,
+  first: f => ({
+    tarih: f.v.tarih || programDay(f),
     _key_ote_departman: 0,
     puan: 1,
-    ...(hasKey(opener.keyNo) && {
-      _key_ote_rezervasyonkarti: { _key: opener.keyNo, rezno: opener.rezLookupBilgi },
-    }),
+    ...openedStay(f),
   }),
   look: ({ v }) => ({
     _key_ote_departman: v.$departments && { kind: 'combo', choices: v.$departments },
@@ -77,7 +76,7 @@ export const Ote1701 = defineForm({
   template: ['ote1701', 'SHS'],
   api: 'ote_notlar',
   first: f => ({
-    tarih: f.v.tarih || f.opener.programtarihi || f.my.today,
+    tarih: f.v.tarih || programDay(f),
     ...openedRoom(f),
     ...(hasKey(f.opener.keyNo) && {
       _key_ote_rezervasyonkarti: { _key: f.opener.keyNo, rezno: f.opener.misafiradisoyadi },

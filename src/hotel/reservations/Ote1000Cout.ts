@@ -5,9 +5,9 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { Form, Io, Send, Stop, Values, Write } from '@/framework/form/types';
-import { atPar, rateOf } from '@/framework/form/vouchers';
+import { rateOf } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
-import { programDay } from '../folio/money';
+import { currencyLooks, programDay } from '../folio/money';
 import {
   balances,
   balancesOf,
@@ -220,7 +220,7 @@ export const Ote1000CoutOdeme = defineLineForm({
   },
   look: f => ({
     _key_sis_doviz: { choices: currencyChoices() },
-    dovizkuru: { must: true, lock: atPar(f) },
+    ...currencyLooks(f),
     _key_scf_odeme_plani: { choices: planChoices(f) },
   }),
   rules: [

@@ -2,8 +2,8 @@ import { hasKey, sameKey } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { field } from '@/framework/form/template';
 import type { Form, Io, Rule, Stop, Values } from '@/framework/form/types';
-import { atPar, each, rateOf } from '@/framework/form/vouchers';
-import { programDay, workingDay } from '../folio/money';
+import { each, rateOf } from '@/framework/form/vouchers';
+import { currencyLooks, programDay, workingDay } from '../folio/money';
 import { departure, nightsBetween } from '../folio/nights';
 import { namedKeys } from '../guests/keys';
 import { contractChoices, contractKey, contractRules } from './contracts';
@@ -166,7 +166,7 @@ export const Ote1001 = defineForm({
       ...(f.opener.pageName !== 'İptal Listesi' &&
         each('iptaltarihi iptalnedeni iptaleden', { show: false })),
       _key_ote_acenta_kontrat: { kind: 'combo', choices: contractChoices(f) },
-      dovizkuru: { must: true, lock: atPar(f) },
+      ...currencyLooks(f),
       aksiyonfiyattipi: { show: f.v.aksiyonlaridahilet !== 'H' },
       odakat_te: { kind: 'combo', choices: floors },
       gazetekeys: { kind: 'mlookup' },

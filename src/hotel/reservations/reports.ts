@@ -1,7 +1,8 @@
 import { report } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
 
-const about = ({ _key, rezno }: Row) => ({ rezno: { _key, rezno } });
+/** For `report`: the stay that it is about. */
+export const ofStay = ({ _key, rezno }: Row) => ({ rezno: { _key, rezno } });
 const RESERVATIONS = 'ote.ote1000.00';
 
 /** What the desk prints. Money and papers of other screens are only for those who may see them there. */
@@ -26,4 +27,4 @@ export const reports = (
     ['ote1000c', 'Ayrılan Listesi'],
     ['ote1000d', 'İptal Listesi'],
   ] as [code: string, title: string, right?: string][]
-).map(([code, title, right = RESERVATIONS]) => report<Row>(code, title, about, right));
+).map(([code, title, right = RESERVATIONS]) => report<Row>(code, title, ofStay, right));
