@@ -22,28 +22,17 @@ function dayRow(day: string, all: Row[], filters: Row): Row {
   const living = there.filter(stay => ['K', 'A'].includes(stay.durum));
   const coming = there.filter(stay => stay.durum === 'R');
   const income = total(there, stay => Number(stay.odafiyati));
+  const people = (count: string) => total(there, stay => stay[count]);
   const on = (key: string, value: number, usual?: boolean) => (shown(filters, key, usual) ? value : 0);
   return {
     tarih: `${day.slice(8)}.${day.slice(5, 7)}`,
     satilanoda: on('satilanoda', living.length),
     garantidenkalanlariekle: on('garantidenkalanlariekle', coming.length),
     onforecasttankalan: on('onforecasttankalanlariekle', Number(day.slice(8)) % 4),
-    kisi: on(
-      'kg_kisigoster',
-      total(there, stay => stay.kisisayisi),
-    ),
-    ucretlicocuk: on(
-      'kg_c1goster',
-      total(there, stay => stay.ucretlicocuksayisi),
-    ),
-    ucretsizcocuk: on(
-      'kg_c2goster',
-      total(there, stay => stay.ucretsizcocuksayisi),
-    ),
-    bebek: on(
-      'kg_bebekgoster',
-      total(there, stay => stay.bebeksayisi),
-    ),
+    kisi: on('kg_kisigoster', people('kisisayisi')),
+    ucretlicocuk: on('kg_c1goster', people('ucretlicocuksayisi')),
+    ucretsizcocuk: on('kg_c2goster', people('ucretsizcocuksayisi')),
+    bebek: on('kg_bebekgoster', people('bebeksayisi')),
     geliroda: on('gg_geliroda', Math.round(income * 0.6)),
     gelirodaextra: on('gg_gelirodaextra', Math.round(income * 0.4)),
     gelirekstra: on('gg_gelirekstra', Math.round(income * 0.15), false),

@@ -89,6 +89,11 @@ const switches = `balayiindirimiuygula grupindirimiuygula uzunkalisindirimiuygul
 
 const counts = 'kisisayisi ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi ucretsizgun artigun';
 
+/** Sets of records are kept as a text: {12,7}. */
+export function keepSets(row: Row, ...names: string[]) {
+  for (const name of names) if (Array.isArray(row[name])) row[name] = `{${row[name].map(keyOf).join(',')}}`;
+}
+
 export const desk = {
   forms: {
     ote1001: [
@@ -135,7 +140,7 @@ export const desk = {
       if (row.durum === 'K' && old?.durum !== 'K') moveIn(db, row);
       if (row.durum === 'İ' && old?.durum !== 'İ')
         Object.assign(row, { iptaltarihi: ctx.today(), iptaleden: ctx.user.kullaniciadi });
-      if (Array.isArray(row.gazetekeys)) row.gazetekeys = `{${row.gazetekeys.map(keyOf).join(',')}}`;
+      keepSets(row, 'gazetekeys');
       for (const name of counts.split(' ')) row[name] = whole(row[name]);
       for (const name of ['toplamodafiyatiyerel', 'toplamodafiyatidvz']) row[name] = decimal(row[name]);
       row.geceleme = decimal(nightsOf(row));

@@ -10,6 +10,9 @@ export const stays = (db: Db) => db.table('ote_rezervasyonkarti');
 export const stayIn = (db: Db, room: Row): Row | undefined =>
   stays(db).find(stay => stay.durum === 'K' && stay._key_ote_oda === room._key);
 
+export const guestNames = (stay: Row | undefined): string =>
+  (stay?.m_misafirler ?? []).map((guest: Row) => `${guest.adi} ${guest.soyadi}`).join(', ');
+
 const definitions: [table: string, names: string, rows: string][] = [
   ['ote_oda_tipi', 'tipkodu aciklama', 'STD Standart Oda|DLX Deluxe Oda|AILE Aile Odası|SUIT Köşe Süit'],
   ['ote_otel_blok', 'kodu adi', 'A Deniz Bloğu|B Bahçe Bloğu'],

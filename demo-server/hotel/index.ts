@@ -1,10 +1,10 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
-import { type Area, type Db, type Row, refuse } from '../core.ts';
+import { type Area, type Db, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { addReports } from '../reports/reports.ts';
 import { ote_grafik_getir } from './charts.ts';
-import { desk } from './desk.ts';
-import { seedHouse, stayIn, stays } from './house.ts';
+import { desk, keepSets } from './desk.ts';
+import { guestNames, seedHouse, stayIn, stays } from './house.ts';
 import { papers } from './papers.ts';
 import { text } from './prices.ts';
 
@@ -12,8 +12,6 @@ addReports(papers);
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
 const isStay = (row: Row) => 'rezno' in row && Array.isArray(row.m_misafirler);
-const names = (stay: Row | undefined): string =>
-  (stay?.m_misafirler ?? []).map((guest: Row) => `${guest.adi} ${guest.soyadi}`).join(', ');
 const ofStay = (read: (stay: Row, db: Db) => unknown) => (row: Row, db: Db) => {
   const stay = isStay(row) ? row : db.find(row._key_ote_rezervasyonkarti);
   return stay && isStay(stay) ? read(stay, db) : undefined;
@@ -123,11 +121,9 @@ export const area: Area = {
   },
   before: {
     ...desk.before,
-    // Sets of records are kept as a text: {12,7}.
     ote_misafirkarti(row) {
       row.adisoyadi = `${row.adi} ${row.soyadi}`;
-      for (const name of ['begendigiodalar', 'gazetekeys'])
-        if (Array.isArray(row[name])) row[name] = `{${row[name].map(keyOf).join(',')}}`;
+      keepSets(row, 'begendigiodalar', 'gazetekeys');
     },
   },
   methods: {
@@ -144,7 +140,7 @@ export const area: Area = {
         odadurum: kart.odadurum,
         peryodikislemturu: '',
         tarih: ctx.today(),
-        saat: ctx.now().toTimeString().slice(0, 8),
+        saat: timeText(ctx.now()),
         _user: ctx.user._key,
       });
       return { msg: `${room.odano} numaralı odanın durumu değiştirildi.` };
@@ -188,7 +184,7 @@ export const area: Area = {
   },
   joins: {
     depozitoadi: ['_key_ote_depozito.aciklama'],
-    rezmisafiradi: [ofStay(names)],
+    rezmisafiradi: [ofStay(guestNames)],
     rezodano: [ofStay((stay, db) => text(db.find(stay._key_ote_oda), 'odano'))],
     rezayrilistarihi: [ofStay(stay => stay.ayrilistarihi)],
     kartno: ['_key_ote_poskarti.kartno'],
@@ -213,15 +209,15 @@ export const area: Area = {
     bosdolu: [(row, db) => (isRoom(row) ? (stayIn(db, row) ? 'D' : 'B') : undefined)],
     misafiradisoyadi: [
       '_key_ote_misafirkarti.adisoyadi',
-      (row, db) => (isRoom(row) ? names(stayIn(db, row)) : undefined),
-      ofStay(names),
+      (row, db) => (isRoom(row) ? guestNames(stayIn(db, row)) : undefined),
+      ofStay(guestNames),
     ],
-    misafiradsoyadlari: [ofStay(names)],
-    misafirsoyadiadi: [ofStay(names)],
+    misafiradsoyadlari: [ofStay(guestNames)],
+    misafirsoyadiadi: [ofStay(guestNames)],
     rezno: ['_key_ote_rezervasyonkarti.rezno'],
     departmanadi: ['_key_ote_departman.aciklama'],
     uyrukadi: ['_key_sis_uyruk.aciklama'],
-    misafirbilgisi: [ofStay(names)],
+    misafirbilgisi: [ofStay(guestNames)],
     ...lastStay({
       sonrezdurum: stay => stay.durum,
       sonodano: (stay, db) => text(db.find(stay._key_ote_oda), 'odano'),

@@ -1,8 +1,8 @@
 /** What the desk prints. */
-import type { Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { amount, day, field, type Report, wanted } from '../reports/reports.ts';
 import { local, postings } from './desk.ts';
+import { guestNames } from './house.ts';
 import { text } from './prices.ts';
 
 const statement: Report = {
@@ -23,7 +23,7 @@ const statement: Report = {
     return {
       title: `Konaklama Ekstresi ${stay.rezno}`,
       facts: [
-        ['Misafir', stay.m_misafirler.map((guest: Row) => `${guest.adi} ${guest.soyadi}`).join(', ')],
+        ['Misafir', guestNames(stay)],
         ['Oda', text(ctx.db.find(stay._key_ote_oda), 'odano')],
         ['Konaklama', `${day(stay.gelistarihi)} - ${day(stay.ayrilistarihi)}`],
       ],
