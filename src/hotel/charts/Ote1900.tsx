@@ -9,7 +9,6 @@ import { infoPanel } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Failed } from '@/shell/ScreenState';
@@ -122,13 +121,13 @@ export function Ote1900({ componentId }: { componentId: string }) {
         karsilastirmalidovizadi: other?.adi,
       },
     });
+    if (!other && !hasKey(stored.current)) return;
     const kept = JSON.stringify({ karsilastirmadovizi: keyText(other?._key) });
     const body = !other
-      ? WebServiceBody.dataDeleteWithKey(keyText(stored.current) || NONE, 'sis_kullanici_tercihi_sil')
+      ? WebServiceBody.dataDeleteWithKey(keyText(stored.current), 'sis_kullanici_tercihi_sil')
       : hasKey(stored.current)
         ? SisWebServiceBody.updateScreenListDesign(stored.current, preference(), kept)
         : SisWebServiceBody.addScreenListDesign(preference(), kept);
-    if (!other && !hasKey(stored.current)) return;
     const answer = await webservice.call<Key>(body, 'sis');
     if (answer.state !== 'done') return;
     stored.current = other ? (answer.reply.key ?? answer.reply.result ?? stored.current) : 0;
@@ -239,7 +238,7 @@ function Chart({ kind, data }: { kind: Kind; data: ChartData }) {
       {scales => (
         <>
           {housed ? <Capacity capacity={capacity} scales={scales} /> : null}
-          {data.gunler.map((row, at) => (
+          {(kind.grouped ? [] : data.gunler).map((row, at) => (
             <Numbers
               key={at}
               row={row}
@@ -295,7 +294,6 @@ function Numbers({
   const centre = scales.centre(at);
   const total = sum(row, kind);
   const text = { ...FONT, textAnchor: 'middle', fill: colors.TEXTDARK } as const;
-  if (kind.grouped) return null;
   let base = 0;
   return (
     <>
@@ -311,7 +309,7 @@ function Numbers({
         ) : null;
       })}
       <SvgText x={centre} y={scales.y(total) - 5} fontSize={12} fontWeight="bold" {...text}>
-        {amount(total).toFixed()}
+        {total}
       </SvgText>
       {free === undefined ? null : (
         <>
@@ -323,15 +321,7 @@ function Numbers({
             rx={4}
             fill={free - total < 0 ? colors.ALERTERRORBACKGROUND : '#3100db'}
           />
-          <SvgText
-            x={centre}
-            y={scales.y(free) + 19}
-            fontSize={12}
-            fontWeight="bold"
-            {...FONT}
-            textAnchor="middle"
-            fill="white"
-          >
+          <SvgText x={centre} y={scales.y(free) + 19} fontSize={12} fontWeight="bold" {...text} fill="white">
             {free - total}
           </SvgText>
         </>
