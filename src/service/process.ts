@@ -19,7 +19,7 @@ export const asksSignature = (process: Process | undefined): boolean =>
 export const asksWork = (process: Process): boolean => isSet(process[serviceProcess.asksWork]);
 
 /** Those of one form type; all where the server doesn't say whose they are. Undefined: they couldn't be read. */
-export async function processesOf(io: Io, type: unknown): Promise<Process[] | undefined> {
+export async function processesOf(io: Io, type?: unknown): Promise<Process[] | undefined> {
   const outcome = await io.call('shy_servisformu_tipi_sureci_getir', {}, 'shy');
   if (outcome.state !== 'done') return undefined;
   const all = (outcome.reply.result ?? []) as Process[];

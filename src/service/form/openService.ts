@@ -155,7 +155,7 @@ export class OpenService implements OpenRecord {
     const [pages, opened, processes, departments] = await Promise.all([
       io.call('sis_dinamik_ekran_getir', template, 'sis'),
       this.session.open({ shy_key: key, ...(this.isCopy && { copy_mode: true }) }),
-      processesOf(io, undefined),
+      processesOf(io),
       io.call('sis_departman_listele', { filters: '', sorts: '', params: '' }, 'sis'),
     ]);
     const failed = [pages, opened].find(outcome => outcome.state !== 'done');

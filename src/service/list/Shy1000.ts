@@ -130,10 +130,7 @@ const signatures: Action<ServiceRow> = {
   key: 'image_manager',
   text: 'İmza',
   async run(row) {
-    const [stored, processes] = await Promise.all([
-      signaturesOf(world, row._key),
-      processesOf(world, undefined),
-    ]);
+    const [stored, processes] = await Promise.all([signaturesOf(world, row._key), processesOf(world)]);
     if (stored?.length) void showSignatures(stored, processes ?? []);
     else if (stored) world.say(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
   },
