@@ -69,8 +69,6 @@ function madeFrom(db: Db, from: Kind, into: Kind): Map<bigint, Row> {
   return found;
 }
 
-const _days = (from: string, to: string) => Math.round((Date.parse(to) - Date.parse(from)) / 86400000);
-
 function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
   const carried = carriedOn(db);
   const invoices = ['IRS', 'TSL'].includes(kind.type) ? madeFrom(db, kind, kinds.FAT) : undefined;
