@@ -7,7 +7,7 @@ import {
   turuList,
 } from '@/core/documentKinds';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { Big, toBig } from '@/core/numbers';
+import { amount, Big } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 
 export type Mode = 'New' | 'Modify' | 'View';
@@ -122,7 +122,7 @@ export function unitTotals(lines: Row[], inMainUnit: boolean): { birim: string; 
     const { units, chosen } = unitsOf(line);
     const unit = inMainUnit ? units[0] : units.find(([key]) => sameKey(key, chosen));
     if (!unit) continue;
-    const quantity = toBig(inMainUnit ? line.anamiktar : line.miktar) ?? new Big(0);
+    const quantity = amount(inMainUnit ? line.anamiktar : line.miktar);
     totals.set(unit[1], (totals.get(unit[1]) ?? new Big(0)).plus(quantity));
   }
   return [...totals].map(([birim, miktar]) => ({ birim, miktar: miktar.toFixed() }));

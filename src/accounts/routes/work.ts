@@ -1,5 +1,5 @@
 import { documentKinds, subKind } from '@/core/documentKinds';
-import { Big, toBig } from '@/core/numbers';
+import { amount, Big } from '@/core/numbers';
 import type { Params, Row } from '@/framework/list/types';
 import { accountOf, BALANCES, MOVEMENTS } from '../account';
 
@@ -204,12 +204,11 @@ export const works: (Work & { right: string; money?: string })[] = [
   },
 ];
 
-const zero = new Big(0);
 /** These columns hold several amounts with commas between them. */
-const part = (row: Row, field: string, at = 0): Big => toBig(String(row[field] ?? '').split(',')[at]) ?? zero;
+const part = (row: Row, field: string, at = 0): Big => amount(String(row[field] ?? '').split(',')[at]);
 const ORIGINS = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi'];
 const sum = (row: Row, side: 'borc' | 'alacak') =>
-  ORIGINS.reduce((all, origin) => all.plus(part(row, `${side}_${origin}_bilgi`)), zero);
+  ORIGINS.reduce((all, origin) => all.plus(part(row, `${side}_${origin}_bilgi`)), new Big(0));
 
 /** What an account owes: as it is booked, with its dispatch notes, with its orders. */
 export function balancesOf(row: Row): { bakiye: Big; irsliBakiye: Big; sipliBakiye: Big } {

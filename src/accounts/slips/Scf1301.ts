@@ -1,5 +1,5 @@
 import { hasKey } from '@/core/keys';
-import { Big, toBig } from '@/core/numbers';
+import { amount, Big } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { field, keyOf, type Page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
@@ -61,7 +61,7 @@ function withLocalAmounts(pages: Page[]) {
 const isBlank = (line: Values): boolean =>
   !hasKey(keyOf(line._key_scf_carikart)) ||
   ['borc', 'alacak', 'kurfarkiborc', 'kurfarkialacak']
-    .reduce((sum, name) => sum.plus(toBig(line[name]) ?? 0), new Big(0))
+    .reduce((sum, name) => sum.plus(amount(line[name])), new Big(0))
     .eq(0);
 
 export const Scf1301 = defineForm({

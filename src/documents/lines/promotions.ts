@@ -1,5 +1,5 @@
 import { methods } from '@/core/methods';
-import { Big, toBig } from '@/core/numbers';
+import { amount, Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { type Road, sayRefusal } from '../documentRoad';
@@ -28,7 +28,7 @@ export async function listPromotions({ of, session }: Road): Promise<Row[]> {
 }
 
 export const promotionQuantity = (promotion: Row): Big =>
-  (toBig(promotion.hediyemiktar) ?? new Big(0)).times(toBig(promotion.hediyekat) ?? 0);
+  amount(promotion.hediyemiktar).times(amount(promotion.hediyekat));
 
 /** The chosen gifts, or why they can't be given. Nothing typed gives nothing. */
 export function giftsOf(promotion: Row, typed: Record<string, string>): { gifts: Row[]; refusal?: string } {

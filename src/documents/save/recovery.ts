@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
-import { Big, showNumber, toBig } from '@/core/numbers';
+import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Kept } from '@/framework/session/draft';
 import type { Missing, Row } from '@/framework/session/editingSession';
@@ -34,7 +34,7 @@ export interface Totals {
 export function totalsOf(doc: Row): Totals {
   const lines: Row[] = doc.m_kalemler ?? [];
   const sum = (rows: Row[], value: (row: Row) => unknown) =>
-    rows.reduce<Big>((all, row) => all.plus(toBig(value(row)) ?? 0), new Big(0)).toFixed();
+    rows.reduce<Big>((all, row) => all.plus(amount(value(row))), new Big(0)).toFixed();
   return {
     count: lines.length,
     quantity: sum(lines, line => line.miktar),

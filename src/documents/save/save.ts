@@ -1,7 +1,7 @@
 import { toJson } from '@/core/json';
 import { hasKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { Big, toBig } from '@/core/numbers';
+import { amount, Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
@@ -54,11 +54,8 @@ async function isComplete({ of, session, io, title }: Road, screen: SaveScreen):
   if (!lines.length) return notice(io, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
   const uneven = lines.findIndex(line => {
     if (!line.m_varyantlar?.length || String(line.varyantlistok) !== '1') return false;
-    const sum = line.m_varyantlar.reduce(
-      (all: Big, one: Row) => all.plus(toBig(one.miktar) ?? 0),
-      new Big(0),
-    );
-    return !sum.eq(toBig(line.anamiktar) ?? 0);
+    const sum = line.m_varyantlar.reduce((all: Big, one: Row) => all.plus(amount(one.miktar)), new Big(0));
+    return !sum.eq(amount(line.anamiktar));
   });
   if (uneven >= 0)
     return notice(

@@ -1,6 +1,6 @@
 import { type SifType, turuList } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
-import { Big, toBig } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 
 export type BulkMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
@@ -12,7 +12,7 @@ export interface BulkRow {
   serilot_key?: unknown;
 }
 
-const sum = (a: string, b: string) => (toBig(a) ?? new Big(0)).plus(toBig(b) ?? 0).toFixed();
+const sum = (a: string, b: string) => amount(a).plus(amount(b)).toFixed();
 
 /** The newest code stands first. A code read again adds to its row, but each serial number stays a row of its own. */
 export function withCode(rows: BulkRow[], mode: BulkMode, row: BulkRow): BulkRow[] {

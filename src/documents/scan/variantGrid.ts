@@ -1,5 +1,5 @@
 import { keyText, sameKey } from '@/core/keys';
-import { Big, toBig } from '@/core/numbers';
+import { amount, Big, toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 import { refKey } from '../entry';
 
@@ -64,7 +64,7 @@ export function withPacks(grid: Grid, cells: Cells, row: GridRow, packs: string)
 
 export const sumOf = (cells: Cells, rows: GridRow[], columns: Row[]): string => {
   const sum = rows
-    .flatMap(row => columns.map(column => toBig(cells[cellName(row, column)]) ?? new Big(0)))
+    .flatMap(row => columns.map(column => amount(cells[cellName(row, column)])))
     .reduce((all, one) => all.plus(one), new Big(0));
   return sum.eq(0) ? '' : sum.toFixed();
 };
