@@ -51,19 +51,29 @@ export function withBalances(table: string, ledger: string, ctx: Ctx): Row[] {
   });
 }
 
-/** The bookings of one record, or of all: the last one first, each with the balance after it. */
-export function movementsOf(table: string, ledger: string, args: Row, ctx: Ctx): Row[] {
-  const wanted = keyOf(args.params?._key);
+/** Bookings as lists show them: the last one first, each with the balance after it. `whose` tells balances apart. */
+export function withRunningBalance(
+  rows: Row[],
+  args: Row,
+  db: Db,
+  whose: (row: Row) => unknown = () => undefined,
+): Row[] {
   const sums = new Map<unknown, number>();
-  return ctx
-    .ledger(ledger)
-    .filter(row => !wanted || row[`_key_${table}`] === wanted)
+  return rows
     .sort((a, b) => `${a.tarih} ${a.saat ?? ''}`.localeCompare(`${b.tarih} ${b.saat ?? ''}`))
     .map((row): Row => {
-      const balance = (sums.get(row[`_key_${table}`]) ?? 0) + owed(row);
-      sums.set(row[`_key_${table}`], balance);
+      const balance = (sums.get(whose(row)) ?? 0) + owed(row);
+      sums.set(whose(row), balance);
       return { ...row, ...balanceColumns(balance) };
     })
-    .filter(inPeriod(args, ctx.db))
+    .filter(inPeriod(args, db))
     .reverse();
+}
+
+/** The bookings of one record, or of all. */
+export function movementsOf(table: string, ledger: string, args: Row, ctx: Ctx): Row[] {
+  const wanted = keyOf(args.params?._key);
+  const owner = (row: Row) => row[`_key_${table}`];
+  const rows = ctx.ledger(ledger).filter(row => !wanted || owner(row) === wanted);
+  return withRunningBalance(rows, args, ctx.db, owner);
 }

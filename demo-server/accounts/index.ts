@@ -1,6 +1,6 @@
 /** Current accounts: cards, slips, regions; balances come from the ledger. */
 import { methods as names } from '../../src/core/methods.ts';
-import { balanceColumns, inPeriod, owed } from '../balances.ts';
+import { balanceColumns, owed, withRunningBalance } from '../balances.ts';
 import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse, timeText } from '../core.ts';
 import type { Form } from '../forms.ts';
 import { keyOf } from '../json.ts';
@@ -98,23 +98,14 @@ export const photoOf = (db: Db, key: bigint): string =>
     .filter(photo => photo._key_kayit === key)
     .sort((a, b) => a.order_id - b.order_id)[0]?.aws_url ?? '';
 
-/** The last booking first, each with the balance after it. */
 function movements(args: Row, ctx: Ctx): Row[] {
-  const { params } = args;
-  const wanted = keyOf(params?._key);
-  const group = keyOf(params?._key_scf_cari_grupsirket);
+  const wanted = keyOf(args.params?._key);
+  const group = keyOf(args.params?._key_scf_cari_grupsirket);
   const inGroup = (key: unknown) => ctx.db.find(key)?._key_scf_cari_grupsirket === group;
-  let balance = 0;
-  return bookings(ctx, args)
+  const rows = bookings(ctx, args)
     .filter(row => !wanted || row._key_scf_carikart === wanted)
-    .filter(row => !group || inGroup(row._key_scf_carikart))
-    .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
-    .map((row): Row => {
-      balance += owed(row);
-      return { ...row, ...balanceColumns(balance) };
-    })
-    .filter(inPeriod(args, ctx.db))
-    .reverse();
+    .filter(row => !group || inGroup(row._key_scf_carikart));
+  return withRunningBalance(rows, args, ctx.db);
 }
 
 /** A person's columns come on the line as "m_adsoyad"; they belong to the address-book card behind it. */
