@@ -48,6 +48,12 @@ export class App {
     await expect(this.page.getByText('Favoriler')).toBeVisible();
   }
 
+  /** One button after the other, by their names; of several with one name the one in front. */
+  async press(...names: (string | RegExp)[]): Promise<void> {
+    for (const name of names)
+      await this.page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
+  }
+
   /** Without the way through the menu. */
   async open(screen: string, props: object = {}): Promise<void> {
     await this.page.evaluate(([name, given]) => (globalThis as any).openScreen(name, given), [

@@ -39,9 +39,6 @@ const written = async (app: App, name: string) =>
   (await field(app, name).isVisible()) ? field(app, name).inputValue() : undefined;
 const button = ({ page }: App, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
-const press = async (app: App, ...names: string[]) => {
-  for (const name of names) await button(app, name).click();
-};
 const sees = ({ page }: App, text: string | RegExp) =>
   page.getByText(text).filter({ visible: true }).first().isVisible();
 
@@ -61,7 +58,7 @@ const ROADS: Road[] = [
         method: 'scf_carikart_getir',
         async act(app) {
           const { page } = app;
-          if (await button(app, 'Tekrar Dene').isVisible()) return press(app, 'Tekrar Dene');
+          if (await button(app, 'Tekrar Dene').isVisible()) return app.press('Tekrar Dene');
           await slideRow(app, '120.003', 'right');
           await page.getByTestId('liste-degistir-btn').click();
         },
@@ -80,7 +77,7 @@ const ROADS: Road[] = [
       {
         does: 'saved',
         method: 'scf_carikart_guncelle',
-        act: app => press(app, 'Kaydet', 'Tamam'),
+        act: app => app.press('Kaydet', 'Tamam'),
         isDone: async app => !(await field(app, 'Kısa Açıklama').isVisible()),
       },
     ],
@@ -98,7 +95,7 @@ const ROADS: Road[] = [
         does: 'opened',
         method: 'tsifm_getir',
         act: async app =>
-          (await button(app, 'Tekrar Dene').isVisible()) ? press(app, 'Tekrar Dene') : addInvoice(app),
+          (await button(app, 'Tekrar Dene').isVisible()) ? app.press('Tekrar Dene') : addInvoice(app),
         isDone: app => field(app, 'Cari Kodu').isVisible(),
       },
       {
@@ -127,7 +124,7 @@ const ROADS: Road[] = [
       {
         does: 'saved',
         method: 'tsifm_islem',
-        act: app => press(app, 'Kaydet', 'Tamam', 'Tamam'),
+        act: app => app.press('Kaydet', 'Tamam', 'Tamam'),
         isDone: async app =>
           (await sees(app, /Kaydetme işlemi başarılı/)) || !(await button(app, 'Kaydet').isVisible()),
       },
@@ -151,7 +148,7 @@ const ROADS: Road[] = [
         does: 'opened',
         method: 'sis_dinamik_ekran_getir',
         async act(app) {
-          if (await button(app, 'Tekrar Dene').isVisible()) return press(app, 'Tekrar Dene');
+          if (await button(app, 'Tekrar Dene').isVisible()) return app.press('Tekrar Dene');
           await app.page.getByTestId('action-button').click();
           await app.page.getByText('(TAH) Cari Hesap Tahsilat').click();
         },
@@ -171,7 +168,7 @@ const ROADS: Road[] = [
         does: 'saved',
         method: 'scf_kasaislemleri_ekle',
         async act(app) {
-          await press(app, 'Kaydet', 'Tamam');
+          await app.press('Kaydet', 'Tamam');
           // Asked after a try without an answer; the list doesn't have the slip.
           await button(app, 'Tekrar Gönder')
             .click({ timeout: 1000 })
@@ -198,7 +195,7 @@ const ROADS: Road[] = [
       {
         does: 'saved',
         method: 'sis_kullanici_tercihi_ekle',
-        act: app => press(app, 'Kaydet', 'Tamam'),
+        act: app => app.press('Kaydet', 'Tamam'),
         isDone: async app => !(await field(app, 'Yazı').isVisible()),
       },
     ],
@@ -276,7 +273,7 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
   await expect.poll(state).toEqual({ kept: true, saidSavedButIsNot: false });
 
   // A refused code could be a new stock: this one isn't.
-  if (await sees(app, /için yeni stok kartı açılsın mı/)) await press(app, 'Vazgeç');
+  if (await sees(app, /için yeni stok kartı açılsın mı/)) await app.press('Vazgeç');
   // The network is well again: the user goes on as the app says, once it has done what it does by itself.
   await expect(page.getByText('Gönderiliyor')).toBeHidden();
   for (let turn = 0; turn < 3 && !(await isDone()); turn++) {
@@ -311,7 +308,7 @@ test('calls that reach the server twice and fingers that tap twice book nothing 
   server.set({ fault: { kind: 'closed', method: 'tsifm_barkod_islem' } });
   await scan(app, [CODE]);
   await expect(page.getByText(/1 gönderildi, 2 eklendi/)).toBeVisible();
-  await press(app, 'Düzelt');
+  await app.press('Düzelt');
   await expect(line(app, /^1\. .*Yaprak$/)).toContainText('1,00 Adet');
 
   server.set({ fault: { kind: 'closed', method: 'tsifm_islem' } });
@@ -319,7 +316,7 @@ test('calls that reach the server twice and fingers that tap twice book nothing 
   // An invoice is confirmed twice; the second tap on the first question doesn't answer the second one.
   for (const _ of [1, 2]) await button(app, 'Tamam').dblclick();
   await expect(page.getByText(/ama belge kaydedilmiş/)).toBeVisible();
-  await press(app, 'Tamam');
+  await app.press('Tamam');
   await expect(page.getByRole('heading', { name: 'Fatura Listesi' })).toBeVisible();
   await expect(page.getByText(CUSTOMER).first()).toBeVisible();
   const saves = server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
@@ -342,7 +339,7 @@ test('a page that is killed gives back what was in the document and what was on 
 
   await startInvoice(app);
   await expect(page.getByText(QUESTION)).toContainText(CUSTOMER);
-  await press(app, 'Tamam');
+  await app.press('Tamam');
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await expect(line(app, /^8\. /)).toBeVisible();
   await expect(line(app, /^9\. /)).toBeHidden();
@@ -368,7 +365,7 @@ test('a device without room says that nothing is kept, and later that something 
   });
   await scan(app, codes(2).slice(1));
   await expect(page.getByText(/Cihazda yer kalmadı/)).toBeVisible();
-  await press(app, 'Tamam');
+  await app.press('Tamam');
   await startInvoice(app);
   await expect(page.getByText(QUESTION)).toContainText('son girilenler saklanamamış');
 });

@@ -3,8 +3,6 @@ import { expect, test } from './app.ts';
 test('a transfer that came in is booked, and stands in the movements of its account', async ({ app }) => {
   const { page, server } = app;
   const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
-  const press = (name: string) =>
-    page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
   await app.login();
   await page.getByText('Banka', { exact: true }).click();
   await page.getByText('Banka Fişleri').click();
@@ -12,7 +10,7 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await page.getByTestId('Gelen Havale').click();
   await expect(page.getByRole('heading', { name: 'Gelen Havale' })).toBeVisible();
   await page.getByRole('tab', { name: 'Kalemler' }).click();
-  await press('YENİ EKLE');
+  await app.press('YENİ EKLE');
   await field('Banka Hesabı').fill('B03');
   await field('Banka Hesabı').press('Enter');
   await expect(page.getByText('Dolar Hesabı Çarşı Şubesi')).toBeVisible();
@@ -22,16 +20,16 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await field('Borç').fill('250');
   await field('Borç').press('Enter');
   await expect(field('Tutar (Cari)')).toHaveValue('250,00');
-  await press('Kaydet');
+  await app.press('Kaydet');
   await expect(page.getByText('Dolar Hesabı / Çarşı Şubesi')).toBeVisible();
 
   server.set({ fault: { method: 'bcs_banka_fisi_ekle', kind: 'refused', text: 'Dönem kapalı.' } });
-  await press('Kaydet');
-  await press('Tamam');
+  await app.press('Kaydet');
+  await app.press('Tamam');
   await expect(page.getByRole('alert').filter({ hasText: 'Dönem kapalı.' })).toBeVisible();
   await expect(page.getByText('Dolar Hesabı / Çarşı Şubesi')).toBeVisible();
-  await press('Kaydet');
-  await press('Tamam');
+  await app.press('Kaydet');
+  await app.press('Tamam');
   await expect(page.getByTestId('BF000015')).toContainText('Gelen Havale');
 
   await app.open('Bcs1000');

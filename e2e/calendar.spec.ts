@@ -1,7 +1,5 @@
 import { type App, expect, test } from './app.ts';
 
-const press = ({ page }: App, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).last().click();
 const pick = async ({ page }: App, field: string, ...names: string[]) => {
   await page.getByRole('combobox', { name: field }).click();
   for (const name of names)
@@ -14,22 +12,22 @@ test('an appointment just after midnight with two colleagues reminds the evening
   server.set({ clock: '2026-03-05 23:05', reset: true });
   await page.clock.install({ time: new Date('2026-03-05T23:05:00+03:00') });
   await app.login();
-  await press(app, /^Takvim/);
+  await app.press(/^Takvim/);
   await page.getByRole('button', { name: /^06.03.2026/ }).click();
-  await press(app, 'Yeni');
+  await app.press('Yeni');
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Gece sayımı, depo');
   await page.getByRole('combobox', { name: 'Başlangıç Saati' }).click();
   await page.getByRole('textbox', { name: 'Zaman' }).fill('00:10');
-  await press(app, 'Tamam');
+  await app.press('Tamam');
   await pick(app, 'Hatırlatma', 'Popup Pencere');
   await page.getByRole('textbox', { name: 'Ne Kadar Önce' }).fill('30');
   await pick(app, 'Paylaş', 'satis', 'depo');
-  await press(app, 'TAMAM');
+  await app.press('TAMAM');
   // A refusal keeps the form with all that was typed.
   server.set({ fault: { kind: 'refused', method: 'sis_takvim_girdi_ekle', text: 'Takvim kilitli.' } });
-  await press(app, 'Kaydet');
+  await app.press('Kaydet');
   await expect(page.getByRole('alert').filter({ hasText: 'Takvim kilitli.' }).first()).toBeVisible();
-  await press(app, 'Kaydet');
+  await app.press('Kaydet');
   await expect(page.getByText('Gece sayımı, depo').last()).toBeVisible();
   await expect(page.getByRole('button', { name: 'Kaydet' })).toHaveCount(0);
   const [{ kart }] = server

@@ -1,14 +1,9 @@
 import { type App, expect, test } from './app.ts';
 
-const shown = ({ page }: App, name: string) =>
-  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
-const press = async (app: App, ...names: string[]) => {
-  for (const name of names) await shown(app, name).click();
-};
 /** The row's menu, as whoever finds no swipe opens it. */
 const choose = async (app: App, row: string, entry: string) => {
   await app.page.getByTestId(row).filter({ visible: true }).click({ button: 'right' });
-  await press(app, entry);
+  await app.press(entry);
 };
 
 test('a guest comes, gets a room that is free, pays in dollars and leaves, though answers are lost', async ({
@@ -19,36 +14,36 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   await page.getByText('Otel', { exact: true }).click();
   await page.getByText('Rezervasyon Listesi').click();
   await choose(app, '10023', 'Check-in Yap');
-  await press(app, 'Evet');
+  await app.press('Evet');
   await expect(page.getByTestId('10023')).toBeHidden();
 
-  await press(app, 'Geri');
+  await app.press('Geri');
   await page.getByText('Konaklama Listesi').click();
   server.set({ fault: { method: 'ote_rezervasyonkarti_guncelle_basit', kind: 'cut', times: 1 } });
-  await press(app, 'Oda Değiştir');
+  await app.press('Oda Değiştir');
   await page.getByTestId('10003').filter({ visible: true }).click();
   await page.getByTestId('506').click();
   await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
-  await press(app, 'Kaydet', 'Tamam');
+  await app.press('Kaydet', 'Tamam');
   await expect(page.getByTestId('10003')).toContainText('506');
 
   await choose(app, '10003', 'Check Out Yap');
-  await press(app, 'Check Out Yap');
+  await app.press('Check Out Yap');
   await expect(page.getByRole('alert')).toContainText('Kalan bakiye 0 olmadan');
   await page.getByText('Ödemeler', { exact: true }).last().click();
-  await press(app, 'YENİ EKLE');
+  await app.press('YENİ EKLE');
   await page.getByLabel('Döviz').click();
   await page.getByText('USD', { exact: true }).click();
   await page.getByLabel('Ödeme Planı').click();
   await page.getByText('03 (NAKIT)').click();
-  await press(app, 'Kaydet');
+  await app.press('Kaydet');
   // What the guest has paid is no longer open; the rest is the agency's.
   await expect(page.getByText('500,00 TL', { exact: true }).first()).toBeVisible();
-  await press(app, 'Bakiyeleri Kapat', 'Tamam');
+  await app.press('Bakiyeleri Kapat', 'Tamam');
   await expect(page.getByText('0,00 TL', { exact: true })).toBeVisible();
 
   server.set({ fault: { method: 'ote_cout_yap', kind: 'cut', times: 1 } });
-  await press(app, 'Check Out Yap', 'Evet', 'Vazgeç');
+  await app.press('Check Out Yap', 'Evet', 'Vazgeç');
   await expect(page.getByTestId('10003')).toBeHidden();
   const [sent, ...again] = server.calls('ote_cout_yap');
   expect(again).toEqual([]);

@@ -6,23 +6,22 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   server,
 }) => {
   const method = 'sis_sms_gonder';
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   await app.login();
   await app.open('Sms1001', { cepTelNo: '0500 000 01 00' });
   await page.getByRole('textbox', { name: 'Mesaj' }).fill('Siparişiniz hazır, bekleriz.');
 
   server.set({ fault: { method, kind: 'refused', text: 'Kontör yetersiz.' } });
-  await press('Gönder');
+  await app.press('Gönder');
   await expect(page.getByText('Kontör yetersiz.')).toBeVisible();
-  await press('Tamam');
+  await app.press('Tamam');
 
   server.set({ fault: { method, kind: 'cut' } });
-  await press('Gönder');
+  await app.press('Gönder');
   await expect(page.getByText(/^Sunucudan cevap gelmedi/)).toBeVisible();
-  await press('Tamam');
-  await press('Gönder');
+  await app.press('Tamam');
+  await app.press('Gönder');
   await expect(page.getByText(/^Önceki mesaj gönderilmiş olabilir/)).toBeVisible();
-  await press('Vazgeç');
+  await app.press('Vazgeç');
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Siparişiniz hazır, bekleriz.');
   expect(server.calls(method)).toHaveLength(2);
 });

@@ -1,10 +1,6 @@
 import { type App, expect, test } from './app.ts';
 import { chooseAccount, codes, scan } from './roads.ts';
 
-const press = async ({ page }: App, ...names: string[]) => {
-  for (const name of names)
-    await page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
-};
 const saves = ({ server }: App) =>
   server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
 
@@ -17,13 +13,13 @@ async function cashInvoice(app: App) {
 }
 async function pay(app: App, amounts: Record<string, string>) {
   const { page } = app;
-  await press(app, 'Kaydet', 'Tamam');
+  await app.press('Kaydet', 'Tamam');
   for (const [way, amount] of Object.entries(amounts)) {
     await page.getByRole('button', { name: new RegExp(`^${way}`) }).click();
     if (amount) await page.getByRole('textbox', { name: way }).fill(amount);
-    await press(app, 'Tamam');
+    await app.press('Tamam');
   }
-  await press(app, 'Kaydet');
+  await app.press('Kaydet');
 }
 
 test('part card, part lira, part dollars, the rest stays open', async ({ app }) => {
@@ -45,16 +41,16 @@ test('money that the device took is told to whoever gives the invoice up, and is
   await cashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '' });
   server.set({ fault: { method: 'tsifm_degistir', kind: 'refused' } });
-  await press(app, 'Ödemeyi Al');
+  await app.press('Ödemeyi Al');
   await expect(page.getByText(/Ödeme alındı, ancak faturaya yazılamadı/)).toBeVisible();
-  await press(app, 'Tamam', 'Geri', 'Geri');
+  await app.press('Tamam', 'Geri', 'Geri');
   await expect(page.getByText(/Bu faturanın ödemesi cihazda alındı: 92,34/)).toBeVisible();
-  await press(app, 'Tamam');
+  await app.press('Tamam');
 
   await cashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '' });
   await expect(page.getByText(/hiçbir faturaya yazılmamış/)).toBeVisible();
-  await press(app, 'Evet');
+  await app.press('Evet');
   await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
   expect(saves(app)).toHaveLength(1);
 });

@@ -26,16 +26,15 @@ test('a statement is run as it was last week, read, and printed on the printer a
   app,
 }) => {
   const { page } = app;
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   await app.login();
   await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
   await pick(app, 'Hareketler', 'Hayır');
   await pick(app, 'Tasarım', 'Karakter Tasarım');
   await page.getByRole('button', { name: 'Şubeler' }).click();
   await page.getByRole('checkbox', { name: 'Merkez' }).click();
-  await press('Parametreleri Kaydet');
+  await app.press('Parametreleri Kaydet');
   await page.getByRole('textbox', { name: 'Parametre Adı' }).fill('Haftalık');
-  await press('Tamam');
+  await app.press('Tamam');
   await expect(page.getByText('Parametreler kaydedildi.')).toBeVisible();
   const first = lastCall(app, 'rpr_rapor_parametresi_kaydet_yukle').params.tercih.Haftalık;
   expect(first.parameters.subeler).toHaveLength(1);
@@ -45,43 +44,42 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await openReport(app, 'Scf1100', '120.001', 'Cari Hesap Ekstresi');
   await page.getByRole('button', { name: 'Kayıtlı P. ...' }).click();
   await page.getByRole('radio', { name: 'Haftalık' }).click();
-  await press('Önizle');
+  await app.press('Önizle');
   await expect(page.getByText(/120\.003 Dağserpen/)).toBeVisible();
   const { param, format_type } = lastCall(app, 'rpr_raporsonuc_getir');
   expect(format_type).toBe('nuv');
   expect(param).toMatchObject({ subeler: first.parameters.subeler, hareketler: 'False', yazdir: true });
 
-  await press('Yazdır');
+  await app.press('Yazdır');
   await page.getByRole('radio', { name: 'Bluetooth Printer' }).click();
-  await press('Cihaz Bul');
+  await app.press('Cihaz Bul');
   await pick(app, 'Ön Bellek Boyutu, (Byte)', '512');
-  await press('Yazdır');
+  await app.press('Yazdır');
   await expect(page.getByLabel('Tarayıcı Yazıcısı', { exact: true })).toContainText(
     'Dağserpen Turizm İşletmeleri',
   );
   // The viewer has done its work.
-  await press('Tarayıcı Yazıcısı: Kapat');
-  await press('Geri');
+  await app.press('Tarayıcı Yazıcısı: Kapat');
+  await app.press('Geri');
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
 });
 
 test('a statement goes to the customer as a PDF; a refused mail keeps what was written', async ({ app }) => {
   const { page } = app;
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   await app.login();
   await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
-  await press('E-Posta');
+  await app.press('E-Posta');
   const to = page.getByRole('textbox', { name: 'Kime' });
   await expect(to).toHaveValue(/@/);
   const customer = await to.inputValue();
   await to.fill('reddet@cari.example');
   await pick(app, 'Şablon', '-');
   await page.getByRole('textbox', { name: 'Mesaj' }).fill('Borç < 100 ₺');
-  await press('Gönder');
+  await app.press('Gönder');
   await expect(page.getByText(/reddedildi/)).toBeVisible();
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Borç < 100 ₺');
   await to.fill(customer);
-  await press('Gönder');
+  await app.press('Gönder');
   await expect(page.getByText('Mail gönderildi.')).toBeVisible();
   const { cc, body, attachments } = lastCall(app, 'sis_eposta_gonder');
   expect([cc, body]).toEqual([customer, expect.stringContaining('Bor&ccedil; &lt; 100')]);

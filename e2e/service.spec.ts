@@ -1,8 +1,5 @@
 import { type App, expect, test } from './app.ts';
 
-const button = ({ page }: App, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
-
 async function sign(app: App) {
   const { page } = app;
   const paper = page.getByTestId('signature');
@@ -12,7 +9,7 @@ async function sign(app: App) {
   await page.mouse.down();
   await page.mouse.move(x + 200, y + 60, { steps: 6 });
   await page.mouse.up();
-  await button(app, 'Kaydet').click();
+  await app.press('Kaydet');
 }
 
 async function typeCode({ page }: App, field: string, code: string) {
@@ -33,17 +30,17 @@ test('a boiler is mended and handed back, and the connection is lost at the sign
   await page.getByRole('combobox', { name: 'Süreç' }).click();
   await page.getByText('Müşteriye Teslim').last().click();
   await page.getByRole('tab', { name: 'Yapılan İşlemler' }).click();
-  await button(app, 'YENİ EKLE').click();
+  await app.press('YENİ EKLE');
   await typeCode(app, 'Çözüm Kodu', 'C002');
-  await button(app, 'Kaydet').click();
+  await app.press('Kaydet');
   await expect(page.getByText('Conta yenilendi')).toBeVisible();
 
   server.set({ fault: { kind: 'cut', method: 'shy_servisformu_imza_ekle' } });
-  await button(app, 'Kaydet').click();
-  await button(app, 'Tamam').click();
+  await app.press('Kaydet');
+  await app.press('Tamam');
   await sign(app);
   await expect(page.getByText('İmza duruyor', { exact: false })).toBeVisible();
-  await button(app, 'Tekrar Dene').click();
+  await app.press('Tekrar Dene');
   await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
   expect(server.calls('shy_servisformu_imza_ekle')).toHaveLength(1);
 });
