@@ -63,7 +63,7 @@ const carriedNumbers = [
 ];
 
 /** The line as it goes on, with `open` of it in the main unit. */
-export function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx: Ctx): Row {
+function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx: Ctx): Row {
   const card = ctx.db.find(from[source.kind.card])!;
   const line = newLine(session, card, from[source.kind.unit], ctx);
   for (const name of [...carriedColumns, ...carriedNumbers]) if (name in from) line[name] = from[name];

@@ -22,7 +22,7 @@ function byBranch(f: Form, branch: unknown): Values {
 }
 
 /** What a code is drawn by as the card opens. A copy waits for the user, unless its branch has a series of its own. */
-export function firstSeries(f: Form): Values {
+function firstSeries(f: Form): Values {
   if (f.copy) return { ...byBranch(f, f.record._key_sis_sube), getDataOnStart: perBranch(f) };
   const branch = f.mode === 'New' ? f.my.branch : keyOf(f.record._key_sis_sube);
   if (isPotential(f)) return { subekey: branch, filters: [kind('E')], templateType: '' };

@@ -33,7 +33,7 @@ async function deleteAfterQuestion(document: OpenDocument, id: LineId) {
 }
 
 /** What can be done with one line, and what the system knows about its stock. */
-export function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
+function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
   const { of, session, road, linesLocked } = document;
   const line = session.lineOf(id);
   if (!line) return [];

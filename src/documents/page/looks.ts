@@ -93,7 +93,7 @@ const NEW_HIDDEN =
   'earsivodemetarihi eirsalias _key_sis_data_earsivxslt _key_sis_data_efaturaxslt _key_sis_data_eirsaliyexslt';
 const INVOICED_LOCKED =
   '_key_scf_carikart _key_sis_depo_source _key_sis_sube_source _key_scf_odeme_plani _key_sis_doviz dovizkuru';
-export const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
+const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
 
 /** Lines taken from another document can bind the document to that one's account. */
 function isAccountBound(of: Entry, first: Row | undefined): boolean {

@@ -50,7 +50,7 @@ async function takeBack(road: Road, { id, added }: Touched): Promise<void> {
 }
 
 /** A passive stock is sold, asked about or refused, as the company wants it. */
-export async function passiveStockPasses(of: Entry, io: Io, card: Row): Promise<boolean> {
+async function passiveStockPasses(of: Entry, io: Io, card: Row): Promise<boolean> {
   if (card.durum !== 'P') return true;
   const rule = of.par('scf.sif.pasifurun');
   if (rule === '3') {
@@ -62,7 +62,7 @@ export async function passiveStockPasses(of: Entry, io: Io, card: Row): Promise<
 }
 
 /** Materials that belong to a stock just added; those may bring further ones. */
-export async function answerExtraMaterials(road: Road, asked: ServerQuestion[]): Promise<void> {
+async function answerExtraMaterials(road: Road, asked: ServerQuestion[]): Promise<void> {
   let questions = asked;
   while (questions.length) {
     const ek_malzemeler: Row[] = [];

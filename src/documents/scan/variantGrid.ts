@@ -41,7 +41,7 @@ export function gridOf(variants: Row[]): Grid {
 
 const idOf = (row: GridRow, column: Row) => [keyText(column._key), row.id].filter(Boolean).join('-');
 
-export const variantAt = ({ variants }: Grid, row: GridRow, column: Row): Row | undefined =>
+const variantAt = ({ variants }: Grid, row: GridRow, column: Row): Row | undefined =>
   variants.find(variant => {
     const keys = [1, ...SLOTS].map(n => keyText(slot(variant, n)?._key)).filter(Boolean);
     return keys.join('-') === idOf(row, column);
