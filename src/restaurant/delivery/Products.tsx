@@ -7,6 +7,7 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { sumOf } from '../house/numbers';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE } from './rules';
 import { returnLine } from './steps';
@@ -26,7 +27,6 @@ export function Products({
   if (!lines)
     return <Failed text="Siparişin ürünleri okunamadı." onRetry={() => void deliveries.showLines(order)} />;
   const returns = deliveries.tab.get() === MINE && zxcommon.getAuth('rst.rst1000.04');
-  const total = lines.reduce((sum, line) => sum.plus(amount(line.tutari)), amount(0));
   return (
     <>
       <ScrollView>
@@ -54,7 +54,7 @@ export function Products({
           );
         })}
       </ScrollView>
-      <Text role="status" style={styles.total}>{`${translate._('Toplam')}: ${money(total)}TL`}</Text>
+      <Text role="status" style={styles.total}>{`${translate._('Toplam')}: ${money(sumOf(lines))}TL`}</Text>
     </>
   );
 }

@@ -1,4 +1,10 @@
-import { amount } from '@/core/numbers';
+import { amount, Big } from '@/core/numbers';
+
+export const sumOf = (lines: readonly { tutari?: unknown }[] = []): Big =>
+  lines.reduce<Big>((sum, line) => sum.plus(amount(line.tutari)), new Big(0));
+
+/** Given away: it stands on the bill and costs nothing. */
+export const isTreat = (line: { indirimorani: string }): boolean => amount(line.indirimorani).eq(100);
 
 /** What the number pad shows after a key; `limit` is the most that may be entered. */
 export function padText(before: string, next: string, limit?: number | string): string {

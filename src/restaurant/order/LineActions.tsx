@@ -7,6 +7,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { useCell } from '@/framework/form/cell';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { isTreat } from '../house/numbers';
 import type { Order } from './order';
 
 /** How a dish is wanted: portion, treat, when it comes. Open for one tap after the other. */
@@ -34,7 +35,6 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
     ['S', 'Sonra'],
     ['N', 'Normal'],
   ];
-  const isTreat = amount(line.indirimorani).eq(100);
   return (
     <DialogBox
       title={line.stokaciklamasi}
@@ -66,8 +66,8 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
             {zxcommon.getAuth('rst.rst1000.18') ? (
               <Choice
                 text="İkram"
-                chosen={isTreat}
-                onPress={change({ indirimorani: isTreat ? '0' : '100' })}
+                chosen={isTreat(line)}
+                onPress={change({ indirimorani: isTreat(line) ? '0' : '100' })}
               />
             ) : null}
             {par.courses

@@ -5,6 +5,7 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { Icon } from '@/ui/buttons/Icon';
+import { isTreat } from '../house/numbers';
 import type { OrderLine } from './lines';
 import { currencyName, type Order } from './order';
 
@@ -31,11 +32,10 @@ const plain = (value: string) => showNumber(amount(value).toFixed());
 
 function Line({ line, order, isLocked, onOpen }: Props & { line: OrderLine; isLocked: boolean }) {
   const { house } = order.opening;
-  const isTreat = amount(line.indirimorani).eq(100);
   const portion = house.par.portions.find(one => amount(one.factor).eq(amount(line.porsiyon)));
   const details = [
     amount(line.porsiyon).eq(1) ? '' : (portion?.label ?? `${plain(line.porsiyon)} P`),
-    isTreat ? translate._('İkram') : '',
+    isTreat(line) ? translate._('İkram') : '',
     house.par.courses ? `M${line.mars}` : line.siparisgeliszamani === 'N' ? '' : line.siparisgeliszamani,
     line.kisino === '1' ? '' : `${translate._('Hesap')} ${line.kisino}`,
     line._key_rst_siparisnotu.length || line.__cikarilacakurunler.length || line.digersiparisnotlari
@@ -55,7 +55,7 @@ function Line({ line, order, isLocked, onOpen }: Props & { line: OrderLine; isLo
     </Pressable>
   );
   return (
-    <View style={[styles.line, isTreat && styles.treat]}>
+    <View style={[styles.line, isTreat(line) && styles.treat]}>
       {button('trash', 'Sil', () => order.remove(line.kalemid), colors.TEXTERROR)}
       <Pressable role="button" disabled={isLocked} onPress={() => onOpen(line)} style={styles.texts}>
         <Text numberOfLines={1} style={styles.name}>{`${plain(line.miktar)} X ${line.stokaciklamasi}`}</Text>

@@ -1,6 +1,7 @@
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
-import { amount, Big } from '@/core/numbers';
+import { amount, type Big } from '@/core/numbers';
+import { sumOf } from '../house/numbers';
 import type { Currency, Dish, Row, TableLine } from '../house/types';
 
 /** A line that the kitchen doesn't know yet. Amounts are texts, exact to the kuruş. */
@@ -64,8 +65,7 @@ export function priced(line: OrderLine): OrderLine {
   return { ...line, indirimtutari: two(discount), tutari: two(net), kdvtutari: two(tax) };
 }
 
-export const totalOf = (lines: readonly { tutari: string }[]): string =>
-  two(lines.reduce((sum, line) => sum.plus(amount(line.tutari)), new Big(0)));
+export const totalOf = (lines: readonly { tutari: string }[]): string => two(sumOf(lines));
 
 /** A line can be brought down to nothing; the kitchen needn't hear of that. */
 export const toSend = (lines: readonly OrderLine[]): OrderLine[] =>

@@ -4,6 +4,7 @@ import { amount } from '@/core/numbers';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import type { House } from '../house/house';
+import { isTreat } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo } from '../house/types';
 import { Kitchen } from './kitchen';
 import {
@@ -230,8 +231,7 @@ export class Order {
       if (!line || !campaign) return;
       const offered = withCampaign(line, dish, campaign, currencies);
       // Somebody has made it a treat meanwhile.
-      const isTreat = amount(line.indirimorani).eq(100);
-      this.change(kalemid, isTreat ? { ...offered, indirimorani: '100' } : offered);
+      this.change(kalemid, isTreat(line) ? { ...offered, indirimorani: '100' } : offered);
     });
     void this.first(found);
   }

@@ -1,10 +1,11 @@
 import { hasKey, type Key, keyText } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
+import { sumOf } from '../house/numbers';
 import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
 import type { Sale } from '../order/order';
 import { findSale, type Sought } from '../order/sales';
@@ -41,9 +42,6 @@ export interface Asked {
   isThisOne(order: Row): Promise<boolean | undefined>;
 }
 
-const sum = (lines: readonly { tutari: string }[] = []): Big =>
-  lines.reduce((total, line) => total.plus(amount(line.tutari)), new Big(0));
-
 const UNSURE = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
 
 /** A bill that is being paid: what goes which way, and the one save at the end. */
@@ -72,10 +70,10 @@ export class Collection {
     const { house, lines, sale, due, advance, advances, atOnce } = opening;
     const mayRoom = world.session().may('ote.ote1060.00');
     const ways = waysOf(house, { advance, mayRoom });
-    this.bill = new Cell(openBill(due ?? sum(sale?.lines ?? lines), ways));
+    this.bill = new Cell(openBill(due ?? sumOf(sale?.lines ?? lines), ways));
     this.atOnce = new Cell(!!atOnce);
     this.box = new Cell(house.box);
-    this.advances = sum(advances).abs().toFixed(2);
+    this.advances = sumOf(advances).abs().toFixed(2);
     this.unanswered = sale?.unanswered;
   }
 
@@ -251,7 +249,7 @@ export class Collection {
     if (advance) {
       const now = await commands(this.world).amounts(order._key);
       if (now.state !== 'done') return 'unknown';
-      const all = sum(
+      const all = sumOf(
         now.reply.result?.__onodemekalemler.filter(line => !person || Number(line.kisino) === person),
       );
       return all.abs().eq(amount(this.advances).plus(amount(sent))) ? 'found' : 'none';

@@ -1,9 +1,10 @@
 import { type Key, keyText } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { amount, type Big } from '@/core/numbers';
 import type { World } from '@/framework/form/outside';
 import { mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { sales } from '@/framework/payment/sales';
 import { takeMoney } from '@/framework/payment/takeMoney';
+import { sumOf } from '../house/numbers';
 import type { Row } from '../house/types';
 import type { Bill } from './ways';
 
@@ -16,9 +17,6 @@ interface Paid {
   billing: string;
   services: Row;
 }
-
-const total = (lines: readonly Row[]): Big =>
-  lines.reduce<Big>((sum, line) => sum.plus(amount(line.tutari)), new Big(0));
 
 const item = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1): Row => ({
   _key_kalemturu: { aciklama },
@@ -41,7 +39,7 @@ export function receiptOf({ id, bill, lines, billing, services }: Paid): Row & {
   const m_kalemler =
     billing === 'O'
       ? ROLES.flatMap(([role, fits]) => {
-          const sum = total(sold.filter(fits));
+          const sum = sumOf(sold.filter(fits));
           return sum.gt(0)
             ? [item(services[`${role}HizmetAck`] ?? role, services[`${role}HizmetKdv`], sum)]
             : [];
@@ -54,12 +52,12 @@ export function receiptOf({ id, bill, lines, billing, services }: Paid): Row & {
             line.miktar,
           ),
         );
-  const net = total(bill.ways.filter(way => way.turu === 'X').map(way => ({ tutari: way.tutar })));
+  const net = sumOf(bill.ways.filter(way => way.turu === 'X').map(way => ({ tutari: way.tutar })));
   return {
     _key: id,
     net: net.toFixed(2),
     m_kalemler,
-    toplamindirim: total(sold).minus(net).toFixed(2),
+    toplamindirim: sumOf(sold).minus(net).toFixed(2),
     // A guest without a name.
     _key_scf_carikart: { tckimlikno: '11111111111' },
   };

@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-na
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useAppeared } from '@/core/navigation';
-import { amount, showNumber } from '@/core/numbers';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
@@ -12,6 +12,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { sumOf } from '../house/numbers';
 import { PERSONS } from '../house/types';
 import { closeUnpayable } from '../payment/save';
 import { billMarks } from '../tables/tables';
@@ -107,7 +108,6 @@ function Sum({ open }: { open: OpenTable }) {
   const { order } = useCell(open.table);
   const lines = useCell(open.lines);
   const person = useCell(open.person);
-  const own = lines.reduce((sum, line) => sum.plus(amount(line.tutari)), amount(0));
   return (
     <>
       {order?.masanotu ? (
@@ -120,7 +120,7 @@ function Sum({ open }: { open: OpenTable }) {
           {person ? `${translate._('Hesap')} ${person}` : translate._('TOPLAM')}
         </Text>
         <Text role="status" style={styles.totalText}>
-          {`₺ ${showNumber(person ? own : order?.siparistutari, 2)}`}
+          {`₺ ${showNumber(person ? sumOf(lines) : order?.siparistutari, 2)}`}
         </Text>
       </View>
     </>

@@ -1,5 +1,6 @@
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { amount, Big, over } from '@/core/numbers';
+import { isTreat, sumOf } from '../house/numbers';
 import type { Row, TableLine } from '../house/types';
 
 /** The course to be called next; undefined when the kitchen has all of them. */
@@ -8,8 +9,6 @@ export function nextCourse(last: unknown, lines: readonly { mars: string }[]): n
   const after = courses.filter(course => course > Number(last));
   return after.length ? Math.min(...after) : undefined;
 }
-
-export const isTreat = (line: TableLine): boolean => amount(line.indirimorani).eq(100);
 
 /** What a line costs in its own currency; money paid in advance is in lira already. */
 export function ownAmount(line: TableLine): string {
@@ -43,9 +42,7 @@ export function returnOf(line: TableLine, { deletes, quantity, reason, ...print 
 
 /** The discount that leaves just this amount to pay. Undefined: there is nothing to discount, or more would be left. */
 export function rateThatLeaves(rest: string, lines: readonly TableLine[]): number | undefined {
-  const sum = lines
-    .filter(line => line.kalemturu !== 'İ')
-    .reduce((total, line) => total.plus(amount(line.tutari)), new Big(0));
+  const sum = sumOf(lines.filter(line => line.kalemturu !== 'İ'));
   if (sum.lte(0) || amount(rest).gt(sum)) return undefined;
   return Number(new Big(100).minus(over(amount(rest).times(100), sum)).toFixed(10));
 }
