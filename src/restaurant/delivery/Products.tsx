@@ -4,9 +4,9 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { may } from '../house/house';
 import { sumOf } from '../house/numbers';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE } from './rules';
@@ -26,7 +26,7 @@ export function Products({
 }) {
   if (!lines)
     return <Failed text="Siparişin ürünleri okunamadı." onRetry={() => void deliveries.showLines(order)} />;
-  const returns = deliveries.tab.get() === MINE && zxcommon.getAuth('rst.rst1000.04');
+  const returns = deliveries.tab.get() === MINE && may('04');
   return (
     <>
       <ScrollView>

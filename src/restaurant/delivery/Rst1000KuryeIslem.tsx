@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -10,12 +10,11 @@ import { world } from '@/framework/form/outside';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
-import { ask, warn } from '@/ui/dialogs/dialogs';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { isInPeriod } from '../house/house';
+import { useOpening } from '../house/useOpening';
 import { Deliveries } from './deliveries';
 import { OrderCard } from './OrderCard';
 import { Products } from './Products';
@@ -43,20 +42,10 @@ export function Rst1000KuryeIslem({
   const shown = useCell(deliveries.shown);
   const isBusy = useCell(deliveries.isBusy);
 
-  useEffect(() => {
-    const close = async (dialog: Promise<unknown>) => {
-      await dialog;
-      navigation.pop(componentId);
-    };
-    if (!isInPeriod()) {
-      const choices = ['Kapat'] as const;
-      void close(ask({ type: 'Warning', title: 'Dönem Kontrolu', text: 'rst00282', choices }));
-      return;
-    }
-    void deliveries.load().then(() => {
-      if (deliveries.stage.get() === 'nobody') void close(warn(NOBODY));
-    });
-  }, [deliveries, componentId]);
+  useOpening(componentId, async () => {
+    await deliveries.load();
+    return deliveries.stage.get() === 'nobody' ? NOBODY : undefined;
+  });
 
   const leave = () => {
     if (shown) deliveries.shown.set(undefined);
@@ -131,7 +120,7 @@ function Orders({ deliveries }: { deliveries: Deliveries }) {
         <NuvSpinnerWithoutModal _text="Siparişler" />
       )}
       <InBar>
-        <NuvActionButton inBar items={deliveryActions(deliveries, tab, printer?.adi)} />
+        <NuvActionButton inBar items={deliveryActions(deliveries, tab, printer?.name)} />
       </InBar>
     </>
   );

@@ -1,10 +1,10 @@
 import { data } from '@/core/data';
 import { addDays, timeOf, today } from '@/core/days';
-import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { commands } from '../house/commands';
-import { ALL, type House, readHouse } from '../house/house';
+import { ALL, type House, type PrinterClient, readHouse } from '../house/house';
 import { readParameters } from '../house/parameters';
 import type { Hall, Row } from '../house/types';
 import { Platforms } from './platforms';
@@ -35,7 +35,7 @@ export class Deliveries {
   /** The order whose lines are shown. */
   readonly shown = new Cell<{ order: DeliveryOrder; lines?: readonly DeliveryLine[] } | undefined>(undefined);
   /** Who prints the slips; chosen anew each time. */
-  readonly printer = new Cell<{ _key: Key; adi: string } | undefined>(undefined);
+  readonly printer = new Cell<PrinterClient | undefined>(undefined);
   readonly par = readParameters();
   readonly platforms: Platforms;
   private readonly courier = data.ontanimli__key_rst_garson;

@@ -1,13 +1,12 @@
-import { data } from '@/core/data';
-import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { ask, choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import { askAmount } from '../house/askAmount';
+import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
+import { may } from '../house/house';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE, platformOf, type Tab, WAITING } from './rules';
 
@@ -61,7 +60,7 @@ export async function showOrderMenu(deliveries: Deliveries, order: DeliveryOrder
     ['iptal', 'İptal Et', tab === MINE, () => cancel(deliveries, order)],
     [
       'yazdir',
-      `${translate._('Yazdır')} (${printer?.adi})`,
+      `${translate._('Yazdır')} (${printer?.name})`,
       tab === MINE && !!printer,
       () => deliveries.print(order),
     ],
@@ -75,15 +74,9 @@ export async function showOrderMenu(deliveries: Deliveries, order: DeliveryOrder
   await offered.find(([name]) => name === key)?.[3]();
 }
 
-async function askPrinter({ printer }: Deliveries): Promise<void> {
-  const users = data.kullaniciList;
-  const key = await choose({
-    title: 'Yazıcı İstemcisi',
-    options: users.map((user): Option<string> => [keyText(user._key), user.kullaniciadi]),
-    value: keyText(printer.get()?._key),
-  });
-  const user = users.find(one => sameKey(one._key, key));
-  if (user) printer.set({ _key: user._key, adi: user.kullaniciadi });
+async function changePrinter({ printer }: Deliveries): Promise<void> {
+  const chosen = await askPrinter(printer.get());
+  if (chosen) printer.set(chosen);
 }
 
 async function takeOverMany(deliveries: Deliveries): Promise<void> {
@@ -96,12 +89,19 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
   const printer = name
     ? `${translate._('Yazıcı İstemcisi Değiştir')} (${name})`
     : translate._('Yazıcı İstemcisi Seç');
-  const prints = tab === MINE && zxcommon.getAuth('rst.rst1000.30');
+  const prints = tab === MINE && may('30');
   return [
     { key: 'yenile', value: 'Yenile', icon: 'sync', onPress: () => void deliveries.refresh() },
     { key: 'barkod', value: 'Barkod', icon: 'barcode', onPress: () => void takeOverMany(deliveries) },
     ...(prints
-      ? [{ key: 'yaziciselect', value: printer, icon: 'print', onPress: () => void askPrinter(deliveries) }]
+      ? [
+          {
+            key: 'yaziciselect',
+            value: printer,
+            icon: 'print',
+            onPress: () => void changePrinter(deliveries),
+          },
+        ]
       : []),
   ];
 }

@@ -44,6 +44,9 @@ export interface House {
 
 export const ALL = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
 
+/** What this user may do in the restaurant. */
+export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
+
 const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'];
 
 /** VAT, name and unit of the services under which food, drinks, cover and the rest are booked. */
@@ -66,7 +69,7 @@ async function readServices(io: Io, settings: Row): Promise<Row> {
 }
 
 async function readPrinter(): Promise<PrinterClient | undefined> {
-  if (!zxcommon.getAuth('rst.rst1000.30')) return undefined;
+  if (!may('30')) return undefined;
   const kept = readStored<PrinterClient>(await storage.get(PRINTER));
   return hasKey(kept?._key) ? kept : undefined;
 }

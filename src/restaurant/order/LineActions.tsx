@@ -3,10 +3,10 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { useCell } from '@/framework/form/cell';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { may } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { Order } from './order';
 
@@ -63,7 +63,7 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
         ) : null}
         {par.timing ? (
           <View style={styles.row}>
-            {zxcommon.getAuth('rst.rst1000.18') ? (
+            {may('18') ? (
               <Choice
                 text="İkram"
                 chosen={isTreat(line)}

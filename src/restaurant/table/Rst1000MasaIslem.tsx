@@ -12,6 +12,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { may } from '../house/house';
 import { sumOf } from '../house/numbers';
 import { PERSONS } from '../house/types';
 import { closeUnpayable } from '../payment/save';
@@ -25,7 +26,6 @@ import {
   courseOf,
   discountByRate,
   discountToAmount,
-  may,
   moveToPerson,
   moveToTable,
 } from './steps';

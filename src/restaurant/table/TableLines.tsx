@@ -6,12 +6,13 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { Icon } from '@/ui/buttons/Icon';
+import { may } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { TableLine } from '../house/types';
 import { billMarks } from '../tables/tables';
 import type { OpenTable } from './openTable';
 import { isBound, ownAmount } from './rules';
-import { changePrice, may, returnLine } from './steps';
+import { changePrice, returnLine } from './steps';
 
 /** What stands on the table. A line that is held down can be moved, and others with it. */
 export function TableLines({ open }: { open: OpenTable }) {

@@ -2,19 +2,17 @@ import { dayOf, two } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { askAmount } from '../house/askAmount';
 import { askReason } from '../house/askReason';
 import { commands } from '../house/commands';
-import { printerClient } from '../house/house';
+import { may, printerClient } from '../house/house';
 import type { TableLine } from '../house/types';
 import { askPrice } from './askPrice';
 import { askTarget } from './askTarget';
 import type { OpenTable } from './openTable';
 import { forMove, isBound, nextCourse, rateThatLeaves, returnOf } from './rules';
 
-export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
 const money = (value: unknown) => showNumber(value, 2);
 const agree = async (title: string, text: string) =>
   (await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -12,14 +12,13 @@ import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, warn } from '@/ui/dialogs/dialogs';
 import { useLayers } from '@/ui/dialogs/layers';
 import { CodeGate } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { isInPeriod } from '../house/house';
 import type { Table } from '../house/types';
+import { useOpening } from '../house/useOpening';
 import { Board } from './board';
 import { fits, shownOf } from './search';
 import { boardActions, pressTable, searchTable, showTableMenu } from './steps';
@@ -39,20 +38,10 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   const isAsking = useLayers().length > 0;
   const isFront = useFrontScreen() === componentId;
 
-  useEffect(() => {
-    const close = async (dialog: Promise<unknown>) => {
-      await dialog;
-      navigation.pop(componentId);
-    };
-    if (!isInPeriod()) {
-      const choices = ['Kapat'] as const;
-      void close(ask({ type: 'Warning', title: 'Dönem Kontrolu', text: 'rst00282', choices }));
-      return;
-    }
-    void board.load().then(() => {
-      if (board.stage.get() === 'empty') void close(warn('En az bir tane salon tanımlanmalıdır!'));
-    });
-  }, [board, componentId]);
+  useOpening(componentId, async () => {
+    await board.load();
+    return board.stage.get() === 'empty' ? 'En az bir tane salon tanımlanmalıdır!' : undefined;
+  });
   useAppeared(componentId, () => {
     setTouches(times => times + 1);
     if (board.stage.get() !== 'open') return;

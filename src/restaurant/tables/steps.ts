@@ -1,12 +1,11 @@
-import { data } from '@/core/data';
-import { keyText, sameKey } from '@/core/keys';
+import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { ask, choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
+import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
-import { choosePrinter } from '../house/house';
+import { choosePrinter, may } from '../house/house';
 import type { Hall, Table, TableInfo } from '../house/types';
 import { askCover } from './askCover';
 import { askTable } from './askTable';
@@ -14,8 +13,7 @@ import type { Board } from './board';
 import { fits, placeOf } from './search';
 import { coverOf } from './tables';
 
-const may = (right: string) => zxcommon.getAuth(`rst.rst1000.${right}`);
-export const titleOf = (hall: Hall, table: Table): string =>
+const titleOf = (hall: Hall, table: Table): string =>
   `${hall.salonadi} - ${translate._('Masa')}: ${table.masano}`;
 const hallOf = (board: Board, table: Table): Hall =>
   board.halls.get().find(hall => sameKey(hall._key, table._key_rst_salon)) ?? board.hall;
@@ -103,15 +101,9 @@ export async function showTableMenu(board: Board, table: Table): Promise<void> {
   await offered.find(([name]) => name === key)?.[3]();
 }
 
-async function askPrinter({ house }: Board): Promise<void> {
-  const users = data.kullaniciList;
-  const key = await choose({
-    title: 'Yazıcı İstemcisi',
-    options: users.map((user): Option<string> => [keyText(user._key), user.kullaniciadi]),
-    value: keyText(house.printer.get()?._key),
-  });
-  const user = users.find(one => sameKey(one._key, key));
-  if (user) await choosePrinter(house, { _key: user._key, name: user.kullaniciadi });
+async function changePrinter({ house }: Board): Promise<void> {
+  const printer = await askPrinter(house.printer.get());
+  if (printer) await choosePrinter(house, printer);
 }
 
 /** Opens a free table at once; taken ones are shown. */
@@ -153,7 +145,7 @@ export function boardActions(board: Board, printer = '') {
       'bagliistemci',
       translate._('Yazıcı İstemcisi') + (printer && ` ( ${printer} )`),
       'print',
-      () => void askPrinter(board),
+      () => void changePrinter(board),
       '30',
     ],
     ['yenile', 'Yenile', 'sync', () => void board.refresh()],

@@ -1,0 +1,16 @@
+import { data } from '@/core/data';
+import { keyText, sameKey } from '@/core/keys';
+import { choose } from '@/ui/dialogs/dialogs';
+import type { Option } from '@/ui/fields/options';
+import type { PrinterClient } from './house';
+
+export async function askPrinter(now?: PrinterClient): Promise<PrinterClient | undefined> {
+  const users = data.kullaniciList;
+  const key = await choose({
+    title: 'Yazıcı İstemcisi',
+    options: users.map((user): Option<string> => [keyText(user._key), user.kullaniciadi]),
+    value: keyText(now?._key),
+  });
+  const user = users.find(one => sameKey(one._key, key));
+  return user && { _key: user._key, name: user.kullaniciadi };
+}
