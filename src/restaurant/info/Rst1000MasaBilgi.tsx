@@ -18,6 +18,8 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
+import { GUESTS } from '../house/options';
+import { Problem } from '../house/Problem';
 import type { OpenOrder, Row, TableInfo } from '../house/types';
 import type { OrderOpening } from '../order/order';
 import { KINDS, type Kind, kindOf, nameOf, readRecord, readVisits, standingOf } from './accounts';
@@ -31,8 +33,6 @@ interface Props {
   order?: OpenOrder;
   opening?: OrderOpening & { title: string };
 }
-
-const GUESTS = Array.from({ length: 30 }, (_, i) => [String(i + 1), String(i + 1)] as const);
 
 /** Who pays for a table, and how many sit there. */
 export function Rst1000MasaBilgi({ componentId, title, house, info, order, opening }: Props) {
@@ -124,11 +124,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
           </>
         ) : null}
       </ScrollView>
-      {problem ? (
-        <Text role="alert" style={styles.problem}>
-          {problem}
-        </Text>
-      ) : null}
+      <Problem text={problem} />
       <View style={styles.foot}>
         <NuvButton
           text={translate._('Kaydet')}
@@ -195,13 +191,5 @@ const styles = StyleSheet.create({
     borderColor: '#DDDDDD',
   },
   value: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
-  problem: {
-    padding: 10,
-    fontSize: fonts.FONTSIZETEXT,
-    fontWeight: 'bold',
-    textAlign: 'center',
-    color: colors.TEXTLIGHT,
-    backgroundColor: colors.ALERTWARNINGBACKGROUND,
-  },
   foot: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
 });

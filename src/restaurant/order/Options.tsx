@@ -5,8 +5,9 @@ import { useCell } from '@/framework/form/cell';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { Option } from '@/ui/fields/options';
+import { GUESTS, pricesOf } from '../house/options';
 import { PERSONS, type Row } from '../house/types';
-import { type Choices, type Order, priceChoices } from './order';
+import type { Choices, Order } from './order';
 
 export type SearchMode = '' | 'urunara' | 'barkod';
 
@@ -20,8 +21,6 @@ interface Props {
 export const showOptions = (props: Props) =>
   openSheet<void>('Diğer', close => <Options {...props} close={() => close()} />);
 
-const numbers = (count: number): Option<string>[] =>
-  Array.from({ length: count }, (_, i) => [String(i + 1), String(i + 1)]);
 const people = (rows: readonly Row[]): Option<string>[] => [
   ['', '...'],
   ...rows.map((one): Option<string> => [keyText(one._key), one.adisoyadi]),
@@ -31,18 +30,15 @@ function Options({ order, search, onSearch, close }: Props & { close: () => void
   const choices = useCell(order.choices);
   const { house, kind, table } = order.opening;
   const { par } = house;
-  const choose = (change: Partial<Choices>) => order.choose(change);
   const combo = (label: string, name: keyof Choices, options: Option<string>[], readonly = false) => (
     <NuvCombo
       label={label}
       options={options}
       readonly={readonly || order.isLocked}
       value={hasKey(choices[name]) ? String(choices[name]) : ''}
-      onChange={value => choose({ [name]: value })}
+      onChange={value => order.choose({ [name]: value })}
     />
   );
-  const waiters = people(house.waiters);
-  const dishes = house.menu.flatMap(heading => heading.__urunler);
   return (
     <DialogBox title="Diğer" buttons={[{ text: 'Kapat', color: colors.LISTGRAYDARK, onPress: close }]}>
       <View style={styles.fields}>
@@ -57,18 +53,14 @@ function Options({ order, search, onSearch, close }: Props & { close: () => void
             {combo(
               'Kişi Sayısı',
               'guests',
-              par.guestsNeeded ? [['-', '-'], ...numbers(30)] : numbers(30),
+              par.guestsNeeded ? [['-', '-'], ...GUESTS] : GUESTS,
               !!table?.order,
             )}
           </>
         ) : null}
-        {combo('Garson', 'waiter', waiters, par.waiterFixed)}
+        {combo('Garson', 'waiter', people(house.waiters), par.waiterFixed)}
         {par.priceChoice
-          ? combo(
-              'Fiyat',
-              'price',
-              priceChoices(dishes).map(name => [name, `Fiyat ${name.replace('fiyat', '')}`]),
-            )
+          ? combo('Fiyat', 'price', pricesOf(house.menu.find(one => one.__urunler.length)?.__urunler[0]))
           : null}
         <NuvCombo
           label="Ürün Ara / Barkod Alanı Açılsın mı?"

@@ -13,6 +13,7 @@ import { ask, choose } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { askAmount } from '../house/askAmount';
 import { kept } from '../house/draft';
+import { Problem } from '../house/Problem';
 import type { Dish } from '../house/types';
 import { payCash } from '../payment/payCash';
 import { isThisOne } from './isThisOne';
@@ -200,11 +201,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
         {/* With a keyboard on the phone there is room for what was found, or for the order. */}
         {found && isSeeking && !isWide ? null : <Lines order={order} onOpen={openLine} />}
       </View>
-      {problem ? (
-        <Text role="alert" style={styles.problem}>
-          {translate._(problem)}
-        </Text>
-      ) : null}
+      <Problem text={problem} />
       <View style={styles.foot}>
         <View style={styles.total}>
           <Text style={styles.label}>{translate._('TOPLAM')}</Text>
@@ -250,14 +247,6 @@ const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   body: { flex: 1 },
   wide: { flexDirection: 'row' },
-  problem: {
-    padding: 10,
-    fontSize: fonts.FONTSIZETEXT,
-    fontWeight: 'bold',
-    textAlign: 'center',
-    color: colors.TEXTLIGHT,
-    backgroundColor: colors.ALERTWARNINGBACKGROUND,
-  },
   foot: {
     flexDirection: 'row',
     alignItems: 'center',

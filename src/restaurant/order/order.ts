@@ -374,8 +374,5 @@ export class Order {
   }
 }
 
-export const priceChoices = (dishes: readonly Dish[]): string[] =>
-  Object.keys(dishes[0] ?? {}).filter(name => /^fiyat\d+$/.test(name));
-
 export const currencyName = (house: House, key: Key): string =>
   house.currencies.find(one => keyText(one._key) === keyText(key))?.adi ?? 'TL';

@@ -14,6 +14,7 @@ import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { askAmount } from '../house/askAmount';
+import { Problem } from '../house/Problem';
 import type { Row } from '../house/types';
 import { isThisOne } from '../order/isThisOne';
 import { type Asked, Collection, type CollectionOpening } from './collection';
@@ -88,11 +89,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
           <Text role="status" style={styles.changeText}>{`${money(bill.change)} TL`}</Text>
         </View>
       ) : null}
-      {problem ? (
-        <Text role="alert" style={styles.problem}>
-          {translate._(problem)}
-        </Text>
-      ) : null}
+      <Problem text={problem} />
       <View style={styles.foot}>
         <NuvButton
           icon="options"
@@ -284,14 +281,6 @@ const styles = StyleSheet.create({
     backgroundColor: colors.ALERTSUCCESSBACKGROUND,
   },
   changeText: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTLIGHT },
-  problem: {
-    padding: 10,
-    fontSize: fonts.FONTSIZETEXT,
-    fontWeight: 'bold',
-    textAlign: 'center',
-    color: colors.TEXTLIGHT,
-    backgroundColor: colors.ALERTWARNINGBACKGROUND,
-  },
   foot: { flexDirection: 'row', gap: 8, padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   save: { flex: 1, minHeight: 52 },
 });

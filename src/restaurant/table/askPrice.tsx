@@ -6,6 +6,7 @@ import { amount, showNumber } from '@/core/numbers';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import { pricesOf } from '../house/options';
 import type { TableLine } from '../house/types';
 import { repriced } from './rules';
 
@@ -33,7 +34,6 @@ function Price({
   const [price, setPrice] = useState(plain(stored.birimfiyati));
   const [rate, setRate] = useState(plain(stored.indirimorani));
   const line = repriced(stored, plain(price), plain(rate));
-  const kinds = Object.keys(stored).filter(name => /^fiyat\d+$/.test(name));
   const done = (answer: TableLine) => () => close({ line: answer, fiyattipi });
   return (
     <DialogBox
@@ -61,10 +61,7 @@ function Price({
         </View>
         <NuvCombo
           label="Fiyat Tipi"
-          options={[
-            ['0', '...'],
-            ...kinds.map(kind => [kind, `Fiyat ${kind.replace('fiyat', '')}`] as const),
-          ]}
+          options={[['0', '...'], ...pricesOf(stored)]}
           value={fiyattipi}
           onChange={kind => {
             setKind(kind);
