@@ -3,7 +3,7 @@ import { addDays, timeOf, today } from '@/core/days';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
-import { commands } from '../house/commands';
+import { commands, UNANSWERED } from '../house/commands';
 import { ALL, type House, type PrinterClient, readHouse } from '../house/house';
 import { readParameters } from '../house/parameters';
 import type { Hall, Row } from '../house/types';
@@ -20,7 +20,6 @@ import {
   WAITING,
 } from './rules';
 
-const UNANSWERED = 'Yanıt gelmedi. Liste yenilendi, yapılıp yapılmadığını buradan görebilirsiniz.';
 const TAKEN = 'Zaten kurye atanmış bir sipariş seçtiniz, işlemi yeniden yapınız.';
 
 /** The orders of a branch that couriers bring, as the courier sees them who works with this device. */

@@ -5,11 +5,11 @@ import type { Row } from '../house/types';
 import { type DeliveryOrder, type Platform, platformOf } from './rules';
 
 /** What becomes of an order, as the platform that it came from is told. */
-export type Progress = 'OnDelivery' | 'Delivered' | 'Cancelled';
+type Progress = 'OnDelivery' | 'Delivered' | 'Cancelled';
 
 const GETIR = { OnDelivery: 'siparisyolda', Delivered: 'siparisteslim', Cancelled: 'siparisiptal' };
 
-export interface PlatformReason {
+interface PlatformReason {
   id: string;
   message: string;
 }

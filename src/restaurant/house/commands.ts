@@ -12,8 +12,11 @@ const fromMobile = true;
 /** In a full house nobody waits longer for an answer; whether it was done is looked up then. */
 export const PATIENCE = { ms: 45_000 };
 
+/** Said after the list was read again. */
+export const UNANSWERED = 'Yanıt gelmedi. Liste yenilendi, yapılıp yapılmadığını buradan görebilirsiniz.';
+
 /** The orders of a hall that are open now. */
-export interface HallNow {
+interface HallNow {
   _key_sis_sube: Key;
   __siparisler: OpenOrder[];
 }

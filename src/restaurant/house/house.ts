@@ -42,6 +42,7 @@ export interface House {
   printer: Cell<PrinterClient | undefined>;
 }
 
+/** A list call's arguments for all of its rows. */
 export const ALL = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
 
 /** What this user may do in the restaurant. */

@@ -53,7 +53,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
 
   useEffect(() => {
     if (hasKey(info[kind.field]) && world.session().may(kind.right))
-      void readRecord(world, kind, info[kind.field]).then(setRecord);
+      void readRecord(world, kind.field, info[kind.field]).then(setRecord);
     // Only what the table came with: later ones are chosen here.
   }, []);
 
@@ -151,7 +151,8 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
     const field = kind.field === '_key_rst_odenmez' ? '_key_scf_carikart' : kind.field;
     if (hasKey(key)) {
       void readVisits(world, field, key).then(found => isOver || setVisits(found));
-      if (behind) void readRecord(world, KINDS[0]!, behind).then(found => isOver || setAccount(found));
+      if (behind)
+        void readRecord(world, '_key_scf_carikart', behind).then(found => isOver || setAccount(found));
     }
     return () => {
       isOver = true;

@@ -1,6 +1,7 @@
 import { type Key, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import type { World } from '@/framework/form/outside';
+import { ALL } from '../house/house';
 import type { Parameters } from '../house/parameters';
 import type { Row, TableInfo } from '../house/types';
 
@@ -54,7 +55,7 @@ export const nameOf = (kind: Kind, row: Row | undefined, par: Parameters): strin
   return row[kind.field === '_key_scf_carikart' ? par.accountName : par.unpayableName] ?? '';
 };
 
-export interface Standing {
+interface Standing {
   balance: string;
   limit: string;
   left: string;
@@ -71,9 +72,10 @@ export function standingOf(field: Kind['field'], row: Row | undefined): Standing
   return { balance: balance.toFixed(), limit: limit.toFixed(), left: left.toFixed() };
 }
 
-export async function readRecord(world: World, kind: Kind, key: Key): Promise<Row | undefined> {
-  const query = { filters: [], sorts: [], params: { __where: [['_key', '=', key]] }, limit: 1, offset: 0 };
-  const outcome = await world.call(kind.method, query, kind.module);
+export async function readRecord(world: World, field: Kind['field'], key: Key): Promise<Row | undefined> {
+  const { method, module } = KINDS.find(kind => kind.field === field)!;
+  const query = { ...ALL, params: { __where: [['_key', '=', key]] }, limit: 1 };
+  const outcome = await world.call(method, query, module);
   return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
 }
 
@@ -84,14 +86,12 @@ export async function readVisits(
   value: Key,
 ): Promise<{ last: string; count: string }> {
   const query = {
+    ...ALL,
     filters: [
       { field, operator: '=', value },
       { field: 'durum', operator: '!', value: 'A' },
     ],
     sorts: [{ field: 'tarih', sorttype: 'DESC' }],
-    params: {},
-    limit: 500,
-    offset: 0,
   };
   const outcome = await world.call('rst_siparis_listele', query, 'rst');
   const rows: Row[] = outcome.state === 'done' ? (outcome.reply.result ?? []) : [];

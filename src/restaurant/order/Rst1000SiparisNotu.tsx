@@ -27,8 +27,7 @@ interface Props extends Notes {
 }
 
 const has = (keys: readonly Key[], key: unknown) => keys.some(one => sameKey(one, key));
-export const extraPrice = (value: unknown): string =>
-  amount(value).gt(0) ? `[+${amount(value).toFixed(2)}]` : '';
+const extraPrice = (value: unknown): string => (amount(value).gt(0) ? `[+${amount(value).toFixed(2)}]` : '');
 
 export function Rst1000SiparisNotu({ componentId, title, siparisnotlarilist, urunicerik, ...start }: Props) {
   const [notes, setNotes] = useState<Notes>({

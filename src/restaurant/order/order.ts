@@ -3,7 +3,7 @@ import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
-import type { House } from '../house/house';
+import { ALL, type House } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo } from '../house/types';
 import { Kitchen } from './kitchen';
@@ -45,7 +45,7 @@ export interface Choices {
 }
 
 /** `unsure`: it was sent, and nobody knows whether it arrived. Until that is clear nothing is changed. */
-export type State = 'typing' | 'sending' | 'unsure';
+type State = 'typing' | 'sending' | 'unsure';
 
 const UNSURE = 'Siparişin mutfağa ulaşıp ulaşmadığı bilinmiyor.';
 
@@ -64,7 +64,7 @@ export interface Sale {
 }
 
 /** What an order asks the waiter. */
-export interface Questions {
+interface Questions {
   price(dish: string): Promise<string | undefined>;
   /** Has the device keep what was typed; nothing when all of it was sent. */
   keep(typed: Typed | undefined): Promise<void>;
@@ -219,8 +219,7 @@ export class Order {
       siparisturu: { table: 'M', counter: 'S', unpayable: 'O' }[kind],
       _key_rst_salon: hall._key,
     };
-    const query = { filters: [], sorts: [], params, limit: 500, offset: 0 };
-    const outcome = await this.world.call('rst_stok_restoran_kampanyasi_listele', query, 'rst');
+    const outcome = await this.world.call('rst_stok_restoran_kampanyasi_listele', { ...ALL, params }, 'rst');
     return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
   }
 

@@ -1,5 +1,6 @@
 import { amount } from '@/core/numbers';
 import type { Io } from '../house/commands';
+import { ALL } from '../house/house';
 import type { Row } from '../house/types';
 
 export type Sought = 'found' | 'none' | 'unknown';
@@ -15,11 +16,10 @@ export async function findSale(
   isThisOne: (order: Row) => Promise<boolean | undefined>,
 ): Promise<Sought> {
   const query = {
+    ...ALL,
     filters: [{ field: 'siparisturu', operator: '=', value: siparisturu }],
     sorts: [{ field: '_key', sorttype: 'DESC' }],
-    params: {},
     limit: 10,
-    offset: 0,
   };
   const outcome = await io.call('rst_siparis_listele', query, 'rst');
   if (outcome.state !== 'done') return 'unknown';

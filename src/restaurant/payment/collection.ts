@@ -7,6 +7,7 @@ import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import { sumOf } from '../house/numbers';
 import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
+import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
 import { findSale, type Sought } from '../order/sales';
 import { readTable } from '../table/read';
@@ -93,24 +94,13 @@ export class Collection {
       this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
     }
     const who = order ?? info;
-    const read = async (method: string, key: Key, module: string): Promise<Row | undefined> => {
-      const query = {
-        filters: [],
-        sorts: [],
-        params: { __where: [['_key', '=', key]] },
-        limit: 1,
-        offset: 0,
-      };
-      const outcome = await this.world.call(method, query, module);
-      return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
-    };
     const { may } = this.world.session();
     if (!advance && hasKey(who?._key_scf_carikart) && house.settings.tahsilattaacikhesap === 'E') {
-      const account = await read('scf_carikart_listele', who!._key_scf_carikart, 'scf');
+      const account = await readRecord(this.world, '_key_scf_carikart', who!._key_scf_carikart);
       if (account) this.choose(account);
     }
     if (!advance && hasKey(who?._key_ote_poskarti) && may('ote.ote1060.00'))
-      this.card.set(await read('ote_poskarti_listele', who!._key_ote_poskarti, 'ote'));
+      this.card.set(await readRecord(this.world, '_key_ote_poskarti', who!._key_ote_poskarti));
   }
 
   /** Some customers have a discount of their own; it isn't given twice on a campaign. */

@@ -34,7 +34,7 @@ const ROLES = [
 ] as const;
 
 /** A restaurant's bill as a payment device sees it: the dishes, and less what was given or paid before. */
-export function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
+function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
   const sold = lines.filter(line => amount(line.tutari).gt(0));
   const m_kalemler =
     billing === 'O'

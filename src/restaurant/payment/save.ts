@@ -3,7 +3,7 @@ import { type Key, keyNumber, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
-import { PATIENCE } from '../house/commands';
+import { type Io, PATIENCE } from '../house/commands';
 import { type House, printerClient } from '../house/house';
 import type { Hall, Row } from '../house/types';
 import { type OrderLine, sent } from '../order/lines';
@@ -69,7 +69,7 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
   };
 }
 
-export const storePayment = (io: OpenTable['world'], wanted: Payment): Promise<Outcome> =>
+export const storePayment = (io: Io, wanted: Payment): Promise<Outcome> =>
   io.call('rst_selfservis_ekle', { kart: payment(wanted) }, 'rst', PATIENCE);
 
 /** Nobody pays for this table: its order ends, and the account that it belongs to keeps it. */

@@ -1,8 +1,8 @@
-import { type Key, keyNumber, sameKey } from '@/core/keys';
+import { keyNumber, sameKey } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
-import { commands } from '../house/commands';
+import { commands, UNANSWERED } from '../house/commands';
 import type { House } from '../house/house';
 import type { Hall, OpenOrder, Table, TableLine } from '../house/types';
 import { occupied } from '../tables/tables';
@@ -15,8 +15,6 @@ export interface TableOpening {
   title: string;
   halls: readonly Hall[];
 }
-
-const UNANSWERED = 'Yanıt gelmedi. Liste yenilendi, yapılıp yapılmadığını buradan görebilirsiniz.';
 
 /** A table with its open order. Every change goes to the server first and is read back from there. */
 export class OpenTable {
@@ -105,6 +103,4 @@ export class OpenTable {
     const others = picked.filter(one => !sameKey(one._key, line._key));
     this.picked.set(others.length < picked.length ? others : [...picked, line]);
   }
-
-  isPicked = (key: Key): boolean => !!this.picked.get()?.some(line => sameKey(line._key, key));
 }

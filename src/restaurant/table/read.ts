@@ -1,5 +1,6 @@
 import type { Key } from '@/core/keys';
 import type { Io } from '../house/commands';
+import { ALL } from '../house/house';
 import type { TableLine } from '../house/types';
 
 /** What stands on a table and isn't paid yet, of everybody or of one person. Undefined: nobody answered. */
@@ -10,7 +11,7 @@ export async function readTable(io: Io, table: Key, person = 0): Promise<TableLi
     ['odemealindi', '=', 'H'],
     ...(person ? [['kisino', '=', String(person)]] : []),
   ];
-  const query = { filters: [], sorts: [], params: { __where: where }, limit: 500, offset: 0 };
+  const query = { ...ALL, params: { __where: where } };
   const outcome = await io.call('rst_masa_siparis_listele', query, 'rst', { ms: 20_000 });
   return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
 }

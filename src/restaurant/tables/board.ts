@@ -4,7 +4,7 @@ import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { commands } from '../house/commands';
 import { kept } from '../house/draft';
-import { type House, readHouse } from '../house/house';
+import { type House, printerClient, readHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
 import type { Wanted } from './search';
 import { openHalls, withOrders } from './tables';
@@ -111,7 +111,7 @@ export class Board {
       iptalnedeni,
       siparisturu: 'M',
       printFromMobile: true,
-      printerClient: this.house.printer.get()?._key ?? '0',
+      printerClient: printerClient(this.house),
       _key_rst_salon: table._key_rst_salon,
     };
     const outcome = await this.world.call('rst_masa_iptal', { params }, 'rst');
