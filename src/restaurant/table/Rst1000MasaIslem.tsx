@@ -128,9 +128,8 @@ function Sum({ open }: { open: OpenTable }) {
 }
 
 function Actions({ open, componentId }: { open: OpenTable; componentId: string }) {
-  'use no memo'; // The course to be called follows from the lines, which `open` holds.
   const { odenmezStatus, order } = useCell(open.table);
-  useCell(open.lines);
+  const lines = useCell(open.lines);
   const isBusy = useCell(open.isBusy);
   const picked = useCell(open.picked);
   const { house } = open;
@@ -158,7 +157,7 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
     );
 
   const isUnpayable = odenmezStatus === 'active';
-  const course = house.par.courses ? courseOf(open) : undefined;
+  const course = house.par.courses ? courseOf(order, lines) : undefined;
   const info = () =>
     navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: order, order });
   const entries: [text: string, isShown: boolean, run: () => unknown, isMain?: true][] = [

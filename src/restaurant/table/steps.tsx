@@ -7,7 +7,7 @@ import { askAmount } from '../house/askAmount';
 import { askReason } from '../house/askReason';
 import { commands } from '../house/commands';
 import { may, printerClient } from '../house/house';
-import type { TableLine } from '../house/types';
+import type { OpenOrder, TableLine } from '../house/types';
 import { askPrice } from './askPrice';
 import { askTarget } from './askTarget';
 import type { OpenTable } from './openTable';
@@ -110,11 +110,11 @@ export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
   await open.change(() => (isTaken ? takeBill : cancelBill)(order._key, person.get()), said);
 }
 
-export const courseOf = (open: OpenTable): number | undefined =>
-  nextCourse(open.order.sonyazdirilanmars || -1, open.lines.get());
+export const courseOf = (order: OpenOrder | undefined, lines: readonly TableLine[]): number | undefined =>
+  nextCourse(order?.sonyazdirilanmars || -1, lines);
 
 export async function callCourse(open: OpenTable): Promise<void> {
-  const course = courseOf(open);
+  const course = courseOf(open.order, open.lines.get());
   if (course !== undefined) await open.change(() => commands(open.world).callCourse(open.order._key, course));
 }
 
