@@ -16,6 +16,7 @@ import { may } from '../house/house';
 import { sumOf } from '../house/numbers';
 import { PERSONS } from '../house/types';
 import { closeUnpayable } from '../payment/save';
+import { showInfo } from '../tables/steps';
 import { billMarks } from '../tables/tables';
 import { OpenTable, type TableOpening } from './openTable';
 import {
@@ -128,7 +129,7 @@ function Sum({ open }: { open: OpenTable }) {
 }
 
 function Actions({ open, componentId }: { open: OpenTable; componentId: string }) {
-  const { odenmezStatus, order } = useCell(open.table);
+  const table = useCell(open.table);
   const lines = useCell(open.lines);
   const isBusy = useCell(open.isBusy);
   const picked = useCell(open.picked);
@@ -156,10 +157,8 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
       </View>
     );
 
-  const isUnpayable = odenmezStatus === 'active';
-  const course = house.par.courses ? courseOf(order, lines) : undefined;
-  const info = () =>
-    navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: order, order });
+  const isUnpayable = table.odenmezStatus === 'active';
+  const course = house.par.courses ? courseOf(table.order, lines) : undefined;
   const entries: [text: string, isShown: boolean, run: () => unknown, isMain?: true][] = [
     ['MENÜ', may('01'), () => addDishes(open, componentId), true],
     ['Tahsilat', may('07') && !isUnpayable, () => collect(open), true],
@@ -167,7 +166,7 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
     ['Hesap', may('05') && !isUnpayable, () => bill(open, true)],
     ['Direk Tahsilat', may('07') && !isUnpayable, () => collect(open, { atOnce: true })],
     ['Ön Ödeme', may('07') && !isUnpayable, () => collect(open, { advance: true })],
-    ['Masa Bilgi', may('19'), info],
+    ['Masa Bilgi', may('19'), () => showInfo(house, table)],
     ['İndirim %', may('09') && !isUnpayable, () => discountByRate(open)],
     ['İndirim T.', may('09') && !isUnpayable, () => discountToAmount(open)],
     ['Hesap İptal', may('06') && !isUnpayable, () => bill(open, false)],

@@ -5,8 +5,9 @@ import { ask, choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
-import { choosePrinter, may } from '../house/house';
+import { choosePrinter, type House, may } from '../house/house';
 import type { Hall, Table, TableInfo } from '../house/types';
+import type { OrderOpening } from '../order/order';
 import { askCover } from './askCover';
 import { askTable } from './askTable';
 import type { Board } from './board';
@@ -26,17 +27,22 @@ const nobody: TableInfo = {
   kisisayisi: 1,
 };
 
+/** Some houses ask first whom the order is charged to. */
+function takeOrder(opening: OrderOpening & { title: string }): void {
+  const { house, kind } = opening;
+  if (house.par.infoFirst && kind !== 'unpayable')
+    navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: nobody, opening });
+  else navigation.push('Rst1000MasaDetay', opening);
+}
+
 /** A taken table shows its order; a free one takes one. */
-export function openTable(board: Board, table: Table): void {
+function openTable(board: Board, table: Table): void {
   const { house } = board;
   const hall = hallOf(board, table);
   const title = titleOf(hall, table);
-  const opening = { house, hall, table, title, kind: 'table', cover: coverOf(hall) };
   if (table.order)
     navigation.push('Rst1000MasaIslem', { house, hall, table, title, halls: board.halls.get() });
-  else if (house.par.infoFirst)
-    navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: nobody, opening });
-  else navigation.push('Rst1000MasaDetay', opening);
+  else takeOrder({ house, hall, table, title, kind: 'table', cover: coverOf(hall) });
 }
 
 async function move(board: Board, to: Table): Promise<void> {
@@ -72,21 +78,14 @@ async function cancel(board: Board, table: Table): Promise<void> {
   if (reason !== undefined) await board.cancel(table, reason);
 }
 
-async function showInfo(board: Board, table: Table): Promise<void> {
-  const { house } = board;
-  navigation.push('Rst1000MasaBilgi', {
-    house,
-    title: 'Masa Bilgisi',
-    info: table.order,
-    order: table.order,
-  });
-}
+export const showInfo = (house: House, { order }: Table): void =>
+  navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: order, order });
 
 /** What can be done with a table that is held down. */
 export async function showTableMenu(board: Board, table: Table): Promise<void> {
   if (board.moving.get()) return;
   const steps: [key: string, text: string, right: string, run: () => unknown][] = [
-    ['masabilgi', 'Masa Bilgi', '19', () => showInfo(board, table)],
+    ['masabilgi', 'Masa Bilgi', '19', () => showInfo(board.house, table)],
     ['masatasi', 'Masa Taşı', '02', () => board.moving.set(table)],
     ['masaiptal', 'Masa İptal', '03', () => cancel(board, table)],
     ['kuver', 'Küver', '22', () => askCover(board, table)],
@@ -125,14 +124,10 @@ export async function searchTable(board: Board): Promise<void> {
 
 /** A sale without a table: over the counter, or for an account that nobody pays. */
 function sell(board: Board, kind: 'counter' | 'unpayable'): void {
-  const { house } = board;
   // Over the counter the company's own waiter sells, in its first hall.
   const hall = kind === 'counter' ? board.halls.get()[0]! : board.hall;
   const title = kind === 'counter' ? 'Self Servis' : 'Ödenmez Fişi';
-  const opening = { house, hall, kind, title };
-  if (kind === 'counter' && house.par.infoFirst)
-    navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: nobody, opening });
-  else navigation.push('Rst1000MasaDetay', opening);
+  takeOrder({ house: board.house, hall, kind, title });
 }
 
 /** What the board's round button offers. */
