@@ -33,7 +33,6 @@ const ways = ['Nakit', 'Kredi Kartı', 'Yemek Kartı'];
 
 /** Twelve bags wait, three are with the courier who works here, one with another, and two have been delivered. */
 export function seedDeliveries(db: Db): void {
-  const ctx = { db, now: db.now, today: () => db.day() };
   const [me, other] = db.table('rst_garson') as [Row, Row];
   me.kurye = 't';
   other.kurye = 't';
@@ -55,7 +54,7 @@ export function seedDeliveries(db: Db): void {
     { ...mine, durum: 'İ' },
   ];
   for (const [i, state] of states.entries()) {
-    const order = newOrder(ctx, {
+    const order = newOrder(db, {
       siparisturu: 'P',
       _key_sis_sube: branch._key,
       _date: `${db.day()} ${timeText(db.now())}`,

@@ -1,5 +1,5 @@
 /** Orders and their lines, as they are stored. */
-import { type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 export const money = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
@@ -14,11 +14,11 @@ export const owed = (order: Row, person = 0) =>
 export const openOrders = (db: Db): Row[] => db.table('rst_siparis').filter(order => order.durum === 'A');
 export const openOrder = (db: Db, table: unknown): Row | undefined =>
   openOrders(db).find(order => order._key_rst_masa && order._key_rst_masa === keyOf(table));
-export const wantedOrder = (db: Db, table: unknown): Row =>
-  openOrder(db, table) ??
-  (() => {
-    throw refuse('Masada açık sipariş yok.');
-  })();
+/** Only an open order can be changed. */
+export function stillOpen(order: Row | undefined): Row {
+  if (order?.durum !== 'A') throw refuse('Masada açık sipariş yok.');
+  return order;
+}
 
 export const line = (db: Db, values: Row): Row =>
   db.remember({
@@ -79,14 +79,14 @@ export function received(db: Db, kart: Row): Row[] {
   });
 }
 
-export function newOrder({ db, now, today }: Pick<Ctx, 'db' | 'now' | 'today'>, values: Row): Row {
+export function newOrder(db: Db, values: Row): Row {
   const number = db.table('rst_siparis').length + 1;
   return db.add('rst_siparis', {
     fisno: `RST${String(number).padStart(6, '0')}`,
-    tarih: today(),
-    saat: timeText(now()),
-    sonsiparissaati: timeText(now()),
-    sonsiparistarihi: today(),
+    tarih: db.day(),
+    saat: timeText(db.now()),
+    sonsiparissaati: timeText(db.now()),
+    sonsiparistarihi: db.day(),
     siparisturu: 'M',
     durum: 'A',
     _key_rst_salon: 0n,
@@ -111,12 +111,14 @@ export function total(order: Row): void {
   order.tumsiparistutari = money(sum(order.m_kalemler.filter((one: Row) => one.kalemturu !== 'O')));
 }
 
-export const wantedLines = (order: Row, keys: unknown[]): Row[] =>
-  keys.map(key => {
-    const found = unpaid(order).find(one => one._key === keyOf(key));
-    if (!found) throw refuse('Satır bulunamadı, masa bu arada değişmiş.');
-    return found;
-  });
+/** An unpaid line and the order that it stands on. */
+export function wantedLine(orders: Row[], key: unknown): { order: Row; own: Row } {
+  for (const order of orders) {
+    const own = unpaid(order).find(one => one._key === keyOf(key));
+    if (own) return { order, own };
+  }
+  throw refuse('Satır bulunamadı, masa bu arada değişmiş.');
+}
 
 export function closeIfEmpty(order: Row): void {
   if (!unpaid(order).length) order.durum = 'K';

@@ -13,11 +13,11 @@ import {
   persons,
   priced,
   received,
+  stillOpen,
   sum,
   total,
   unpaid,
-  wantedLines,
-  wantedOrder,
+  wantedLine,
 } from './lines.ts';
 import { till } from './till.ts';
 
@@ -31,7 +31,7 @@ function marks(order: Row): Row {
   );
 }
 
-export const orderTotals = (order: Row) => ({
+const orderTotals = (order: Row) => ({
   siparistutari: money(owed(order)),
   onodemetutari: money(sum(unpaid(order).filter(line => line.kalemturu === 'O'))),
 });
@@ -72,7 +72,7 @@ function addLines(order: Row, lines: Row[], ctx: Ctx): Reply {
 }
 
 function cover(params: Row, ctx: Ctx): Reply {
-  const order = wantedOrder(ctx.db, params._key_rst_masa);
+  const order = stillOpen(openOrder(ctx.db, params._key_rst_masa));
   const each = Number(params.kuvermiktari);
   const dishes = sum(unpaid(order).filter(one => one.kalemturu === 'S'));
   const amount =
@@ -87,20 +87,16 @@ function cover(params: Row, ctx: Ctx): Reply {
 
 function move(params: Row, ctx: Ctx): Reply {
   const { db } = ctx;
-  const from = db.find(params._key_rst_siparis);
-  if (from?.durum !== 'A') throw refuse('Masada açık sipariş yok.');
+  const from = stillOpen(db.find(params._key_rst_siparis));
   const moves: Row[] = params.aktarilacakkalemler;
-  const lines = wantedLines(
-    from,
-    moves.map(one => one.eskikalem._key),
-  );
+  const lines = moves.map(one => wantedLine([from], one.eskikalem._key).own);
   for (const one of lines)
     if (from.hesap.includes(Number(one.kisino))) throw refuse('Hesabı alınmış satırlar taşınamaz.');
   const target = keyOf(params._key_rst_masa);
   if (target && !db.find(target)) throw refuse('Hedef masa bulunamadı.');
   const to = target
     ? (openOrder(db, target) ??
-      newOrder(ctx, { _key_rst_masa: target, _key_rst_salon: db.find(target)!._key_rst_salon }))
+      newOrder(db, { _key_rst_masa: target, _key_rst_salon: db.find(target)!._key_rst_salon }))
     : from;
   for (const [i, one] of lines.entries()) {
     const count = Number(moves[i]!.aktarilanmiktar) || Number(one.miktar);
@@ -120,7 +116,7 @@ function move(params: Row, ctx: Ctx): Reply {
 }
 
 function moveTable(params: Row, { db }: Ctx): Reply {
-  const from = wantedOrder(db, params._key_rst_masa_source);
+  const from = stillOpen(openOrder(db, params._key_rst_masa_source));
   const table = db.find(params._key_rst_masa_dest);
   if (!table || table._key === from._key_rst_masa) throw refuse('Hedef masa hatalı.');
   const there = openOrder(db, table._key);
@@ -136,9 +132,7 @@ function moveTable(params: Row, { db }: Ctx): Reply {
 
 function reprice(params: Row, { db }: Ctx): Reply {
   for (const { _key } of params.secilenler) {
-    const order = openOrders(db).find(one => one.m_kalemler.some((own: Row) => own._key === keyOf(_key)));
-    if (!order) throw refuse('Satır bulunamadı, masa bu arada değişmiş.');
-    const [own] = wantedLines(order, [_key]) as [Row];
+    const { order, own } = wantedLine(openOrders(db), _key);
     own.birimfiyati = decimal(params.fiyat);
     own.indirimorani = decimal(params.indyuzde);
     priced(own);
@@ -148,8 +142,7 @@ function reprice(params: Row, { db }: Ctx): Reply {
 }
 
 function inform(params: Row, { db }: Ctx): Reply {
-  const order = db.find(params._key);
-  if (order?.durum !== 'A') throw refuse('Masada açık sipariş yok.');
+  const order = stillOpen(db.find(params._key));
   for (const name of ['_key_scf_carikart', '_key_ote_poskarti', '_key_rst_odenmez'])
     order[name] = keyOf(params[name]);
   Object.assign(order, { masanotu: params.masanotu, kisisayisi: params.kisisayisi });
@@ -157,8 +150,7 @@ function inform(params: Row, { db }: Ctx): Reply {
 }
 
 function bill(params: Row, { db }: Ctx): Reply {
-  const order = db.find(params._key);
-  if (order?.durum !== 'A') throw refuse('Masada açık sipariş yok.');
+  const order = stillOpen(db.find(params._key));
   const person = Number(params.kisino);
   const all = persons.filter(n => unpaid(order).some(one => Number(one.kisino) === n));
   const who = person ? [person] : all;
@@ -207,8 +199,7 @@ const commands: [name: string, run: (params: Row, ctx: Ctx) => Reply][] = [
   [
     'marsyazdir',
     (params, { db }) => {
-      const order = db.find(params._key);
-      if (order?.durum !== 'A') throw refuse('Masada açık sipariş yok.');
+      const order = stillOpen(db.find(params._key));
       order.sonyazdirilanmars = String(params.mars);
       return { msg: `Marş ${params.mars} mutfağa iletildi.` };
     },
@@ -216,8 +207,7 @@ const commands: [name: string, run: (params: Row, ctx: Ctx) => Reply][] = [
   [
     'masakisidegerleri',
     (params, { db }) => {
-      const order = db.find(params._key);
-      if (order?.durum !== 'A') throw refuse('Masada açık sipariş yok.');
+      const order = stillOpen(db.find(params._key));
       const lines = linesOf(db, order);
       return {
         result: {
@@ -260,7 +250,7 @@ export const orders: Record<string, Method> = {
     const lines = received(db, kart);
     const order =
       open ??
-      newOrder(ctx, {
+      newOrder(db, {
         _key_rst_masa: table._key,
         _key_rst_salon: table._key_rst_salon,
         _key_rst_garson: lines[0]!._key_rst_garson,
@@ -279,12 +269,10 @@ export const orders: Record<string, Method> = {
       _key_rst_garson: lines[0]!._key_rst_garson,
       durum: 'K',
     };
-    return addLines(newOrder(ctx, values), lines, ctx);
+    return addLines(newOrder(ctx.db, values), lines, ctx);
   },
   rst_satir_iade({ params }, { db }) {
-    const order = openOrders(db).find(one => unpaid(one).some(own => own._key === keyOf(params._key)));
-    if (!order) throw refuse('Satır bulunamadı, masa bu arada değişmiş.');
-    const [own] = wantedLines(order, [params._key]) as [Row];
+    const { order, own } = wantedLine(openOrders(db), params._key);
     if (order.hesap.includes(Number(own.kisino))) throw refuse('Hesabı alınmış satır iade edilemez.');
     const count =
       own.kalemturu === 'S' && !params._direksil ? Number(params.iptalmiktari) : Number(own.miktar);
@@ -298,7 +286,7 @@ export const orders: Record<string, Method> = {
     return { msg: `${own.stokadi} iade edildi.` };
   },
   rst_indirim_uygula({ params }, { db }) {
-    const order = wantedOrder(db, params._key_rst_masa);
+    const order = stillOpen(openOrder(db, params._key_rst_masa));
     const rate = Number(params.indirimorani);
     if (!(rate > 0 && rate <= 100)) throw refuse('İndirim oranı hatalı.');
     const own = unpaid(order).filter(
@@ -321,7 +309,7 @@ export const orders: Record<string, Method> = {
   rst_masa_iptal({ params }, ctx) {
     const { db } = ctx;
     if (!params._key_rst_masa) return cancelDelivery(params, ctx);
-    const order = wantedOrder(db, params._key_rst_masa);
+    const order = stillOpen(openOrder(db, params._key_rst_masa));
     order.durum = 'İ';
     return { msg: `${db.find(order._key_rst_masa)?.masano} numaralı masa iptal edildi.` };
   },

@@ -1,7 +1,7 @@
 /** What is paid, and where the money goes: into a cash box, on account, or on a guest's room. */
 import { type Ctx, type Method, type Reply, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { closeIfEmpty, line, money, newOrder, owed, received, sum, total, unpaid } from './lines.ts';
+import { closeIfEmpty, line, money, newOrder, owed, received, total, unpaid } from './lines.ts';
 
 /** How money came in: a payment as the client names its kinds. */
 function settle(order: Row, paying: Row, ctx: Ctx): void {
@@ -86,15 +86,7 @@ export const till: Record<string, Method> = {
       return done(known, 'Tahsilat gerçekleştirilmiştir.');
     }
     const lines = received(db, kart);
-    // Refused before anything is stored.
-    const trial = { ...paying, secilikisi: 0 };
-    const due = sum(lines);
-    const paid = paying._odemeler
-      .filter((one: Row) => one.turu !== 'B')
-      .reduce((all: number, one: Row) => all + Number(one.tutar) * Number(one.dovizkuru || 1), 0);
-    if (Math.abs(due - paid) > 0.005)
-      throw refuse(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
-    const order = newOrder(ctx, {
+    const order = newOrder(db, {
       siparisturu: 'S',
       _key_rst_salon: keyOf(kart._key_rst_salon),
       _key_rst_garson: lines[0]!._key_rst_garson,
@@ -102,8 +94,9 @@ export const till: Record<string, Method> = {
     order.m_kalemler = lines;
     total(order);
     try {
-      settle(order, trial, ctx);
+      settle(order, { ...paying, secilikisi: 0, onodeme: false }, ctx);
     } catch (error) {
+      // Stored with its money or not at all.
       db.remove('rst_siparis', order);
       throw error;
     }
