@@ -13,7 +13,7 @@ import { useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { scannerFields } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
-import { keepEarlyKeys } from '../scanner/earlyKeys';
+import { CODE_MS, isText, keepEarlyKeys } from '../scanner/earlyKeys';
 import { BUTTONS } from './DialogBox';
 import { type Layer, layers, useLayers } from './layers';
 import { Sheet } from './Sheet';
@@ -116,9 +116,6 @@ function useInert(view: ViewRef, inert: boolean) {
 /** What had the focus before a dialog that is just closing: the next one may open in the same moment. */
 let left: HTMLElement | null = null;
 
-/** A scanner types faster than this, a person who read the question answers later. */
-const CODE_MS = 500;
-
 /**
  * In a browser the focus goes to the dialog itself, not to its first button: the return key at the end of a
  * scanned code must not answer a question. The code goes on into the field it was meant for, as it does on a device.
@@ -133,11 +130,11 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
     if (!element.contains(active)) element.focus({ preventScroll: true });
     let lastKey = performance.now();
     const passOn = (event: KeyboardEvent) => {
-      const isText = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
-      if (event.target !== element || !(isText || event.key === 'Enter')) return;
+      const isLetter = isText(event);
+      if (event.target !== element || !(isLetter || event.key === 'Enter')) return;
       event.preventDefault();
       const isAlone = performance.now() - lastKey > CODE_MS;
-      if (!isText && isAlone) {
+      if (!isLetter && isAlone) {
         if (returnConfirms && !event.repeat)
           element.querySelector<HTMLElement>(`[data-testid="${BUTTONS}"] button`)?.click();
         return;

@@ -3,7 +3,9 @@ import { navigation } from '@/core/navigation';
 
 export const WRITES = 'input, textarea, select, [contenteditable="true"]';
 /** The keys of a code come faster than this; a person's Return comes later and means a button. */
-const CODE_MS = 500;
+export const CODE_MS = 500;
+export const isText = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  key.length === 1 && !ctrlKey && !altKey && !metaKey;
 /** Whoever has waited longer for a screen scans once more. */
 const KEPT_MS = 5000;
 

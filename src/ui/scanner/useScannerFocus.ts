@@ -2,7 +2,7 @@ import { type RefObject, useContext, useEffectEvent, useLayoutEffect } from 'rea
 import { Platform } from 'react-native';
 import { ScreenId, useFrontScreen } from '@/core/navigation';
 import type { TextHandle } from '../fields/NuvTextInput';
-import { takeEarlyKeys, WRITES } from './earlyKeys';
+import { isText, takeEarlyKeys, WRITES } from './earlyKeys';
 
 /**
  * A scanner types into whatever has the focus. The field where codes belong takes it when its screen comes to the
@@ -20,9 +20,8 @@ export function useScannerFocus(field: RefObject<TextHandle | null>, onEarly: (k
     const keys = takeEarlyKeys(id);
     if (keys) early(keys);
     if (Platform.OS !== 'web') return;
-    const onKey = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) => {
-      if (document.activeElement?.matches(WRITES)) return;
-      if (key.length !== 1 || key === ' ' || ctrlKey || metaKey || altKey) return;
+    const onKey = (event: KeyboardEvent) => {
+      if (document.activeElement?.matches(WRITES) || !isText(event) || event.key === ' ') return;
       field.current?.focus();
       takeEarlyKeys(id);
     };
