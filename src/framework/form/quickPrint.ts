@@ -36,9 +36,9 @@ export async function printQuickly(
   }
   if (!hasKey(param.tasarim_key)) {
     const none = anyDesign
-      ? ' için tasarım bulunmamaktadır!'
-      : `${translate._(' Raporu')}${translate._(' için aktif tasarım bulunmamaktadır!')}`;
-    await say(`${translate._(title)}${translate._(none)}`, 'Rapor Tasarımı');
+      ? [' için tasarım bulunmamaktadır!']
+      : [' Raporu', ' için aktif tasarım bulunmamaktadır!'];
+    await say([title, ...none].map(text => translate._(text)).join(''), 'Rapor Tasarımı');
     return false;
   }
   Object.assign(param, record, { yazdir: true });
