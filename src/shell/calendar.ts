@@ -31,7 +31,7 @@ const timeOn = (day: Day, minute: number): number => {
 };
 
 /** Minutes and hours count back from the start, also across midnight; the day of longer ones is the server's matter. */
-export function dueTime(entry: CalendarEntry): number {
+function dueTime(entry: CalendarEntry): number {
   const start = Number(entry.baslangic);
   const unit = MINUTES_OF[Number(entry.hatirlatmazamanicinsi1)];
   return unit

@@ -60,7 +60,7 @@ export const openConversation = (row: Conversation): void =>
   });
 
 /** A message names its sender also when it was written to a group. */
-export const conversationOf = (
+const conversationOf = (
   rows: readonly Conversation[],
   { gonderici, grupadi }: { gonderici?: unknown; grupadi?: string },
 ): Conversation | undefined =>

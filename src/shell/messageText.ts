@@ -8,7 +8,7 @@ const HIDDEN = /<(script|style)\b[^>]*>[\s\S]*?<\/\1\s*>|<!--[\s\S]*?-->/gi;
 const BREAKS = /^(br|p|div|li|tr)$/i;
 
 /** Where an emoticon lies below the folder of chat icons; desktops write its address with either slash. */
-export function iconPath(address: string): string {
+function iconPath(address: string): string {
   const path = address.split('\\32\\')[1]?.replace('\\', '/') ?? address.split('/32/')[1] ?? '';
   return path.split('/').includes('..') ? '' : path;
 }

@@ -100,7 +100,7 @@ export function LotLines(p: Props) {
 }
 
 /** "XL-Kırmızı": the values of the variant's properties. */
-export const variantName = (row: Row): string =>
+const variantName = (row: Row): string =>
   [1, 2, 3, 4, 5, 6, 7, 8, 9]
     .map(n => row[`_key_scf_stokkart_ozellik${n}`]?.aciklama ?? row[`vdegeriuzunack${n}`])
     .filter(Boolean)
