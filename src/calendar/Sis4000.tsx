@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
-import { type Day, today } from '@/core/days';
+import { type Day, MONTHS, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
@@ -26,7 +26,6 @@ import {
   dayInMonth,
   type Entry,
   GREEN,
-  MONTHS,
   mondayOf,
   monthFrom,
   monthOf,

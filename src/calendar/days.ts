@@ -20,11 +20,6 @@ export interface Entry {
 export const ALL_DAY = 'Tüm Gün';
 export const GREEN = '#00aa00';
 
-export const MONTHS = [
-  ['Ocak', 'Şubat', 'Mart', 'Nisan', 'Mayıs', 'Haziran'],
-  ['Temmuz', 'Ağustos', 'Eylül', 'Ekim', 'Kasım', 'Aralık'],
-].flat();
-
 export type View = 'week' | 'month';
 
 /** A weekday's column: Monday is 0. */

@@ -1,5 +1,5 @@
 import { WebServiceBody } from '@/core/bodies';
-import { dayOf, timeOf, two } from '@/core/days';
+import { dayOf, secondOf } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { chatActions, store } from '@/core/store';
 import { type Outcome, webservice } from '@/core/webservice';
@@ -217,7 +217,7 @@ export function createTalk(of: TalkProps) {
       const message: ChatMessageItem = {
         _id: id,
         text: file ? file.name : text,
-        createdAt: `${dayOf(now)} ${timeOf(now)}:${two(now.getSeconds())}`,
+        createdAt: `${dayOf(now)} ${secondOf(now)}`,
         own: true,
         name: of.selfName,
         dosya: !!file,

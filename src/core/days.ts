@@ -1,6 +1,8 @@
 /** A calendar day has no time zone: it is kept as text and never passes through UTC. */
 export type Day = string;
 
+export const MONTHS = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
+
 /** Two digits, as in dates and times. */
 export const two = (n: number | string): string => String(n).padStart(2, '0');
 
@@ -60,5 +62,8 @@ export function readDay(text: string, past = false): Day | undefined {
 export const clockText = (minutes: number): string => `${Math.floor(minutes / 60)}:${two(minutes % 60)}`;
 
 export const timeOf = (date: Date): string => `${two(date.getHours())}:${two(date.getMinutes())}`;
+
+/** To the second, as messages and slips have it. */
+export const secondOf = (date: Date): string => `${timeOf(date)}:${two(date.getSeconds())}`;
 
 export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes();

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { MONTHS } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -21,11 +22,10 @@ interface Props {
   programTarihi: string;
 }
 
-const months = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
 const none = ['0', '...'] as const;
 
 const combos: [label: string, key: string, first: string, options: (readonly [string, string])[]][] = [
-  ['Aylar', 'ay', '0', [none, ...months.map((month, at) => [String(at + 1), month] as const)]],
+  ['Aylar', 'ay', '0', [none, ...MONTHS.map((month, at) => [String(at + 1), month] as const)]],
   [
     'Grafik Türü',
     'grafikturu',

@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { two } from '@/core/days';
+import { MONTHS, two } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
 import { zxcommon } from '@/core/zxcommon';
@@ -28,12 +28,11 @@ export const settled: Lock = row => {
   return reasons.length > 0 && [reasons];
 };
 
-const NAMES = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
 const DAYS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 
 /** Timesheets are dated the last day of their month; February's is always the 28th. */
 export function monthChoices(year: string): Choice[] {
-  const months = DAYS.map((day, at): Choice => [`${year}-${two(at + 1)}-${day}`, `${NAMES[at]} - ${year}`]);
+  const months = DAYS.map((day, at): Choice => [`${year}-${two(at + 1)}-${day}`, `${MONTHS[at]} - ${year}`]);
   return [[`${months.map(([key]) => key).join(',')},0`, 'Tüm Aylar'], ...months];
 }
 

@@ -1,5 +1,5 @@
 import type { Depo, Sube } from '@/core/data';
-import { two } from '@/core/days';
+import { secondOf } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { keyText } from '@/core/keys';
 import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
@@ -15,11 +15,9 @@ export interface Surroundings {
   now: Date;
 }
 
-const clock = (now: Date) => [now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join(':');
-
 /** First values that the server's template leaves to the app. */
 function defaults(report: string, { now, period, par }: Surroundings): Values {
-  const time = clock(now);
+  const time = secondOf(now);
   const yes = (name: string) => (par(name) === 'E' ? 'True' : 'False');
   switch (report) {
     case 'ote9012a':

@@ -1,4 +1,4 @@
-import { dayOf, two } from '@/core/days';
+import { dayOf, secondOf } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -120,7 +120,7 @@ export async function callCourse(open: OpenTable): Promise<void> {
 
 const nowText = () => {
   const now = new Date();
-  return `${dayOf(now)} ${[now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join(':')}`;
+  return `${dayOf(now)} ${secondOf(now)}`;
 };
 
 /** The picked lines come on this person's bill; of several dishes in one line some can stay. */

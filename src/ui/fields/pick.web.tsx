@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { addDays, type Day, dateOf, dayOf, readDay, showDay, timeOf, today, two } from '@/core/days';
+import { addDays, type Day, dateOf, dayOf, MONTHS, readDay, showDay, timeOf, today, two } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
@@ -28,7 +28,6 @@ export const pickDay = (title: string, day?: Day | null, past = false): Promise<
 export const pickTime = (title: string, time?: string | null): Promise<string | undefined> =>
   show<string>(title, close => <ClockSheet title={title} time={time?.slice(0, 5)} close={close} />, sheet);
 
-const MONTHS = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
 const WEEKDAYS = 'Pzt Sal Çar Per Cum Cmt Paz'.split(' ');
 
 const firstOfMonth = (day: Day, months = 0): Day => {
