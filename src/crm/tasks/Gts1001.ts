@@ -95,6 +95,8 @@ const process: Rule[] = [
       return { set: { ...department, ...(users?.length && { ilgilikullanicikeys: users }), ...asked(step) } };
     },
   },
+  // One note is enough, however often the save is tried.
+  { on: 'm_notlar', run: () => ({ set: { $note: undefined } }) },
 ];
 
 const plan: Rule[] = [

@@ -1,0 +1,39 @@
+import { OpenForm } from '@/framework/form/open';
+import { field, page } from '@/framework/form/template';
+import { testWorld } from '@/framework/form/testing';
+import { Gts1001 } from './Gts1001';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+
+test('a step wants one note, also when the save has to be tried again', async () => {
+  const note = jest.fn(() => ({ values: { note: 'Görüşüldü' }, names: ['note'] }));
+  const world = testWorld({
+    replies: {
+      sis_dinamik_ekran_getir: [
+        page('Genel', [
+          field('gts_gorev._key_gts_gorev_tipi', 'Görev Tipi', 'lookup'),
+          field('gts_gorev._key_gts_gorev_surec', 'Süreç', 'combo'),
+        ]),
+        {
+          ...page('Notlar', [field('gts_gorusme_notu.note', 'Not', 'text')]),
+          pagetype: 'Liste',
+          tagname: 'm_notlar',
+        },
+      ],
+      gts_gorev_getir: { _key: 1, _key_gts_gorev_tipi: 5, _key_gts_gorev_surec: 11, m_notlar: [] },
+      gts_gorev_tipi_getir: { m_surecler: [{ _key: 11 }, { _key: 12, notgir: 't' }] },
+    },
+    screens: { Gts1001Notlar: note },
+  });
+  const open = new OpenForm(Gts1001.def, { mod: 'Modify', data: { _key: 1 } }, world, () => {});
+  await open.load();
+  await open.form!.settle();
+  open.form!.choose('_key_gts_gorev_surec', '12');
+  await open.form!.settle();
+  // The server refuses both times.
+  await open.save();
+  await open.save();
+  expect(world.calls.filter(call => call.method === 'gts_gorev_guncelle')).toHaveLength(2);
+  expect(note).toHaveBeenCalledTimes(1);
+});
