@@ -6,6 +6,7 @@ import { colors } from '@/core/colors';
 import { data as session } from '@/core/data';
 import { addDays, type Day, showDay, today } from '@/core/days';
 import { infoPanel } from '@/core/info';
+import { readStored } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
@@ -30,6 +31,9 @@ interface Currency {
 
 const NONE = '0';
 const preference = () => `${session.firma_kodu}.ote1900.secilikdovizi`;
+/** It is stored as an object; a server that unpacks it hands back the bare key. */
+const currencyIn = (kept: unknown) =>
+  (readStored<{ karsilastirmadovizi?: Key }>(String(kept))?.karsilastirmadovizi ?? kept) as Key;
 const windowFrom = (day: Day, { days }: Kind): Window => [day, addDays(day, days)];
 const sum = (row: Record<string, unknown>, kind: Kind): number =>
   kind.series.reduce((all, key) => all + (Number(row[key]) || 0), 0);
@@ -74,7 +78,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
     const start = (day.state === 'done' && day.reply.result) || program;
     const [record] = chosen.state === 'done' ? (chosen.reply.result ?? []) : [];
     stored.current = record?._key ?? 0;
-    const other = known.find(one => sameKey(one._key, (record?.tercihData ?? record?.tercih) as Key));
+    const other = known.find(one => sameKey(one._key, currencyIn(record?.tercihData ?? record?.tercih)));
     const first: Filters = other
       ? { gg_gelirkarislastirmadovizkey: other._key, karsilastirmalidovizadi: other.adi }
       : {};
