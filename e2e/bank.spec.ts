@@ -58,6 +58,7 @@ test('the board of all banks: one branch, one account, and another try when noth
   await page.getByRole('button', { name: 'Dağserpen Katılım: Hesaplar' }).click();
   await page.getByRole('button', { name: 'Şişli Şubesi' }).click();
   await expect(page.getByRole('heading', { name: 'Hesap Hareketleri' })).toBeVisible();
+  await expect.poll(() => server.calls('bcs_ebanka_hareket_listele').length).toBeGreaterThan(0);
   const { params } = server.calls('bcs_ebanka_hareket_listele').at(-1)!.args as any;
   expect(Object.keys(params)).toEqual(['_key_bcs_ebanka_hesaplar']);
 });
