@@ -43,8 +43,13 @@ test('money that the device took is told to whoever gives the invoice up, and is
   server.set({ fault: { method: 'tsifm_degistir', kind: 'refused' } });
   await app.press('Ödemeyi Al');
   await expect(page.getByText(/Ödeme alındı, ancak faturaya yazılamadı/)).toBeVisible();
-  await app.press('Tamam', 'Geri', 'Geri');
-  await expect(page.getByText(/Bu faturanın ödemesi cihazda alındı: 92,34/)).toBeVisible();
+  await app.press('Tamam', 'Geri');
+  await page.getByTestId('info-panel').click();
+  await app.press('Ana Menüye Dön');
+  const taken = page.getByText(/Bu faturanın ödemesi cihazda alındı: 92,34/);
+  await expect(taken).toBeVisible();
+  await app.press('Vazgeç', 'Geri');
+  await expect(taken).toBeVisible();
   await app.press('Tamam');
 
   await cashInvoice(app);

@@ -190,21 +190,35 @@ export function useBack(handler: BackHandlerFunction, active = true): void {
   }, [active, componentId]);
 }
 
-const unsaved = new Set<() => boolean>();
-
-/** Tells of typed input that would be lost, for steps that close several screens at once. */
-export function useUnsaved(isUnsaved: () => boolean): void {
-  const ask = useEffectEvent(isUnsaved);
+/** What open screens have to say, each asked anew. */
+function useWord<T>(words: Set<() => T>, word: () => T): void {
+  const ask = useEffectEvent(word);
   useEffect(() => {
     const listener = () => ask();
-    unsaved.add(listener);
+    words.add(listener);
     return () => {
-      unsaved.delete(listener);
+      words.delete(listener);
     };
-  }, []);
+  }, [words]);
 }
 
+const unsaved = new Set<() => boolean>();
+const warnings = new Set<() => Promise<string | undefined>>();
+
+/** Tells of typed input that would be lost, for steps that close several screens at once. */
+export const useUnsaved = (isUnsaved: () => boolean): void => useWord(unsaved, isUnsaved);
+
+/** Tells what weighs more than typed input, such as money that was taken: said instead of the usual question. */
+export const useLeaveWarning = (warning: () => Promise<string | undefined>): void =>
+  useWord(warnings, warning);
+
 export const anythingUnsaved = (): boolean => [...unsaved].some(isUnsaved => isUnsaved());
+
+/** What to ask somebody who is about to close every screen; nothing when nothing would be lost. */
+export async function leaveQuestion(): Promise<string | undefined> {
+  const said = await Promise.all([...warnings].map(warning => warning()));
+  return said.find(Boolean) ?? (anythingUnsaved() ? 'sis00250' : undefined);
+}
 
 function back(): boolean {
   const shown = navigation.currentComponentId();

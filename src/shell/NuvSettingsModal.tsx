@@ -3,7 +3,7 @@ import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions, View } from
 import { colors } from '@/core/colors';
 import type { OptionName } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { anythingUnsaved, navigation } from '@/core/navigation';
+import { leaveQuestion, navigation } from '@/core/navigation';
 import { logout } from '@/core/session';
 import { useStore } from '@/core/store';
 import { translate } from '@/core/translate';
@@ -17,11 +17,13 @@ type Row = { text: string; icon: string } & ({ option: OptionName } | { run: () 
 
 /** Whoever is about to lose what was typed is asked first. */
 const leaving = (run: () => unknown) => async () => {
-  if (anythingUnsaved()) {
-    const question = { type: 'Warning', title: 'Değişiklik Kaydedilmedi', text: 'sis00250' } as const;
-    if ((await ask({ ...question, choices: ['Tamam', 'Vazgeç'] })) !== 'Tamam') return;
-  }
-  run();
+  const text = await leaveQuestion();
+  const question = {
+    type: 'Warning',
+    title: 'Değişiklik Kaydedilmedi',
+    choices: ['Tamam', 'Vazgeç'],
+  } as const;
+  if (!text || (await ask({ ...question, text })) === 'Tamam') run();
 };
 
 const rows = {

@@ -84,6 +84,7 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
         <Text role="status" style={[styles.rest, rest.eq(0) && styles.settled]}>
           {`${money(rest)} ${currency}`}
         </Text>
+        {payment.taken ? <Text style={styles.taken}>{payment.taken}</Text> : null}
       </View>
       <View style={styles.bar}>
         <Text role="heading" style={styles.barText}>
@@ -136,6 +137,7 @@ const styles = StyleSheet.create({
   label: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTPPLACEHOLDER },
   text: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
   rest: { fontSize: 32, fontWeight: 'bold', color: colors.TEXTORANGE },
+  taken: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   settled: { color: colors.TEXTSUCCESS },
   bar: {
     flexDirection: 'row',

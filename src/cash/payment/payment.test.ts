@@ -6,6 +6,7 @@ import { EditingSession, type Row, type SessionNames } from '@/framework/session
 import { storage } from '@/platform/storage';
 import { terminal } from '@/platform/terminal';
 import { Payment } from './payment';
+import type { Box } from './split';
 
 jest.mock('@/platform/terminal', () => ({ terminal: { sell: jest.fn(), answer: jest.fn() } }));
 const sell = jest.mocked(terminal.sell);
@@ -69,9 +70,12 @@ async function invoice(more: Surroundings & { document?: Row; deaf?: () => boole
   });
   const closed = jest.fn();
   const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1' };
-  const payment = new Payment({ selectedOdemePlani: 3829, parameters, session }, world, closed);
-  await payment.load();
-  return { payment, world, closed, session, document };
+  const open = async () => {
+    const payment = new Payment({ selectedOdemePlani: 3829, parameters, session }, world, closed);
+    await payment.load();
+    return payment;
+  };
+  return { payment: await open(), open, world, closed, session, document };
 }
 
 beforeEach(async () => {
@@ -108,6 +112,20 @@ test('money that could not be written down is only written by the next try', asy
   await payment.save();
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledTimes(1);
+});
+
+test('after a save that failed the amounts are as they were entered, and the device’s money is named', async () => {
+  const { payment, open, document } = await invoice();
+  const [card, cash] = payment.boxes as [Box, Box];
+  payment.enter(card, '200');
+  payment.enter(cash, '50');
+  await payment.save();
+  const next = await open();
+  expect([card, cash].map(next.amountOf)).toEqual(['200', '50.00']);
+  expect(next.taken).toContain('250,00');
+  // Less is to be paid now: the invoice starts with its own plan again.
+  document.net = '90.00';
+  expect([card, cash].map((await open()).amountOf)).toEqual(['90.00', '0']);
 });
 
 test('the app was killed while the device took the money: the invoice that is built up again gets it', async () => {

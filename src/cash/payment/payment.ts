@@ -5,7 +5,7 @@ import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { hasTerminalApp } from '@/framework/payment/sales';
-import { takeMoney } from '@/framework/payment/takeMoney';
+import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
 import { type Authority, type Box, book, left, linesOf, most, type Payments } from './split';
 
@@ -21,13 +21,18 @@ export interface PaymentProps {
 const GROUPS: Record<string, number> = { K: 12, N: 14 };
 const groupOf = (plan: Row | undefined): number | undefined => GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
 
+/** What was entered for an invoice: it is asked again when its save failed, or when the user went back to it. */
+const entered = new WeakMap<object, Cell<Payments>>();
+
 /** An invoice that is being paid: which ways there are, how much goes which way, and the money itself. */
 export class Payment {
   readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
-  readonly payments = new Cell<Payments>({});
+  readonly payments: Cell<Payments>;
   readonly saving = new Cell(false);
   boxes: readonly Box[] = [];
   total = '0';
+  /** Says that the payment device has this invoice's money already. */
+  taken?: string;
   private withTerminal = false;
   private readonly plans = new Map<string, Promise<Row | undefined>>();
 
@@ -35,7 +40,11 @@ export class Payment {
     private readonly props: PaymentProps,
     private readonly world: World,
     private readonly close: (answer: { _odemeler: Row[]; uuid: string }) => void,
-  ) {}
+  ) {
+    const { session = this } = props;
+    this.payments = entered.get(session) ?? new Cell<Payments>({});
+    entered.set(session, this.payments);
+  }
 
   private par = (name: string) => this.world.session().par(name);
   private get of() {
@@ -113,11 +122,24 @@ export class Payment {
     this.withTerminal = withTerminal;
     this.boxes = [...cash, ...plans];
     this.total = String(session?.document?.net ?? 0);
-    const own = this.boxes.find(box => box.plan && sameKey(box.plan, selectedOdemePlani));
-    this.payments.set(
-      own && amount(this.total).gt(0) ? { [own.id]: { ...most(own, {}, this.of), own: true } } : {},
-    );
+    this.taken = await moneyTaken(session?.document);
+    if (!this.isGoingOn()) {
+      const own = this.boxes.find(box => box.plan && sameKey(box.plan, selectedOdemePlani));
+      this.payments.set(
+        own && amount(this.total).gt(0) ? { [own.id]: { ...most(own, {}, this.of), own: true } } : {},
+      );
+    }
     this.stage.set('ready');
+  }
+
+  /** The user has entered amounts before, and they still fit the invoice. */
+  private isGoingOn(): boolean {
+    const before = Object.entries(this.payments.get());
+    return (
+      before.some(([, paid]) => !paid.own) &&
+      before.every(([id]) => this.boxes.some(box => box.id === id)) &&
+      this.left.gte(0)
+    );
   }
 
   amountOf = (box: Box): string => this.payments.get()[box.id]?.amount ?? '0';

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { useBack } from '@/core/navigation';
+import { useBack, useLeaveWarning } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { Loading, Ready } from '@/framework/form/FormScreen';
@@ -44,6 +44,7 @@ export function Scf2201(props: DocumentProps) {
     leave();
     return true;
   });
+  useLeaveWarning(document.warning);
 
   return (
     <View style={styles.screen}>

@@ -503,11 +503,15 @@ export class OpenDocument {
     return this.steps > this.begun || !!this.form?.isTouched || this.scans.scans.get().length > 0;
   }
 
+  /** Money that was taken for it. */
+  warning = async (): Promise<string | undefined> =>
+    this.isViewed ? undefined : warningFor(this.session.document);
+
   async leave(): Promise<void> {
     if (this.saving.get()) return;
     const cancel = this.props.alertParams?.alertCancelParams ?? CANCEL;
     const free = this.isViewed || !this.form || cancel.shouldPopUp === false;
-    const money = this.isViewed ? undefined : await warningFor(this.session.document);
+    const money = await this.warning();
     const asks = money ?? (!free && this.isTouched && cancel.subject);
     if (asks && !(await confirm(documentIo, cancel.title, asks, money ? 'Warning' : 'Info'))) return;
     this.keeping = false;

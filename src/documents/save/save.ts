@@ -1,3 +1,4 @@
+import { showDay } from '@/core/days';
 import { toJson } from '@/core/json';
 import { hasKey } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -277,7 +278,7 @@ async function findStored({ of, session, io, opened }: Road): Promise<Row | fals
 
 /** The save got no answer and its session is gone: only the server's list can tell. Nothing is sent again unasked. */
 async function settleDoubt(road: Road, screen: SaveScreen): Promise<boolean> {
-  const { of, io, title } = road;
+  const { of, io } = road;
   screen.unsure();
   const found = await findStored(road);
   if (found === undefined) return notice(io, 'Uyarı!', UNSURE, 'Warning');
@@ -287,13 +288,13 @@ async function settleDoubt(road: Road, screen: SaveScreen): Promise<boolean> {
     return again && (await road.renewed(true)) && saveDocument(road, screen);
   }
   await screen.stored(found._key);
-  const what = [found.fisno, found.belgeno2, String(found._cdate ?? found.tarih ?? '').slice(0, 16)];
+  const at = String(found._cdate ?? found.tarih ?? '');
+  const what = [found.fisno, found.belgeno2, `${showDay(at)} ${at.slice(11, 16)}`];
   const text = `${translate._('Yanıt gelmedi, ama belge kaydedilmiş:')} ${what.filter(Boolean).join(' · ')}`;
   const answer = await io.ask('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
   if (answer === 'Belgeyi Göster')
     await io.open('Scf2201', {
       mod: 'View',
-      title,
       data: found,
       parameters: { sifType: of.type, sifTur: of.turu, isKasaFisi: of.cash },
     });

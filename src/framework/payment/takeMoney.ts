@@ -52,17 +52,26 @@ async function earlier({ ask, session }: Road): Promise<Sale | 'stop' | undefine
   return undefined;
 }
 
-/** What somebody has to know who gives up a document that was paid: the money is with the device. */
-export async function warningFor(document: Row | undefined): Promise<string | undefined> {
+/** What the device has of a document's money. */
+export async function moneyTaken(document: Row | undefined): Promise<string | undefined> {
   const sale = document && (await sales.list()).find(one => paysFor(one, document));
   if (!sale) return undefined;
   const taken = readAnswer(sale.answer);
   const state = taken
     ? 'Bu faturanın ödemesi cihazda alındı'
     : 'Bu fatura için cihazda başlatılan ödemenin sonucu bilinmiyor';
-  return `${translate._(state)}: ${money(taken?.TotalPrice ?? sale.total)}\n${translate._(
-    'Çıkarsanız ödeme saklanır; cihazla alınacak sonraki ödemede hangi faturaya ait olduğu sorulur. Çıkmak istiyor musunuz?',
-  )}`;
+  return `${translate._(state)}: ${money(taken?.TotalPrice ?? sale.total)}`;
+}
+
+/** What somebody has to know who gives up a document that was paid. */
+export async function warningFor(document: Row | undefined): Promise<string | undefined> {
+  const taken = await moneyTaken(document);
+  return (
+    taken &&
+    `${taken}\n${translate._(
+      'Çıkarsanız ödeme saklanır; cihazla alınacak sonraki ödemede hangi faturaya ait olduğu sorulur. Çıkmak istiyor musunuz?',
+    )}`
+  );
 }
 
 /** The user looks at the device's receipt when the device says nothing. */
