@@ -6,6 +6,18 @@ const pick = async ({ page }: App, field: string, ...names: string[]) => {
     await page.getByRole('radio', { name }).or(page.getByRole('checkbox', { name })).click();
 };
 
+test('an appointment whose save had no answer is looked for on its own day', async ({ app }) => {
+  const { page, server } = app;
+  server.set({ clock: '2026-03-05 10:00', reset: true });
+  await page.clock.install({ time: new Date('2026-03-05T10:00:00+03:00') });
+  await app.login();
+  await app.press(/^Takvim/, 'Sonraki', 'Sonraki', 'Yeni');
+  await page.getByRole('textbox', { name: 'Açıklama' }).fill('Bakım sözleşmesi');
+  server.set({ fault: { kind: 'cut', method: 'sis_takvim_girdi_ekle' } });
+  await app.press('Kaydet', 'Listeyi Aç');
+  await expect(page.getByRole('button', { name: /Bakım sözleşmesi/ }).first()).toBeVisible();
+});
+
 test('an appointment just after midnight with two colleagues reminds the evening before', async ({ app }) => {
   const { page, server } = app;
   page.setDefaultTimeout(8000);

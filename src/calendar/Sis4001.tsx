@@ -137,6 +137,7 @@ const entryForm: FormDef = {
   },
   controls: { paylas: People, renk: ColorPalette },
   api: { add: 'sis_takvim_girdi_ekle', change: 'sis_takvim_girdi_guncelle' },
+  listProps: ({ v }) => ({ eklenenEtkinlikTarihi: v.tarih }),
   first: ({ opener }) => ({
     ...firstTimes(new Date(), usualLength()),
     tarih: readDay(String(opener.date ?? '')) ?? today(),

@@ -264,8 +264,8 @@ export class OpenForm {
   /** The list above the form, which keeps what was typed. */
   check(): void {
     const screen = this.doubt.get();
-    const parameters = this.form && this.def.listParameters?.(this.form);
-    if (screen) void this.world.open(screen, { screenName: screen, ...(parameters && { parameters }) });
+    const props = this.form && this.def.listProps?.(this.form);
+    if (screen) void this.world.open(screen, { screenName: screen, ...props });
   }
 
   private async finish(form: FormModel, body: Values, reply: WsReply, pressed?: string): Promise<void> {

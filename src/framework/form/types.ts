@@ -302,8 +302,8 @@ export interface FormDef extends Sheet {
   saveText?: string;
   /** The list that shows the record; if not given the one whose code ends in 0 where the form's ends in 1. */
   list?: string;
-  /** What that list needs to be told to show the record among those that it belongs to. */
-  listParameters?(form: Form): Record<string, unknown> | undefined;
+  /** What that list is opened with, to show the record among those that it belongs to. */
+  listProps?(form: Form): Record<string, unknown> | undefined;
   /** After a success: print question and the like. 'next' stays for another new record. */
   after?(
     reply: { key?: unknown; result?: any; msg?: string },

@@ -19,8 +19,8 @@ export const Sis5101 = defineForm({
   module: 'sis',
   template: ['sis5101', 'SHS'],
   api: 'sis_dosya',
-  listParameters: ({ opener: { _key_list, m_kayittipi } }) =>
-    hasKey(_key_list) ? { _key_list, m_kayittipi } : undefined,
+  listProps: ({ opener: { _key_list, m_kayittipi } }) =>
+    hasKey(_key_list) ? { parameters: { _key_list, m_kayittipi } } : undefined,
   pages: ([first]) => {
     for (const one of first?.alanlar ?? [])
       if (one.fieldname.endsWith('.datatipi')) one.autoCapitalize = 'none';
