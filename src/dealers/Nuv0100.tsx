@@ -16,7 +16,7 @@ import { ask, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinner } from '@/ui/page/NuvSpinner';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { ownDealer } from './lists';
 import type { Member } from './member';
 
@@ -39,21 +39,22 @@ const UNANSWERED = 'Sunucudan cevap gelmedi. İşlem yapılmış olabilir; önce
 export function Nuv0100({ componentId, data: given }: { componentId: string; data?: Member }) {
   const [member, setMember] = useState<Member>(given ?? {});
   const [open, setOpen] = useState(false);
-  const [busy, setBusy] = useState(false);
+  /** The work that is going on. Meanwhile nothing else can be started. */
+  const [busy, setBusy] = useState('');
   const chosen = hasKey(member._key);
   const dealer = hasKey(data.tanimli__key_nuv_bayi);
   const may = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);
 
   /** One after the other. A server that couldn't be stopped is started all the same, so what failed is said last. */
-  async function send(kart: object, ...methods: string[]) {
+  async function send(work: string, kart: object, ...methods: string[]) {
     const problems: string[] = [];
-    setBusy(true);
+    setBusy(work);
     for (const method of methods) {
       const answer = await webservice.call(WebServiceBody.dataUpdate(kart, method), 'nuv');
       if (answer.state !== 'done') problems.push(reasonOf(answer, 'unsent' in answer ? UNSENT : UNANSWERED));
       else if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
     }
-    setBusy(false);
+    setBusy('');
     if (problems.length) await warn([...new Set(problems)].join('\n'));
   }
 
@@ -67,12 +68,13 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
       });
       if (answer !== 'Evet') return;
       const kart = { uyekodlari: [member.uyekodu], sunucuadresi: member.sunucuadresi };
-      await send(kart, ...methods);
+      await send(`Sunucu ${word} işlemi`, kart, ...methods);
     };
 
   async function setUpdateDate() {
     const day = await show<string>(UPDATE_DATE, close => <DayBox onDay={close} />);
-    if (day) await send({ _key_nuv_uye: member._key, guncelleme_tarihi: day }, 'nuv_guncelleme_tarihi_gir');
+    const kart = { _key_nuv_uye: member._key, guncelleme_tarihi: day };
+    if (day) await send(UPDATE_DATE, kart, 'nuv_guncelleme_tarihi_gir');
   }
 
   const view = (screen: string, title: string, props: object = {}) =>
@@ -155,52 +157,59 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
   return (
     <View style={styles.page}>
       <NuvNavbar title="Üye Yönetimi" onBack={() => navigation.pop(componentId)} />
-      <ScrollView contentContainerStyle={styles.content} keyboardShouldPersistTaps="handled">
-        <NuvLookup
-          label="Üye Kodu"
-          targetscreenid="nuv1000"
-          targetresultkey="uyekodu"
-          filter={(ownDealer().filters ?? []).map(([field, operator, value]) => ({ field, operator, value }))}
-          value={chosen ? member : null}
-          onChange={(_, row) => setMember((row as Member) ?? {})}
-        />
-        {chosen ? (
-          <Pressable role="button" aria-expanded={open} onPress={() => setOpen(!open)} style={styles.title}>
-            <Icon name={open ? 'chevron-up' : 'chevron-down'} color={colors.TEXTLIGHT} />
-            <Text style={styles.titleText}>{member.firmaunvani}</Text>
-          </Pressable>
-        ) : null}
-        {chosen && open ? (
-          <View style={styles.details}>
-            {DETAILS.map(name => (
-              <Text key={name} style={styles.detail}>
-                {member[name]}
-              </Text>
+      {busy ? (
+        <NuvSpinnerWithoutModal _text={busy} />
+      ) : (
+        <ScrollView contentContainerStyle={styles.content} keyboardShouldPersistTaps="handled">
+          <NuvLookup
+            label="Üye Kodu"
+            targetscreenid="nuv1000"
+            targetresultkey="uyekodu"
+            filter={(ownDealer().filters ?? []).map(([field, operator, value]) => ({
+              field,
+              operator,
+              value,
+            }))}
+            value={chosen ? member : null}
+            onChange={(_, row) => setMember((row as Member) ?? {})}
+          />
+          {chosen ? (
+            <Pressable role="button" aria-expanded={open} onPress={() => setOpen(!open)} style={styles.title}>
+              <Icon name={open ? 'chevron-up' : 'chevron-down'} color={colors.TEXTLIGHT} />
+              <Text style={styles.titleText}>{member.firmaunvani}</Text>
+            </Pressable>
+          ) : null}
+          {chosen && open ? (
+            <View style={styles.details}>
+              {DETAILS.map(name => (
+                <Text key={name} style={styles.detail}>
+                  {member[name]}
+                </Text>
+              ))}
+              <Text style={styles.detail}>{String(member.uyeliktarihi ?? '').split(' ')[0]}</Text>
+            </View>
+          ) : null}
+          {steps
+            .filter(step => step.shown)
+            .map(step => (
+              <NuvButton
+                key={step.text}
+                label={step.text}
+                color={colors.PAGEBACKGROUNDLIGHT}
+                style={styles.step}
+                onPress={() =>
+                  chosen || step.always
+                    ? void step.run()
+                    : infoPanel.updatePanel('Üye seçilmelidir.', 'Warning')
+                }
+              >
+                <Icon name={step.icon} color={step.color} size={26} />
+                <Text style={styles.stepText}>{step.text}</Text>
+                <Icon name="chevron-forward" size={20} />
+              </NuvButton>
             ))}
-            <Text style={styles.detail}>{String(member.uyeliktarihi ?? '').split(' ')[0]}</Text>
-          </View>
-        ) : null}
-        {steps
-          .filter(step => step.shown)
-          .map(step => (
-            <NuvButton
-              key={step.text}
-              label={step.text}
-              color={colors.PAGEBACKGROUNDLIGHT}
-              style={styles.step}
-              onPress={() =>
-                chosen || step.always
-                  ? void step.run()
-                  : infoPanel.updatePanel('Üye seçilmelidir.', 'Warning')
-              }
-            >
-              <Icon name={step.icon} color={step.color} size={26} />
-              <Text style={styles.stepText}>{step.text}</Text>
-              <Icon name="chevron-forward" size={20} />
-            </NuvButton>
-          ))}
-      </ScrollView>
-      <NuvSpinner visible={busy} />
+        </ScrollView>
+      )}
     </View>
   );
 }
