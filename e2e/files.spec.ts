@@ -1,4 +1,18 @@
-import { expect, test } from './app.ts';
+import { type App, expect, test } from './app.ts';
+
+async function openFiles(app: App): Promise<void> {
+  await app.open('Scf1100', { screenName: 'Scf1100' });
+  await app.page.getByText('Kavakönlü Gıda').first().click({ delay: 900 });
+  await app.press('Ek Dosyalar');
+  await app.page.getByText('Sözleşme.pdf').click();
+}
+
+test('who may not remove files only looks at them', async ({ app, page }) => {
+  await app.login('depo');
+  await openFiles(app);
+  await expect(page.getByRole('button', { name: 'İncele' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Sil', exact: true })).toHaveCount(0);
+});
 
 test('a file whose upload had no answer is looked for among the files of its own record', async ({
   app,
@@ -6,10 +20,10 @@ test('a file whose upload had no answer is looked for among the files of its own
   server,
 }) => {
   await app.login();
-  await app.open('Scf1100', { screenName: 'Scf1100' });
-  await page.getByText('Kavakönlü Gıda').first().click({ delay: 900 });
-  await app.press('Ek Dosyalar');
-  await expect(page.getByText('Sözleşme.pdf')).toBeVisible();
+  await openFiles(app);
+  await page.getByText('Önizleme').click();
+  await expect(page.getByRole('heading', { name: 'Sözleşme.pdf' })).toBeVisible();
+  await page.goBack();
   await app.press('Dosya Ekle');
   await app.press('Dosya Seç');
   const chooser = page.waitForEvent('filechooser');

@@ -1,6 +1,6 @@
 /** Files attached to records, and text messages to telephones. */
 import { readFileSync } from 'node:fs';
-import { type Area, decimal, fail, refuse } from '../core.ts';
+import { type Area, fail, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { asPdf, type Paper } from '../reports/paper.ts';
 
@@ -43,7 +43,7 @@ export const area: Area = {
         db.add('sis_dosya', {
           dosyaadi,
           datatipi,
-          dosyaboyutu: decimal(kb),
+          dosyaboyutu: String(kb),
           aciklama: dosyaadi.split('.')[0],
           data: 'sample',
           _key_list: account._key,

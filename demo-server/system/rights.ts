@@ -76,7 +76,13 @@ export const roles: Record<string, Role> = {
     without: /^gen\.scf\.scf1100|^(?!gen).*\.04$/,
     keeps: true,
   },
-  depo: { title: 'Depo görevlisi', not: 'per muh ote rst nuv bcs', without: /^gen\.scf/, branches: 1 },
+  depo: {
+    title: 'Depo görevlisi',
+    not: 'per muh ote rst nuv bcs',
+    // Attaches files, but removes none.
+    without: /^gen\.(scf|sis\.sis5100\.04)/,
+    branches: 1,
+  },
   garson: {
     title: 'Garson',
     not: 'per muh ure nuv bcs',

@@ -2,10 +2,12 @@ import { Platform } from 'react-native';
 import { type Output, output } from '@/ui/files/output';
 import type { BarAction } from './ActionBar';
 
-/** Save, share, mail and print, for the viewers. Stored files have no report code, and only their print button. */
+/** Somebody's own file, not a report. */
+export const isStored = ({ mail }: Output): boolean => mail?.report === 'sis5100';
+
+/** Save, share, mail and print, for the viewers. Stored files have only their print button. */
 export function outputActions(of: Output, close: () => void): BarAction[] {
-  const { report } = of.mail ?? {};
-  if (!of.content || !report || report === 'sis5100') return [];
+  if (!of.content || !of.mail?.report || isStored(of)) return [];
   const save: BarAction = { icon: 'save', text: 'Kaydet', onPress: () => void output.save(of) };
   return [
     // What an iPhone keeps, it keeps through its share sheet.

@@ -43,8 +43,6 @@ export function textOf(content: string): string {
 const outside = async ({ name, type, content }: Attachment, way: 'preview' | 'share'): Promise<void> =>
   files[way](await inCache(content, name), type);
 
-const PREVIEW = 'Dosya Önizleme';
-
 export const attachment = {
   /** Shows it here, or in an app that knows its kind. */
   async open(file: Attachment): Promise<void> {
@@ -52,13 +50,13 @@ export const attachment = {
     const viewer = viewerOf(type);
     if (viewer === 'pdf')
       navigation.push('Rpr1300', {
-        pageTitle: PREVIEW,
+        pageTitle: name,
         pdfContent: content,
         isWirelessPrint: true,
         reportcode: 'sis5100',
       });
     else if (viewer === 'text')
-      navigation.push('Rpr1301', { pageTitle: PREVIEW, text: textOf(content), encodedResponse: content });
+      navigation.push('Rpr1301', { pageTitle: name, text: textOf(content), encodedResponse: content });
     else if (viewer === 'image') navigation.push('NuvImagePreview', { title: name, file });
     else if (viewer === 'html' || viewer === 'xml') {
       const text = textOf(content);
@@ -66,7 +64,7 @@ export const attachment = {
         viewer === 'xml'
           ? `<pre style="font-size:12pt;white-space:pre-wrap;overflow-wrap:anywhere">${escaped(text)}</pre>`
           : text;
-      navigation.push('Rpr1305', { pageTitle: 'Dosya İzleme', content: page });
+      navigation.push('Rpr1305', { pageTitle: name, content: page });
     } else if (viewer === 'office')
       await outside(file, 'preview').catch(() => infoPanel.updatePanel('Dosya açılamadı!', 'Error'));
     else
