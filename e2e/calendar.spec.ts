@@ -50,9 +50,16 @@ test('an appointment just after midnight with two colleagues reminds the evening
   expect(kart.kullanicikeys).toHaveLength(3);
 
   const reminder = page.getByText('Takvim Hatırlatma Mesajı');
-  await page.clock.runFor(30 * 60_000);
+  const asked = () => server.calls('sis_takvim_girdi_hatirla').length;
+  // In one jump: were every tick fired at once, each wait for an answer would run out before the answer can come.
+  const later = async (minutes: number) => {
+    const before = asked();
+    await page.clock.fastForward(minutes * 60_000);
+    await expect.poll(asked, { timeout: 15_000 }).toBeGreaterThan(before);
+  };
+  await later(30);
   await expect(reminder).toHaveCount(0);
-  await page.clock.runFor(6 * 60_000);
+  await later(6);
   await expect(reminder).toBeVisible();
   await expect(page.getByText(/06\.03\.2026.*0:10-/)).toBeVisible();
 });
