@@ -397,6 +397,20 @@ test('a number typed into the search is a code, or else a text; an unknown code 
   expect(said).toHaveBeenCalledWith('Barkod bulunamadı !', 'Warning');
 });
 
+test('a code read while the list is still opening waits for its own rows', async () => {
+  let opened = (_: object) => {};
+  const load = () => new Promise<object>(resolve => (opened = resolve));
+  const scan = { find: (code: string) => ({ params: { barkodWhere: code } }) };
+  const { list, calls, keys } = await open({ scan, load });
+  list.search('8690000000012');
+  await settled();
+  opened({});
+  await settled();
+  for (const call of calls) await call.answer(rowsFrom(7, 1));
+  expect(calls.map(call => call.request.params)).toEqual(calls.map(() => ({ barkodWhere: '8690000000012' })));
+  expect(keys()).toEqual(['K7']);
+});
+
 test('what the user restricts the list to is named, and can be taken back', async () => {
   data.donem_kodu = 2;
   const options = [status('Durum'), period];

@@ -407,9 +407,16 @@ export class ListModel {
     return sum([...ordered, search], dialect);
   }
 
-  /** Reads from the first page. Rows of the same query stay in view until the new ones are there. */
-  async reload(): Promise<void> {
+  /** Reads from the first page, and is over when the rows are there: a read that was overtaken waits for the newer one. */
+  reload(): Promise<void> {
     const run = ++this.run;
+    this.reading = this.read(run).then(() => (run === this.run ? undefined : this.reading));
+    return this.reading;
+  }
+  private reading?: Promise<void>;
+
+  /** Rows of the same query stay in view until the new ones are there. */
+  private async read(run: number): Promise<void> {
     if (!this.described) this.ready = this.describe();
     this.seen = changes.count();
     this.offset = 0;
