@@ -152,6 +152,44 @@ test('dinner on the room: the till asks whose, and the guest finds it on the fol
   ]);
 });
 
+test('money in advance and a discount come off the bill; what was typed at the till isn’t left by accident', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, total } = waiter(app);
+  await tap(/^Masa 3,/, 'Ön Ödeme', /^KREDİ KARTI/, '1', '0', '0', 'Tamam', 'Tahsilat Yap');
+  await expect(total()).toHaveText('₺ 875,00');
+  // Nobody's bill was chosen: 150 of the second one's 770 stay.
+  await tap('Hesap 2', 'İndirim T.', '1', '5', '0', 'Tamam');
+  await expect(total()).toHaveText('₺ 150,00');
+  await tap('Hesap 2', 'İndirim T.', 'Tamam');
+  await expect(page.getByTestId('numarator')).toHaveText('105,00');
+  await tap('Vazgeç', 'Tahsilat', /^NAKİT - TL/, 'Tamam', 'Geri', 'Vazgeç');
+  await expect(page.getByText('Ödenen')).toBeVisible();
+  await tap('Geri', 'Çık');
+  await expect(total()).toHaveText('₺ 255,00');
+});
+
+test('an account whose code was typed is the one that is saved, however slowly it is found', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table } = waiter(app);
+  await tap(/^Masa 3,/, 'Masa Bilgi');
+  const code = page.getByLabel('Kart No', { exact: true });
+  await code.pressSequentially('120.00');
+  server.set({ fault: { kind: 'slow', ms: 1000, method: 'scf_carikart_listele' } });
+  await code.press('2');
+  await tap(/^Kaydet/);
+  await expect(page.getByText('Masa bilgisi kaydedildi.')).toBeVisible();
+  await tap('Geri');
+  await expect(table(3)).toContainText('Söğütpınarı');
+});
+
 test('a courier’s round: ten bags at once, one paid at the door on a bad line, one cancelled', async ({
   app,
 }) => {

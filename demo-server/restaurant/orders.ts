@@ -293,6 +293,11 @@ export const orders: Record<string, Method> = {
       one => one.kalemturu === 'S' && Number(one.kisino) === Number(params.kisino),
     );
     if (!own.length) throw refuse('İndirim yapılacak satır yok.');
+    // One general discount for each bill: a new one takes the place of the last.
+    order.m_kalemler = order.m_kalemler.filter(
+      (one: Row) =>
+        one.kalemturu !== 'İ' || one.odemealindi === 'E' || Number(one.kisino) !== Number(params.kisino),
+    );
     order.m_kalemler.push(
       line(db, {
         kalemturu: 'İ',

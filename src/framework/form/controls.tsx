@@ -13,6 +13,7 @@ import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '@/ui/fields/NuvTextInput';
 import { readOptions } from '@/ui/fields/options';
+import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { NuvImageField } from '@/ui/lookup/NuvImageField';
 import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -94,9 +95,6 @@ const targetOf = (field: FieldDefinition) => ({
   optional_parameters: field.optional_parameters,
   optional_delete: field.optional_delete,
 });
-
-const UNRESOLVED =
-  'Yazdığınız kod bir kayda dönüşmedi. Tekrar arayın, listeden seçin ya da alanı temizleyin.';
 
 const LookupControl = ({ field, ...p }: ControlProps) => (
   <NuvLookup

@@ -45,7 +45,7 @@ export interface OpenOrder {
   odenmezadsoyad: string;
   _key_ote_poskarti: Key;
   odano: string;
-  sonyazdirilanmars: string;
+  sonyazdirilanmars: string | number;
   [field: string]: any;
 }
 

@@ -8,11 +8,13 @@ import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { reasonOf } from '@/core/webservice';
+import { Cell, useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
@@ -34,13 +36,22 @@ interface Props {
   opening?: OrderOpening & { title: string };
 }
 
+interface Payer {
+  kind: Kind;
+  key: Key;
+  record?: Row;
+}
+
 /** Who pays for a table, and how many sit there. */
 export function Rst1000MasaBilgi({ componentId, title, house, info, order, opening }: Props) {
   const { par } = house;
-  const [kind, setKind] = useState(() => kindOf(info, par.cardFirst));
   // What the order has stays until somebody chooses or clears another one, also where it couldn't be read.
-  const [key, setKey] = useState<Key>(info[kind.field]);
-  const [record, setRecord] = useState<Row>();
+  const [payer] = useState(() => {
+    const own = kindOf(info, par.cardFirst);
+    return new Cell<Payer>({ kind: own, key: info[own.field] });
+  });
+  const { kind, key, record } = useCell(payer);
+  const unresolved = useRef('');
   const [guests, setGuests] = useState(String(Number(info.kisisayisi) || 1));
   const [note, setNote] = useState(info.masanotu ?? '');
   const [problem, setProblem] = useState('');
@@ -53,46 +64,49 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
 
   useEffect(() => {
     if (hasKey(info[kind.field]) && world.session().may(kind.right))
-      void readRecord(world, kind.field, info[kind.field]).then(setRecord);
+      void readRecord(world, kind.field, key).then(
+        found => payer.get().key === key && payer.set({ kind, key, record: found }),
+      );
     // Only what the table came with: later ones are chosen here.
   }, []);
 
-  function choose(row: Row | undefined) {
-    setRecord(row);
-    setKey(row?._key ?? 0);
-  }
-  function change(next: Kind) {
-    if (next === kind) return;
-    setKind(next);
-    choose(undefined);
-  }
+  /** A search for another kind may end late. */
+  const choose = (row: Row | undefined, of = kind) =>
+    of === payer.get().kind && payer.set({ kind: of, key: row?._key ?? 0, record: row });
+  const change = (next: Kind) => next !== kind && payer.set({ kind: next, key: 0 });
 
-  async function save() {
-    const keyIn = (field: Kind['field']) => (field === kind.field ? keyNumber(key) : 0);
-    const typed: TableInfo = {
+  function typed(): TableInfo {
+    const now = payer.get();
+    const keyIn = (field: Kind['field']) => (field === now.kind.field ? keyNumber(now.key) : 0);
+    return {
       _key_scf_carikart: keyIn('_key_scf_carikart'),
       _key_ote_poskarti: keyIn('_key_ote_poskarti'),
       _key_rst_odenmez: keyIn('_key_rst_odenmez'),
       masanotu: note,
       kisisayisi: Number(guests),
     };
-    if (!order) {
-      const next = { ...opening, info: typed, closes: componentId };
-      // Sold over the counter: the next guest isn't charged to this one's account.
-      if (await navigation.open<boolean>('Rst1000MasaDetay', next)) {
-        choose(undefined);
-        setNote('');
-        setGuests('1');
-      }
-      return;
-    }
-    setSaving(true);
-    setProblem('');
-    const outcome = await commands(world).inform(order._key, typed);
-    setSaving(false);
+  }
+  async function takeOrder() {
+    const next = { ...opening, info: typed(), closes: componentId };
+    if (!(await navigation.open<boolean>('Rst1000MasaDetay', next))) return;
+    // Sold over the counter: the next guest isn't charged to this one's account.
+    choose(undefined);
+    setNote('');
+    setGuests('1');
+  }
+  async function store({ _key }: OpenOrder) {
+    const outcome = await commands(world).inform(_key, typed());
     if (outcome.state !== 'done') return setProblem(reasonOf(outcome, 'Yanıt gelmedi, tekrar deneyiniz.'));
     world.say('Masa bilgisi kaydedildi.', 'Success');
     navigation.pop(componentId);
+  }
+  async function save() {
+    setSaving(true);
+    setProblem('');
+    await world.fieldsDone();
+    if (unresolved.current) setProblem(UNRESOLVED);
+    else await (order ? store(order) : takeOrder());
+    setSaving(false);
   }
 
   return (
@@ -111,7 +125,10 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
           targetscreenid={kind.targetscreenid}
           targetresultkey={kind.targetresultkey}
           value={record ?? key}
-          onChange={(_, row) => choose(row)}
+          onChange={(_, row) => choose(row, kind)}
+          onUnresolved={(typed = '') => {
+            unresolved.current = typed;
+          }}
         />
         <View>
           <Text style={styles.label}>{translate._('Adı Soyadı')}</Text>

@@ -64,6 +64,17 @@ test('a bill that isn’t settled isn’t saved; one that is goes out once', asy
   });
 });
 
+test('whoever leaves is told of money that was entered, and what is known of it', async () => {
+  const { collection, press } = till({ saves: [unknown], open: [undefined] });
+  expect(await collection.warning()).toBeUndefined();
+  await press('KREDİ KARTI');
+  expect(await collection.warning()).toContain('Girilen ödemeler kaydedilmedi');
+  await collection.save();
+  expect(await collection.warning()).toContain('bilinmiyor');
+  collection.clear();
+  expect(await collection.warning()).toBeUndefined();
+});
+
 test.each<[string, Till['open'], number, boolean]>([
   ['was booked', [[]], 1, true],
   ["wasn't", [[{}], [{}]], 2, true],

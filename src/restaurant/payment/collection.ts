@@ -3,6 +3,7 @@ import { amount } from '@/core/numbers';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { hasTerminalApp } from '@/framework/payment/sales';
+import { warningFor } from '@/framework/payment/takeMoney';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import { sumOf } from '../house/numbers';
@@ -62,6 +63,8 @@ export class Collection {
   /** What was sent without an answer: before money goes out again, it is looked for. */
   private unanswered?: string;
   private readonly opened = Date.now();
+  /** The bill before anybody entered money. */
+  private fresh: Bill;
 
   constructor(
     readonly opening: CollectionOpening,
@@ -71,7 +74,8 @@ export class Collection {
     const { house, lines, sale, due, advance, advances, atOnce } = opening;
     const mayRoom = world.session().may('ote.ote1060.00');
     const ways = waysOf(house, { advance, mayRoom });
-    this.bill = new Cell(openBill(due ?? sumOf(sale?.lines ?? lines), ways));
+    this.fresh = openBill(due ?? sumOf(sale?.lines ?? lines), ways);
+    this.bill = new Cell(this.fresh);
     this.atOnce = new Cell(!!atOnce);
     this.box = new Cell(house.box);
     this.advances = sumOf(advances).abs().toFixed(2);
@@ -80,6 +84,29 @@ export class Collection {
 
   get kind() {
     return this.opening.kind ?? (this.opening.order ? 'table' : 'counter');
+  }
+
+  /** A payment device knows the bill by it. */
+  private get id(): string {
+    return `${keyText(this.opening.order?._key) || this.opened}-${this.opening.person}`;
+  }
+
+  get isTouched(): boolean {
+    return this.bill.get() !== this.fresh;
+  }
+
+  /** What somebody has to know who leaves now. */
+  async warning(): Promise<string | undefined> {
+    const money = await warningFor({ _key: this.id });
+    if (money || !this.isTouched) return money;
+    return this.unanswered
+      ? 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Yine de çıkmak istiyor musunuz?'
+      : 'Girilen ödemeler kaydedilmedi. Çıkmak istiyor musunuz?';
+  }
+
+  private restart(bill: Bill): void {
+    this.fresh = bill;
+    this.bill.set(bill);
   }
 
   /** Who the table was charged to, and whether a payment device prints the receipt. */
@@ -110,18 +137,18 @@ export class Collection {
     this.account.set(account);
     const discounts = house.par.accountDiscount && house.settings.tahsilattaindirim === 'E';
     if (!account) {
-      if (had) this.bill.set(emptied(this.bill.get()));
+      if (had) this.restart(emptied(this.bill.get()));
     } else if (discounts) {
       const hasCampaign = [...(sale?.lines ?? []), ...(lines ?? [])].some(line => {
         const key: unknown = line._key_rst_kampanya;
         return hasKey(typeof key === 'object' ? (key as Row)?._key : key);
       });
-      this.bill.set(withDiscount(this.bill.get(), hasCampaign ? 0 : account.indirimorani));
+      this.restart(withDiscount(this.bill.get(), hasCampaign ? 0 : account.indirimorani));
     }
   }
 
   clear = (): void => {
-    if (!this.isSaving.get()) this.bill.set(emptied(this.bill.get()));
+    if (!this.isSaving.get()) this.restart(emptied(this.bill.get()));
   };
 
   setPrints(prints: boolean): void {
@@ -169,25 +196,32 @@ export class Collection {
   async save(): Promise<boolean> {
     if (this.isSaving.get()) return false;
     const { house, hall, order, sale, person, advance } = this.opening;
-    const bill = this.bill.get();
-    const isPaid = advance ? amount(bill.paid).gt(0) : amount(bill.left).eq(0);
-    if (!isPaid) {
-      this.world.say(advance ? 'Ödeme girilmedi.' : 'Kalan tutar var, tahsilat tamamlanmadı.', 'Warning');
-      return false;
-    }
     this.isSaving.set(true);
     this.problem.set('');
     try {
+      // Whose room or account it is may still be looked for.
+      await this.world.fieldsDone();
+      const bill = this.bill.get();
+      const isPaid = advance ? amount(bill.paid).gt(0) : amount(bill.left).eq(0);
+      if (!isPaid) {
+        this.world.say(advance ? 'Ödeme girilmedi.' : 'Kalan tutar var, tahsilat tamamlanmadı.', 'Warning');
+        return false;
+      }
       if (this.unanswered) {
         const earlier = await this.find(this.unanswered);
         if (earlier === 'unknown') return this.stop(UNSURE);
-        if (earlier === 'found') return this.done();
+        if (earlier === 'found') return await this.done();
       }
-      const id = `${keyText(order?._key) || this.opened}-${person}`;
       const rows: readonly Row[] = sale?.lines ?? this.opening.lines ?? [];
       const { services } = house;
       const receipt = this.prints.get()
-        ? await takeReceipt(this.world, { id, bill, lines: rows, billing: this.billing.get(), services })
+        ? await takeReceipt(this.world, {
+            id: this.id,
+            bill,
+            lines: rows,
+            billing: this.billing.get(),
+            services,
+          })
         : {};
       if (!receipt) return false;
       await sale?.mark(true);
@@ -206,23 +240,21 @@ export class Collection {
         billing: this.billing.get(),
         receipt,
       });
-      if (outcome.state === 'done') {
-        if (this.prints.get()) await settleReceipt(id);
-        return this.done();
-      }
+      if (outcome.state === 'done') return await this.done();
       if (outcome.state === 'refused' || outcome.unsent) await sale?.mark(false);
       if (outcome.state === 'refused') return this.stop(outcome.reasons.join('\n'));
       if (outcome.unsent) return this.stop('Bağlantı yok, tahsilat kaydedilmedi.');
       this.unanswered = advance ? bill.paid : bill.due;
       const found = await this.find(this.unanswered);
-      if (found === 'found') return this.done();
+      if (found === 'found') return await this.done();
       return this.stop(found === 'none' ? 'Tahsilat kaydedilmedi. Tekrar deneyebilirsiniz.' : UNSURE);
     } finally {
       this.isSaving.set(false);
     }
   }
 
-  private done(): true {
+  private async done(): Promise<true> {
+    if (this.prints.get()) await settleReceipt(this.id);
     this.world.say('Tahsilat gerçekleştirilmiştir.', 'Success');
     return true;
   }

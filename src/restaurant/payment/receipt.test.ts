@@ -20,10 +20,12 @@ test('the payment device takes the money once, however often the bill is saved',
         return { state: 'done', reply: { code: 200, result: { posturu: 2008 } } };
       if (method === 'scf_odeme_plani_getir')
         return { state: 'done', reply: { code: 200, result: { m_kalemler: [{ odemetipi: 'K' }] } } };
+      // Nothing is open on the table: what had no answer was booked.
+      if (method === 'rst_masa_siparis_listele') return { state: 'done', reply: { code: 200, result: [] } };
       stored.push(args.kart);
       return stored.length === 1
         ? { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] }
-        : { state: 'done', reply: { code: 200 } };
+        : { state: 'unknown' };
     },
   });
   const nobody = async () => undefined;
@@ -44,6 +46,7 @@ test('the payment device takes the money once, however often the bill is saved',
   await collection.press(collection.bill.get().ways.find(way => way.turu === 'X')!);
   sell.mockResolvedValue(taken(420));
   expect(await collection.save()).toBe(false);
+  expect(await collection.warning()).toContain('Bu faturanın ödemesi cihazda alındı: 420,00');
   expect(await collection.save()).toBe(true);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(JSON.parse(sell.mock.calls[0]![2])).toMatchObject({

@@ -19,12 +19,12 @@ import { closeUnpayable } from '../payment/save';
 import { showInfo } from '../tables/steps';
 import { billMarks } from '../tables/tables';
 import { OpenTable, type TableOpening } from './openTable';
+import { nextCourse } from './rules';
 import {
   addDishes,
   bill,
   callCourse,
   collect,
-  courseOf,
   discountByRate,
   discountToAmount,
   moveToPerson,
@@ -92,8 +92,9 @@ function Persons({ open }: { open: OpenTable }) {
             onPress={() => press(person)}
             style={[
               styles.person,
-              mark && (mark.taken ? styles.billed : styles.open),
+              mark && styles.open,
               isChosen && styles.chosen,
+              mark?.taken && styles.billed,
               isMoving && styles.target,
             ]}
           >
@@ -131,6 +132,7 @@ function Sum({ open }: { open: OpenTable }) {
 function Actions({ open, componentId }: { open: OpenTable; componentId: string }) {
   const table = useCell(open.table);
   const lines = useCell(open.lines);
+  const person = useCell(open.person);
   const isBusy = useCell(open.isBusy);
   const picked = useCell(open.picked);
   const { house } = open;
@@ -158,7 +160,7 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
     );
 
   const isUnpayable = table.odenmezStatus === 'active';
-  const course = house.par.courses ? courseOf(table.order, lines) : undefined;
+  const course = house.par.courses ? nextCourse(table.order, lines, person) : undefined;
   const entries: [text: string, isShown: boolean, run: () => unknown, isMain?: true][] = [
     ['MENÜ', may('01'), () => addDishes(open, componentId), true],
     ['Tahsilat', may('07') && !isUnpayable, () => collect(open), true],

@@ -43,7 +43,11 @@ function Line({ open, line, isPicked }: { open: OpenTable; line: TableLine; isPi
     amount(line.porsiyon || 1).eq(1) ? '' : `${showNumber(line.porsiyon, 2)} ${translate._('Porsiyon')}`,
     isTreat(line) ? translate._('İkram') : '',
     isShared ? `${translate._('Hesap')} ${line.kisino}` : '',
-    courses ? `MARŞ_${line.mars}` : line.siparisgeliszamani === 'N' ? '' : line.siparisgeliszamani,
+    courses && line.kalemturu === 'S'
+      ? `MARŞ_${line.mars}`
+      : line.siparisgeliszamani === 'N'
+        ? ''
+        : line.siparisgeliszamani,
     line.hesapalindi === 'E' ? translate._('Hesap alındı') : '',
   ].filter(Boolean);
   const button = (icon: string, label: string, color: string, onPress: () => void) => (

@@ -1,12 +1,21 @@
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { amount, Big, over } from '@/core/numbers';
 import { isTreat, sumOf } from '../house/numbers';
-import type { Row, TableLine } from '../house/types';
+import type { OpenOrder, Row, TableLine } from '../house/types';
 
-/** The course to be called next; undefined when the kitchen has all of them. */
-export function nextCourse(last: unknown, lines: readonly { mars: string }[]): number | undefined {
-  const courses = lines.map(line => Number(line.mars) || 0);
-  const after = courses.filter(course => course > Number(last));
+/**
+ * The course to be called next; undefined when the kitchen has all of them. One person's bill doesn't say what the
+ * others still wait for.
+ */
+export function nextCourse(
+  order: Pick<OpenOrder, 'sonyazdirilanmars'> | undefined,
+  lines: readonly Pick<TableLine, 'kalemturu' | 'mars'>[],
+  person: number,
+): number | undefined {
+  if (person) return undefined;
+  const last = Number(String(order?.sonyazdirilanmars ?? '') || -1);
+  const courses = lines.filter(line => line.kalemturu === 'S').map(line => Number(line.mars) || 0);
+  const after = courses.filter(course => course > last);
   return after.length ? Math.min(...after) : undefined;
 }
 

@@ -7,7 +7,8 @@ import { askAmount } from '../house/askAmount';
 import { askReason } from '../house/askReason';
 import { commands } from '../house/commands';
 import { may, printerClient } from '../house/house';
-import type { OpenOrder, TableLine } from '../house/types';
+import { sumOf } from '../house/numbers';
+import type { TableLine } from '../house/types';
 import { askPrice } from './askPrice';
 import { askTarget } from './askTarget';
 import type { OpenTable } from './openTable';
@@ -77,27 +78,31 @@ export async function changePrice(open: OpenTable, line: TableLine): Promise<voi
   );
 }
 
-/** Without a chosen person a discount is written on the first line's bill: that is said before. */
-async function mayDiscount(open: OpenTable): Promise<boolean> {
-  const [first] = open.lines.get();
-  if (!first) return false;
-  if (open.person.get()) return true;
-  const persons = new Set(open.lines.get().map(line => String(line.kisino)));
-  if (persons.size < 2) return true;
-  return agree('İndirim', `Hesap seçilmedi. İndirim ${first.kisino}. hesaba yazılacak. Devam edilsin mi?`);
+/**
+ * The lines that a discount is for. Without a chosen person it is written on the first line's bill: that is said before.
+ * Undefined: nobody wants that.
+ */
+async function discounted(open: OpenTable): Promise<readonly TableLine[] | undefined> {
+  const all = open.lines.get();
+  const own = all.filter(line => String(line.kisino) === String(all[0]!.kisino));
+  if (own.length === all.length) return all.length ? all : undefined;
+  const text = `Hesap seçilmedi. İndirim ${own[0]!.kisino}. hesaba yazılacak. Devam edilsin mi?`;
+  return (await agree('İndirim', text)) ? own : undefined;
 }
 
 export async function discountByRate(open: OpenTable): Promise<void> {
-  if (!(await mayDiscount(open))) return;
+  if (!(await discounted(open))) return;
   const rate = await askAmount({ title: 'İndirim %', limit: 100 });
   if (amount(rate).gt(0)) await open.discount(rate!);
 }
 
 export async function discountToAmount(open: OpenTable): Promise<void> {
-  if (!(await mayDiscount(open))) return;
-  const rest = await askAmount({ title: 'İndirim', text: 'İndirimden sonra kalacak tutar' });
+  const lines = await discounted(open);
+  if (!lines) return;
+  const text = 'İndirimden sonra kalacak tutar';
+  const rest = await askAmount({ title: 'İndirim', text, value: sumOf(lines).toFixed(2) });
   if (rest === undefined) return;
-  const rate = rateThatLeaves(rest, open.lines.get());
+  const rate = rateThatLeaves(rest, lines);
   if (rate === undefined) await warn('Kalacak tutar, satırların toplamından fazla olamaz.');
   else if (rate > 0) await open.discount(rate);
 }
@@ -110,11 +115,8 @@ export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
   await open.change(() => (isTaken ? takeBill : cancelBill)(order._key, person.get()), said);
 }
 
-export const courseOf = (order: OpenOrder | undefined, lines: readonly TableLine[]): number | undefined =>
-  nextCourse(order?.sonyazdirilanmars || -1, lines);
-
 export async function callCourse(open: OpenTable): Promise<void> {
-  const course = courseOf(open.order, open.lines.get());
+  const course = nextCourse(open.order, open.lines.get(), open.person.get());
   if (course !== undefined) await open.change(() => commands(open.world).callCourse(open.order._key, course));
 }
 
@@ -167,7 +169,7 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
   await navigation.open('Rst1000Tahsilat', {
     house,
     hall: opening.hall,
-    title: how.advance ? 'Ön Ödeme' : `${opening.title} ${translate._('Tahsilat')}`,
+    title: `${opening.title} ${translate._(how.advance ? 'Ön Ödeme' : 'Tahsilat')}`,
     order,
     table: opening.table,
     person: person.get(),

@@ -1,14 +1,16 @@
+import { foldTurkish } from '@/core/text';
 import type { Hall, Table } from '../house/types';
 
-/** A table by its number, or all tables of an account by its whole code or title. */
+/** A table by its number, or all tables of an account by its whole code or a part of its title. */
 export type Wanted =
   { by: 'table'; hall: string; masano: string } | { by: 'carikartkodu' | 'cariunvan'; text: string };
 
-export const fits = (wanted: Wanted | undefined, table: Table): boolean =>
-  !!wanted &&
-  (wanted.by === 'table'
-    ? table.salonadi === wanted.hall && table.masano === wanted.masano
-    : !!wanted.text && table.order?.[wanted.by] === wanted.text);
+export function fits(wanted: Wanted | undefined, { order, salonadi, masano }: Table): boolean {
+  if (wanted?.by === 'table') return salonadi === wanted.hall && masano === wanted.masano;
+  if (!wanted?.text) return false;
+  if (wanted.by === 'carikartkodu') return order?.carikartkodu === wanted.text;
+  return foldTurkish(order?.cariunvan ?? '').includes(foldTurkish(wanted.text));
+}
 
 /** The hall that has the first match, as its place; -1 for none. */
 export const placeOf = (wanted: Wanted, halls: readonly Hall[]): number =>

@@ -1,9 +1,10 @@
 import type { Outcome } from '@/core/webservice';
 import { testWorld } from '@/framework/form/testing';
 import { padText } from '../house/numbers';
-import { testHouse } from '../house/testing';
+import { testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row } from '../house/types';
 import { Board } from './board';
+import { fits, type Wanted } from './search';
 import { billMarks, coverTotal, openHalls, withOrders } from './tables';
 
 const hall = (_key: number, tables: number[]) =>
@@ -79,6 +80,16 @@ test('a waiter’s code lets in and is told to nobody; a wrong one leaves no wai
   expect(await board.enter('1003')).toBeUndefined();
   expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([false, 31]);
   expect(world.said.join()).not.toContain('100');
+});
+
+test.each<[Wanted, boolean]>([
+  [{ by: 'cariunvan', text: 'söğüt' }, true],
+  [{ by: 'cariunvan', text: 'çınar' }, false],
+  [{ by: 'carikartkodu', text: '120.002' }, true],
+  [{ by: 'carikartkodu', text: '120' }, false],
+])('an account’s table is looked for by %j', (wanted, isFound) => {
+  const account = { carikartkodu: '120.002', cariunvan: 'SÖĞÜTPINARI Ltd. Şti.' };
+  expect(fits(wanted, testTable(order(11, account)))).toBe(isFound);
 });
 
 test('the number pad', () => {

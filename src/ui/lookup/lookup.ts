@@ -76,6 +76,10 @@ export async function findByKey(target: LookupTarget, key: Key): Promise<Row | u
   return rows?.find(row => sameKey(row._key, key));
 }
 
+/** Why nothing is saved while a typed code stands in a field that is no record. */
+export const UNRESOLVED =
+  'Yazdığınız kod bir kayda dönüşmedi. Tekrar arayın, listeden seçin ya da alanı temizleyin.';
+
 const running = new Set<Promise<unknown>>();
 
 /** A search that a form must wait for before it sends what stands in its fields. */
