@@ -73,3 +73,23 @@ test('codes that wait when the app is killed are counted at the next visit, each
     .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari))
     .toEqual(['2', '3', '4']);
 });
+
+test('a row of serials is read with a scanner alone, end by end, and counted by one touch', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf2350');
+  await page.getByTestId('SY000002').click();
+  await page.getByTestId('barkod-turu-degistir').click();
+  await page.getByText('Seri Aralık').click();
+  await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
+  // The trigger was pulled twice on the first one.
+  await page.keyboard.type('BO20261001\nBO20261001\nBO20261003\n');
+  await app.press('Ekle');
+  await expect(page.getByText('BO20261001 - BO20261003 numaralı seriler eklendi')).toBeVisible();
+  expect(server.calls('scf_sayimfisi_kalemi_serilot_ekle').map(call => call.args.kart)).toMatchObject([
+    { serino1: 'BO20261001', serino2: 'BO20261003' },
+  ]);
+  await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
+});

@@ -34,28 +34,30 @@ export const area: Area = {
     etiketraporu     Etiket Raporu
   `,
   methods: {
-    /** Every barcode of a stock by its unit; a variant's belongs to the main one. */
+    /** Every barcode of a stock by its unit; a variant's belongs to the main one, a box holds some of each. */
     scf_stokkart_birimleri_barkodlu_getir({ key, params = {} }, { db }) {
       const card = db.find(key);
       if (!card?.m_birimler) throw fail('Stok kartı bulunamadı.');
       const adedi = params.adedi ?? 0;
+      const nameOf = (row: Row) =>
+        Array.from({ length: 9 }, (_, n) => db.find(row[`_key_scf_stokkart_ozellik${n + 1}`])?.aciklama)
+          .filter(Boolean)
+          .join(' - ');
       const variants = card.m_varyantlar.map((row: Row) => ({
         barkod: row.barkod,
         adedi,
         carpan: decimal(1),
-        varyantbilgi: Array.from(
-          { length: 9 },
-          (_, n) => db.find(row[`_key_scf_stokkart_ozellik${n + 1}`])?.aciklama,
-        )
-          .filter(Boolean)
-          .join(' - '),
+        varyantbilgi: nameOf(row),
       }));
+      const assortment = card.m_varyantlar
+        .map((row: Row) => `[${nameOf(row)} x ${row.asorti} adet]`)
+        .join(' - ');
       const barcodes = (unit: Row, at: number) => [
         ...(unit.m_barkodlar ?? []).map((row: Row) => ({
           barkod: row.barkod,
           adedi,
           carpan: unit.miktar,
-          varyantbilgi: '',
+          varyantbilgi: at ? assortment : '',
         })),
         ...(at ? [] : variants),
       ];

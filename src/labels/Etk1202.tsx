@@ -20,7 +20,7 @@ import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { output } from '@/ui/files/output';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { barcodesOf, type LabelDesign, pagesOf, perPage, printOf } from './labels';
+import { alsoPrinted, barcodesOf, type LabelDesign, pagesOf, perPage, printOf } from './labels';
 import { type Branch, branchesOf, branchOf, type Filling, type Labelled, OpenLabels } from './openLabels';
 import { RememberedDesign } from './remembered';
 
@@ -104,6 +104,13 @@ export function Etk1202({
   }
 
   const labels = Number(now?.labels) || 0;
+  const others = alsoPrinted(now?.barcodes, now?.unit, now?.stock.birim_listesi ?? []);
+  const printed = [labels, ...others.map(({ many, name }) => `${many} ${name}`)].join(' + ');
+  const pages = pagesOf(
+    others.reduce((sum, { many }) => sum + many, labels),
+    design,
+    empty,
+  );
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
@@ -175,8 +182,8 @@ export function Etk1202({
       </ScrollView>
       <View style={styles.bottom}>
         <Text style={styles.text}>
-          {`${translate._('Basılacak Etiket Sayısı')}: ${labels}`}
-          {design ? `   ${translate._('Sayfa Sayısı')}: ${pagesOf(labels, design, empty)}` : ''}
+          {`${translate._('Basılacak Etiket Sayısı')}: ${printed}`}
+          {design ? `   ${translate._('Sayfa Sayısı')}: ${pages}` : ''}
         </Text>
         <NuvButton
           icon="print"

@@ -49,6 +49,11 @@ test.each<[string, Barcodes, string, typeof variants, number[][]]>([
   expect(counts(forStock(all, stock, held))).toEqual(expected);
 });
 
+test('what is not in stock loses the label that scanning it has brought', () => {
+  const all = units([{ ...row('x'), adedi: 1 }, ...single, { ...row('c', 1, 'Mavi L'), adedi: 4 }]);
+  expect(counts(forStock(all, '7', variants))).toEqual([[0, 5, 2, 0]]);
+});
+
 test('the same number for every barcode', () => {
   const all = allWith(units([row('x'), row('y'), row('z')], [row('k')]), 1);
   expect(counts(all)).toEqual([[1, 1, 1], [1]]);

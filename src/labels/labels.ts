@@ -39,6 +39,13 @@ export const withCount = (all: Barcodes, unit: unknown, at: number, adedi: strin
 
 const whole = (value: unknown): number => Math.floor(Number(amount(value))) || 0;
 
+/** The labels of all units are printed, not only those of the one in view. */
+export const alsoPrinted = (all: Barcodes | undefined, unit: unknown, units: readonly [Key, string][]) =>
+  units
+    .filter(([key]) => !sameKey(key, unit))
+    .map(([key, name]) => ({ name, many: totalOf(barcodesOf(all, key)) }))
+    .filter(({ many }) => many);
+
 export const totalOf = (rows: readonly Barcode[]): number =>
   rows.reduce((sum, row) => sum + whole(row.adedi), 0);
 
@@ -82,9 +89,8 @@ export function forStock(all: Barcodes, stock: unknown, variants: readonly Row[]
     const counted = rows.map(row => variants.find(one => one.barkod === row.barkod));
     if (counted.some(Boolean))
       return rows.map((row, at) => {
-        const found = counted[at];
-        if (!found) return row;
-        const adedi = whole(found.toplammiktar);
+        // What no warehouse holds needs no label, whatever was scanned or typed before.
+        const adedi = whole(counted[at]?.toplammiktar);
         pool.set(row.varyantbilgi ?? '', adedi);
         return { ...row, adedi };
       });

@@ -13,9 +13,10 @@ import { ask } from '@/ui/dialogs/dialogs';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
+import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
 import { useCell } from '../form/cell';
 import { chooseEntry } from '../list/menu';
-import { CodeEntry, type EntryHandle } from './CodeEntry';
+import { CodeEntry, type EntryHandle, KeyboardButton } from './CodeEntry';
 import { BARCODE, entryOf, MODES, type Mode } from './modes';
 import type { Scan, ScanQueue } from './queue';
 
@@ -175,7 +176,7 @@ export function BarcodeBar({
             ))}
         </View>
         {!codes ? null : mode.kind === 'serial_interval' ? (
-          <RangeEntry ref={entry} queue={queue} />
+          <RangeEntry ref={entry} queue={queue} makesDigit={mode.makesDigit} />
         ) : (
           <CodeEntry
             key={mode.key}
@@ -203,54 +204,76 @@ export function BarcodeBar({
 
 type Entry = { ref: Ref<EntryHandle>; queue: ScanQueue<any> };
 
-function RangeEntry({ ref, queue }: Entry) {
-  const [first, setFirst] = useState('');
-  const [last, setLast] = useState('');
+type End = 'start' | 'end';
+const NOTHING = { start: '', end: '' };
+
+/** The first and the last of a row of serials. A scanner types one after the other; only the button adds them. */
+function RangeEntry({ ref, queue, makesDigit }: Entry & { makesDigit?: boolean }) {
+  const [ends, setEnds] = useState(NOTHING);
+  const [next, setNext] = useState<End>('start');
   const [checkDigit, setCheckDigit] = useState(false);
   const [makeDigit, setMakeDigit] = useState(false);
-  const lastField = useRef<TextHandle>(null);
+  const [keyboard, setKeyboard] = useState(false);
+  const startField = useRef<TextHandle>(null);
+  const endField = useRef<TextHandle>(null);
+  const fieldOf = (end: End) => (end === 'start' ? startField : endField);
+  /** A code that was ended by the return key gives way to the next one. */
+  const whole = useRef({ start: false, end: false });
 
-  useImperativeHandle(ref, () => ({
-    take(code) {
-      if (first.trim()) return setLast(code);
-      setFirst(code);
-      lastField.current?.focus();
-    },
-  }));
+  function go(to: End) {
+    setNext(to);
+    fieldOf(to).current?.focus();
+  }
+  function type(end: End, text: string) {
+    const before = whole.current[end] ? ends[end] : '';
+    whole.current[end] = false;
+    setEnds(now => ({ ...now, [end]: text.startsWith(before) ? text.slice(before.length) : text }));
+  }
+  function take(code: string) {
+    setEnds(({ start, end }) => (start.trim() ? { start, end: code } : { start: code, end }));
+    go('end');
+  }
+  useImperativeHandle(ref, () => ({ take }));
+  useScannerFocus(fieldOf(next), keys => keys.split('\n').filter(Boolean).forEach(take));
 
+  const [start, end] = [ends.start.trim(), ends.end.trim()];
   function add() {
-    if (!first.trim() || !last.trim()) return;
-    const digits = { check_digit: checkDigit, sonhaneolustur: makeDigit };
-    queue.add('serial_interval', { start: first.trim(), end: last.trim(), ...digits });
-    setFirst('');
-    setLast('');
+    queue.add('serial_interval', { start, end, check_digit: checkDigit, sonhaneolustur: makeDigit });
+    setEnds(NOTHING);
+    whole.current = { start: false, end: false };
+    go('start');
   }
 
+  const field = (at: End, label: string, maxLength: number) => (
+    <NuvTextInput
+      ref={fieldOf(at)}
+      label={label}
+      upper={false}
+      maxLength={maxLength}
+      keepFocus
+      showSoftInputOnFocus={keyboard}
+      value={ends[at]}
+      onChange={text => type(at, text ?? '')}
+      onSubmit={() => {
+        if (!ends[at].trim()) return;
+        whole.current[at] = true;
+        go('end');
+      }}
+      style={styles.code}
+    />
+  );
   return (
     <View style={styles.beside}>
-      <View style={styles.entry}>
-        <NuvTextInput
-          label="Seri Aralık İlk"
-          upper={false}
-          maxLength={256}
-          value={first}
-          onChange={text => setFirst(text ?? '')}
-          onSubmit={() => lastField.current?.focus()}
-          style={styles.code}
-        />
-        <NuvTextInput
-          ref={lastField}
-          label="Seri Aralık Son"
-          upper={false}
-          maxLength={64}
-          value={last}
-          onChange={text => setLast(text ?? '')}
-          style={styles.code}
-        />
+      <View style={styles.range}>
+        {field('start', 'Seri Aralık İlk', 256)}
+        {field('end', 'Seri Aralık Son', 64)}
+        <KeyboardButton field={fieldOf(next)} shown={keyboard} onChange={setKeyboard} />
       </View>
       <NuvSwitch label="Kontrol Numarası Var" value={checkDigit} onChange={setCheckDigit} />
-      <NuvSwitch label="Son Kontrol Hanesini Oluştur" value={makeDigit} onChange={setMakeDigit} />
-      <NuvButton text={translate._('Ekle')} disabled={!first.trim() || !last.trim()} onPress={add} />
+      {makesDigit ? (
+        <NuvSwitch label="Son Kontrol Hanesini Oluştur" value={makeDigit} onChange={setMakeDigit} />
+      ) : null}
+      <NuvButton text={translate._('Ekle')} disabled={!start || !end} onPress={add} />
     </View>
   );
 }
@@ -339,7 +362,7 @@ const styles = StyleSheet.create({
   // Seven of them find room on the smallest phone.
   button: { width: 46, minWidth: 36, flexShrink: 1, paddingHorizontal: 2 },
   named: { paddingHorizontal: 10 },
-  entry: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  range: { flexDirection: 'row', alignItems: 'flex-end', gap: 6, marginBottom: 4 },
   code: { flex: 1, marginBottom: 0 },
   // Over the lines, which would jump at every code.
   waiting: {

@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
@@ -30,6 +30,30 @@ interface Props {
   /** In place of the button that takes the typed code. */
   button?: ReactNode;
   style?: StyleProp<ViewStyle>;
+}
+
+/** A scanner needs no keyboard on the screen; whoever types opens it. */
+export function KeyboardButton(p: {
+  field: RefObject<TextHandle | null>;
+  shown: boolean;
+  onChange: (shown: boolean) => void;
+}) {
+  return (
+    <NuvButton
+      icon={p.shown ? 'keyboard' : 'keyboard-off'}
+      label={translate._(p.shown ? 'Ekran klavyesini kapat' : 'Ekran klavyesini aç')}
+      testID="barkod-input-keyboard"
+      color={colors.BUTTONLIGHT}
+      textColor={colors.BUTTONDARK}
+      style={styles.button}
+      onPress={() => {
+        // The keyboard follows the field's next focus.
+        p.field.current?.blur();
+        p.onChange(!p.shown);
+        setTimeout(() => p.field.current?.focus(), 100);
+      }}
+    />
+  );
 }
 
 /** Where a hand scanner types: a quantity and a code, one after the other without a touch. */
@@ -92,20 +116,7 @@ export function CodeEntry({ ref, quantity, start, next, ...p }: Props) {
         testID={`${p.testID}-input`}
         style={styles.code}
       />
-      <NuvButton
-        icon={keyboard ? 'keyboard' : 'keyboard-off'}
-        label={translate._(keyboard ? 'Ekran klavyesini kapat' : 'Ekran klavyesini aç')}
-        testID="barkod-input-keyboard"
-        color={colors.BUTTONLIGHT}
-        textColor={colors.BUTTONDARK}
-        style={styles.button}
-        onPress={() => {
-          // The keyboard follows the field's next focus.
-          codeField.current?.blur();
-          setKeyboard(!keyboard);
-          setTimeout(() => codeField.current?.focus(), 100);
-        }}
-      />
+      <KeyboardButton field={codeField} shown={keyboard} onChange={setKeyboard} />
       {p.button ?? (
         <NuvButton
           icon="arrow-forward"

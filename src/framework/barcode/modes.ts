@@ -17,6 +17,8 @@ export interface Mode {
   quantity?: boolean;
   /** Serial or lot. */
   turu?: 'S' | 'L';
+  /** Of a range: whoever takes it can work out the check digits of its numbers. */
+  makesDigit?: boolean;
   /** Goes along with each code, for a form that reads several kinds. */
   more?: Record<string, unknown>;
 }
@@ -44,7 +46,9 @@ export const MODES: readonly Mode[] = [
     quantity: true,
     turu: 'L',
   }),
-  mode('123SA', 'Seri Aralık', 'SA', 'serial_interval', 'Seri Aralık İlk', 'seri-aralik'),
+  mode('123SA', 'Seri Aralık', 'SA', 'serial_interval', 'Seri Aralık İlk', 'seri-aralik', {
+    makesDigit: true,
+  }),
   mode('123KAB', 'TBS Kare Barkod', 'KA.B', 'tbs_barcode_t', 'Karebarkod Numarası', 'karebarkodText'),
   mode('123KOB', 'TBS Koli Barkod', 'KO.B', 'tbs_barcode_x', 'Koli Kodu', 'koliText'),
   mode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),

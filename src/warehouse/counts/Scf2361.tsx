@@ -163,7 +163,7 @@ const numbers = (isLot: boolean): Mode => ({
   code: 'S',
   testID: 'seri',
 });
-const RANGE = MODES.find(mode => mode.key === '123SA')!;
+const RANGE: Mode = { ...MODES.find(mode => mode.key === '123SA')!, makesDigit: false };
 
 function Entry({ count }: { count: OpenCount }) {
   const [quick, setQuick] = useState(true);
