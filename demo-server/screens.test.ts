@@ -3,9 +3,10 @@
  * list and form of the client is held against the running server: methods, columns, templates, line pages.
  */
 import { globSync, readFileSync } from 'node:fs';
+import { navigation } from '@/core/navigation';
 import type { Page } from '@/framework/form/template';
 import type { Form, FormDef, LineDef, Sheet } from '@/framework/form/types';
-import type { ListBody, ListDef } from '@/framework/list/types';
+import type { Action, Ctx, ListBody, ListDef, Menu } from '@/framework/list/types';
 import { listBehind } from '@/ui/lookup/targets';
 import type { Row } from './core.ts';
 import { declaredScreens } from './declared.ts';
@@ -32,6 +33,35 @@ function designFields({ design }: ListBody['row']): string[] {
   );
 }
 
+const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
+/** A list as somebody with every right has it before him; movements belong to the record that they were opened for. */
+const opened = (dataScreen: Row) =>
+  ({
+    can: () => true,
+    opens: () => true,
+    rights: { list: true, view: true, add: true, change: true, remove: true },
+    opening: { mode: 'list', props: {}, parameters: { dataScreen } },
+    loaded: {},
+    chosen: {},
+  }) as unknown as Ctx;
+
+/** What a row's menus open is there: no entry is left out for good, and the server makes every report. */
+function checkMenus({ menu = [], reports = [] }: ListBody, row: Row): string[] {
+  const c = opened(row);
+  const entries = [menu, reports].flatMap((part: Menu): Action[] =>
+    typeof part === 'function' ? part(row, c) : part,
+  );
+  return entries.flatMap(({ text, screen, run }) => {
+    if (!screen) return [];
+    if (!screens.has(screen)) return [`${text}: ${screen} is not registered`];
+    if (screen !== 'Rpr2101') return [];
+    run(row, c);
+    const { report_code } = (push.mock.lastCall![1] as Row).parameters;
+    const reply = call('rpr_dinamik_raporparametreleri_getir', { report_code });
+    return done(reply) ? [] : [`${text}: ${reply.msg}`];
+  });
+}
+
 function checkList(list: ListBody, template: string | false): string[] {
   const reply = call(list.method, { limit: 10, params: { __tumdonemler: true } });
   if (!done(reply)) return [`${list.method}: ${reply.msg}`];
@@ -48,6 +78,7 @@ function checkList(list: ListBody, template: string | false): string[] {
     .map(name => `${list.method}: no ${name}`);
   for (const right of Object.values(list.rights))
     if (typeof right === 'string' && !rights.has(right)) missing.push(`no right ${right}`);
+  missing.push(...checkMenus(list, rows[0]!));
   if (template === false) return missing;
   const fields = call('sis_dinamik_liste_ekran_alanlari_getir', { screen_code: template, params: {} });
   return done(fields) ? missing : [...missing, `field list ${template}: ${fields.msg}`];

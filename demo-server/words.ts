@@ -41,6 +41,7 @@ net                Net Tutar
 note               Not                       note
 oncelik            Öncelik                   numeric:0
 saat               Saat
+siparisdurum       Sipariş Durumu
 sube               Şube
 subeadi            Şube
 tarih              Tarih

@@ -1,6 +1,8 @@
 /** What was said with customers. */
 import type { Area } from '../core.ts';
 import { at } from '../names.ts';
+import { listing } from '../reports/listed.ts';
+import { addReports } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
 
 const talks: [subject: string, note: string, minutes: number][] = [
@@ -10,6 +12,12 @@ const talks: [subject: string, note: string, minutes: number][] = [
   ['Ziyaret', 'Rafları birlikte gezdik, kırtasiye bölümünü büyütüyor.', 45],
   ['Teklif', 'Teklifi beğendi, vade istiyor.', 25],
 ];
+
+addReports({
+  gts2000a: listing('Görüşme Notları Listesi', 'gts2000', 'tarih cariunvan konu note ilgilikullaniciadi', {
+    by: 'tarih',
+  }),
+});
 
 export const area: Area = {
   tables: ['gts_gorev', 'shy_servisformu'],

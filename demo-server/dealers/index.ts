@@ -1,6 +1,8 @@
 /** Companies that run the ERP, their dealers and their servers. */
 import { type Area, type Ctx, decimal, type Row, refuse } from '../core.ts';
 import { at, firm, taxNumber } from '../names.ts';
+import { sheet } from '../reports/listed.ts';
+import { addReports } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
 
 const memberOf = (params: Row, { db }: Ctx): Row => {
@@ -29,6 +31,15 @@ const log =
     const sonuc = lines.map(line => (database ? line.replace('LOG', 'DBLOG') : line)).join('\n');
     return { result: { durum: 'tamam', sonuc, mesaj: 'Kayıtlar getirildi.' } };
   };
+
+addReports({
+  nuv2251a: sheet(
+    'Teklif Fişi',
+    'nuv2250',
+    'teklifno',
+    'tarih musteri_unvan musteri_vergino bayi_bilgi teklifturu durum tekliftutari_fark',
+  ),
+});
 
 export const area: Area = {
   seed(db) {

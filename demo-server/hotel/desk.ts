@@ -56,7 +56,7 @@ function folio(db: Db, stay: Row, odemeturu: string) {
     };
   });
 }
-const owed = (db: Db, stay: Row, kind: string) =>
+export const owed = (db: Db, stay: Row, kind: string) =>
   folio(db, stay, kind).reduce((total, row) => total + whole(row.alt_yerelbakiye), 0);
 
 function stayOf(db: Db, key: unknown): Row {

@@ -107,6 +107,15 @@ export const area: Area = {
     ],
   },
   samples: {
+    ote_odadegisim: [
+      4,
+      '',
+      {
+        _key_ote_oda_eski: (i: number, db: Db) => db.table('ote_oda')[2 * i + 1]._key,
+        _key_ote_oda_yeni: (i: number, db: Db) => stays(db)[i]._key_ote_oda,
+        aciklama: 'Klima arızası|Deniz manzarası istedi|Gürültü',
+      },
+    ],
     ote_acente_kontrat_satisdurdurma: [6, '', { odatipleri: 'STD|DLX', odalar: '101, 102|' }],
     ote_oda_periyodikislemler: [
       6,
@@ -176,6 +185,7 @@ export const area: Area = {
       return { msg: `${rooms.length} oda için arıza formu kaydedildi.` };
     },
   },
+  lists: { ote1600: 'ote_odadegisim' },
   views: {
     ote_folyoislem_hareketleri_listele: ({ params }, { db }) =>
       db
@@ -189,6 +199,7 @@ export const area: Area = {
     rezayrilistarihi: [ofStay(stay => stay.ayrilistarihi)],
     kartno: ['_key_ote_poskarti.kartno'],
     odatipi: ['_key_ote_oda_tipi.tipkodu'],
+    pansiyonadi: ['_key_ote_pansiyon.aciklama'],
     otelblok: ['_key_ote_otel_blok.adi'],
     odamanzara: ['_key_ote_oda_manzara.adi'],
     odano: ['_key_ote_oda.odano', ofStay((stay, db) => text(db.find(stay._key_ote_oda), 'odano'))],
@@ -260,6 +271,10 @@ export const area: Area = {
     bosdolu               Dolu/Boş              B=Boş|D=Dolu|L=Blokeli
     odamanzara            Manzara
     otelblok              Blok
+    pansiyonadi           Pansiyon
+    eskioda               Eski Oda
+    yenioda               Yeni Oda
+    misafiradsoyadlari    Misafir
     yataktipi             Yatak Tipi
     misafiradisoyadi      Misafir
     tipkodu               Tip Kodu

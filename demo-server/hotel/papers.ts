@@ -1,7 +1,9 @@
 /** What the desk prints. */
+import { decimal, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
+import { listing, sheet } from '../reports/listed.ts';
 import { amount, day, field, type Report, wanted } from '../reports/reports.ts';
-import { local, postings } from './desk.ts';
+import { local, owed, postings } from './desk.ts';
 import { guestNames } from './house.ts';
 import { text } from './prices.ts';
 
@@ -50,4 +52,79 @@ const statement: Report = {
   },
 };
 
-export const papers: Record<string, Report> = { ote1010a: statement };
+const stay = 'rezno odano misafiradsoyadlari acenteadi gelistarihi ayrilistarihi';
+const stays = (title: string, on: (row: Row, day: string) => boolean, columns = stay) =>
+  listing(title, 'ote1000', columns, { on });
+const inState = (title: string, state: string) =>
+  listing(title, 'ote1000', `${stay} toplamodafiyatiyerel`, { where: row => row.durum === state });
+const sleepsHere = (row: Row, night: string) =>
+  row.durum === 'K' && row.gelistarihi <= night && night < row.ayrilistarihi;
+
+export const papers: Record<string, Report> = {
+  ote1010a: statement,
+  ote1001a: sheet('Konaklama Belgesi', 'ote1000', 'rezno', `${stay} geceleme odatipi toplamodafiyatiyerel`),
+  ote9000a: stays('Günlük Giriş Listesi', (row, today) => row.gelistarihi === today),
+  ote9000b: stays('Günlük Çıkış Listesi', (row, today) => row.ayrilistarihi === today),
+  ote9001a: stays(
+    'Günlük Pansiyon Listesi',
+    sleepsHere,
+    'odano misafiradsoyadlari pansiyonadi kisicocukbebek',
+  ),
+  ote9006a: listing('Müşteri Bakiye Kontrol Raporu', 'ote1000', `${stay} bakiye`, {
+    where: row => row.durum === 'K',
+    more: ({ _key }, { db }) => ({ bakiye: decimal(owed(db, db.find(_key)!, 'E')) }),
+  }),
+  ote9008a: stays('Maliye Listesi', sleepsHere, `${stay} toplamodafiyatiyerel`),
+  ote1800a: stays('Polis Listesi', sleepsHere, `odano misafiradsoyadlari uyrukadi gelistarihi ayrilistarihi`),
+  ote3000a: listing('Günlük Oda Listesi', 'ote9000', 'odano odatipi odadurum misafiradisoyadi ayrilistarihi'),
+  ote1000a: inState('Rezervasyon Listesi', 'R'),
+  ote1000b: inState('Konaklayan Listesi', 'K'),
+  ote1000c: inState('Ayrılan Listesi', 'A'),
+  ote1000d: inState('İptal Listesi', 'İ'),
+  ote1070a: listing(
+    'Depozito Raporu',
+    'ote1070',
+    'fisno odano misafiradisoyadi depozitoadi durum toplamtutar',
+  ),
+  ote1120a: listing('Misafir Yorumları', 'ote1120', 'tarih odano misafiradisoyadi puan yorumtext', {
+    by: 'tarih',
+  }),
+  ote1200a: listing('Folyo İşlemleri Listesi', 'ote1200', 'tarih fisno departmanadi borc alacak doviz', {
+    of: ['ote1000', 'rezno', '_key_ote_rezervasyonkarti'],
+  }),
+  ote1201a: sheet(
+    'Folyo İşlem Fişi',
+    'ote1200',
+    'fisno',
+    'tarih odano misafiradisoyadi departmanadi borc alacak doviz',
+  ),
+  ote1600a: listing('Oda Değişim Listesi', 'ote1600', 'tarih rezno misafiradisoyadi eskioda yenioda', {
+    by: 'tarih',
+    more: (row, { db }) => ({
+      eskioda: text(db.find(row._key_ote_oda_eski), 'odano'),
+      yenioda: text(db.find(row._key_ote_oda_yeni), 'odano'),
+    }),
+  }),
+  ote1700a: listing('Not Listesi', 'ote1700', 'tarih odano kimden aciklama', { by: 'tarih' }),
+  ote2020a: listing('Acente Kredi Kapatma Fişleri', 'scf1110', 'tarih fisno turuack alacak', {
+    of: ['scf1100', 'carikartkodu'],
+    where: row => Number(row.alacak) > 0,
+  }),
+  ote2101a: sheet(
+    'Acente Kontratı',
+    'ote2100',
+    'kontratno',
+    'acenteadi aciklama baslangictarihi bitistarihi doviz',
+  ),
+  ote3021a: sheet('Housekeeper Kontrol Formu', 'ote3020', 'tarih', 'tarih saat hazirlayan onaylayan'),
+  ote3100a: listing('Kayıp Bulundu Listesi', 'ote3100', 'tarih odano kayipesyabilgisi nerede durum', {
+    by: 'tarih',
+  }),
+  ote3200a: listing('Arıza Formları Listesi', 'ote3200', 'tarih fisno odano arizaaciklama durum', {
+    by: 'tarih',
+  }),
+  ote3201a: sheet('Arıza Formu', 'ote3200', 'fisno', 'tarih odano arizaaciklama bildiren durum'),
+  ote9100a: listing('Günlük Gelir Gider Raporu', 'ote1200', 'fisno odano departmanadi borc alacak doviz', {
+    on: (row, today) => row.tarih === today,
+  }),
+};

@@ -1,6 +1,8 @@
 /** Cash boxes and payment plans: what a document needs before it can be paid. */
 import { movementsOf, withBalances } from '../balances.ts';
 import { type Area, type Ctx, type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { listing, sheet } from '../reports/listed.ts';
+import { addReports } from '../reports/reports.ts';
 import { slips } from './slips.ts';
 
 function seedMoney(db: Db) {
@@ -85,6 +87,16 @@ function boxMovements(args: Row, ctx: Ctx): Row[] {
       };
     });
 }
+
+const instalments = (title: string) =>
+  listing(title, 'scf4300', 'numarasi vade turu durum tutar', {
+    of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
+  });
+addReports({
+  scf4300a: instalments('Cari Hesap Taksitleri'),
+  scf4301a: instalments('Taksit Fişi'),
+  scf4311a: sheet('Toplu Taksit Fişi', 'scf4310', 'fisno', 'tarih sube turu tutar yereltutar'),
+});
 
 export const area: Area = {
   ...slips,

@@ -4,6 +4,7 @@ import type { Ctx, Row } from '../core.ts';
 import { kinds } from '../documents/kinds.ts';
 import { alive } from '../documents/ledger.ts';
 import { keyOf } from '../json.ts';
+import { listing, sheet } from './listed.ts';
 import { amount, dates, day, field, type Report, record, total, wanted, within } from './reports.ts';
 
 const accountField = () => record('Cari Kart', 'scf1100', 'carikartkodu');
@@ -159,10 +160,21 @@ const linesOf = (title: string, ...of: (keyof typeof kinds)[]): Report => ({
   },
 });
 
+const line = 'fisno tarih cariunvan kartaciklama miktar birimfiyati tutari';
+
 export const lists: Record<string, Report> = {
   scf1111a: agreement,
   scf1140a: status,
   scf9014b: dueDates,
+  scf9012b: listing('Form Ba-Bs Cari Mutabakat Formu', 'scf2220', 'tarih fisno turuack toplam', {
+    of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
+  }),
+  scf2270b: sheet('Sipariş Kalemi', 'scf2270', 'kartaciklama', line),
+  scf2530b: sheet('Teslimat Kalemi', 'scf2530', 'kartaciklama', line),
+  scf1700a: listing('Cari Grup Şirketi Bakiye Raporu', 'scf1700', 'grupsirketkodu grupsirketadi ba bakiye'),
+  scf2150a: listing('Malzeme Depo Asgari Miktarları', 'scf2320', 'sube depoadi fiili_stok', {
+    of: ['scf2300', 'stokkartkodu'],
+  }),
   scf2110b: linesOf('Sipariş Hareketleri Listesi', 'SIP'),
   scf2110c: linesOf('İrsaliye-Fatura Kalemleri Listesi', 'IRS', 'FAT'),
 };

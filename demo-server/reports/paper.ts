@@ -22,7 +22,10 @@ const cell = (text: string, width: number, side?: 'right') =>
 export function asText({ title, facts, columns, rows, totals }: Paper): string {
   const line = (cells: string[]) =>
     columns.map(([, width, side], at) => cell(cells[at], width, side)).join(' ');
-  const width = columns.reduce((sum, [, one]) => sum + one + 1, -1);
+  const width = Math.max(
+    columns.reduce((sum, [, one]) => sum + one + 1, -1),
+    title.length + 12,
+  );
   const rule = '─'.repeat(width);
   const head = (page: number) => [
     cell(title, width - 12) + `Sayfa ${page}`.padStart(12),

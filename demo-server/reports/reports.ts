@@ -55,9 +55,14 @@ export const wanted = ({ db }: Ctx, key: unknown, text: string): Row => {
   return row;
 };
 
-const document = (kind: Kind, list: string, more: Row[] = []): Report => ({
-  title: kind.report!.title,
-  fields: () => [record(kind.report!.title, list, kind.report!.number), ...more],
+const document = (
+  kind: Kind,
+  list: string,
+  more: Row[] = [],
+  { title, number }: Pick<NonNullable<Kind['report']>, 'title' | 'number'> = kind.report!,
+): Report => ({
+  title,
+  fields: () => [record(title, list, number), ...more],
   make(param, ctx) {
     const doc = wanted(ctx, keyOf(param._key), 'Lütfen belge seçiniz!');
     const account = ctx.db.find(doc._key_scf_carikart);
@@ -398,6 +403,38 @@ const heading = [
   field('faturabaslik_musterivergitcno', 'Vergi-TC No', 'text', { default: '' }),
 ];
 
+const salesContract: Report = {
+  title: 'Taksitli Satış Sözleşmesi',
+  fields: () => [
+    choice('listeturu', 'Belge Türü', [
+      ['fat', 'Fatura'],
+      ['sip', 'Sipariş'],
+    ]),
+    record('Belge', 'scf2220', 'belgeno'),
+  ],
+  make(param, ctx) {
+    const { db } = ctx;
+    const doc = wanted(ctx, keyOf(param._key), 'Lütfen belge seçiniz!');
+    const account = db.find(doc._key_scf_carikart);
+    const rows = db.table('scf_taksit').filter(row => row._key_scf_carikart === doc._key_scf_carikart);
+    return {
+      title: `Taksitli Satış Sözleşmesi ${doc.fisno}`,
+      facts: [
+        ['Müşteri', String(account?.unvan ?? '')],
+        ['Tarih', day(doc.tarih)],
+        ['Tutar', amount(doc.net)],
+      ],
+      columns: [
+        ['Taksit', 14],
+        ['Vade', 12],
+        ['Tutar', 14, 'right'],
+      ],
+      rows: rows.map(row => [String(row.numarasi), day(row.vade), amount(row.tutar)]),
+      totals: [['Toplam Taksit', amount(total(rows, 'tutar'))]],
+    };
+  },
+};
+
 const reports: Record<string, Report> = {
   scf2201a: document(kinds.IRS, 'scf2210'),
   scf2201b: document(kinds.SIP, 'scf2200'),
@@ -405,6 +442,8 @@ const reports: Record<string, Report> = {
   scf2201d: document(kinds.TEK, 'scf2500'),
   scf2701a: document(kinds.MAL, 'scf2700'),
   scf2521a: document(kinds.TSL, 'scf2520'),
+  scf2251a: document(kinds.TLP, 'scf2250', [], { title: 'Talep Fişi', number: 'fisno' }),
+  scf4320a: salesContract,
   scf1110a: statement,
   scf1301a: accountSlip,
   scf2110a: stockMovements,

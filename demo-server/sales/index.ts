@@ -4,6 +4,8 @@ import { unitName, unitOf } from '../documents/cards.ts';
 import { kinds, sub } from '../documents/kinds.ts';
 import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
+import { listing, sheet } from '../reports/listed.ts';
+import { addReports } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
 
 /** Lines that carry a service. A dispatch note counts until it has been invoiced, and only where that is wanted. */
@@ -106,6 +108,23 @@ function seedDefinitions(db: Db) {
     db.add('scf_masraf', { masrafkodu, aciklama, durum: 'A' });
 }
 
+const ofService = (title: string, columns: string) =>
+  listing(title, 'scf2810', columns, { of: ['scf2800', 'hizmetkartkodu'] });
+const statement = ofService('Hizmet Ekstresi', 'tarih fisno cariunvan miktar tutari');
+addReports({
+  scf2611a: sheet('Kampanya Fişi', 'scf2610', 'kodu', 'aciklama turu bastarih bittarih'),
+  scf2650a: sheet(
+    'Malzeme Bağlantı Ekstresi',
+    'scf2650',
+    'kodu',
+    'aciklama cariunvan baglantituru_ack baglantitutari hareketdeger kalandeger',
+  ),
+  scf2810a: statement,
+  Scf2810a: statement,
+  scf2120b: ofService('Hizmet Hesap Özeti', 'turu_txt miktar tutari'),
+  scf2811a: ofService('Hizmet Dağılımları', 'sube cariunvan miktar tutari'),
+});
+
 export const area: Area = {
   seed: seedDefinitions,
   forms: {
@@ -123,6 +142,13 @@ export const area: Area = {
   },
   words: `
     hizmetkartkodu       Hizmet Kodu
+    bastarih             Başlangıç Tarihi
+    bittarih             Bitiş Tarihi
+    baglantituru_ack     Bağlantı Türü
+    baglantitipi_ack     Bağlantı Tipi
+    baglantitutari       Bağlantı Tutarı
+    hareketdeger         Gerçekleşen
+    kalandeger           Kalan
     hizmetkartturu       Hizmet Türü          V=Verilen Hizmet|A=Alınan Hizmet
   `,
   views: {

@@ -3,6 +3,8 @@ import { type Area, type Ctx, type Row, refuse } from '../core.ts';
 import { big, written } from '../documents/compute.ts';
 import { template } from '../forms.ts';
 import { keyOf } from '../json.ts';
+import { listing, sheet } from '../reports/listed.ts';
+import { addReports } from '../reports/reports.ts';
 import { openForms } from './openForms.ts';
 import { seedService } from './seed.ts';
 
@@ -53,6 +55,18 @@ const pages = {
     _key_scf_hizmetkart aciklama tarih tutaralinan artieksi artieksiorani !tutarverilen`,
   'Alt Toplamlar': '!malzemetutari !hizmettutari',
 };
+
+const slip = 'giristarihi cariunvan formtipi seribilgi garantikapsaminda durum';
+addReports({
+  shy1000a: sheet('Servise Giriş Formu', 'shy1000', 'fisno', `${slip} ilgilikisi ceptel aciklama`),
+  shy1000b: sheet('Servisten Çıkış Formu', 'shy1000', 'fisno', `${slip} bitistarihi nettutar`),
+  shy1100a: listing('Cari Servis Ekstresi', 'shy1000', 'giristarihi fisno formtipi durum nettutar', {
+    of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
+  }),
+  shy1100b: listing('Seri-Lot Ekstresi', 'shy1000', 'giristarihi fisno cariunvan formtipi durum', {
+    of: ['scf2400', 'numarasi', '_key_scf_serilot'],
+  }),
+});
 
 export const area: Area = {
   after: ['documents', 'personnel'],

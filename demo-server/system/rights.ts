@@ -67,6 +67,9 @@ export const rights: ReadonlySet<string> = new Set(
 /** Without `only` a role works everywhere but in the modules of `not`; `without` takes single rights away. */
 type Role = { title: string; not?: string; only?: RegExp; without?: RegExp; keeps?: true; branches?: number };
 
+/** Those who visit no customers have neither routes nor visits. */
+const ROUTES = /^dag\.dag1[14]00/;
+
 export const roles: Record<string, Role> = {
   yonetici: { title: 'Her yetki' },
   satis: {
@@ -80,7 +83,7 @@ export const roles: Record<string, Role> = {
     title: 'Depo görevlisi',
     not: 'per muh ote rst nuv bcs',
     // Attaches files, but removes none.
-    without: /^gen\.(scf|sis\.sis5100\.04)/,
+    without: new RegExp(`^gen\\.(scf|sis\\.sis5100\\.04)|${ROUTES.source}`),
     branches: 1,
   },
   garson: {
@@ -89,14 +92,14 @@ export const roles: Record<string, Role> = {
     // Charges dinner to a hotel guest's card.
     only: /^(gen\.)?rst|^gen\.sis|^scf\.scf(1100|2100|2800)\.0[01]|^ote\.ote1060\.0[01]/,
   },
-  onburo: { title: 'Ön büro', not: 'per muh ure nuv rst' },
+  onburo: { title: 'Ön büro', not: 'per muh ure nuv rst', without: ROUTES },
   kat: {
     title: 'Kat görevlisi',
     not: 'per muh ure nuv rst bcs',
     only: /^ote\.ote(1050|3\d{3}|9000)|^gen\.sis\.sis5/,
     branches: 2,
   },
-  muhasebe: { title: 'Muhasebeci', not: 'ote rst ure nuv shy' },
+  muhasebe: { title: 'Muhasebeci', not: 'ote rst ure nuv shy', without: ROUTES },
   personel: { title: 'Personel sorumlusu', not: 'muh ote rst ure nuv bcs', only: /^per|^gen\.sis/ },
   sef: {
     title: 'Bölüm şefi',

@@ -2,6 +2,8 @@
 import { type Area, decimal, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
+import { listing, sheet } from '../reports/listed.ts';
+import { addReports } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
 
 const keys = (value: unknown): string =>
@@ -23,6 +25,17 @@ const subjects = [
   'Yeni şube için teklif',
   'Klima bakımı',
 ];
+
+const task = 'aciklama cariunvan gorevsureciack oncelik_txt planlamatarihi1 planlamatarihi2';
+const ofAccount: [string, string, string] = ['scf1100', 'carikartkodu', '_key_scf_carikart'];
+addReports({
+  gts1000a: listing('Günlük Görev Listesi', 'gts1000', `gorevno ${task}`, {
+    on: (row, today) => row.planlamatarihi1 <= today && today <= row.planlamatarihi2,
+  }),
+  gts1000b: sheet('Görev Çıktısı', 'gts1000', 'gorevno', `${task} note`),
+  miy9000a: listing('Aktivite Raporu', 'gts2000', 'tarih konu note ilgilikullaniciadi', { of: ofAccount }),
+  miy9001a: listing('Teklif Performans Raporu', 'scf2500', 'tarih fisno siparisdurum net', { of: ofAccount }),
+});
 
 export const area: Area = {
   after: ['crm'],

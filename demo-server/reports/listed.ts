@@ -1,0 +1,109 @@
+/** Reports that say what a list says: its rows, or one of them with its columns below each other. */
+import type { Ctx, Row } from '../core.ts';
+import { keyOf } from '../json.ts';
+import { lists } from '../lists.ts';
+import { faceOf, wordOf } from '../words.ts';
+import { amount, dates, day, field, type Report, record, total, wanted, within } from './reports.ts';
+
+const isAmount = (value: unknown) => /^-?\d+\.\d{10}$/.test(String(value));
+
+/** Points and people are no money: they have no fractions, and nobody adds them up. */
+const COUNT = 'numeric:0';
+
+function said(value: unknown, kind: string): string {
+  if (isAmount(value)) return kind === COUNT ? String(Number(value)) : amount(value);
+  const choice = kind.split('|').find(one => one.startsWith(`${value}=`));
+  if (choice) return choice.slice(choice.indexOf('=') + 1);
+  return /^\d{4}-\d\d-\d\d/.test(String(value)) ? day(value) : String(value ?? '');
+}
+
+/** "rezno odano" as the list's columns, each with what stands in a row. */
+const columnsOf = (list: string, names: string) =>
+  names.split(' ').map(name => {
+    const { title, kind } = wordOf(name, lists[list]);
+    return { name, title, sums: kind !== COUNT, of: (row: Row) => said(row[name], kind) };
+  });
+
+function rowsOf(list: string, ctx: Ctx, params: Row = {}): Row[] {
+  const method = lists[list].includes('_listele_') ? lists[list] : `${lists[list]}_listele`;
+  return ctx.call(method, { params: { __tumdonemler: true, ...params } }).result as Row[];
+}
+
+const chosen = (param: Row, ctx: Ctx) => wanted(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');
+
+/** One record; `name` is the column that names it. */
+export const sheet = (title: string, list: string, name: string, columns: string): Report => ({
+  title,
+  fields: () => [record(title, list, name)],
+  make(param, ctx) {
+    const { _key } = chosen(param, ctx);
+    const row = rowsOf(list, ctx).find(one => keyOf(one._key) === _key) ?? {};
+    return {
+      title: `${title} ${said(row[name], '')}`,
+      facts: [],
+      columns: [
+        ['Alan', 24],
+        ['Bilgi', 60],
+      ],
+      rows: columnsOf(list, columns).map(({ title: head, of }) => [head, of(row)]),
+      totals: [],
+    };
+  },
+});
+
+interface Choice {
+  /** Those of one record: the list it is chosen from, the column that names it there, and the rows' reference to it.
+   * Without a reference the list's method looks for them. */
+  of?: [list: string, name: string, reference?: string];
+  /** Those of a period, by this column. */
+  by?: string;
+  /** Those of one day, today at first. */
+  on?: (row: Row, day: string) => boolean;
+  where?: (row: Row) => boolean;
+  /** Columns that the list itself doesn't have. */
+  more?: (row: Row, ctx: Ctx) => Row;
+}
+
+/** Rows of a list with the sums of their amounts. */
+export const listing = (
+  title: string,
+  list: string,
+  columns: string,
+  { of, by, on, where, more }: Choice = {},
+): Report => ({
+  title,
+  fields: ctx => [
+    ...(of ? [record(faceOf(lists[of[0]])?.title ?? title, of[0], of[1])] : []),
+    ...(on ? [field('tarih', 'Tarih', 'date', { default: ctx.db.day() })] : []),
+    ...(by ? dates(ctx) : []),
+  ],
+  make(param, ctx) {
+    const one = of && chosen(param, ctx);
+    const reference = of?.[2];
+    const rows = rowsOf(list, ctx, one && !reference ? { _key: one._key } : {})
+      .filter(
+        row =>
+          (!reference || keyOf(row[reference]) === one?._key) &&
+          (!on || on(row, String(param.tarih).slice(0, 10))) &&
+          (!by || within(param)({ tarih: row[by] })) &&
+          (!where || where(row)),
+      )
+      .map(row => ({ ...row, ...more?.(row, ctx) }));
+    const shown = columnsOf(list, columns);
+    const cells = rows.map(row => shown.map(column => column.of(row)));
+    const sums = shown.filter(one => one.sums && rows.some(row => isAmount(row[one.name])));
+    return {
+      title,
+      facts: of ? [[faceOf(lists[of[0]])?.title ?? title, String(one?.[of[1]] ?? '')]] : [],
+      columns: shown.map((column, at) => {
+        const width = Math.max(column.title.length, ...cells.map(texts => texts[at].length));
+        return [column.title, Math.min(width, 32), sums.includes(column) ? 'right' : undefined];
+      }),
+      rows: cells,
+      totals: sums.map(({ name, title: head }) => [
+        head.startsWith('Toplam') ? head : `Toplam ${head}`,
+        amount(total(rows, name)),
+      ]),
+    };
+  },
+});
