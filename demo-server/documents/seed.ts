@@ -232,6 +232,8 @@ export function seedDocuments(db: Db) {
   ] as const)
     write(type, turu, customer);
   write('TLP', '', { day: -1, lines: shirts });
+  const prospect = db.table('scf_carikart').find(row => row.potansiyel === 'E');
+  write('TEK', '1', { account: prospect, day: -1, lines: some(12), header: { onay: 'TEKLIF' } });
   // Orders from the company's shops on the internet.
   for (const orijin of ['B2B', 'B2C'])
     write('SIP', '2', { account: accounts[2], day: 0, lines: some(11), header: { onay: 'KABUL' } }).orijin =
