@@ -31,3 +31,37 @@ test('a task is moved on from its row, the step wants a note, and a new task fol
   await expect(page.getByText('alanlarını doldurunuz!').first()).toBeVisible();
   expect(server.calls('gts_gorev_ekle')).toHaveLength(0);
 });
+
+test('a prospect whose save got no answer stands in the list that is offered, and a task finds them by name', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Miy1000');
+  await page.getByTestId('action-button').last().click();
+  await page.getByRole('textbox', { name: 'Ünvanı' }).fill('Harmankuran Pastanesi');
+  server.set({ fault: { kind: 'cut', method: 'scf_carikart_ekle' } });
+  await app.press('Kaydet', 'Tamam', 'Listeyi Aç');
+  await expect(page.getByText('P.007 Harmankuran Pastanesi').last()).toBeInViewport();
+
+  await app.open('Gts1001', { mod: 'New' });
+  const account = page.getByRole('textbox', { name: 'Cari Kart' });
+  await account.fill('Pastane');
+  await account.press('Enter');
+  await page.getByTestId('P.007').last().click();
+  await expect(account).toHaveValue('P.007');
+});
+
+test('the steps of a task are its own, also when a change to one got no answer', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Gts1000');
+  await page.getByTestId('GRV00002').click({ delay: 900 });
+  await page.getByText('Süreç Detayları').click();
+  await page.getByTestId('Bekliyor').last().click();
+  await page.getByRole('textbox', { name: 'Not', exact: true }).last().fill('Numune yolda');
+  server.set({ fault: { kind: 'cut', method: 'gts_gorev_surec_hareket_guncelle' } });
+  await app.press('Kaydet', 'Tamam', 'Listeyi Aç');
+  await expect(page.getByTestId('Başlandı').last()).toBeInViewport();
+  await expect(page.getByText('GRV00003').last()).not.toBeInViewport();
+});

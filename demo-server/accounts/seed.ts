@@ -34,6 +34,15 @@ function address(db: Db, i: number, name: string, first: boolean): Row {
   };
 }
 
+/** Who may become a customer: name, kind, and what is known of them. */
+const prospects = [
+  ['Ovakesen Kahvaltı Evi', 'KRLS', 'Haftada 40 kg peynir alıyor'],
+  ['Tuzkavak Balık Lokantası', 'KRLS', 'Yeni şube açıyor, mutfak malzemesi soruyor'],
+  ['Ilgıncı Anaokulu', 'KRLS', 'Kırtasiye için üç teklif topluyor'],
+  ['Ahu Çınarsezen', 'SHS', 'Evden pasta satıyor, fuarda tanıştık'],
+  ['Gülbükmez Apart Otel', 'KRLS', 'Sezon başında aranacak'],
+] as const;
+
 export function seedAccounts(db: Db) {
   const by = { _user: db.table('sis_kullanici')[0]._key };
   rows(
@@ -111,6 +120,9 @@ export function seedAccounts(db: Db) {
   add(0, { carikartkodu: 'NIHAI', unvan: 'Nihai Tüketici', carikayitturu: 'SHS', tckimlikno: '11111111111' });
   for (let i = 1; i < 44; i++) add(i, { unvan: firm(i), carikayitturu: 'KRLS' });
   for (let i = 44; i < 60; i++) add(i, { unvan: person(i), carikayitturu: 'SHS' });
+
+  for (const [i, [unvan, carikayitturu, kisaaciklama]] of prospects.entries())
+    add(60 + i, { carikartkodu: `P.00${i + 2}`, unvan, carikayitturu, kisaaciklama, potansiyel: 'E' });
 
   // One of each kind that a rule tells apart.
   const account = (i: number) => db.table('scf_carikart')[i];

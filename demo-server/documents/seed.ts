@@ -232,8 +232,9 @@ export function seedDocuments(db: Db) {
   ] as const)
     write(type, turu, customer);
   write('TLP', '', { day: -1, lines: shirts });
-  const prospect = db.table('scf_carikart').find(row => row.potansiyel === 'E');
-  write('TEK', '1', { account: prospect, day: -1, lines: some(12), header: { onay: 'TEKLIF' } });
+  const prospects = db.table('scf_carikart').filter(row => row.potansiyel === 'E');
+  for (const [i, account] of prospects.slice(0, 3).entries())
+    write('TEK', '1', { account, day: -1 - 3 * i, lines: some(12 + i), header: { onay: 'TEKLIF' } });
   // Orders from the company's shops on the internet.
   for (const orijin of ['B2B', 'B2C'])
     write('SIP', '2', { account: accounts[2], day: 0, lines: some(11), header: { onay: 'KABUL' } }).orijin =

@@ -1,5 +1,5 @@
 /** What is to be done, who might buy, and what may come of it. */
-import { type Area, decimal, type Row } from '../core.ts';
+import { type Area, type Db, decimal, fail, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
 import { listing, sheet } from '../reports/listed.ts';
@@ -16,6 +16,33 @@ const late = (task: Row, today: string) =>
   task.planlamadurumu === 'E' && task.durum === 'A' && task.planlamatarihi2 < today
     ? Math.round((Date.parse(today) - Date.parse(task.planlamatarihi2)) / 86_400_000)
     : 0;
+
+const STEPS = 'gts_gorev_surec_hareket';
+const isOf = (task: Row) => (row: Row) => row._key_gts_gorev === task._key;
+const stepOf = (db: Db, task: Row): Row | undefined =>
+  db
+    .find(task._key_gts_gorev_tipi)
+    ?.m_surecler?.find((one: Row) => keyOf(one._key) === keyOf(task._key_gts_gorev_surec));
+
+/** A task enters a step; whoever moves it there has finished the one before. */
+function enter(db: Db, task: Row, { aciklama }: Row, user: Row, day: string, more: Row = {}): void {
+  const before = db.table(STEPS).findLast(isOf(task));
+  if (before) before._key_sis_kullanici_bitiren = user._key;
+  db.add(STEPS, {
+    _key_gts_gorev: task._key,
+    gorevtipiack: db.find(task._key_gts_gorev_tipi)?.aciklama,
+    surecaciklama: aciklama,
+    gorevtipi: '',
+    surec: '',
+    gecikme: 0,
+    baslangictarihi: day,
+    planlananbitistarihi: day,
+    _key_sis_kullanici_baslatan: user._key,
+    _key_sis_kullanici_bitiren: 0,
+    note: '',
+    ...more,
+  });
+}
 
 const subjects = [
   'Rafların sayımı',
@@ -129,19 +156,14 @@ export const area: Area = {
         m_notlar: [],
         m_belgeler: [],
       });
-      db.add('gts_gorev_surec_hareket', {
-        _key_gts_gorev: task._key,
-        gorevtipiack: type.aciklama,
-        surecaciklama: step.aciklama,
-        gorevtipi: '',
-        surec: '',
-        gecikme: i % 4,
-        baslangictarihi: db.day(-3),
-        planlananbitistarihi: db.day(1),
-        _key_sis_kullanici_baslatan: demo._key,
-        _key_sis_kullanici_bitiren: 0,
-        note: '',
-      });
+      // The steps before took three days each; every second task is a day late in its present one.
+      for (let past = i % 3; past >= 0; past--) {
+        const gecikme = past ? 0 : i % 2;
+        const begin = -2 - 3 * past;
+        const more = { gecikme, planlananbitistarihi: db.day(begin + 2 - gecikme) };
+        const passed = type.m_surecler[(i % 3) - past];
+        enter(db, task, passed, past % 2 ? sales : demo, db.day(begin), more);
+      }
     }
     const kinds = rows(
       db,
@@ -153,11 +175,15 @@ export const area: Area = {
         _date: db.day(-60),
       },
     );
-    for (let i = 0; i < 9; i++)
+    // One prospect wants two things, some want nothing yet; customers want more.
+    const accounts = db.table('scf_carikart');
+    const prospects = accounts.filter(row => row.potansiyel === 'E');
+    const buyers = [...[0, 1, 2, 2, 4].map(i => prospects[i]), ...accounts.slice(7, 11)];
+    for (const [i, buyer] of buyers.entries())
       db.add('miy_firsat', {
         kodu: `FRS${String(i + 1).padStart(4, '0')}`,
         _key_miy_firsat_tipi: at(kinds, i)._key,
-        _key_scf_carikart: at(db.table('scf_carikart'), i + 4)._key,
+        _key_scf_carikart: buyer._key,
         aciklama: at(['Yaz sezonu siparişi', 'Yeni depo rafları', 'Yıllık bakım'], i),
         durum: 'A',
         oncelik: String(1 + (i % 4)),
@@ -179,8 +205,12 @@ export const area: Area = {
     );
   },
   before: {
-    gts_gorev(task) {
+    gts_gorev(task, { db, user, today }, old) {
       for (const name of ['ilgilikullanicikeys', 'takipcikullanicikeys']) task[name] = keys(task[name]);
+      const step = stepOf(db, task);
+      if (!step || (old && step === stepOf(db, old))) return;
+      task._key ||= db.nextKey();
+      enter(db, task, step, user, today());
     },
   },
   views: {
@@ -202,24 +232,16 @@ export const area: Area = {
         __data: db.table('gts_gorev_tipi').map(({ _key, m_surecler }) => ({ _key, __surecler: m_surecler })),
       },
     }),
-    gts_toplu_gorev_guncelle(args, ctx) {
-      const task = ctx.db.find(args.kart._key);
-      const type = ctx.db.find(task?._key_gts_gorev_tipi);
-      const step = type?.m_surecler.find((one: Row) => one._key === keyOf(args.kart._key_gts_gorev_surec));
-      const reply = ctx.call('gts_gorev_guncelle', args);
-      if (step)
-        ctx.db.add('gts_gorev_surec_hareket', {
-          _key_gts_gorev: task!._key,
-          gorevtipiack: type!.aciklama,
-          surecaciklama: step.aciklama,
-          gecikme: 0,
-          baslangictarihi: ctx.today(),
-          planlananbitistarihi: ctx.today(),
-          _key_sis_kullanici_baslatan: ctx.user._key,
-          _key_sis_kullanici_bitiren: 0,
-          note: '',
-        });
-      return reply;
+    gts_toplu_gorev_guncelle: (args, ctx) => ctx.call('gts_gorev_guncelle', args),
+    // Its steps go with it; what was said about it doesn't.
+    gts_gorev_sil({ key }, { db }) {
+      const task = db.find(key);
+      if (!task) throw fail('Kayıt bulunamadı.');
+      if (db.table('gts_notlar').some(isOf(task)))
+        throw refuse('Bu kayıt başka kayıtlarda kullanıldığı için silinemez.');
+      for (const step of db.table(STEPS).filter(isOf(task))) db.remove(STEPS, step);
+      db.remove('gts_gorev', task);
+      return { msg: 'Kayıt silindi.' };
     },
   },
   joins: {
@@ -228,12 +250,7 @@ export const area: Area = {
     ],
     oncelik_txt: [row => ('oncelik' in row ? urgency[row.oncelik] : undefined)],
     gecikmedurumu: [row => ('gecikmegun' in row ? (row.gecikmegun ? 'Gecikti' : 'Zamanında') : undefined)],
-    gorevsureciack: [
-      (row, db) =>
-        db
-          .find(row._key_gts_gorev_tipi)
-          ?.m_surecler?.find((one: Row) => one._key === row._key_gts_gorev_surec)?.aciklama,
-    ],
+    gorevsureciack: [(row, db) => stepOf(db, row)?.aciklama],
     firsattipiaciklama: ['_key_miy_firsat_tipi.aciklama'],
     caripotansiyelturu: [row => row.potansiyel && (row.potansiyel === 'E' ? 'Potansiyel' : 'Cari')],
     aktiffirsatsayisi: [
@@ -274,6 +291,8 @@ export const area: Area = {
     surecaciklama         Süreç
     planlananbitistarihi  Planlanan Bitiş
     gecikme               Gecikme               numeric:0
+    _key_sis_kullanici_baslatan  Başlatan
+    _key_sis_kullanici_bitiren   Bitiren
     olasilik              Olasılık              numeric:0
     tutar                 Tutar
     musterikaynak         Kaynak

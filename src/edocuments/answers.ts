@@ -17,16 +17,20 @@ export const accept =
       ? { keys: [row._key], responsecode: 'KABUL', responsedesc: 'Kabul Edildi', ...more(row) }
       : undefined;
 
-/** The reason that was typed last: the next one is often the same, and nobody types it again after a lost answer. */
-let reason = '';
+/**
+ * The reason that was typed last: the next one is often the same, and nobody types it again after a lost answer.
+ * Another list, or another user, begins with none.
+ */
+let last: { list?: string; reason: string } = { reason: '' };
 
 export const reject =
   (more: More = () => ({})) =>
-  async (row: Row, io: World): Promise<Params | undefined> => {
+  async (row: Row, io: World, list?: string): Promise<Params | undefined> => {
     if (!mayAnswer(row, io)) return undefined;
-    const typed = await io.enter({ title: 'Reddet', label: 'efa0191', kind: 'note', value: reason });
+    const value = last.list === list ? last.reason : '';
+    const typed = await io.enter({ title: 'Reddet', label: 'efa0191', kind: 'note', value });
     if (typed === undefined) return undefined;
-    reason = typed;
+    last = { list, reason: typed };
     return {
       keys: [row._key],
       responsecode: 'RED',

@@ -122,7 +122,9 @@ test('only what waits for an answer takes one, and a reason that was typed is of
   expect(await reject()({ _key: 1, durum: '6' }, io)).toMatchObject({ responsedesc: 'Eksik geldi' });
   const enter = jest.fn(async () => undefined);
   expect(await reject()({ _key: 2, durum: '6' }, { ...io, enter })).toBeUndefined();
-  expect(enter).toHaveBeenCalledWith(expect.objectContaining({ value: 'Eksik geldi' }));
+  await reject()({ _key: 2, durum: '6' }, { ...io, enter }, 'another list');
+  const offered = enter.mock.calls.map(([{ value }]: any) => value);
+  expect(offered).toEqual(['Eksik geldi', '']);
 });
 
 test.each<[unknown, Parameters<typeof worthOf>[1], string]>([

@@ -18,8 +18,8 @@ export interface Operation {
   /** Asked before. */
   ask?: string | ((row: Row) => string);
   method: string;
-  /** What the call carries; without it there is no call. */
-  params(row: Row, io: World): Params | undefined | Promise<Params | undefined>;
+  /** What the call carries; without it there is no call. `list`: the opened list that asks. */
+  params(row: Row, io: World, list?: string): Params | undefined | Promise<Params | undefined>;
   /** Said after a success, where the server's own words aren't enough. */
   done?(row: Row): string;
   /** Why it comes to nothing for this document, whatever the server replies. */
@@ -60,7 +60,7 @@ const open = new Map<string, 'sent' | 'lost'>();
 const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
 
 /** False: nothing has changed, or nobody knows. */
-export async function operate(o: Operation, row: Row, io: World): Promise<boolean> {
+export async function operate(o: Operation, row: Row, io: World, list?: string): Promise<boolean> {
   const id = `${o.method} ${keyText(row._key)}`;
   if (open.get(id) === 'sent') {
     io.say('Bu belge için işlem sürüyor.');
@@ -81,7 +81,7 @@ export async function operate(o: Operation, row: Row, io: World): Promise<boolea
   if (open.get(id) === 'lost' && !differs(row, now)) {
     if ((await io.ask('Uyarı!', LOST, ['Gönder', 'Vazgeç'], 'Warning')) !== 'Gönder') return false;
   }
-  const params = await o.params(now, io);
+  const params = await o.params(now, io, list);
   if (!params || open.get(id) === 'sent') return false;
 
   open.set(id, 'sent');
@@ -112,7 +112,7 @@ export const operation = (o: Operation): Action => ({
   right: o.right ?? true,
   async run(row, c: Ctx) {
     const io = inPeriod(world, c.period);
-    const done = await operate(o, row, io);
+    const done = await operate(o, row, io, c.componentId);
     if (done) changes.note();
     c.reload();
     if (done && o.credit) await readCredit(io);

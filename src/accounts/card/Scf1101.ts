@@ -121,6 +121,7 @@ export const Scf1101 = defineForm({
   variants: [POTENTIAL],
   api: 'scf_carikart',
   clears: ['carikartkodu'],
+  list: f => (f.v.potansiyel === 'E' ? 'Miy1000' : 'Scf1100'),
   fit: record => ({ ...record, m_yetkililer: (record.m_yetkililer ?? []).map(withPerson) }),
   pages: prepare,
   tabs,

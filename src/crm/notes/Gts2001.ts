@@ -1,7 +1,7 @@
 import { timeOf } from '@/core/days';
 import { hasKey, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { keyOf, valueName } from '@/framework/form/template';
+import { keyOf } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
 
@@ -17,11 +17,6 @@ export const Gts2001 = defineForm({
   module: 'gts',
   template: ['gts2001', ''],
   api: 'gts_notlar',
-  pages(pages) {
-    // Talks are held with people who aren't customers yet, too.
-    for (const field of pages.flatMap(page => page.alanlar))
-      if (valueName(field.fieldname) === '_key_scf_carikart') field.optional_parameters = true;
-  },
   first: f => ({
     // Written down right after the talk.
     tarih: f.my.today,
@@ -33,6 +28,8 @@ export const Gts2001 = defineForm({
     _key_sis_kullanici: f.my.user,
   }),
   look: f => ({
+    // Talks are held with people who aren't customers yet, too.
+    _key_scf_carikart: { params: true },
     ...(f.opener.isGorevList &&
       each('_key_scf_carikart _key_gts_gorev _key_shy_servisformu', { lock: true })),
     ...(f.opener.fromDagitim && f.mode === 'New' && { _key_scf_carikart: { lock: true } }),

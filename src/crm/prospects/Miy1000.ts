@@ -65,6 +65,7 @@ export const Miy1000 = defineList<Row>({
   row: {
     name: 'unvan',
     picture: 'scf_carikart',
+    words: { carikayitturu: { KRLS: 'Kuruluş', SHS: 'Şahıs' } },
     design: design(
       [
         `caripotansiyelturu ${TEXTORANGE} 12 left 4`,
@@ -75,7 +76,11 @@ export const Miy1000 = defineList<Row>({
       ['ilgili black 12 left 3', 'telefon1 black 10 center 3', 'ilce+"/"+sehir black 10 right 6'],
     ),
   },
-  record: form('Scf1101', 'Potansiyel Kart Bilgileri', { module: 'scf', template: 'miy1001' }),
+  record: row =>
+    form('Scf1101', row ? 'Potansiyel Kart Bilgileri' : 'Yeni Potansiyel Müşteri Ekle', {
+      module: 'scf',
+      template: 'miy1001',
+    }),
   menu: [
     remove,
     copy,

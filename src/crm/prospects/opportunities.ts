@@ -50,5 +50,9 @@ export const Miy1101 = defineForm({
   api: 'miy_firsat',
   clears: ['kodu'],
   first: f => ({ _key_sis_doviz: f.my.currency, ...f.opener }),
-  look: () => each('_key_miy_firsat_tipi _key_scf_carikart kodu', { must: true }),
+  look: () => ({
+    ...each('_key_miy_firsat_tipi kodu', { must: true }),
+    // Most of them concern people who aren't customers yet.
+    _key_scf_carikart: { must: true, params: true },
+  }),
 });

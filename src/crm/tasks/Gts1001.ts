@@ -156,7 +156,8 @@ export const Gts1001 = defineForm({
         choices: steps.map(step => [step._key, step.aciklama]),
       },
       ...each('ilgilikullanicikeys takipcikullanicikeys', { kind: 'mlookup' }),
-      _key_scf_carikart: { lock: f.opener.fromDagitim || undefined },
+      // Tasks lead to people who aren't customers yet, too.
+      _key_scf_carikart: { params: true, lock: f.opener.fromDagitim || undefined },
       _key_shy_servisformu: { lock: Boolean(f.opener.isServisFormuData) || undefined },
       _key_sis_rehber_karti: { filter: contacts(f) },
     };

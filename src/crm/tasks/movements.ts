@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { defineForm } from '@/framework/form/define';
+import { keyOf } from '@/framework/form/template';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
 import { form, rowDesign, view } from '@/framework/list/entries';
@@ -24,7 +25,7 @@ export const Gts1030 = defineList({
   row: {
     name: 'surecaciklama',
     design: design(
-      ['gorevno #FF6D00 14 left 1', 'gecikme #00994C 14 right 1'],
+      ['gorevno #FF6D00 14 left 1', 'gecikme #00994C 14 right 1 sayi'],
       ['surecaciklama black 14 left 1', 'baslangictarihi+"-"+planlananbitistarihi black 14 right 1'],
     ),
   },
@@ -40,6 +41,7 @@ export const Gts1031 = defineForm({
   module: 'gts',
   template: ['gts1031', 'SHS'],
   api: 'gts_gorev_surec_hareket',
+  listProps: f => ({ task: keyOf(f.v._key_gts_gorev) }),
   fit: record => ({ ...record, gorevtipi: record.gorevtipiack, surec: record.surecaciklama }),
   look: () => each('_key_gts_gorev gorevtipi surec', { lock: true }),
   send: ({ gorevtipi, surec, ...body }) => body,

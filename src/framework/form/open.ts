@@ -258,7 +258,8 @@ export class OpenForm {
 
   private get list(): string | undefined {
     const { list = this.def.code.replace(/1$/, '0'), code } = this.def;
-    return list !== code && isRegistered(list) ? list : undefined;
+    const name = typeof list === 'function' ? list(this.form!) : list;
+    return name !== code && isRegistered(name) ? name : undefined;
   }
 
   /** The list above the form, which keeps what was typed. */

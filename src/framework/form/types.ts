@@ -164,8 +164,8 @@ export interface Look {
   code?: string;
   info?: string[];
   filter?: [field: string, operator: string, value: any][];
-  /** What that list is told besides, as its `opening.parameters`. */
-  params?: Values;
+  /** What that list is told besides, as its `opening.parameters`; the list of accounts offers prospects for `true`. */
+  params?: Values | true;
   /** A button beside the field, by this name; rules hear it as 'press:<value name>'. */
   press?: string;
   /** What a document number is drawn by: filters, subekey, depokey, kategori, oneki. */
@@ -301,7 +301,7 @@ export interface FormDef extends Sheet {
   /** In place of "Kaydet". */
   saveText?: string;
   /** The list that shows the record; if not given the one whose code ends in 0 where the form's ends in 1. */
-  list?: string;
+  list?: string | ((form: Form) => string);
   /** What that list is opened with, to show the record among those that it belongs to. */
   listProps?(form: Form): Record<string, unknown> | undefined;
   /** After a success: print question and the like. 'next' stays for another new record. */

@@ -62,7 +62,7 @@ export function NuvLookup(p: NuvLookupProps) {
     latest.current.onDone?.(value, row);
   }
 
-  async function pick(how: object) {
+  async function pick(searchTextFromLookup?: string) {
     const mine = ++turn.current;
     const screenName = screenOf(p.targetscreenid);
     const row = await navigation.open<Row>(screenName, {
@@ -71,7 +71,8 @@ export function NuvLookup(p: NuvLookupProps) {
       pageType: 'LOOKUP',
       lookupCode: p.targetresultkey,
       listFilter: latest.current.filter ?? [],
-      ...how,
+      optional_parameters: latest.current.optional_parameters,
+      searchTextFromLookup,
     });
     if (row && mine === turn.current) choose(row);
     return row;
@@ -96,7 +97,7 @@ export function NuvLookup(p: NuvLookupProps) {
       setDraft(undefined);
       latest.current.onChange(null);
       latest.current.onUnresolved?.(typed);
-      void pick({ searchTextFromLookup: typed }).then(row => {
+      void pick(typed).then(row => {
         if (row) return;
         latest.current.onUnresolved?.();
         latest.current.onDone?.(null);
@@ -106,7 +107,7 @@ export function NuvLookup(p: NuvLookupProps) {
       keep(typed, 'Kayıt bulunamadı.');
       infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
       // No code, but perhaps a name: the list searches more widely.
-      if (navigation.isRegistered(screenOf(p.targetscreenid))) void pick({ searchTextFromLookup: typed });
+      if (navigation.isRegistered(screenOf(p.targetscreenid))) void pick(typed);
     }
   }
 
@@ -126,7 +127,7 @@ export function NuvLookup(p: NuvLookupProps) {
     const typed = onLeaving(code, text) === 'ask' && text.trim();
     setDraft(undefined);
     p.onUnresolved?.();
-    void pick(typed ? { searchTextFromLookup: typed } : { optional_parameters: p.optional_parameters });
+    void pick(typed || undefined);
   }
 
   const label = translate._(p.label);

@@ -31,6 +31,7 @@ function Host({ start }: { start: unknown }) {
   return (
     <NuvLookup
       {...target}
+      optional_parameters
       label="Cari"
       value={now}
       onChange={setNow}
@@ -82,7 +83,8 @@ test.each<[string, string, Outcome, { shown: string; key: string; heard: unknown
   expect(keyText(recordIn(value)?._key)).toBe(expected.key);
   expect(heard).toEqual(expected.heard);
   expect(open).toHaveBeenCalledTimes(expected.opens ?? 0);
-  if (expected.opens) expect(open.mock.calls[0]![1]).toMatchObject({ searchTextFromLookup: typed });
+  if (expected.opens)
+    expect(open.mock.calls[0]![1]).toMatchObject({ searchTextFromLookup: typed, optional_parameters: true });
   expect(unresolved).toBe(expected.shown === typed && expected.opens ? typed : undefined);
 });
 
