@@ -268,6 +268,7 @@ export const area: Area = {
     gts_gorev.aciklama    Konu
     gts_gorev.durum       Durum                 A=Açık|K=Kapalı|İ=İptal
     gts_gorev.oncelik     Öncelik               1=Düşük|2=Normal|3=Yüksek|4=Acil
+    miy_firsat.durum      Durum                 A=Açık|K=Kapalı|İ=İptal
     miy_firsat.oncelik    Öncelik               1=Düşük|2=Normal|3=Yüksek|4=Acil
     _key_gts_gorev_surec  Süreç                 0=...
     planlamadurumu        Planlama              E=Planlandı|H=Planlanmadı

@@ -69,7 +69,7 @@ const opportunity: Action<Note> = {
         mod: 'New',
         title: 'Fırsat Ekleme',
         parameters: {
-          _key_scf_carikart: { _key: row._key_scf_carikart, carikartkodu: row.carikodu },
+          _key_scf_carikart: account(row).carikartkodu,
           _key_scf_satiselemani: person ?? {},
         },
       },

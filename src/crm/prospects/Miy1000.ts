@@ -12,7 +12,7 @@ import { newTask } from '../tasks/newTask';
 import { giveOffer } from './offer';
 
 const { TEXTORANGE, TEXTDARK } = colors;
-const account = ({ _key, carikartkodu }: Row) => ({ _key, carikartkodu });
+const account = ({ _key, carikartkodu, unvan }: Row) => ({ _key, carikartkodu, unvan });
 const about = (row: Row) => ({ carikartkodu: account(row) });
 
 const opportunity: Action = {

@@ -34,7 +34,11 @@ export const Miy1100 = defineList({
     copy,
     view,
     newTask(row => ({
-      _key_scf_carikart: { _key: row._key_scf_carikart, carikartkodu: row.carikartkodu },
+      _key_scf_carikart: {
+        _key: row._key_scf_carikart,
+        carikartkodu: row.carikartkodu,
+        unvan: row.cariunvan,
+      },
     })),
     files('miy_firsat'),
     rowDesign,
