@@ -68,8 +68,9 @@ function reference(db: Db, fieldname: string, name: string, named?: string): Row
 
 function fieldOf(db: Db, table: string, token: string): Row {
   const [, marks, name, series] = /^([*!~]*)([^#]+)(#?)$/.exec(token)!;
-  const fieldname = `${table}.${name}`;
-  const { title, kind } = wordOf(name, table);
+  // What no table keeps stands under a name of its own.
+  const fieldname = name.startsWith('__private.') ? name : `${table}.${name}`;
+  const { title, kind } = wordOf(name.replace('__private.', ''), table);
   const field: Row = {
     fieldname,
     title,

@@ -50,6 +50,10 @@ test('the board of all banks: one branch, one account, and another try when noth
   await app.open('Bcs5000', { title: 'E-Banka' });
   await expect(page.getByText('Bakım var.').first()).toBeVisible();
   await page.getByRole('button', { name: 'Tekrar Dene' }).click();
+  await expect(page.getByText('Gökserpin Bankası')).toBeVisible();
+  server.set({ fault: { method: 'bcs_ebanka_guncel_verileri_al', kind: 'refused', text: 'Banka kapalı.' } });
+  await page.getByRole('button', { name: 'Güncel verileri al' }).click();
+  await expect(page.getByText('Banka kapalı.')).toBeVisible();
   await page.getByRole('button', { name: 'Diğer' }).click();
   await page.getByText('Sahil', { exact: true }).click();
   await expect(page.getByText('Şube: Sahil')).toBeVisible();

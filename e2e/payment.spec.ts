@@ -31,6 +31,12 @@ test('part card, part lira, part dollars, the rest stays open', async ({ app }) 
   const paid = args.params._odemeler.map((one: any) => one.tutar);
   // 92.34 less 20.50, 10, and a dollar at 41.20
   expect(paid.sort()).toEqual([1, 10, 20.5, 20.64]);
+
+  await app.press('Vazgeç');
+  await app.open('Scf2220');
+  await app.page.getByText('120.003 Dağserpen', { exact: false }).first().click({ button: 'right' });
+  await app.page.getByText('Ödemeler', { exact: true }).click();
+  await expect(app.page.getByText(/^Kalan:/).last()).toHaveText('Kalan: 20,64');
 });
 
 test('money that the device took is told to whoever gives the invoice up, and isn’t taken again', async ({

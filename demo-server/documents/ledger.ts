@@ -111,7 +111,7 @@ export function accountBookings(db: Db): Row[] {
 function cashOf(doc: Row): { amount: Big; paid: Row }[] {
   if (!doc._key_scf_kasa) return [];
   const rows: Row[] = doc.m_odemeler?.length
-    ? doc.m_odemeler
+    ? doc.m_odemeler.filter((paid: Row) => !paid.open)
     : [{ tutar: doc.net, kur: doc.dovizkuru, _key_sis_doviz: doc._key_sis_doviz }];
   return rows.map(paid => ({ paid, amount: big(paid.tutar).times(big(paid.kur || 1)) }));
 }

@@ -150,6 +150,8 @@ function save(session: Session, given: unknown, ctx: Ctx): Reply {
       // A plan's box counts in the document's currency, a cash box in its own.
       kur: keyOf(row._key_scf_odeme_plani) ? doc.dovizkuru : rateOf(ctx.db, row._key_sis_doviz, doc.tarih),
       tutar: written(big(row.tutar)),
+      // What is left open is written down, but nobody has paid it.
+      open: ctx.db.find(row._key_scf_odeme_plani)?.ilksatirodemetipi === 'A',
     }));
   if ('_key_scf_kasa' in doc) doc.kasa = doc._key_scf_kasa ? 'K' : '-';
   const row = store(kind, doc, stored, ctx);

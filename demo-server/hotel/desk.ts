@@ -29,11 +29,14 @@ export const local = (row: Row, side: string) => whole(row[side]) * (whole(row.d
 export const postings = (db: Db, stay: Row, odemeturu: string): Row[] =>
   [
     ...db.table('ote_folyoislem'),
-    // Money that came into the box is the guest's credit.
+    // Money that came into the box is the guest's credit. Slips carry their amount on both sides: the kind tells which counts.
     ...db
       .table('scf_kasaislemleri')
       .filter(slip => slip.turu === 'OTAH' || slip.turu === 'OODM')
-      .map((slip): Row => ({ ...slip, borc: slip.alacak, alacak: slip.borc })),
+      .map((slip): Row => {
+        const [borc, alacak] = slip.turu === 'OTAH' ? [decimal(0), slip.borc] : [slip.alacak, decimal(0)];
+        return { ...slip, borc, alacak };
+      }),
   ].filter(row => row._key_ote_rezervasyonkarti === stay._key && row.odemeturu === odemeturu);
 
 /** The same by currency. */

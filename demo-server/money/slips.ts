@@ -234,7 +234,7 @@ export const slips = {
       'scf_kasaislemleri',
       {
         'Kasa Fişi': `!turu *_key_scf_kasa _key_scf_carikart _key_bcs_bankahesabi _key_scf_hizmetkart
-          _key_ote_rezervasyonkarti borc alacak _key_sis_doviz dovizkuru borc_cari alacak_cari _key_sis_doviz_cari
+          _key_ote_rezervasyonkarti __private.islemyapan odemeturu borc alacak _key_sis_doviz dovizkuru borc_cari alacak_cari _key_sis_doviz_cari
           matrah kdvoran kdvtutari tevkifatorani tevkifattutari stopajorani stopajtutari ovtutari kdvdurum
           aciklama *tarih saat fisno# belgeno _key_sis_sube _key_scf_satiselemani _key_sis_seviyekodu
           _key_sis_ust_islem_turu _key_sis_doviz_raporlama raporlamadovizkuru`,
@@ -254,6 +254,7 @@ export const slips = {
   before: {
     scf_doviz_islem(row: Row, { db }: Ctx) {
       row._key_giden ||= db.nextKey();
+      row._date = row.tarih;
     },
     scf_kasaislemleri(row: Row, ctx: Ctx, old?: Row) {
       if (old?.kilitli === 't') throw refuse('Belge kilitlenmiştir. Değiştirilemez!');
@@ -305,6 +306,8 @@ export const slips = {
       .map(kind => kind.join('='))
       .join('|')}
     _key_scf_kasa            Kasa            lookup:scf_kasakart
+    islemyapan               İşlem Yapan     0=Genel
+    scf_kasaislemleri.odemeturu  Ödeme Türü  A=Acente|E=Ekstra
     borc                     Borç
     alacak                   Alacak
     scf_doviz_islem.tutari   Alınan Tutar    numeric

@@ -31,6 +31,7 @@ export const Bcs2010 = defineList<Movement>({
   title: 'Çek-Senet Hareketleri',
   method: 'bcs_ceksenet_hareket_listele',
   rights: { list: MOVEMENTS },
+  optionsPage: false,
   // Without a cheque the list would show everybody's.
   base: c => (hasKey(chequeOf(c)?._key) ? { params: { _key: chequeOf(c)!._key } } : { none: true }),
   top: [heading(c => [chequeOf(c)?.portfoyno])],

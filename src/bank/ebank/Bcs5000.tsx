@@ -5,6 +5,7 @@ import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -72,7 +73,9 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
     setBusy(true);
     setOpen(undefined);
     // Whatever the banks answer, the server may know something new.
-    if (fresh) await webservice.call(WebServiceBody.body('bcs_ebanka_guncel_verileri_al', {}), 'bcs');
+    const news =
+      fresh && (await webservice.call(WebServiceBody.body('bcs_ebanka_guncel_verileri_al', {}), 'bcs'));
+    if (news && news.state === 'refused') infoPanel.updatePanel(news.reasons, 'Error');
     const answer = await readBanks(of);
     if (mine !== turn.current) return;
     setBanks((answer.state === 'done' && answer.reply.result) || []);

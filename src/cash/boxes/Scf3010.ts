@@ -7,7 +7,7 @@ import { heading } from '@/framework/list/heading';
 import type { Ctx, Part } from '@/framework/list/types';
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
-import { slipNames } from '../slips/kinds';
+import { rowNames } from '../slips/kinds';
 import { AMOUNTS, type CashBox, statements } from './box';
 
 interface Movement {
@@ -48,7 +48,7 @@ export const Scf3010 = defineList<Movement>({
   search: ['turu', 'faturano', 'fisno'],
   row: {
     name: 'fisno',
-    words: { turu: slipNames },
+    words: { turu: rowNames },
     hidden: { [AMOUNTS]: ['dovizborc', 'dovizalacak', 'kbakiye_yerel'] },
     design: design(
       [

@@ -9,8 +9,18 @@ export const Scf4210 = defineList({
   title: 'Fatura Ödemeleri',
   method: 'scf_fatura_odeme_listele',
   rights: { list: 'scf.scf2220.00', view: 'scf.scf2220.00' },
+  optionsPage: false,
   row: {
     name: 'fisno',
+    words: {
+      tip: {
+        FATURA: 'Fatura',
+        KASAISLEM: 'Kasa',
+        BANKA: 'Banka',
+        'CEK-SENET': 'Çek-Senet',
+        CARIFIS: 'Cari Fiş',
+      },
+    },
     design: design(
       ['fisno #FF6D00 14 left 1', 'fisturu red 12 center 1', '"Tarih:"+tarih black 12 right 1'],
       ['aciklama black 12 left 5', 'tip #1E8CCC 14 center 1', '"Vade:"+vade black 12 right 1'],

@@ -8,7 +8,7 @@ import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { NOTHING } from '@/framework/rows/fields';
 import { ask } from '@/ui/dialogs/dialogs';
-import { slipKinds, slipNames } from './kinds';
+import { rowNames, slipKinds } from './kinds';
 
 interface SlipRow {
   turu: string;
@@ -59,7 +59,7 @@ export const Scf3100 = defineList<SlipRow>({
   options: [movementBranches()],
   row: {
     name: 'fisno',
-    words: { turu: slipNames, dovizborc: NOTHING, dovizalacak: NOTHING },
+    words: { turu: rowNames, dovizborc: NOTHING, dovizalacak: NOTHING },
     design: design(
       ['turu #FF6D00 15 left 1', 'fisno black 15 center 1', 'tarih black 15 right 1'],
       ['kasaadi black 15 left 3', 'yok', 'sube black 15 right 3'],

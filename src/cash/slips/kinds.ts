@@ -1,3 +1,5 @@
+import { documentKinds } from '@/core/documentKinds';
+
 /**
  * The kinds of cash slips, by the code that a slip carries as `turu`. Whatever a company's cashier finds missing or too
  * much in a slip is put right here and nowhere else.
@@ -66,3 +68,9 @@ export const slipKinds: Record<string, SlipKind> = {
 export const slipNames: Record<string, string> = Object.fromEntries(
   Object.entries(slipKinds).map(([turu, { name }]) => [turu, name]),
 );
+
+/** In lists, where invoices that were paid in cash stand among the slips. */
+export const rowNames: Record<string, string> = {
+  ...Object.fromEntries(documentKinds.FAT.kinds.map(({ turu, name }) => [turu, name])),
+  ...slipNames,
+};

@@ -55,6 +55,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;
   const modes = model.body.scan?.modes ?? [];
+  const { template, optionsPage = template !== false || model.options.length > 0 } = model.body;
 
   // Leaving the field, the return key and the search icon all end one edit: it is searched for once.
   function finish(text = draft) {
@@ -146,9 +147,9 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
                 />
               </>
             )}
-            {model.body.template === false && !model.options.length ? null : (
+            {optionsPage ? (
               <Tool icon="options-outline" label="Diğer" onPress={() => openOptions(model)} />
-            )}
+            ) : null}
           </>
         )}
       </View>

@@ -202,6 +202,8 @@ export interface ListBody<R extends Row = Row, L = any> {
   base?: From<Part, L>;
   /** What the user can choose. Those of a list with tabs hold for all its tabs, each tab's own come on top. */
   options?: Option<L>[];
+  /** `false`: there is nothing to choose, not even where to search. */
+  optionsPage?: false;
   /** The fields searched until the user chooses others. */
   search?: (keyof R & string)[];
   /** Instead of "any of these fields contains the text". */
