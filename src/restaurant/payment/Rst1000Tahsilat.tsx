@@ -240,7 +240,7 @@ function Info({ collection }: { collection: Collection }) {
         <NuvCombo
           label="Faturala"
           testID="restoran-tahsilat-faturala"
-          options={prints ? BILLING.slice(1) : BILLING}
+          options={prints && billing !== '-' ? BILLING.slice(1) : BILLING}
           value={billing}
           onChange={key => collection.billing.set(key)}
         />

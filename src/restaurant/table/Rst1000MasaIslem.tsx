@@ -131,8 +131,7 @@ function Sum({ open }: { open: OpenTable }) {
 
 function Actions({ open, componentId }: { open: OpenTable; componentId: string }) {
   const table = useCell(open.table);
-  const lines = useCell(open.lines);
-  const person = useCell(open.person);
+  const all = useCell(open.all);
   const isBusy = useCell(open.isBusy);
   const picked = useCell(open.picked);
   const { house } = open;
@@ -160,7 +159,7 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
     );
 
   const isUnpayable = table.odenmezStatus === 'active';
-  const course = house.par.courses ? nextCourse(table.order, lines, person) : undefined;
+  const course = house.par.courses ? nextCourse(table.order, all) : undefined;
   const entries: [text: string, isShown: boolean, run: () => unknown, isMain?: true][] = [
     ['MENÜ', may('01'), () => addDishes(open, componentId), true],
     ['Tahsilat', may('07') && !isUnpayable, () => collect(open), true],

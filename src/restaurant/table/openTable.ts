@@ -19,6 +19,8 @@ export interface TableOpening {
 /** A table with its open order. Every change goes to the server first and is read back from there. */
 export class OpenTable {
   readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
+  /** Everybody's, and those whose bill is shown. */
+  readonly all = new Cell<readonly TableLine[]>([]);
   readonly lines = new Cell<readonly TableLine[]>([]);
   readonly table: Cell<Table>;
   /** Whose bill is shown; 0 for everybody's. */
@@ -50,7 +52,7 @@ export class OpenTable {
     const { _key } = this.table.get();
     const [now, lines] = await Promise.all([
       commands(this.world).hall(hall._key),
-      readTable(this.world, _key, this.person.get()),
+      readTable(this.world, _key),
     ]);
     if (turn !== this.turn) return;
     if (now.state !== 'done' || !lines) {
@@ -61,14 +63,22 @@ export class OpenTable {
     const order = now.reply.result?.__siparisler.find(one => sameKey(one._key_rst_masa, _key));
     if (!order) return this.onFree();
     this.table.set(occupied(this.table.get(), order));
-    this.lines.set(lines);
-    this.stage.set('ready');
+    this.all.set(lines);
     // Whoever has paid has no bill any more.
-    if (this.person.get() && !lines.length) this.show(0);
+    const person = this.person.get();
+    this.choose(lines.some(line => Number(line.kisino) === person) ? person : 0);
+    this.stage.set('ready');
   }
 
-  show(person: number): void {
+  private choose(person: number): void {
+    const all = this.all.get();
     this.person.set(person);
+    this.lines.set(person ? all.filter(line => Number(line.kisino) === person) : all);
+  }
+
+  /** At once, whatever the network does; then with what others have changed. */
+  show(person: number): void {
+    this.choose(person);
     void this.load();
   }
 

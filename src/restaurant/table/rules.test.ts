@@ -2,19 +2,17 @@ import { tableLine } from '../house/testing';
 import { nextCourse, ownAmount, rateThatLeaves, repriced, returnOf } from './rules';
 
 test.each([
-  ['', 0, 0],
-  [0, 0, 1],
-  ['1', 0, 2],
-  ['2', 0, undefined],
-  // Of one person's dishes nobody can tell which course the table has.
-  ['-1', 2, undefined],
-])('after course %p, with person %s shown, comes %s', (sonyazdirilanmars, person, next) => {
+  ['', 0],
+  [0, 1],
+  ['1', 2],
+  ['2', undefined],
+])('after course %p comes %s', (sonyazdirilanmars, next) => {
   const dishes = ['0', '2', '1'].map(mars => tableLine('Pide', 1, { mars }));
-  expect(nextCourse({ sonyazdirilanmars }, dishes, person)).toBe(next);
+  expect(nextCourse({ sonyazdirilanmars }, dishes)).toBe(next);
 });
 test('a discount is no dish of the first course', () => {
   const lines = [tableLine('Pide', 275, { mars: '1' }), tableLine('İndirim', -10, { kalemturu: 'İ' })];
-  expect(nextCourse(undefined, lines, 0)).toBe(1);
+  expect(nextCourse(undefined, lines)).toBe(1);
 });
 
 const print = { _key_rst_salon: 11, printerClient: '0' };

@@ -3,16 +3,11 @@ import { amount, Big, over } from '@/core/numbers';
 import { isTreat, sumOf } from '../house/numbers';
 import type { OpenOrder, Row, TableLine } from '../house/types';
 
-/**
- * The course to be called next; undefined when the kitchen has all of them. One person's bill doesn't say what the
- * others still wait for.
- */
+/** The course to be called next for the whole table; undefined when the kitchen has all of them. */
 export function nextCourse(
   order: Pick<OpenOrder, 'sonyazdirilanmars'> | undefined,
   lines: readonly Pick<TableLine, 'kalemturu' | 'mars'>[],
-  person: number,
 ): number | undefined {
-  if (person) return undefined;
   const last = Number(String(order?.sonyazdirilanmars ?? '') || -1);
   const courses = lines.filter(line => line.kalemturu === 'S').map(line => Number(line.mars) || 0);
   const after = courses.filter(course => course > last);

@@ -116,7 +116,7 @@ export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
 }
 
 export async function callCourse(open: OpenTable): Promise<void> {
-  const course = nextCourse(open.order, open.lines.get(), open.person.get());
+  const course = nextCourse(open.order, open.all.get());
   if (course !== undefined) await open.change(() => commands(open.world).callCourse(open.order._key, course));
 }
 

@@ -1,0 +1,30 @@
+import type { Outcome } from '@/core/webservice';
+import { testWorld } from '@/framework/form/testing';
+import { tableLine, testHall, testHouse, testTable } from '../house/testing';
+import { OpenTable } from './openTable';
+
+test('each bill shows its own dishes, also while nobody answers; who has paid has none', async () => {
+  const soup = tableLine('Çorba', 95);
+  const pide = tableLine('Pide', 275, { kisino: '2' });
+  const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+  let lines: object[] | undefined = [soup, pide];
+  const world = testWorld({
+    server(method) {
+      if (!lines) return { state: 'unknown' };
+      return done(method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : lines);
+    },
+  });
+  const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+  const open = new OpenTable(opening, world, jest.fn());
+  await open.load();
+  lines = undefined;
+  open.show(2);
+  expect(open.lines.get()).toEqual([pide]);
+  await open.load();
+  open.show(0);
+  expect(open.lines.get()).toEqual([soup, pide]);
+  open.show(2);
+  lines = [soup];
+  await open.load();
+  expect([open.person.get(), open.lines.get()]).toEqual([0, [soup]]);
+});
