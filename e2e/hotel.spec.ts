@@ -51,3 +51,47 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   const received = __hareketler.filter(move => move.fisturu === 'OTAH');
   expect(received.map(move => Number(move.yereltutar))).toEqual([880, 0]);
 });
+
+test('a room change is slow, so it is tried again: the guest moves once, and is asked about it once', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Konaklama Listesi').click();
+  const move = async () => {
+    await app.press('Oda Değiştir');
+    await page.getByTestId('10003').filter({ visible: true }).click();
+    await page.getByTestId('506').click();
+  };
+  server.set({ fault: { method: 'ote_rezervasyonkarti_guncelle_basit', kind: 'slow', ms: 4000 } });
+  await move();
+  await expect(page.getByText('Gönderiliyor ...')).toBeVisible();
+  await move();
+  await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
+  await expect(page.getByText('başka bir kullanıcı tarafından değiştirildi')).toBeVisible();
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByLabel('Yeni Oda')).toHaveCount(0);
+  await expect(page.getByTestId('10003')).toContainText('506');
+});
+
+test('the chart goes to the month that was chosen, and stays where the arrows led when something else is', async ({
+  app,
+}) => {
+  const { page } = app;
+  const choose = async (field: string, option: string) => {
+    await page.getByRole('combobox', { name: field }).last().click();
+    await page.getByText(option, { exact: true }).last().click();
+  };
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Doluluk Grafikleri').click();
+  await app.press('Grafik Parametreleri');
+  await choose('Aylar', 'Mart');
+  await app.press('Kaydet');
+  await expect(page.getByText(/^01\.03\.\d{4} – 10\.03/)).toBeVisible();
+  await app.press('Sonraki', 'Grafik Parametreleri');
+  await choose('Pax', '2');
+  await app.press('Kaydet');
+  await expect(page.getByText(/^11\.03\.\d{4} – 20\.03/)).toBeVisible();
+});

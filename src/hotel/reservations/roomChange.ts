@@ -1,5 +1,5 @@
 import { infoPanel } from '@/core/info';
-import { sameKey } from '@/core/keys';
+import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
 import { keyOf } from '@/framework/form/template';
@@ -23,6 +23,16 @@ async function agreesTo(room: Row): Promise<boolean> {
 async function livesIn(room: Row, card: Row): Promise<boolean> {
   const stay = await listService.read('ote_rezervasyonkarti_getir', card._key).catch(() => undefined);
   return Boolean(stay) && sameKey(keyOf(stay?._key_ote_oda), room._key);
+}
+
+/** By guest, the last move that was reported: a try that took too long finds out later that another one went through. */
+const reported = new Map<string, string>();
+
+function isNews(card: Row, room: Row): boolean {
+  const [guest, move] = [keyText(card._key), [card._key_ote_oda, room._key].map(keyText).join('>')];
+  if (reported.get(guest) === move) return false;
+  reported.set(guest, move);
+  return true;
 }
 
 /** One road: who moves, into which room, and for a stay the record of it. Back at any step ends it unchanged. */
@@ -58,6 +68,7 @@ async function changeRoom(c: Ctx): Promise<void> {
   };
   const moved = await c.send('ote_rezervasyonkarti_guncelle_basit', { kart });
   if (!moved && !(await livesIn(room, card))) return;
+  if (!isNews(card, room)) return;
   const compares = Number(zxcommon.getScreenParameterValue('ote', 'ote.rezkart.odatipikontrol')) === 2;
   if (compares && card.odatipi !== room.odatipi) await warn('Oda tipleri Farklı !');
   if (!living) return;
