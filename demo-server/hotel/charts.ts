@@ -1,5 +1,6 @@
 /** How full the house is, day by day. */
-import { type Ctx, decimal, type Method, type Row } from '../core.ts';
+import { type Ctx, type Db, decimal, type Method, type Row } from '../core.ts';
+import { keyOf } from '../json.ts';
 import { stays } from './house.ts';
 
 const BEDS = 2;
@@ -17,10 +18,41 @@ function daysOf(from: string, to: string): string[] {
 const shown = (filters: Row, key: string, usual = true) => (key in filters ? filters[key] === 'True' : usual);
 const total = (rows: Row[], read: (row: Row) => number) => rows.reduce((sum, row) => sum + read(row), 0);
 
+const chosen: [keys: string, field: string][] = [
+  ['odatipikeys', '_key_ote_oda_tipi'],
+  ['pansiyonkeys', '_key_ote_pansiyon'],
+  ['uyrukkeys', '_key_sis_uyruk'],
+  ['acentakeys', '_key_ote_acenta'],
+];
+const states: [letter: string, key: string, usual?: false][] = [
+  ['K', 'konaklama'],
+  ['R', 'rezervasyon'],
+  ['A', 'ayrilan'],
+  ['N', 'noshow'],
+  ['B', 'bekleme', false],
+];
+
+/** Those that the chart's parameters leave. */
+const counted = (db: Db, filters: Row): Row[] =>
+  stays(db).filter(
+    stay =>
+      states.some(([letter, key, usual]) => stay.durum === letter && shown(filters, key, usual)) &&
+      chosen.every(
+        ([keys, field]) => !filters[keys]?.length || filters[keys].map(keyOf).includes(stay[field]),
+      ) &&
+      (!filters.pax || stay.kisisayisi === Number(filters.pax)),
+  );
+
+const counts: Record<string, (stay: Row, day: string) => boolean> = {
+  doluluk: (stay, day) => stay.gelistarihi <= day && day < stay.ayrilistarihi,
+  girisler: (stay, day) => stay.gelistarihi === day,
+  cikislar: (stay, day) => stay.ayrilistarihi === day,
+};
+
 function dayRow(day: string, all: Row[], filters: Row): Row {
-  const there = all.filter(stay => stay.gelistarihi <= day && day < stay.ayrilistarihi);
+  const there = all.filter(stay => counts[filters.grafikturu ?? 'doluluk'](stay, day));
   const living = there.filter(stay => ['K', 'A'].includes(stay.durum));
-  const coming = there.filter(stay => stay.durum === 'R');
+  const coming = there.filter(stay => !living.includes(stay));
   const income = total(there, stay => Number(stay.odafiyati));
   const people = (count: string) => total(there, stay => stay[count]);
   const on = (key: string, value: number, usual?: boolean) => (shown(filters, key, usual) ? value : 0);
@@ -46,7 +78,7 @@ export const ote_grafik_getir: Method = (
 ) => {
   const rooms = db.table('ote_oda').length;
   const days = daysOf(baslangicTarihi, bitisTarihi);
-  const all = stays(db).filter(stay => !['İ', 'N', 'B'].includes(stay.durum));
+  const all = counted(db, selectedFilters);
   const gunler = days.map(day => dayRow(day, all, selectedFilters));
   const over = (key: string) => total(gunler, row => row[key]);
   return {

@@ -11,6 +11,7 @@ import { text } from './prices.ts';
 addReports(papers);
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
+const isAgency = (row: Row) => 'odemesekli' in row && '_key_scf_carikart' in row;
 const isStay = (row: Row) => 'rezno' in row && Array.isArray(row.m_misafirler);
 const ofStay = (read: (stay: Row, db: Db) => unknown) => (row: Row, db: Db) => {
   const stay = isStay(row) ? row : db.find(row._key_ote_rezervasyonkarti);
@@ -254,8 +255,9 @@ export const area: Area = {
     acentaadi: ['_key_ote_acenta.adi'],
     acenteadi: ['_key_ote_acenta.adi'],
     acentakodu: ['_key_ote_acenta.kodu'],
+    koduadi: [row => (isAgency(row) ? `${row.kodu} ${row.adi}` : undefined)],
     baglicarikodu: [
-      (row, db) => ('odemesekli' in row ? text(db.find(row._key_scf_carikart), 'carikartkodu') : undefined),
+      (row, db) => (isAgency(row) ? text(db.find(row._key_scf_carikart), 'carikartkodu') : undefined),
     ],
   },
   records: `

@@ -10,6 +10,7 @@ import { readStored } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Failed } from '@/shell/ScreenState';
@@ -48,6 +49,8 @@ export function Ote1900({ componentId }: { componentId: string }) {
   const [filters, setFilters] = useState<Filters>({});
   /** Key of the stored choice of the currency that income is compared in. */
   const stored = useRef<Key>(0);
+  /** The first day as it was last chosen: until another one is, the days stay that the user went to. */
+  const begun = useRef<unknown>(undefined);
   /** Only the newest question may draw. */
   const turn = useRef(0);
 
@@ -99,6 +102,11 @@ export function Ote1900({ componentId }: { componentId: string }) {
     return load(wanted);
   }
 
+  function begin(chosen: Filters, next: Kind): Window {
+    begun.current = chosen.baslangic;
+    return windowFrom((chosen.baslangic as Day | undefined) ?? program, next);
+  }
+
   const move = (way: 1 | -1) =>
     show({ window: [kind.step(window[0], way, window[1]), kind.step(window[1], way, window[1])] });
 
@@ -111,8 +119,11 @@ export function Ote1900({ componentId }: { componentId: string }) {
         left = next;
       },
     });
-    if (chosen) await show({ filters: chosen });
-    else setFilters(left);
+    if (!chosen) return setFilters(left);
+    await show({
+      filters: chosen,
+      window: chosen.baslangic === begun.current ? window : begin(chosen, kind),
+    });
   }
 
   /** The choice is kept for the next time, for this company. */
@@ -155,7 +166,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
           value={kind.code}
           onChange={code => {
             const next = kinds.find(one => one.code === code)!;
-            void show({ kind: next, window: windowFrom(program, next) });
+            void show({ kind: next, window: begin(filters, next) });
           }}
         />
         <View style={styles.switches}>
@@ -242,16 +253,20 @@ function Chart({ kind, data }: { kind: Kind; data: ChartData }) {
       {scales => (
         <>
           {housed ? <Capacity capacity={capacity} scales={scales} /> : null}
-          {(kind.grouped ? [] : data.gunler).map((row, at) => (
-            <Numbers
-              key={at}
-              row={row}
-              at={at}
-              kind={kind}
-              scales={scales}
-              free={housed ? capacity : undefined}
-            />
-          ))}
+          {data.gunler.map((row, at) =>
+            kind.grouped ? (
+              <Income key={at} row={row} at={at} kind={kind} scales={scales} />
+            ) : (
+              <Numbers
+                key={at}
+                row={row}
+                at={at}
+                kind={kind}
+                scales={scales}
+                free={housed ? capacity : undefined}
+              />
+            ),
+          )}
         </>
       )}
     </BarChart>
@@ -280,6 +295,34 @@ const Capacity = ({ capacity, scales }: { capacity: number; scales: BarScales })
     </SvgText>
   </>
 );
+
+/** What a day brought in, above its highest bar. */
+function Income({
+  row,
+  at,
+  kind,
+  scales,
+}: {
+  row: Record<string, unknown>;
+  at: number;
+  kind: Kind;
+  scales: BarScales;
+}) {
+  const highest = Math.max(0, ...kind.series.map(key => Number(row[key]) || 0));
+  return (
+    <SvgText
+      x={scales.centre(at)}
+      y={scales.y(highest) - 5}
+      {...FONT}
+      textAnchor="middle"
+      fontSize={11}
+      fontWeight="bold"
+      fill={colors.TEXTDARK}
+    >
+      {showNumber(sum(row, kind), 0)}
+    </SvgText>
+  );
+}
 
 /** Above a day's bar its total, in each part its own count, and under the line of the house what is still free. */
 function Numbers({
