@@ -53,6 +53,7 @@ export const Ote1071 = defineForm({
   module: 'ote',
   template: ['ote1071', 'SHS'],
   api: 'ote_depozito_fisi',
+  clears: ['fisno'],
   pages: total(title, 'ote_depozito_fisi'),
   first: f => ({ adet: '1', ...homeCurrency(f), ...openedStay(f) }),
   look: f => ({

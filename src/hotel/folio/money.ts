@@ -43,7 +43,8 @@ export const currencyLooks = (f: Form): Looks => ({ dovizkuru: { must: true, loc
 export const inLira = (name: string): Rule[] => [
   rateOf('_key_sis_doviz', 'dovizkuru', { day: programDay }),
   { on: 'open', run: f => (f.mode === 'New' || f.v.toplamtutar ? undefined : { set: product(f, name) }) },
-  { on: [name, 'dovizkuru'], by: 'form', run: f => ({ set: product(f, name) }) },
+  { on: name, run: f => ({ set: product(f, name) }) },
+  { on: 'dovizkuru', by: 'form', run: f => ({ set: product(f, name) }) },
   {
     on: 'toplamtutar',
     run: (f, _, { value }) =>

@@ -32,6 +32,7 @@ export const Ote1081 = defineForm({
   module: 'ote',
   template: ['ote1081', 'SHS'],
   api: 'ote_sanalodafisi',
+  clears: ['fisno'],
   pages: total(title, 'ote_sanalodafisi'),
   first(f) {
     const { baslangictarihi, bitistarihi } = f.opener;
