@@ -231,8 +231,9 @@ export const area: Area = {
             ? {
                 success: true,
                 FaalTerkBilgisi: /9$/.test(numara) ? 'Terk' : 'Faal',
-                Unvan:
-                  tur === 'vkn' ? `Söğütpınarı ${numara.slice(-3)} Ticaret Ltd. Şti.` : 'Şirin Çınarsezen',
+                ...(tur === 'vkn'
+                  ? { Unvan: `Söğütpınarı ${numara.slice(-3)} Ticaret Ltd. Şti.` }
+                  : { Unvan: 'Şirin Çınarsezen', Adi: 'Şirin', Soyadi: 'Çınarsezen', BabaAdi: 'Ömer' }),
                 MahalleSemt: 'Ihlamur Mah.',
                 CaddeSokak: 'Gülbükmez Sok.',
                 KapiNO: '12',

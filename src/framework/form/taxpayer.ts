@@ -13,8 +13,8 @@ type NumberField = keyof typeof KINDS;
 export const inquiry = (f: Form): string | undefined =>
   f.may('gen.sis.sis9500') ? 'Mükellef Sorgula' : undefined;
 
-/** What that button does. `fill` puts the answer where the form has its name and address. */
-export const taxpayer = (fill: (found: Values, form: Form) => Maybe<Patch>): Rule => ({
+/** What that button does. `fill` puts the answer where the form has what belongs to that number. */
+export const taxpayer = (fill: (found: Values, form: Form, number: NumberField) => Maybe<Patch>): Rule => ({
   on: ['press:tckimlikno', 'press:verginumarasi'],
   async run(f, io, { field }) {
     const name = field.replace('press:', '') as NumberField;
@@ -26,7 +26,7 @@ export const taxpayer = (fill: (found: Values, form: Form) => Maybe<Patch>): Rul
     if (!found?.success) return io.say(['Sorgu yapılırken hata oluştu!', `Numarayı kontrol edin: ${numara}`]);
     const gone = found.FaalTerkBilgisi === 'Terk';
     io.say(gone ? 'Mükellefin faaliyet durumu: Terk' : 'Mükellef sorgulama işlemi yapılmıştır.');
-    return fill(found, f);
+    return fill(found, f, name);
   },
 });
 

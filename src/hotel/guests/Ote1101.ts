@@ -2,17 +2,22 @@ import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/home';
-import { cityOf, inquiry, taxpayer } from '@/framework/form/taxpayer';
+import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
 import { keyOf } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { namedKeys } from './keys';
 
-/** The registry's answer, as the card has its fields. What it doesn't say stays out. */
-export function cardOf(found: Values): Values {
-  const text = (...parts: unknown[]) => parts.filter(Boolean).join(' ').trim();
-  return {
-    _key_sis_sehirler: cityOf(found),
+const text = (...parts: unknown[]) => parts.filter(Boolean).join(' ').trim();
+
+/** What the registry doesn't say stays as it was typed. */
+const said = (values: Values): Values =>
+  Object.fromEntries(Object.entries(values).filter(([, value]) => value));
+
+/** A person, by national id. */
+export const guestOf = (found: Values): Values =>
+  said({
+    _key_sis_sehirler: hasKey(found._key_sis_sehir) && cityOf(found),
     aciklama: text(found.Unvan),
     adres1: text(found.MahalleSemt, found.CaddeSokak),
     adres2: text(found.KapiNO && `Kapı No:${found.KapiNO}`, `Daire No:${found.DaireNO || 'yok'}`),
@@ -20,8 +25,16 @@ export function cardOf(found: Values): Values {
     adi: text(found.Adi),
     soyadi: text(found.Soyadi),
     babaadi: text(found.BabaAdi),
-  };
-}
+  });
+
+/** Who pays for him, by tax number. */
+export const payerOf = (found: Values): Values =>
+  said({
+    faturaunvani: text(found.Unvan),
+    faturaadres1: text(found.MahalleSemt, found.CaddeSokak, found.KapiNO && `No:${found.KapiNO}`),
+    faturaadres2: text(found.IlceAdi, found.SehirAdi),
+    _key_sis_vergidairesi: officeOf(found),
+  });
 
 const same = (whole: unknown, part: unknown) =>
   String(whole ?? '')
@@ -37,6 +50,7 @@ export const Ote1101 = defineForm({
   module: 'ote',
   template: ['ote1101', 'SHS'],
   api: 'ote_misafirkarti',
+  clears: ['kodu'],
   first: () => ({ _key_sis_ulkeler: homeCountry() }),
   fit: async (card, io) => ({
     ...card,
@@ -61,7 +75,7 @@ export const Ote1101 = defineForm({
     };
   },
   rules: [
-    taxpayer(found => ({ set: cardOf(found) })),
+    taxpayer((found, _, number) => ({ set: number === 'tckimlikno' ? guestOf(found) : payerOf(found) })),
     {
       on: 'soyadi',
       run(f) {

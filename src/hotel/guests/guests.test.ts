@@ -1,5 +1,5 @@
 import { keysIn, namedKeys } from './keys';
-import { cardOf } from './Ote1101';
+import { guestOf, payerOf } from './Ote1101';
 
 test.each([
   ['{12,7}', ['12', '7']],
@@ -16,12 +16,24 @@ test('a record of the set that cannot be read is shown by its key, in its place'
   ]);
 });
 
-test('what the registry leaves out leaves no blanks behind', () => {
-  const card = cardOf({ Adi: 'Işıl', CaddeSokak: 'Çınar Sk.', KapiNO: '4' });
-  expect(card).toMatchObject({
+test('what the registry leaves out stays as it was typed, and leaves no blanks behind', () => {
+  expect(guestOf({ Adi: 'Işıl', CaddeSokak: 'Çınar Sk.', KapiNO: '4' })).toEqual({
     adi: 'Işıl',
-    soyadi: '',
     adres1: 'Çınar Sk.',
     adres2: 'Kapı No:4 Daire No:yok',
+  });
+});
+
+test('a company that pays changes the invoice, not the guest', () => {
+  const company = {
+    Unvan: 'Söğütpınarı Ltd. Şti.',
+    CaddeSokak: 'Çınar Sk.',
+    IlceAdi: 'Üsküdar',
+    SehirAdi: 'İstanbul',
+  };
+  expect(payerOf(company)).toEqual({
+    faturaunvani: 'Söğütpınarı Ltd. Şti.',
+    faturaadres1: 'Çınar Sk.',
+    faturaadres2: 'Üsküdar İstanbul',
   });
 });
