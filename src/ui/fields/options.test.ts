@@ -37,6 +37,8 @@ test('a key is found whether it comes as number or text, and 0 is a key of its o
     [7, 'Yedi'],
   ] as const;
   expect(optionOf(options, '7')?.[1]).toBe('Yedi');
+  expect(optionOf(options, '7.0000000000')?.[1]).toBe('Yedi');
+  expect(optionOf(options, '7.5')).toBeUndefined();
   expect(optionOf(options, 0)?.[1]).toBe('Sıfır');
   expect(optionOf(options, null)?.[1]).toBe('Boş');
 });

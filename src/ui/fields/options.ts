@@ -4,8 +4,10 @@ import { foldTurkish } from '@/core/text';
 export type OptionKey = string | number | bigint | boolean | null;
 export type Option<K extends OptionKey = OptionKey> = readonly [key: K, label: string];
 
-/** Entries are told apart by their key, never by label. The server sends one key now as number, now as text. */
-export const sameOption = (a: unknown, b: unknown): boolean => String(a ?? '') === String(b ?? '');
+/** The server sends one key now as number, now as text, and a number of a decimal column as "4.0000000000". */
+const spelled = (key: unknown) => String(key ?? '').replace(/^(-?\d+)\.0+$/, '$1');
+/** Entries are told apart by their key, never by label. */
+export const sameOption = (a: unknown, b: unknown): boolean => spelled(a) === spelled(b);
 
 export const optionOf = <O extends Option>(options: readonly O[], key: unknown): O | undefined =>
   options.find(option => sameOption(option[0], key));
