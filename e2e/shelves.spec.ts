@@ -33,6 +33,36 @@ test('goods that leave their shelf are invoiced once, also when the answer is lo
   expect(server.calls('scf_irsaliye_faturalandir')).toHaveLength(1);
 });
 
+test('goods onto shelves at five codes a second: each is booked once, in order, on its own shelf', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf7100');
+  await page.getByTestId('action-button').click();
+  await page.getByTestId('Raf Giriş Fişi').click();
+  await page.getByRole('combobox', { name: 'Belge Türü' }).click();
+  await page.getByText('Belgesiz', { exact: true }).click();
+  await page.getByTestId('baslat').click();
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+
+  server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 300, times: 0 } });
+  const shelves = ['A-01-01', 'B-02-03'];
+  for (let n = 1; n <= 9; n++)
+    for (const code of [barcode(n), shelves[n % 2], shelves[n % 2]]) {
+      await page.keyboard.type(`${code}\n`);
+      await page.waitForTimeout(200);
+    }
+  const booked = () => server.calls('scf_rafyeri_fisi_guncelle').map(call => call.args.kart as any);
+  await expect.poll(() => booked().length, { timeout: 30_000 }).toBe(9);
+  expect(booked().map(kart => kart.serilot)).toEqual(Array.from({ length: 9 }, (_, n) => barcode(n + 1)));
+  const [second, first] = new Set(booked().map(kart => kart._key_scf_rafyeri));
+  expect(booked().map(kart => kart._key_scf_rafyeri)).toEqual(
+    Array.from({ length: 9 }, (_, n) => (n % 2 ? first : second)),
+  );
+  await expect(page.getByText(/Gönderiliyor|Sırada/)).toBeHidden();
+});
+
 test('labels: the design that was chosen last is there again', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');

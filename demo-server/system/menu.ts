@@ -34,6 +34,8 @@ Stok ico_stok
   Scf2750 Üretim Fişleri
   Scf2400 Seriler
   Scf2440 Lotlar
+  Scf2401hizliSeriGuncelleme Hızlı Seri Güncelleme
+  Scf2401hizliLotGuncelleme Hızlı Lot Güncelleme
   Stok Tanımları
     Scf2190 Markalar
     Scf5200 Ürün Ağacı Kategorileri
@@ -212,11 +214,14 @@ Bayi ico_bayi
   Nuv1001 Yeni Üye
 `;
 
-/** The seven launch values of an entry. All reports share one screen; their code stands behind its name. */
+/**
+ * The seven launch values of an entry. All reports share one screen; their code stands behind its name, as does what
+ * else a screen is told.
+ */
 function launch(entry: string, title: string) {
-  const [, screen, report_code] = /^(Rpr2101|\w+)(\w*)$/.exec(entry)!;
+  const [, screen, more] = /^(Rpr2101|Scf2401|\w+)(\w*)$/.exec(entry)!;
   const template = screen.toLowerCase().replace('functional', '');
-  const parameters = report_code ? { report_code } : {};
+  const parameters = screen === 'Rpr2101' ? { report_code: more } : more ? { [more]: true } : {};
   return [screen, template, screen.slice(0, 3).toLowerCase(), 'New', 'Normal', title, parameters];
 }
 

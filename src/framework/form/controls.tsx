@@ -101,6 +101,7 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
     {...p}
     {...targetOf(field)}
     codeIsKey={p.testID === 'kdvtevkifatkodu'}
+    autoFocus={field.autoFocus}
     onUnresolved={typed => p.onRefused?.(typed && UNRESOLVED)}
   />
 );

@@ -68,6 +68,8 @@ export class ShelfWork {
   private waiting?: () => void;
   /** The shelf that was read last for the stock in hand. */
   private lastRead?: Key;
+  /** Each shelf is read at least twice: it is looked up once. */
+  private readonly shelves = new Map<string, Place>();
   /** Shelves that didn't fit. The right one takes them away. */
   private readonly misread = new WeakSet<ScanEntry>();
   private booking?: Promise<void>;
@@ -198,13 +200,18 @@ export class ShelfWork {
     return this.step('serilotokutuldu', { turu, fisturu, _key_sis_depo, barkod: code });
   }
 
-  /** A shelf's code. Undefined: it isn't one. */
-  private async takePlace(code: string, entry: ScanEntry): Promise<true | string | undefined> {
+  private async shelfOf(code: string): Promise<Place | string | undefined> {
     const answer = await this.step('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
     if (answer.state !== 'done') return reasonOf(answer);
     const [found] = answer.reply.result ?? [];
-    if (!found) return undefined;
-    const place = { _key: found._key, kod: found.kod };
+    return found && { _key: found._key, kod: found.kod };
+  }
+
+  /** A shelf's code. Undefined: it isn't one. */
+  private async takePlace(code: string, entry: ScanEntry): Promise<true | string | undefined> {
+    const place = this.shelves.get(code) ?? (await this.shelfOf(code));
+    if (!place || typeof place === 'string') return place;
+    this.shelves.set(code, place);
     if (this.movement.get() && sameKey(this.lastRead, place._key)) {
       // It is heard by itself whether that went well.
       void this.add();

@@ -1,10 +1,15 @@
+import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
-import { field, valueName } from '@/framework/form/template';
-import type { Form, Values } from '@/framework/form/types';
+import { field, isSame, valueName } from '@/framework/form/template';
+import type { Form } from '@/framework/form/types';
 
 /** One number after the other is picked, mended and saved, without going back to the list. */
 const quick = ({ opener }: Pick<Form, 'opener'>): 'S' | 'L' | undefined =>
   opener.hizliSeriGuncelleme ? 'S' : opener.hizliLotGuncelleme ? 'L' : undefined;
+
+/** Something else than which number it is about. */
+const isChanged = ({ mode, v, record }: Form): boolean =>
+  mode === 'Modify' && Object.keys(v).some(name => name !== '$secilen' && !isSame(v[name], record[name]));
 
 const KINDS = { S: 'Seri Numarası', L: 'Lot Numarası' };
 
@@ -15,7 +20,7 @@ export const Scf2401 = defineForm({
   module: 'scf',
   template: ['scf2401', 'SHS'],
   api: 'scf_serilot',
-  list: 'Scf2400',
+  list: f => (f.v.turu === 'L' ? 'Scf2440' : 'Scf2400'),
   question: f => (quick(f) ? false : undefined),
   fit: ({ ...record }) => {
     const { _key, numarasi, satiscariunvan } = record;
@@ -34,6 +39,7 @@ export const Scf2401 = defineForm({
         targetresultkey: 'numarasi',
         infofields: ['satiscariunvan'],
         mandatory: true,
+        autoFocus: f.mode === 'New',
         filter: [],
       }),
     );
@@ -46,8 +52,19 @@ export const Scf2401 = defineForm({
   rules: [
     {
       on: '$secilen',
-      run: (_, __, { row }): { load: Values } | undefined => (row ? { load: row } : undefined),
+      async run(f, io, { row }) {
+        if (!row) return undefined;
+        const text = 'Yaptığınız değişiklikler kaydedilmedi. Diğer numaraya geçilsin mi?';
+        const isFree =
+          !isChanged(f) || (await io.ask('Değişiklik Kaydedilmedi', text, 'Geç', 'Vazgeç')) === 'Geç';
+        return isFree ? { load: row } : { set: { $secilen: f.record.$secilen } };
+      },
     },
   ],
-  after: async (_, f) => (quick(f) ? 'next' : undefined),
+  async after(_, f, io) {
+    const done = f.copy ? 'kopyalanmıştır' : f.mode === 'New' ? 'eklenmiştir' : 'değiştirilmiştir';
+    const words = ['numaralı', 'Seri-Lot', done].map(word => translate._(word));
+    io.say(`<<${f.v.numarasi}>> ${words.join(' ')}`, undefined, 'Success');
+    return quick(f) ? 'next' : undefined;
+  },
 });

@@ -1,0 +1,50 @@
+import { OpenForm } from '@/framework/form/open';
+import { testWorld } from '@/framework/form/testing';
+import { Scf2401 } from './Scf2401';
+
+const settle = () => new Promise(resolve => setTimeout(resolve, 5));
+const field = (name: string) => ({
+  fieldname: `scf_serilot.${name}`,
+  widgettype: 'text',
+  title: name,
+  show: true,
+});
+
+test.each([
+  ['Vazgeç', 'A-1', 'çizik'],
+  ['Geç', 'A-2', ''],
+])(
+  'another number is scanned before the first one is saved, and the user says %s',
+  async (said, number, note) => {
+    const world = testWorld({
+      answers: { 'Değişiklik Kaydedilmedi': said },
+      replies: {
+        sis_dinamik_ekran_getir: [
+          { pagename: 'Seri', pagetype: 'Normal', alanlar: ['turu', 'numarasi', 'aciklama'].map(field) },
+        ],
+        scf_serilot_getir: ({ key }: { key: number }) => ({
+          _key: key,
+          turu: 'S',
+          numarasi: `A-${key}`,
+          aciklama: '',
+        }),
+      },
+    });
+    const open = new OpenForm(
+      Scf2401.def,
+      { mod: 'New', parameters: { hizliSeriGuncelleme: true } },
+      world,
+      () => {},
+    );
+    const scan = async (_key: number) => {
+      open.form!.choose('$secilen', { _key }, { _key, numarasi: `A-${_key}` });
+      await settle();
+    };
+    await open.load();
+    await scan(1);
+    expect(world.asked).toEqual([]);
+    open.form!.choose('aciklama', 'çizik');
+    await scan(2);
+    expect(open.form!.v).toMatchObject({ numarasi: number, aciklama: note, $secilen: { numarasi: number } });
+  },
+);
