@@ -86,6 +86,8 @@ function seed(db: Db): void {
     db.add('efa_earsiv', {
       ...made(db, doc, 'faturano', '_key_scf_fatura'),
       durum: i < 4 ? 'BBXB'[i] : 'ER'[i % 2],
+      // Whoever buys at the till is the final consumer.
+      _key_scf_carikart: doc._key_scf_carikart || db.table('scf_carikart')[0]._key,
       sebep: i === 2 ? 'Alıcının T.C. kimlik numarası hatalı' : '',
       eposta: db.find(doc._key_scf_carikart)?.eposta ?? '',
     });

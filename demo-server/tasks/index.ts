@@ -283,7 +283,7 @@ export const area: Area = {
     belgeturu             Belge Türü            1=Teklif|2=Sipariş|3=İrsaliye|4=Fatura|5=Malzeme Fişi|6=Talep|8=Cari Hesap Fişi|9=Kasa Fişi|10=Banka Fişi|11=Çek-Senet|12=Teklif|20=Fırsat
     _key_belge            Fiş No                lookup:scf_siparis
     _key_gts_gorusme_kategorileri  Kategoriler  lookup:gts_gorusme_kategori
-    yetkikodu             Yetki Kodu
+    yetkikodu             Yetki Seviyesi
     gecikmegun            Gecikme               numeric:0
     gecikmedurumu         Gecikme Durumu
     gorevsureciack        Süreç

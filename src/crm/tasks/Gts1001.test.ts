@@ -6,6 +6,15 @@ import { Gts1001 } from './Gts1001';
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 
+test('whoever may not see task types is told so, and the form closes', async () => {
+  const world = testWorld({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
+  const close = jest.fn();
+  const open = new OpenForm(Gts1001.def, { mod: 'New' }, world, close);
+  await open.load();
+  await open.form?.settle();
+  expect([world.asked, close.mock.calls.length]).toEqual([['Yetki Hatası'], 1]);
+});
+
 test('a step wants one note, also when the save has to be tried again', async () => {
   const note = jest.fn(() => ({ values: { note: 'Görüşüldü' }, names: ['note'] }));
   const world = testWorld({

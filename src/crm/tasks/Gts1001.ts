@@ -1,9 +1,11 @@
 import { data } from '@/core/data';
+import { timeOf } from '@/core/days';
 import { hasKey, keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { choicesOf, keyOf, valueName } from '@/framework/form/template';
 import type { Form, Io, Rule, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
+import { design } from '@/framework/rows/design';
 import { documentLists, notLinked, openDocument } from './linked';
 import { hoursBetween, keysOf, offered, type Step } from './rules';
 
@@ -44,6 +46,16 @@ const people = (kept: unknown): unknown =>
   typeof kept === 'string'
     ? keysOf(kept).map(key => data.kullaniciList.find(one => keyText(one._key) === key) ?? { _key: key })
     : kept;
+
+/** A task begins with its type, which not everybody may see. */
+const seesTypes: Rule = {
+  on: 'open',
+  async run(f, io) {
+    if (f.may('gts.gts1900.01')) return;
+    await io.ask('Yetki Hatası', 'Yetki ya da yetkileriniz yok, Görev Tipleri Görüntüleme', 'Tamam');
+    return { close: true };
+  },
+};
 
 const process: Rule[] = [
   {
@@ -162,21 +174,33 @@ export const Gts1001 = defineForm({
       _key_sis_rehber_karti: { filter: contacts(f) },
     };
   },
-  rules: [startSalesPerson(), ...process, ...plan, { on: 'press:belge_incele', run: openDocument }],
+  rules: [
+    seesTypes,
+    startSalesPerson(),
+    ...process,
+    ...plan,
+    { on: 'press:belge_incele', run: openDocument },
+  ],
   tabs: [
     {
       tag: 'm_notlar',
       form: 'Gts1001Notlar',
       gone: 'Not silindi.',
       add: f => f.may('gts.gts2000.02'),
-      card: ['gorusmesekli', 'tarih', 'saat', 'note'],
+      card: design(
+        ['gorusmesekli #FF6D00 16 left', 'tarih+"/"+saat #666666 14 right'],
+        ['note black 14 left 5'],
+      ),
     },
     {
       tag: 'm_belgeler',
       form: 'Gts1001Belgeler',
       gone: 'Belge silindi.',
       add: f => f.may('gts.gts2000.02'),
-      card: ['belgeturu', '_key_belge.fisno', 'aciklama'],
+      card: design(
+        ['belgeturu #FF6D00 16 left', '_key_belge.fisno #666666 14 right'],
+        ['aciklama black 14 left 5'],
+      ),
       actions: [{ key: 'belge_incele', text: 'İncele', views: true }],
     },
   ],
@@ -203,7 +227,7 @@ export const Gts1001Notlar = defineLineForm({
     _key_gts_gorusme_kategori: { show: false },
     _key_gts_gorusme_kategorileri: { must: f.up?.v.$category || undefined },
   }),
-  first: f => ({ _key_sis_kullanici: f.my.user, tarih: f.my.today }),
+  first: f => ({ _key_sis_kullanici: f.my.user, tarih: f.my.today, saat: `${timeOf(new Date())}:00` }),
   rules: [
     {
       on: '_key_sis_seviyekodu',
