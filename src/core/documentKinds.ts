@@ -389,6 +389,12 @@ export const listAmounts = [
   // Alone it says nothing.
   'dovizturu',
 ];
+/** What lists of lines show of the same. */
+export const listedLineAmounts = [
+  ...lineAmounts,
+  ...['toplam', 'toplamtutar', 'net', 'sonbirimfiyati', 'vbirimfiyati'],
+  ...['doviz', 'kalemdovizi', 'birimfiyatidovizi'],
+];
 
 export const acceptedApproval = 'KABUL';
 /** States of a request in its list, `onaybilgi` and `siparisbilgi`: it may become an order. */

@@ -101,7 +101,8 @@ function ActionButton({ model, state }: { model: ListModel; state: ListState }) 
     const picked = model.pickedOf(state.selected);
     const handOver = () => {
       const { answer } = model.body.pick ?? {};
-      const given = answer ? answer(picked, state.c) : picked;
+      const rows = picked.map(model.whole);
+      const given = answer ? answer(rows, state.c) : rows;
       if (typeof given === 'string') infoPanel.updatePanel(given, 'Warning');
       else navigation.answer(model.shared.componentId, given);
     };

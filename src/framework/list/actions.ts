@@ -105,7 +105,7 @@ export function pressRow(model: ListModel, row: Row): void {
   }
   const reason = model.isSelected(row) ? undefined : body.pick?.refuse?.(row, c);
   if (reason) infoPanel.updatePanel(reason, 'Warning');
-  else if (c.opening.mode === 'pick') navigation.answer(c.componentId, row);
+  else if (c.opening.mode === 'pick') navigation.answer(c.componentId, model.whole(row));
   else void pickRow(model, row);
 }
 

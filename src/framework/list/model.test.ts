@@ -187,10 +187,14 @@ describe('loading', () => {
     expect(calls).toHaveLength(0);
   });
 
-  test('amounts that the user may not see never reach the rows, nor the fields to filter by', async () => {
+  test('amounts that the user may not see never reach the rows, nor the fields to filter by; a picked row has them', async () => {
     const { list, calls } = await open({ row: { ...brands.row, hidden: { 'gen.x': ['tutar'] } } });
     await calls[0]!.answer([{ _key: 1, kod: 'A', tutar: '5.00' }]);
     expect(list.state.rows[0]).toMatchObject({ kod: 'A', tutar: '' });
+    expect(list.whole({ ...list.state.rows[0], selectedMiktar: '2' })).toMatchObject({
+      tutar: '5.00',
+      selectedMiktar: '2',
+    });
     expect(plainFields(list.state.fields)).toEqual([]);
   });
 });

@@ -102,6 +102,8 @@ export class ListModel {
   /** The query of the rows shown. */
   private asked = '';
   private known = new Set<string>();
+  /** What is hidden of each row. */
+  private readonly unseen = new Map<string, Row>();
   private scanned: Part | undefined;
   /** Raised with every search: a code that is still being looked up may be overtaken. */
   private queries = 0;
@@ -497,7 +499,10 @@ export class ListModel {
       known.add(id);
       return true;
     });
-    return empty.length ? rows.map(row => ({ ...row, ...blank })) : rows;
+    if (!empty.length) return rows;
+    for (const row of rows)
+      this.unseen.set(this.idOf(row), Object.fromEntries(empty.map(field => [field, row[field]])));
+    return rows.map(row => ({ ...row, ...blank }));
   }
 
   /**
@@ -628,6 +633,9 @@ export class ListModel {
   /** What is handed over of the selected rows: where all take a quantity, those that have one. */
   pickedOf = (selected: Row[]): Row[] =>
     this.body.pick?.fill ? selected.filter(row => toBig(row.selectedMiktar)?.gt(0)) : selected;
+
+  /** As it is handed over: a line that goes back keeps its price, also where whoever picks it may not see it. */
+  whole = (row: Row): Row => ({ ...row, ...this.unseen.get(this.idOf(row)) });
 
   /** Ticks a row or takes the tick away; the order of ticking stays. */
   toggle(row: Row): void {
