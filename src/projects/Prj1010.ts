@@ -2,6 +2,7 @@ import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
+import { onlySeen } from '@/framework/list/open';
 import { period, slipKinds } from '@/framework/list/options';
 import { listService } from '@/framework/list/service';
 import type { Ctx, Part, Row, Tab } from '@/framework/list/types';
@@ -58,7 +59,7 @@ export const Prj1010 = defineList<Row, Row>({
       ['aciklama black 12 left 3', 'yok', 'sube black 12 right 1'],
     ),
   },
-  record: records.projectSlip,
+  record: onlySeen(records.projectSlip),
   tap: look,
   menu: [rowDesign],
   options: [period],

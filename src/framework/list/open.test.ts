@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
-import { openRecord } from './open';
+import { onlySeen, openRecord } from './open';
 import type { Ctx, How, Opening } from './types';
 import { tabsFor } from './useList';
 
@@ -38,6 +38,15 @@ test.each<[string, object, How, string, string]>([
   expect(opened?.mod ?? said.mock.calls[0]?.[0]).toBe(outcome);
   // Last year's record is asked for in last year.
   if (opened) expect(opened.donem_kodu).toBe(1);
+});
+
+test.each([
+  ['its own list', invoice, true],
+  ['a list that only shows it', onlySeen(invoice), false],
+])('looked at from %s, it can be changed: %s', (_, record, changes) => {
+  const c = { rights: {} as Ctx['rights'], can: Boolean };
+  openRecord(record, 'View', { _key: 5 }, c);
+  expect(push.mock.calls[0]?.[1]).toMatchObject({ mod: 'View', isAuthChange: changes });
 });
 
 test.each([

@@ -33,6 +33,10 @@ export function accessTo(row: Row, record: RecordForm, can: Ctx['can']) {
   return { ...access, messages };
 }
 
+/** For places that only show what was booked: nobody changes it there, whatever his rights. */
+export const onlySeen = (record: RecordForm): RecordForm =>
+  record.rights ? { ...record, rights: { view: record.rights.view } } : record;
+
 /** The kind of record behind a row, or of a new one. */
 export const recordOf = ({ record }: ListBody<any, any>, row: Row | undefined, c: Ctx) =>
   typeof record === 'function' ? record(row, c) : record;

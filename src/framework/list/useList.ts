@@ -5,6 +5,7 @@ import { definitionOf, isRegistered } from '@/core/registry';
 import { withScreen } from './actions';
 import { look, rowDesign } from './entries';
 import { can, ListModel, type Shared } from './model';
+import { onlySeen, recordOf } from './open';
 import {
   type Cond,
   type Ctx,
@@ -100,6 +101,12 @@ export async function bodyOf(def: ListDef<any, any>, { of, shown, ...tab }: Tab)
     addButton: def.addButton,
     top: def.top,
     tap: look,
+    record:
+      other.record &&
+      ((row, c) => {
+        const record = recordOf(other, row, c);
+        return record && onlySeen(record);
+      }),
     ...tab,
     rights: { list: listRight({ of, ...tab }), view: other.rights.view },
     base: both(other.base, tab.base ?? def.base),
