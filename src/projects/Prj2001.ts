@@ -39,10 +39,15 @@ const complete: Check = async (f, io) => {
   return (await io.ask('Oranlar', text, 'Kaydet', 'Vazgeç')) === 'Kaydet' ? undefined : true;
 };
 
-/** The server expects the box for all in one of the two lists at most. */
-function withoutAll(body: Values): Values {
-  const list = [BRANCHES, WAREHOUSES].find(name => String(body[name!]?.[0]) === ALL);
-  return list ? { ...body, [list]: body[list].slice(1) } : body;
+/** Keys go as texts, and the box for all in one of the two lists at most. */
+function ticked(body: Values): Values {
+  const [branches = [], warehouses = []] = [BRANCHES, WAREHOUSES].map(name => body[name!]?.map(String));
+  const isAll = branches[0] === ALL;
+  return {
+    ...body,
+    [BRANCHES!]: isAll ? branches.slice(1) : branches,
+    [WAREHOUSES!]: !isAll && warehouses[0] === ALL ? warehouses.slice(1) : warehouses,
+  };
 }
 
 export const Prj2001 = defineForm({
@@ -60,7 +65,7 @@ export const Prj2001 = defineForm({
   },
   clears: ['kodu'],
   checks: [complete],
-  send: withoutAll,
+  send: ticked,
   tabs: [
     {
       tag: LINES,

@@ -123,8 +123,8 @@ describe('a distribution template', () => {
   test('sends what is ticked, each list for itself, and one box for all at most', async () => {
     const all = ['0', '11', '12'];
     expect((await open({ kodu: 'D2' })).body).toMatchObject({
-      _key_sis_sube_list: [INLAND],
-      _key_sis_depo_list: [HARBOUR],
+      _key_sis_sube_list: [`${INLAND}`],
+      _key_sis_depo_list: [`${HARBOUR}`],
     });
     expect((await open({ _key_sis_sube_list: all, _key_sis_depo_list: all })).body).toMatchObject({
       _key_sis_sube_list: ['11', '12'],
