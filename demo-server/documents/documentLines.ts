@@ -343,7 +343,7 @@ export function addLines(args: Row, ctx: Ctx): Reply {
 }
 
 /** One variant of the line's card, named by its own key or by the keys of its properties. */
-function newVariant(line: Row, given: Row, { db }: Ctx): Row {
+export function newVariant(line: Row, given: Row, { db }: Ctx): Row {
   const card = db.find(line._key_kalemturu) ?? db.find(line._key_scf_stokkart);
   const properties = Object.keys(given).filter(
     name => /^_key_scf_stokkart_ozellik\d$/.test(name) && keyOf(given[name]),

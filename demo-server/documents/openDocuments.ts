@@ -152,16 +152,16 @@ export function showLine({ kind }: Session, line: Row, { db }: Ctx): Row {
     ...row,
     _key_scf_serilot: reference(db, row._key_scf_serilot),
   }));
-  shown.m_varyantlar = line.m_varyantlar.map((row: Row) => ({ ...reference0(db, row._key_varyant), ...row }));
+  shown.m_varyantlar = line.m_varyantlar.map((row: Row) => showVariant(row, db));
   return shown;
 }
 
-function reference0(db: Ctx['db'], key: unknown): Row {
-  const variant = reference(db, key);
-  if (!variant) return {};
+/** One variant of a line with the names of its properties. */
+export function showVariant(row: Row, db: Ctx['db']): Row {
+  const variant = reference(db, row._key_varyant) || {};
   for (const name of Object.keys(variant))
     if (name.startsWith('_key_scf_stokkart_ozellik')) variant[name] = shortReference(db, variant[name]);
-  return variant;
+  return { ...variant, ...row };
 }
 
 export const showLines = (session: Session, ctx: Ctx): Row[] =>

@@ -51,6 +51,7 @@ const pages = {
   'm_yapilanislemler:shy_servisformu_soruncozum Yapılan İşlemler': `${lineWork} harcananzaman harcananzamanturu`,
   'm_malzemehizmet:shy_servisformu_malzemehizmet Malzeme ve Hizmetler': `kalemturu _key_kalemturu miktar
     _key_scf_kalem_birimleri birimfiyati _key_sis_doviz dovizkuru kdv !kdvtutari !tutari serikeys aciklama`,
+  'm_malzemehizmet/m_varyantlar:shy_servisformu_malzemehizmet_varyant Varyantlar': 'miktar birimfiyati',
   'm_alinanhizmetler:shy_servisformu_alinanhizmet Alınan Hizmetler': `_key_scf_fatura _key_scf_fatura_kalemi
     _key_scf_hizmetkart aciklama tarih tutaralinan artieksi artieksiorani !tutarverilen`,
   'Alt Toplamlar': '!malzemetutari !hizmettutari',

@@ -10,6 +10,8 @@ import {
   unitOf,
 } from '../documents/cards.ts';
 import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
+import { newVariant } from '../documents/documentLines.ts';
+import { showVariant } from '../documents/openDocuments.ts';
 import { keyOf } from '../json.ts';
 import { branchesOf } from '../system/company.ts';
 import { newServiceLine, sumOf } from './seed.ts';
@@ -69,6 +71,7 @@ const showLine = (line: Row, ctx: Ctx): Row => ({
   _key_scf_kalem_birimleri: unitList(ctx.db, ctx.db.find(line._key_kalemturu), line._key_scf_kalem_birimleri),
   _key_sis_doviz: shortReference(ctx.db, line._key_sis_doviz),
   serikeys: serials(line, ctx),
+  m_varyantlar: line.m_varyantlar.map((row: Row) => showVariant(row, ctx.db)),
 });
 const showLines = ({ doc }: Open, ctx: Ctx) => doc[LINES].map((line: Row) => showLine(line, ctx));
 
@@ -152,7 +155,11 @@ function takeAccount({ doc, stored }: Open, key: bigint, params: Row, { db }: Ct
 function add(open: Open, card: Row, unit: unknown, amount: unknown): Row {
   const { doc } = open;
   const there = doc[LINES].find(
-    (line: Row) => line._key_kalemturu === card._key && !line.serikeys.length && card.takip !== 'S',
+    (line: Row) =>
+      line._key_kalemturu === card._key &&
+      !line.serikeys.length &&
+      !line.m_varyantlar.length &&
+      card.takip !== 'S',
   );
   if (there) {
     there.miktar = written(big(there.miktar).plus(big(amount)));
@@ -161,6 +168,27 @@ function add(open: Open, card: Row, unit: unknown, amount: unknown): Row {
   const line = newServiceLine(card, unit, String(amount || 1), doc._key_sis_depo_kullanilan);
   doc[LINES].push(line);
   return line;
+}
+
+/** As many as its variants are together, at what they cost on average. */
+function countVariants(line: Row, { db }: Ctx): Row {
+  const sum = (value: (row: Row) => ReturnType<typeof big>) =>
+    line.m_varyantlar.reduce((all: ReturnType<typeof big>, row: Row) => all.plus(value(row)), big(0));
+  const count = sum(row => big(row.miktar));
+  const cost = sum(row => big(row.miktar).times(big(row.birimfiyati)));
+  line.miktar = written(count);
+  if (count.gt(0)) line.birimfiyati = written(cost.div(count));
+  return computeLine(
+    line,
+    'miktar',
+    unitFactor(unitOf(db.find(line._key_kalemturu), line._key_scf_kalem_birimleri)),
+  );
+}
+
+function addVariants({ doc }: Open, card: Row, unit: unknown, variants: Row[], ctx: Ctx) {
+  const line = newServiceLine(card, unit, '0', doc._key_sis_depo_kullanilan);
+  line.m_varyantlar = variants.map(one => newVariant(line, one, ctx));
+  doc[LINES].push(countVariants(line, ctx));
 }
 
 function addCode(open: Open, kind: string, row: Row, ctx: Ctx): string | undefined {
@@ -239,10 +267,11 @@ export const openForms: Record<string, Method> = {
   },
   shy_malzemehizmet_ekle(args, ctx) {
     const open = find(args, ctx);
-    for (const { key, birim_key, miktar } of args.mlzm_hizmet_list ?? []) {
+    for (const { key, birim_key, miktar, m_varyantlar } of args.mlzm_hizmet_list ?? []) {
       const card = ctx.db.find(key);
       if (!card?.m_birimler) throw refuse('Stok ya da hizmet kartı bulunamadı.');
-      add(open, card, birim_key, miktar);
+      if (m_varyantlar?.length) addVariants(open, card, birim_key, m_varyantlar, ctx);
+      else add(open, card, birim_key, miktar);
     }
     return {};
   },
@@ -283,7 +312,7 @@ export const openForms: Record<string, Method> = {
     if (args.islem_tipi === 'delete_line')
       line.m_varyantlar = line.m_varyantlar.filter((one: Row) => one !== variant);
     else for (const [name, value] of Object.entries(args.detay_value)) variant[name] = decimal(String(value));
-    return { result: showLine(line, ctx) };
+    return { result: showLine(countVariants(line, ctx), ctx) };
   },
   shy_barkod_islem(args, ctx) {
     const open = find(args, ctx);
