@@ -37,3 +37,43 @@ test('an operator records what was made; the order is completed with exactly tha
   await expect(page.getByText('Ofis Başlangıç Seti (Okul açılışı)')).toBeHidden();
   expect(server.calls('ure_is_emri_durum_degistir')).toHaveLength(1);
 });
+
+test('the lots that went into an order are typed one by one; it ends with the last one, and with no unknown one', async ({
+  app,
+  server,
+}) => {
+  const { page } = app;
+  await app.login('uretim');
+  await app.press('Üretim');
+  await page.getByText('Üretim Emirleri').last().click();
+  await page.getByText('UE-003').click();
+  await app.press('İşlemler');
+  await page.getByText('Tamamlandı').click();
+  await app.press('Kaydet ve Tamamla');
+  const quantity = page.getByRole('textbox', { name: 'Miktar', exact: true });
+  const number = page.getByPlaceholder('Seri-Lot Numarası');
+  const type = async (count: string, lot: string) => {
+    await quantity.click();
+    await page.keyboard.type(count);
+    await number.fill(lot);
+  };
+  await type('4', 'PEY-3');
+  await number.press('Enter');
+  await expect(page.getByText('4 / 10')).toBeVisible();
+
+  await type('6', 'PEY-9');
+  await app.press('Bitti');
+  await expect(page.getByText('Önce eklenemeyen numarayı', { exact: false })).toBeVisible();
+  await app.press('PEY-9: Kaldır');
+  await type('6', 'PEY-4');
+  await app.press('Bitti');
+  await expect(page.getByText('Beyaz Peynir')).toBeHidden();
+  const [completed] = server.calls('ure_uretim_emri_durum_degistir');
+  expect(completed?.args.kart).toMatchObject({
+    __serilotlar: [
+      { numarasi: 'PEY-3', miktar: '4' },
+      { numarasi: 'PEY-4', miktar: '6' },
+    ],
+  });
+  expect(Number(completed?.code)).toBe(200);
+});

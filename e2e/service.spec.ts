@@ -44,3 +44,22 @@ test('a boiler is mended and handed back, and the connection is lost at the sign
   await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
   expect(server.calls('shy_servisformu_imza_ekle')).toHaveLength(1);
 });
+
+test('material is collected by code and goes in at once, with the code that was typed last', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login('teknisyen');
+  await page.getByText('Servis', { exact: true }).click();
+  await page.getByText('Servis Formları').click();
+  await page.getByTestId('SRV000012').click();
+  await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
+  await app.press('Toplu Barkod');
+  const code = page.getByPlaceholder('Barkod').filter({ visible: true });
+  await code.fill('2000042000011');
+  await code.press('Enter');
+  await code.fill('2000042000042');
+  await app.press('Kaydet');
+  await expect(page.getByText('Defter Çizgili 60 Yaprak')).toBeVisible();
+  await expect(page.getByText('Kurşun Kalem HB')).toBeVisible();
+});

@@ -7,6 +7,7 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
+import { Cell, useCell } from '@/framework/form/cell';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -39,7 +40,8 @@ const LABELS: Record<BulkMode, [placeholder: string, heading: string]> = {
 /** Collects many codes and answers with all of them at once: `{ kind, rows }`. */
 export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters, ...before }: Props) {
   const mode = parameters.type;
-  const [rows, setRows] = useState<BulkRow[]>(before.rows ?? []);
+  const [list] = useState(() => new Cell<BulkRow[]>(before.rows ?? []));
+  const rows = useCell(list);
   const [range, setRange] = useState<Row>(
     (mode === 'SeriAralik' && before.rows?.[0]) || { start: '', end: '' },
   );
@@ -47,12 +49,15 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const [placeholder, heading] = LABELS[mode];
   const leave = useLeaving(componentId, rows.length > 0 || !!range.start || !!range.end);
 
-  const accept = () =>
-    navigation.answer(componentId, { kind: bulkKind(mode), rows: mode === 'SeriAralik' ? [range] : rows });
+  function accept() {
+    entry.current?.finish();
+    const collected = mode === 'SeriAralik' ? [range] : list.get();
+    navigation.answer(componentId, { kind: bulkKind(mode), rows: collected });
+  }
 
   async function menu(no: string) {
     const entry = await chooseEntry('İşlem Seçiniz', [{ key: 'delete', text: 'Sil' }]);
-    if (entry) setRows(now => now.filter(row => row.no !== no));
+    if (entry) list.set(list.get().filter(row => row.no !== no));
   }
 
   const lotFirst = zxcommon.getScreenParameterValue('scf', 'scf.sif.lot.lotdepomiktari') !== 'H';
@@ -90,7 +95,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           next={goesOn ? 'code' : 'quantity'}
           onCode={(code, miktar) => {
             const no = code.trim();
-            if (no) setRows(now => withCode(now, mode, { no, miktar: miktar || '1' }));
+            if (no) list.set(withCode(list.get(), mode, { no, miktar: miktar || '1' }));
             return !!no;
           }}
           button={
@@ -98,7 +103,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
               <NuvButton
                 icon="list"
                 label={translate._(`${mode} Listesi`)}
-                onPress={() => void pickSerials(parameters, rows).then(setRows)}
+                onPress={() => void pickSerials(parameters, rows).then(picked => list.set(picked))}
               />
             ) : undefined
           }
@@ -144,6 +149,8 @@ function RangeFields({ ref, range, onChange }: RangeProps) {
   const last = useRef<TextHandle>(null);
   useImperativeHandle(ref, () => ({
     take: code => onChange({ ...range, [range.start ? 'end' : 'start']: code }),
+    // Both ends are handed over as they stand.
+    finish: () => {},
   }));
   const flag = (name: string, label: string) => (
     <NuvSwitch label={label} value={!!range[name]} onChange={on => onChange({ ...range, [name]: on })} />

@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
@@ -57,6 +57,8 @@ export interface BarcodeBarProps {
   onLook?: (scan: Scan) => void;
   /** Why codes wait, where it isn't the server that they wait for. */
   waitsFor?: string;
+  /** For a dialog that ends with its codes. */
+  entry?: RefObject<EntryHandle | null>;
 }
 
 /** A barcode definition of the company's own, chosen in place of a plain barcode. */
@@ -96,7 +98,8 @@ export function BarcodeBar({
   const mode = offered.find(one => one.key === chosen) ?? first;
   const [definition, setDefinition] = useState<Definition>();
   const [cameraOpen, setCameraOpen] = useState(false);
-  const entry = useRef<EntryHandle>(null);
+  const own = useRef<EntryHandle>(null);
+  const entry = p.entry ?? own;
 
   async function chooseMode() {
     const own = definable ? await definitions() : [];
@@ -233,7 +236,7 @@ function RangeEntry({ ref, queue, makesDigit }: Entry & { makesDigit?: boolean }
     setEnds(({ start, end }) => (start.trim() ? { start, end: code } : { start: code, end }));
     go('end');
   }
-  useImperativeHandle(ref, () => ({ take }));
+  useImperativeHandle(ref, () => ({ take, finish: () => start && end && add() }));
   useScannerFocus(fieldOf(next), keys => keys.split('\n').filter(Boolean).forEach(take));
 
   const [start, end] = [ends.start.trim(), ends.end.trim()];

@@ -10,6 +10,8 @@ import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
 export interface EntryHandle {
   /** A code that the camera has read. */
   take: (code: string) => void;
+  /** Takes what was typed and not entered yet: whoever is done has typed it for this. */
+  finish: () => void;
 }
 
 interface Props {
@@ -77,7 +79,10 @@ export function CodeEntry({ ref, quantity, start, next, ...p }: Props) {
     type({ code: '', count: isTaken && !p.keepsQuantity ? '1' : typed.current.count });
     (isTaken && next === 'quantity' ? countField : codeField).current?.focus();
   }
-  useImperativeHandle(ref, () => ({ take }));
+  const finish = () => {
+    if (typed.current.code.trim()) take(typed.current.code);
+  };
+  useImperativeHandle(ref, () => ({ take, finish }));
   useScannerFocus(start === 'quantity' ? countField : codeField, keys => {
     const codes = keys.split('\n');
     const begun = codes.pop()!;
@@ -131,8 +136,9 @@ export function CodeEntry({ ref, quantity, start, next, ...p }: Props) {
 }
 
 const styles = StyleSheet.create({
-  entry: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  // In a dialog on a small phone the buttons go below: a code wants to be read.
+  entry: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
   quantity: { width: 72, marginBottom: 0 },
-  code: { flex: 1, marginBottom: 0 },
+  code: { flexGrow: 1, flexShrink: 1, flexBasis: 100, marginBottom: 0 },
   button: { minWidth: 46, paddingHorizontal: 4 },
 });

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -8,6 +8,7 @@ import { ScreenId, useFrontScreen } from '@/core/navigation';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import type { EntryHandle } from '@/framework/barcode/CodeEntry';
 import type { Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { useCell } from '@/framework/form/cell';
@@ -69,14 +70,19 @@ function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => 
     () => new ScanQueue((_, [entry]) => take(open, String(entry!.no), String(entry!.miktar ?? '1')), true),
   );
   const front = useFrontScreen();
+  const entry = useRef<EntryHandle>(null);
+  const scans = useCell(queue.scans);
+  const [wantsToEnd, setWantsToEnd] = useState(false);
   const entries = useCell(open.serials);
   const order = useCell(open.order);
   const lines: Values[] = order.__kalemlerIsEmri ?? open.values;
 
   async function finish() {
+    entry.current?.finish();
     await queue.settled();
     // A number that wasn't found stays in view: it is mended or taken away first.
-    if (!queue.failed.length) close(true);
+    if (queue.failed.length) setWantsToEnd(true);
+    else close(true);
   }
 
   return (
@@ -106,8 +112,13 @@ function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => 
         })}
       {/* A hand scanner types here at once, as it does on a screen. */}
       <ScreenId value={front}>
-        <BarcodeBar queue={queue} modes={[MODE]} definitions={false} />
+        <BarcodeBar queue={queue} modes={[MODE]} definitions={false} entry={entry} />
       </ScreenId>
+      {wantsToEnd && scans.some(scan => scan.state === 'failed') ? (
+        <Text role="alert" style={styles.problem}>
+          {translate._('Önce eklenemeyen numarayı tekrar gönderin ya da kaldırın.')}
+        </Text>
+      ) : null}
       {entries.map((one, at) => (
         <View key={`${one.numarasi} ${at}`} style={styles.row}>
           <Text style={styles.text}>{one.numarasi}</Text>
@@ -128,6 +139,7 @@ function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => 
 const styles = StyleSheet.create({
   head: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', textAlign: 'center', color: colors.TEXTDARK },
   hint: { fontSize: fonts.FONTSIZESMALLTEXT, textAlign: 'center', color: colors.TEXTDARK, marginBottom: 8 },
+  problem: { paddingVertical: 8, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
   row: {
     minHeight: 48,
     flexDirection: 'row',
