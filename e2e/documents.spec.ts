@@ -26,7 +26,7 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
 
   await page.getByRole('tab', { name: 'Alt Toplamlar' }).click();
   const total = page.getByRole('textbox', { name: 'Genel Toplam' });
-  await expect(total).not.toHaveValue('');
+  await expect(total).not.toHaveValue(/^(0,00)?$/);
   const net = await total.inputValue();
 
   await page.getByTestId('Kaydet').click();
