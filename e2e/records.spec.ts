@@ -79,6 +79,13 @@ test('the camera reads a label, also in a browser that has no reader of its own'
   });
   await open(app);
   await page.getByRole('button', { name: 'Kamera Aç' }).click();
+  // The whole picture is in view: a label held into the frame is in its middle.
+  const [video, frame] = await page
+    .locator('video')
+    .evaluate(one =>
+      [one, one.parentElement!].map(({ clientWidth, clientHeight }) => [clientWidth, clientHeight]),
+    );
+  expect(video).toEqual(frame);
   await expect(page.getByRole('button', { name: '8690123456789' })).toBeVisible();
 });
 

@@ -78,7 +78,8 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
       ref={video}
       muted
       playsInline
-      style={{ objectFit: 'cover', ...(StyleSheet.flatten(style) as object) }}
+      // By itself a video keeps its own size, and shows a corner of the picture only.
+      style={{ width: '100%', height: '100%', objectFit: 'cover', ...(StyleSheet.flatten(style) as object) }}
     />
   );
 }
