@@ -65,3 +65,28 @@ test('money that the device took is told to whoever gives the invoice up, and is
   await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
   expect(saves(app)).toHaveLength(1);
 });
+
+test('an invoice that was being saved when the app was closed isn’t booked again', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('satis');
+  await cashInvoice(app);
+  await pay(app, { 'KREDİ KARTI': '' });
+  server.set({ fault: { method: 'tsifm_islem', kind: 'slow', ms: 2000 } });
+  await app.press('Ödemeyi Al');
+  await expect(page.getByText('Kaydediliyor')).toBeVisible();
+  await page.waitForTimeout(1000);
+  await page.reload();
+  await expect.poll(() => saves(app)).toHaveLength(1);
+
+  await app.login('satis');
+  const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
+  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', moduleName: 'scf', parameters });
+  await app.press('Tamam');
+  await expect(page.getByText(/ama belge kaydedilmiş: FT/)).toBeVisible();
+  await app.press('Tamam');
+  await expect(page.getByText('Favoriler')).toBeVisible();
+  expect(saves(app)).toHaveLength(1);
+  expect(
+    await page.evaluate(() => Object.keys(localStorage).filter(name => /^(sale|unsaved)/.test(name))),
+  ).toEqual([]);
+});

@@ -86,6 +86,7 @@ const scanner = {
   missing: () => [],
   stopped: () => {},
   terminalWantsScenario: async () => false,
+  sending: async () => {},
   unsure: () => {},
   stored: async () => {},
 };

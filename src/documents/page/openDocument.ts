@@ -40,7 +40,7 @@ import {
   type Totals,
   totalsOf,
 } from '../save/recovery';
-import { type Approval, type SaveScreen, saveDocument } from '../save/save';
+import { type Approval, hasArrived, type SaveScreen, saveDocument } from '../save/save';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged, offerReturnLines } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
@@ -97,6 +97,8 @@ export class OpenDocument {
   private readonly plural = new Set<string>();
   private wasEnded = false;
   private closed = false;
+  /** A save of it has gone out and wasn't refused. */
+  private isOut = false;
   /** Steps that the document began with; what was brought back from the device is the user's own from the start. */
   private begun = -1;
 
@@ -190,6 +192,10 @@ export class OpenDocument {
       kept.draft.release();
       return this.leaveNow();
     }
+    if (kept && !isStored) {
+      const { at = first.at, sent } = kept.more as KeptMore;
+      Object.assign(road, { opened: { ...first, at }, unheard: sent });
+    }
     if (!kept && of.mode === 'New') await this.preset();
     if (!this.isViewed) this.draft = await Draft.start(draftKind(of));
     if (this.draft) this.draft.onState = isKept => this.tellKeeping(isKept);
@@ -204,6 +210,13 @@ export class OpenDocument {
     this.keep();
     await this.draft?.settled();
     await kept.draft.forget();
+    if (road.unheard) await this.lookWhetherSaved();
+  }
+
+  private async lookWhetherSaved(): Promise<void> {
+    this.saving.set(true);
+    if (await hasArrived(this.road, this.saveScreen(this.form!))) this.leaveNow();
+    this.saving.set(false);
   }
 
   /** What a new document starts with, beside the server's own defaults. */
@@ -362,6 +375,8 @@ export class OpenDocument {
       return {
         totals: totalsOf(doc),
         stamp: road.opened?.stamp,
+        at: road.opened?.at,
+        sent: this.isOut || road.unheard,
         about: aboutDocument(doc),
         waiting: waiting.map(({ kind, entry }) => [kind, entry]),
       };
@@ -483,6 +498,11 @@ export class OpenDocument {
         form.target.set(first.fieldname);
       },
       terminalWantsScenario: () => hasTerminalApp(world),
+      sending: async isOut => {
+        this.isOut = isOut;
+        this.keep();
+        await this.draft?.settled();
+      },
       unsure: () => changes.note(),
       stored: async key => {
         this.keeping = false;

@@ -87,6 +87,10 @@ export function differences(
 export interface KeptMore {
   totals: Totals;
   stamp?: string;
+  /** When the document was opened, on the server's clock. */
+  at?: string;
+  /** Its save had gone out, and no answer had come yet. */
+  sent?: boolean;
   about: string;
   /** Codes that were still on their way. */
   waiting: [kind: string, entry: Row][];

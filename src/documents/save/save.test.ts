@@ -1,6 +1,6 @@
 import type { Row } from '@/framework/session/editingSession';
 import { type Answers, testRoad } from '../testing';
-import { type SaveScreen, saveDocument } from './save';
+import { hasArrived, type SaveScreen, saveDocument } from './save';
 
 const approval = { title: 'Kaydet', subject: 'Onaylıyor musunuz?' };
 const approve = 'Kaydet: Onaylıyor musunuz?';
@@ -40,12 +40,13 @@ async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, o
     missing: () => missing,
     stopped: () => {},
     terminalWantsScenario: async () => false,
+    sending: async () => {},
     unsure: () => void world.told.push('listeler yenilenir'),
     stored: async key => void kept.push(key),
   };
   const closes = await saveDocument(world.road, screen);
   const saves = world.sent.filter(([method]) => method === 'tsifm_islem').map(([, args]) => args.params);
-  return { ...world, closes, saves, stored: kept, again: () => saveDocument(world.road, screen) };
+  return { ...world, screen, closes, saves, stored: kept, again: () => saveDocument(world.road, screen) };
 }
 
 const variants = (miktar: string) => ({
@@ -265,4 +266,21 @@ test.each<[string, Answers[string], Row, boolean, unknown[], RegExp]>([
     expect(done.told).toContain('listeler yenilenir');
     expect(done.told.at(-1)).toMatch(said);
   }
+});
+
+test.each<[string, Answers[string], boolean, string[]]>([
+  ['arrived', { result: [{ _key: 500, fisno: 'F1', __carikartkodu: 'C8' }] }, true, []],
+  ['didn’t arrive', { result: [] }, false, [approve, approve, 'Kaydedildi.']],
+  ['can’t be looked for yet', 'unknown', false, [expect.stringContaining('önce listede aranır')]],
+])('the app was closed while a document was saved, and it %s', async (_name, list, arrived, then) => {
+  const { road, screen, told, again } = await save({
+    doc: { fisno: 'F1', _key_scf_carikart: { _key: 8, carikartkodu: 'C8' } },
+    missing: ['Tarih'],
+    answers: { scf_fatura_listele: list },
+  });
+  screen.missing = () => [];
+  expect(await hasArrived(road, screen)).toBe(arrived);
+  told.length = 0;
+  if (!arrived) await again();
+  expect(told.filter(text => text !== 'listeler yenilenir')).toEqual(then);
 });

@@ -26,6 +26,8 @@ export interface SaveScreen {
   stopped(text: string): void;
   /** The user's payment terminal takes only two of the e-invoice scenarios. */
   terminalWantsScenario(): Promise<boolean>;
+  /** The save goes out, or was refused: should the app be closed before it is answered, the next visit has to know. */
+  sending(isOut: boolean): Promise<void>;
   /** Nobody knows yet whether the document is stored: lists have to be read again. */
   unsure(): void;
   /** The server has stored the document: nothing of it has to be kept any more. */
@@ -181,8 +183,10 @@ async function sendSave(road: Road, screen: SaveScreen, given: Row): Promise<Row
   const asked = new Set<string>();
   for (;;) {
     const send = () => session.save(Object.keys(params).length ? params : '');
+    await screen.sending(true);
     // A document that is perhaps saved is never sent again: its session has no successor.
     const outcome = await (stored ? send() : steady(road, send));
+    if (outcome.state === 'refused') await screen.sending(false);
     if (outcome.state === 'unknown') {
       if (stored) return stored;
       if (session.getState().ended === 'perhapsSaved') return 'perhaps';
@@ -276,17 +280,8 @@ async function findStored({ of, session, io, opened }: Road): Promise<Row | fals
   );
 }
 
-/** The save got no answer and its session is gone: only the server's list can tell. Nothing is sent again unasked. */
-async function settleDoubt(road: Road, screen: SaveScreen): Promise<boolean> {
-  const { of, io } = road;
-  screen.unsure();
-  const found = await findStored(road);
-  if (found === undefined) return notice(io, 'Uyarı!', UNSURE, 'Warning');
-  if (!found) {
-    const text = 'Sunucudan yanıt alınamadı ve belge listede bulunamadı. Yeniden kaydedilsin mi?';
-    const again = await confirm(io, 'Uyarı!', text, 'Warning', ['Yeniden Kaydet', 'Vazgeç']);
-    return again && (await road.renewed(true)) && saveDocument(road, screen);
-  }
+/** The only way on from here is out: the document is there already. */
+async function tellStored({ of, io }: Road, screen: SaveScreen, found: Row): Promise<true> {
   await screen.stored(found._key);
   const at = String(found._cdate ?? found.tarih ?? '');
   const what = [found.fisno, found.belgeno2, `${showDay(at)} ${at.slice(11, 16)}`];
@@ -301,10 +296,32 @@ async function settleDoubt(road: Road, screen: SaveScreen): Promise<boolean> {
   return true;
 }
 
+/** The save got no answer and its session is gone: only the server's list can tell. Nothing is sent again unasked. */
+async function settleDoubt(road: Road, screen: SaveScreen): Promise<boolean> {
+  const { io } = road;
+  screen.unsure();
+  const found = await findStored(road);
+  if (found === undefined) return notice(io, 'Uyarı!', UNSURE, 'Warning');
+  if (!found) {
+    const text = 'Sunucudan yanıt alınamadı ve belge listede bulunamadı. Yeniden kaydedilsin mi?';
+    const again = await confirm(io, 'Uyarı!', text, 'Warning', ['Yeniden Kaydet', 'Vazgeç']);
+    if (again) road.unheard = false;
+    return again && (await road.renewed(true)) && saveDocument(road, screen);
+  }
+  return tellStored(road, screen, found);
+}
+
+/** For a document whose save was still on its way when the app was closed. True: it had arrived. */
+export async function hasArrived(road: Road, screen: SaveScreen): Promise<boolean> {
+  const found = await findStored(road);
+  road.unheard = found === undefined;
+  return !!found && tellStored(road, screen, found);
+}
+
 /** The whole road of a save. True: the document is stored (or most likely is) and the screen can only close. */
 export async function saveDocument(road: Road, screen: SaveScreen): Promise<boolean> {
   const { io } = road;
-  if (road.session.getState().ended === 'perhapsSaved') return settleDoubt(road, screen);
+  if (road.unheard || road.session.getState().ended === 'perhapsSaved') return settleDoubt(road, screen);
   if (!(await isApproved(io, screen.approval))) return false;
   if (!(await isComplete(road, screen))) return false;
   const params = await saveParameters(road, screen);

@@ -5,6 +5,11 @@ import type { Io } from './road';
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
 
+const OUTDATED =
+  'Kaydedilmemiş değişiklikleriniz vardı, ancak belge bu arada değişti. Değişiklikleri yeniden girin.';
+const PERHAPS =
+  'Son kaydınıza yanıt gelmemişti ve belge o zamandan beri değişti. Değişiklikleriniz belgede olabilir, önce bakın.';
+
 interface Offered {
   /** Of the stored record now: changes to it only fit while it is as it was. None for a new one. */
   stamp?: string;
@@ -14,7 +19,7 @@ interface Offered {
 
 /**
  * Offers what an earlier visit has left of one kind of record; beside its journal stand `about`, for the user to know it
- * by, and the `stamp`. 'left': so this record is left too, and will be asked about again.
+ * by, the `stamp`, and whether it was `sent`. 'left': so this record is left too, and will be asked about again.
  */
 export async function offerKept(
   io: Pick<Io, 'ask'>,
@@ -30,9 +35,7 @@ export async function offerKept(
       await notice('Kaydedilmemiş bir belge vardı, ancak parolanız değiştiği için okunamıyor.');
       await draft.forget();
     } else if (stamp !== undefined && stamp !== more.stamp) {
-      await notice(
-        'Kaydedilmemiş değişiklikleriniz vardı, ancak belge bu arada değişti. Değişiklikleri yeniden girin.',
-      );
+      await notice(more.sent ? PERHAPS : OUTDATED);
       await draft.forget();
     } else {
       const text = [translate._(QUESTION), more.about, state === 'whole' ? '' : translate._(CUT)]
