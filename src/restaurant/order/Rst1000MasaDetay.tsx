@@ -13,6 +13,7 @@ import { ask, choose } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { askAmount } from '../house/askAmount';
 import { kept } from '../house/draft';
+import { GUESTS } from '../house/options';
 import { Problem } from '../house/Problem';
 import type { Dish } from '../house/types';
 import { payCash } from '../payment/payCash';
@@ -41,6 +42,7 @@ const questions = {
     const answer = await ask({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
     return answer === 'Tamam' ? typed : undefined;
   },
+  guests: () => choose({ title: 'Kişi Sayısı', options: GUESTS }),
   isThisOne,
 };
 
@@ -205,12 +207,12 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       <View style={styles.foot}>
         <View style={styles.total}>
           <Text style={styles.label}>{translate._('TOPLAM')}</Text>
-          <Text role="status" numberOfLines={1} adjustsFontSizeToFit style={styles.sum}>
+          <Text role="status" numberOfLines={1} style={styles.sum}>
             {`${showNumber(totalOf(lines), 2)} TL`}
           </Text>
         </View>
         {opening.kind === 'counter' ? (
-          <>
+          <View style={styles.ways}>
             <NuvButton
               text={translate._('Hızlı Nakit')}
               testID="Hızlı Nakit"
@@ -226,7 +228,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
               style={styles.save}
               onPress={() => void sell('choose')}
             />
-          </>
+          </View>
         ) : (
           <NuvButton
             text={translate._(isBusy ? 'Gönderiliyor ...' : 'Kaydet')}
@@ -249,14 +251,17 @@ const styles = StyleSheet.create({
   wide: { flexDirection: 'row' },
   foot: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
     alignItems: 'center',
     gap: 12,
     padding: 8,
     borderTopWidth: 1,
     borderColor: colors.BORDERCOLOR,
   },
-  total: { flex: 1 },
+  total: { flexGrow: 1 },
+  // On a narrow phone the total stands above them, whole.
+  ways: { flexDirection: 'row', gap: 12, flexGrow: 1, minWidth: 220 },
   label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
   sum: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
-  save: { flex: 1, minHeight: 52 },
+  save: { flexGrow: 1, flexBasis: 100, minHeight: 52 },
 });

@@ -18,6 +18,7 @@ interface Kitchen {
   /** What stands on the table when somebody looks; undefined: nobody answers. */
   table?: (Row[] | undefined)[];
   price?: string;
+  guests?: string;
 }
 
 function take({
@@ -26,6 +27,7 @@ function take({
   saves = [done({ key: 77, msg: 'İletildi' })],
   table = [[]],
   price,
+  guests,
   left,
 }: Kitchen = {}) {
   const sent: Row[][] = [];
@@ -55,6 +57,7 @@ function take({
   };
   const order = new Order(given, world, {
     price: async () => price,
+    guests: async () => guests,
     left: async () => left,
     isThisOne: async () => true,
     keep: async typed => void kept.push(typed),
@@ -174,10 +177,17 @@ test('what is refused before it is sent', async () => {
   await billed.order.send();
   expect(billed.world.said).toEqual(['Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: 2)']);
 
-  const guests = take({ par: { guestsNeeded: true } });
-  await guests.order.add(soup);
-  expect(guests.order.lines.get()).toHaveLength(0);
-  expect([...empty.sent, ...billed.sent, ...guests.sent]).toEqual([]);
+  expect([...empty.sent, ...billed.sent]).toEqual([]);
+});
+
+test.each([
+  [undefined, 0, '-'],
+  ['4', 2, '4'],
+])('where guests are counted, two quick taps ask once; %p is answered', async (guests, lines, known) => {
+  const { order, world } = take({ par: { guestsNeeded: true }, guests });
+  await Promise.all([order.add(soup), order.add(soup)]);
+  expect(world.said).toEqual(['Lütfen kişi sayısı giriniz.']);
+  expect([order.lines.get().length, order.choices.get().guests]).toEqual([lines, known]);
 });
 
 const info = { _key_scf_carikart: 4, _key_ote_poskarti: 0, _key_rst_odenmez: 0, masanotu: '', kisisayisi: 3 };

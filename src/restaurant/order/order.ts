@@ -66,6 +66,7 @@ export interface Sale {
 /** What an order asks the waiter. */
 interface Questions {
   price(dish: string): Promise<string | undefined>;
+  guests(): Promise<string | undefined>;
   /** Has the device keep what was typed; nothing when all of it was sent. */
   keep(typed: Typed | undefined): Promise<void>;
   /** What it has kept from an earlier visit. */
@@ -102,6 +103,7 @@ export class Order {
   /** And what stands on the table is known. */
   private readonly opened: Promise<boolean>;
   private readonly pricing = new Set<Promise<unknown>>();
+  private counting?: Promise<string | undefined>;
 
   constructor(
     readonly opening: OrderOpening,
@@ -168,12 +170,8 @@ export class Order {
     await this.back;
     const { house, hall, table } = this.opening;
     const { currencies, par } = house;
+    if (this.isLocked || !(await this.knowsGuests())) return undefined;
     const chosen = this.choices.get();
-    if (this.isLocked) return undefined;
-    if (chosen.guests === '-') {
-      this.world.say('Lütfen kişi sayısı giriniz.', 'Warning');
-      return undefined;
-    }
     const price = priceOf(dish, chosen.price, hall._key_sis_sube);
     const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.lira;
     const rate = rateOf(currencies, currency);
@@ -200,6 +198,19 @@ export class Order {
     if (amount(offered.birimfiyati).gt(0)) return this.put(offered);
     const typed = await this.questions.price(dish.aciklama);
     return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
+  }
+
+  /** Some houses want to know how many sit there before the first dish. Two quick taps ask once. */
+  private async knowsGuests(): Promise<boolean> {
+    if (this.choices.get().guests !== '-') return true;
+    if (!this.counting) {
+      this.world.say('Lütfen kişi sayısı giriniz.', 'Warning');
+      this.counting = this.questions.guests();
+    }
+    const guests = await this.counting;
+    this.counting = undefined;
+    if (guests) this.choose({ guests });
+    return !!guests;
   }
 
   private put(line: OrderLine): OrderLine {

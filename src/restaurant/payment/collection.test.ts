@@ -75,6 +75,13 @@ test('whoever leaves is told of money that was entered, and what is known of it'
   expect(await collection.warning()).toBeUndefined();
 });
 
+test('more money in advance than was eaten for is said so, and nothing is sent', async () => {
+  const advance = tableLine('Ön Ödeme', -200, { kalemturu: 'O' });
+  const { collection, sent, world } = till({ opening: { lines: [tableLine('Salata', 145), advance] } });
+  expect(await collection.save()).toBe(false);
+  expect([world.said.join(), sent.length]).toEqual([expect.stringContaining('ön ödeme'), 0]);
+});
+
 test.each<[string, Till['open'], number, boolean]>([
   ['was booked', [[]], 1, true],
   ["wasn't", [[{}], [{}]], 2, true],

@@ -192,6 +192,16 @@ export class Collection {
     return direct && amount(this.bill.get().left).eq(0) ? this.save() : false;
   }
 
+  /** Why this bill can't be closed as it is. */
+  private refusal({ paid, left }: Bill): string | undefined {
+    if (this.opening.advance) return amount(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
+    if (amount(left).gt(0)) return 'Kalan tutar var, tahsilat tamamlanmadı.';
+    // Money in advance came on the bill of somebody who has eaten for less.
+    return amount(left).lt(0)
+      ? 'Hesap tutarı eksi. Masadaki ön ödeme ya da iade satırını iptal ediniz.'
+      : undefined;
+  }
+
   /** One save at a time. True when the server has the money on its books. */
   async save(): Promise<boolean> {
     if (this.isSaving.get()) return false;
@@ -202,9 +212,9 @@ export class Collection {
       // Whose room or account it is may still be looked for.
       await this.world.fieldsDone();
       const bill = this.bill.get();
-      const isPaid = advance ? amount(bill.paid).gt(0) : amount(bill.left).eq(0);
-      if (!isPaid) {
-        this.world.say(advance ? 'Ödeme girilmedi.' : 'Kalan tutar var, tahsilat tamamlanmadı.', 'Warning');
+      const refusal = this.refusal(bill);
+      if (refusal) {
+        this.world.say(refusal, 'Warning');
         return false;
       }
       if (this.unanswered) {
