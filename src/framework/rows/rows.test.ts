@@ -34,6 +34,9 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['eksik+kod', { kod: 0 }, '0'],
   ['kayit.ad', { kayit: { ad: 'Ilgın' } }, 'Ilgın'],
   ['kayit.ad', {}, ''],
+  ['kod+"/"+ad', { kod: '7', ad: 'Ilgın' }, '7 / Ilgın'],
+  ['kod+"/"+ad', { kod: '7', ad: '' }, '7'],
+  ['kod+"-"+ad', { ad: 'Ilgın' }, 'Ilgın'],
   ['_key', { _key: 9007199254740993n }, '9007199254740993'],
 ])('%s of %o reads "%s"', (words, row, text) => {
   expect(cellText(cell(words), row, types).trim()).toBe(text);

@@ -27,6 +27,14 @@ export function showValue(value: unknown, type: string | undefined, kind: Number
   return typeof value === 'object' ? '' : String(value);
 }
 
+/** "/" and "-" stand between two values: where one of them is missing there is nothing to keep apart. */
+const SEPARATOR = /^[\s/-]+$/;
+const isIdle = (parts: string[], at: number) =>
+  at > 0 &&
+  at < parts.length - 1 &&
+  SEPARATOR.test(parts[at]!) &&
+  !(parts[at - 1]!.trim() && parts[at + 1]!.trim());
+
 /** The text of one cell: up to three values, each with a blank in front. `line` marks the lines of a form. */
 export function cellText(
   item: RowDesignCell,
@@ -34,18 +42,21 @@ export function cellText(
   types: FieldTypeMap,
   line = false,
 ): string {
-  let text = '';
+  const parts: string[] = [];
   for (const slot of SLOTS) {
     const label = item.field[`label${slot}`];
     if (label === NONE) continue;
     const value = label === LITERAL || !label ? undefined : valueAt(row, label);
     if (value === undefined || value === null) {
-      text += ` ${item.field[`field${slot}`] ?? ''}`;
+      parts.push(item.field[`field${slot}`] ?? '');
       continue;
     }
     const type = types[label];
     const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
-    text += ` ${showValue(shown, type, item.numeric?.[`numericPicker${slot}`])}`;
+    parts.push(showValue(shown, type, item.numeric?.[`numericPicker${slot}`]));
   }
-  return text;
+  return parts
+    .filter((_, at) => !isIdle(parts, at))
+    .map(part => ` ${part}`)
+    .join('');
 }
