@@ -32,6 +32,7 @@ export const Ote1070 = defineList<Row>({
       [],
       ['rezmisafiradi', '', 'depozitoadi+adet sayi'],
     ),
+    words: { durum: Object.fromEntries(STATES) },
   },
   record: form('Ote1071', title),
   // Only what is still held can be given back.
