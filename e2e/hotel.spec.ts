@@ -95,3 +95,26 @@ test('the chart goes to the month that was chosen, and stays where the arrows le
   await app.press('Kaydet');
   await expect(page.getByText(/^11\.03\.\d{4} – 20\.03/)).toBeVisible();
 });
+
+test('a housekeeper reports the same fault for the room where she stands and for another one', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('kat');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Görsel Oda Listesi').click();
+  await page.getByText('102', { exact: true }).click();
+  await app.press('Oda Arıza Kayıtları');
+  await page.getByTestId('action-button').filter({ visible: true }).click();
+  await app.press('Toplu Arıza Formu');
+  const rooms = page.getByRole('combobox', { name: 'Oda', exact: true });
+  await expect(rooms).toHaveText('102');
+  await rooms.click();
+  await page.getByTestId('104').click();
+  await app.press(/^Tamam/);
+  await page.getByLabel('Arıza', { exact: true }).fill('Dedektörün pili bitmiş');
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByRole('button', { name: /Dedektörün pili/ })).toHaveCount(1);
+  const [sent] = server.calls('ote_toplu_arizaformu_ekle');
+  expect((sent!.args.kart as { odakeys: unknown[] }).odakeys).toHaveLength(2);
+});

@@ -20,6 +20,7 @@ import { BUSY, type RoomState, roomStates, stateOf } from './states';
 /** One room: a tap says that it is clean. */
 export function Ote1050Detay({ componentId, item }: { componentId: string; item: Room }) {
   const { _key, odano } = item;
+  const here = { odaKey: _key, odaNo: odano };
   const [state, setState] = useState(item.odadurum);
   const [changed, setChanged] = useState(false);
   const [busy, setBusy] = useState(false);
@@ -56,7 +57,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
       templateType: 'ote3201',
       screenName: 'Ote3201',
       moduleName: 'ote',
-      parameters: { odaKey: _key, odaNo: odano },
+      parameters: here,
     });
   }
 
@@ -108,7 +109,9 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
             text={translate._('Oda Arıza Kayıtları')}
             icon="tools"
             style={styles.button}
-            onPress={() => navigation.push('Ote3200', { screenName: 'Ote3200', filterOdaNo: odano })}
+            onPress={() =>
+              navigation.push('Ote3200', { screenName: 'Ote3200', filterOdaNo: odano, newParameters: here })
+            }
           />
           <NuvButton
             text={translate._('Oda HK Durum Tarihçesi')}

@@ -8,7 +8,7 @@ import { add, five, form, report } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { ALL, type Choice, type Ctx, type Row } from '@/framework/list/types';
 import { grid } from '../grid';
-import { openedRoom } from './room';
+import { openedRoom, reportedNow } from './room';
 
 const title = 'Arıza-Bakım Formu';
 const STATES: Choice[] = [
@@ -54,7 +54,12 @@ export const Ote3200 = defineList<Row>({
       text: 'Toplu Arıza Formu',
       right: 'add',
       screen: 'Ote3201Toplu',
-      run: (_, c) => launch('Ote3201Toplu', { mod: 'New', title: 'Toplu Arıza Formu' }, c),
+      run: (_, c) =>
+        launch(
+          'Ote3201Toplu',
+          { mod: 'New', title: 'Toplu Arıza Formu', parameters: c.opening.newParameters },
+          c,
+        ),
     },
   ],
   remove: { method: 'ote_arizaformu_sil', entity: 'Arıza Bakım Formu' },
@@ -74,7 +79,7 @@ export const Ote3201 = defineForm({
   ...fault,
   code: 'Ote3201',
   api: 'ote_arizaformu',
-  first: f => ({ bildiren: data.user_name, ...openedRoom(f) }),
+  first: f => ({ bildiren: data.user_name, ...reportedNow(f, 'tarih', 'saat'), ...openedRoom(f) }),
   look: ({ v }) => each('cozumtarihi cozumsaati cozenpersonel', { lock: v.durum !== 'Ç' }),
 });
 
@@ -98,6 +103,6 @@ export const Ote3201Toplu = defineForm({
   },
   first: f => {
     const { _key_ote_oda: room } = openedRoom(f);
-    return room ? { _key_ote_oda: [room] } : {};
+    return { ...reportedNow(f, 'tarih', 'saat'), ...(room && { _key_ote_oda: [room] }) };
   },
 });

@@ -5,7 +5,7 @@ import { five, form, report } from '@/framework/list/entries';
 import type { Choice } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { grid } from '../grid';
-import { openedRoom } from './room';
+import { openedRoom, reportedNow } from './room';
 
 const title = 'Kayıp Eşya Kartı';
 const STATES: Choice[] = [
@@ -55,7 +55,7 @@ export const Ote3101 = defineForm({
   module: 'ote',
   template: ['ote3101', 'SHS'],
   api: 'ote_kayipesya',
-  first: openedRoom,
+  first: f => ({ ...reportedNow(f, 'bildirimtarihi', 'bildirimsaati'), ...openedRoom(f) }),
   // Who found it is known from then on; who took it back, when it has gone.
   look: ({ v }) => ({
     bulan: { lock: v.durum !== 'B' && v.durum !== 'T' },
