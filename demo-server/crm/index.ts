@@ -49,9 +49,12 @@ export const area: Area = {
     rows(db, 'gts_gorusme_kategori', 'kodu aciklama', 'SAT Satış|TAH Tahsilat|DES Destek');
     const accounts = db.table('scf_carikart');
     const offers = db.table('scf_teklif');
+    const orders = db.table('scf_siparis');
     for (let i = 0; i < 15; i++) {
       const offer = i % 5 === 4 ? offers[i] : undefined;
       const [konu, note, minutes] = at(talks, i);
+      const _key_scf_carikart = offer?._key_scf_carikart ?? at(accounts, i)._key;
+      const order = konu === 'Ziyaret' && orders.findLast(row => row._key_scf_carikart === _key_scf_carikart);
       db.add('gts_notlar', {
         tarih: db.day(-i),
         saat: `${10 + (i % 7)}:15:00`,
@@ -60,9 +63,9 @@ export const area: Area = {
         gorusmesekli: at(['T', 'T', 'E', 'Z', 'Z'], i),
         harcananzaman: String(minutes),
         harcananzamanturu: 'D',
-        _key_scf_carikart: offer?._key_scf_carikart ?? at(accounts, i)._key,
+        _key_scf_carikart,
         _key_scf_teklif: offer?._key ?? 0,
-        _key_scf_siparis: 0,
+        _key_scf_siparis: order ? order._key : 0,
         _key_gts_gorusme_kategori: at(db.table('gts_gorusme_kategori'), i)._key,
         _key_gts_gorev: 0,
         _key_shy_servisformu: 0,

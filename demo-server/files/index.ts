@@ -1,6 +1,6 @@
 /** Files attached to records, and text messages to telephones. */
 import { readFileSync } from 'node:fs';
-import { type Area, fail, refuse } from '../core.ts';
+import { type Area, fail, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { asPdf, type Paper } from '../reports/paper.ts';
 
@@ -33,23 +33,36 @@ const samples: [name: string, type: string, kb: number, content: () => string][]
   ],
 ];
 
+/** What the newest of these has a file with. */
+const papers = {
+  scf_siparis: 'scf2200',
+  scf_irsaliye: 'scf2210',
+  scf_fatura: 'scf2220',
+  shy_servisformu: 'shy_servisformu',
+};
+
 let credit = 250;
 
 export const area: Area = {
+  after: ['documents', 'service'],
   tables: ['sis_dosya'],
   seed(db) {
-    for (const account of db.table('scf_carikart').slice(1, 4))
-      for (const [dosyaadi, datatipi, kb] of samples)
+    const attach = (owner: Row, kayittipi: string, files = samples) => {
+      for (const [dosyaadi, datatipi, kb] of files)
         db.add('sis_dosya', {
           dosyaadi,
           datatipi,
           dosyaboyutu: String(kb),
           aciklama: dosyaadi.split('.')[0],
           data: 'sample',
-          _key_list: account._key,
-          kayittipi: 'scf1100',
+          _key_list: owner._key,
+          kayittipi,
           _user: db.table('sis_kullanici')[0]._key,
         });
+    };
+    for (const account of db.table('scf_carikart').slice(1, 4)) attach(account, 'scf1100');
+    for (const [table, kind] of Object.entries(papers))
+      attach(db.table(table).at(-1)!, kind, samples.slice(0, 1));
   },
   views: {
     sis_dosya_listele: (_, { db }) =>

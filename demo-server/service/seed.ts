@@ -175,6 +175,10 @@ export function seedService(db: Db) {
       ...by,
     });
   }
+  for (const note of db.table('gts_notlar').filter(({ konu }) => konu === 'Şikâyet'))
+    note._key_shy_servisformu =
+      db.table('shy_servisformu').findLast(row => row._key_scf_carikart === note._key_scf_carikart)?._key ??
+      0;
 }
 
 /** How much the lines of one kind come to. */

@@ -65,7 +65,7 @@ addReports({
 });
 
 export const area: Area = {
-  after: ['crm'],
+  after: ['crm', 'service'],
   forms: {
     gts1001: [
       'gts_gorev',
@@ -125,7 +125,18 @@ export const area: Area = {
         ilgilikullanicikeys: [],
         _key_sis_departman: departments[0]?._key ?? 0,
       }));
+    const lastOf = (account: Row, table: string) =>
+      db.table(table).findLast(row => row._key_scf_carikart === account._key);
+    const papersOf = (account: Row) =>
+      ['scf_teklif', 'scf_siparis', 'scf_irsaliye', 'scf_fatura'].flatMap((table, kind) => {
+        const paper = lastOf(account, table);
+        const _key = db.nextKey();
+        return paper
+          ? [{ _key, belgeturu: String(kind + 1), _key_belge: paper._key, aciklama: '', tarih: paper.tarih }]
+          : [];
+      });
     for (let i = 0; i < 18; i++) {
+      const account = at(db.table('scf_carikart'), i + 2);
       const type = at(types, i);
       const step = type.m_surecler[i % 3];
       const planned = i % 6 !== 5;
@@ -148,13 +159,13 @@ export const area: Area = {
         ilgilikullanicikeys: keys([(i % 3 ? demo : sales)._key]),
         takipcikullanicikeys: '',
         _key_sis_departman: at(departments, i)?._key ?? 0,
-        _key_scf_carikart: at(db.table('scf_carikart'), i + 2)._key,
+        _key_scf_carikart: account._key,
         _key_sis_rehber_karti: 0,
         _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
-        _key_shy_servisformu: 0,
+        _key_shy_servisformu: (type.kodu === 'SRV' && lastOf(account, 'shy_servisformu')?._key) || 0,
         _user: demo._key,
         m_notlar: [],
-        m_belgeler: [],
+        m_belgeler: i % 5 ? [] : papersOf(account),
       });
       // The steps before took three days each; every second task is a day late in its present one.
       for (let past = i % 3; past >= 0; past--) {
@@ -221,7 +232,9 @@ export const area: Area = {
         .filter(task => !user || task.ilgilikullanicikeys.split(',').includes(String(keyOf(user))))
         .filter(
           task =>
-            !document || task.m_belgeler?.some((line: Row) => keyOf(line._key_belge) === keyOf(document)),
+            !document ||
+            keyOf(task._key_shy_servisformu) === keyOf(document) ||
+            task.m_belgeler?.some((line: Row) => keyOf(line._key_belge) === keyOf(document)),
         )
         .map(task => ({ ...task, gecikmegun: late(task, today()) }));
     },

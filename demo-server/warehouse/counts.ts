@@ -354,4 +354,13 @@ export function seedCounts(db: Db) {
         sayimmiktari: decimal(140 + at * 7),
       });
   }
+  // What the finished one found missing was written off the same day.
+  const papers = db.table('scf_malzeme_fisi');
+  const [finished] = db.table('scf_sayimfisi');
+  for (const paper of papers) paper._key_scf_depo_sayimi = 0n;
+  Object.assign(papers.find(paper => paper.turu === '9')!, {
+    tarih: finished.tarih,
+    aciklama: `${finished.fisno} sayımı`,
+    _key_scf_depo_sayimi: finished._key,
+  });
 }
