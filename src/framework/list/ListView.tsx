@@ -19,7 +19,7 @@ import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { DesignedRow } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
-import { addEntries, pressRow, showMenu, showReports } from './actions';
+import { addEntries, menuEntries, pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
 import { allowed, showPhotos } from './entries';
 import { type ListModel, type ListState, takesCount } from './model';
@@ -153,7 +153,9 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
               onPress: () => context.open('Modify', row),
             }
           : undefined,
-        { icon: 'ellipsis-horizontal-outline', label: 'İşlemler', testID: 'islemler-btn', onPress: menu },
+        menuEntries(model, row).length
+          ? { icon: 'ellipsis-horizontal-outline', label: 'İşlemler', testID: 'islemler-btn', onPress: menu }
+          : undefined,
       ]}
     >
       {content}

@@ -76,10 +76,10 @@ export const showReports = (model: ListModel, row: Row) =>
   choose('Raporlar', allowed(model.body.reports, row, model.context), row, model.context);
 
 /**
- * Also what else stands behind a swipe, which not everybody finds, and not everybody can make: the reports, and the way
- * to change a record where a tap leads elsewhere.
+ * A row's menu. Also what else stands behind a swipe, which not everybody finds, and not everybody can make: the reports,
+ * and the way to change a record where a tap leads elsewhere.
  */
-export function showMenu(model: ListModel, row: Row): Promise<void> {
+export function menuEntries(model: ListModel, row: Row): Action<any, any>[] {
   const { body, context: c } = model;
   const changes = body.tap !== undefined && c.opening.mode === 'list' && mayChange(body, row, c);
   const edit: Menu = [{ key: 'duzenle', text: 'Düzenle', run: () => c.open('Modify', row) }];
@@ -87,13 +87,11 @@ export function showMenu(model: ListModel, row: Row): Promise<void> {
     { key: 'raporlar', text: 'Raporlar', icon: 'newspaper-outline', run: () => showReports(model, row) },
   ];
   const all = [changes ? edit : [], menuOf(model), allowed(body.reports, row, c).length ? reports : []];
-  return choose(
-    'İşlemler',
-    all.flatMap(menu => allowed(menu, row, c)),
-    row,
-    c,
-  );
+  return all.flatMap(menu => allowed(menu, row, c));
 }
+
+export const showMenu = (model: ListModel, row: Row) =>
+  choose('İşlemler', menuEntries(model, row), row, model.context);
 
 export function pressRow(model: ListModel, row: Row): void {
   const { body, context: c } = model;
