@@ -20,10 +20,11 @@ export const Ote1060 = defineList({
   tap: null,
 });
 
-/** An agency owes and pays through its current account. */
-const account = (row: Row) => ({
-  baglicarikodu: { _key: row._key_scf_carikart, carikartkodu: row.baglicarikodu },
-});
+/** An agency owes and pays through its current account. Some reports ask for it by a name of its own. */
+const account = (row: Row) => {
+  const linked = { _key: row._key_scf_carikart, carikartkodu: row.baglicarikodu };
+  return { baglicarikodu: linked, carikartkodu: linked };
+};
 
 export const Ote2000 = defineList({
   code: 'Ote2000',
