@@ -10,7 +10,7 @@ import type { Action, Ctx, ListBody, ListDef, Menu } from '@/framework/list/type
 import { listBehind } from '@/ui/lookup/targets';
 import type { Row } from './core.ts';
 import { declaredScreens } from './declared.ts';
-import { rights } from './system/rights.ts';
+import { holds, mayCall, rights, roles } from './system/rights.ts';
 import { createWorld } from './world.ts';
 
 jest.mock('react-native-maps', () => ({}));
@@ -156,6 +156,22 @@ test.each([...screens.keys()])('%s fits the server', name => {
     ...(def.tabs ?? []).filter(tab => tab.method).map(tab => ({ ...def, ...tab }) as ListDef),
   ];
   expect(bodies.flatMap(body => checkList(body, body.template ?? def.code))).toEqual([]);
+});
+
+/** Everybody but the administrator is called after his role. */
+const [, ...people] = Object.keys(roles);
+test.each(people)('%s may open every list in the main menu', username => {
+  const reply = world.answer('login', { username, password: username, params: { twoFactorCode: '123456' } });
+  const leaves = (items: Row[]): Row[] =>
+    items.flatMap(item => (item.submenu ? leaves(item.submenu) : [item]));
+  const entries = leaves(call('sis_mobile_menu_getir', { session_id: reply.msg }).result as Row[]);
+  expect(entries.length).toBeGreaterThan(5);
+  const closed = entries.filter(({ prms: [screen] }) => {
+    const { method, rights: own } = (screens.get(screen)?.().def ?? {}) as Partial<ListDef>;
+    const right = own?.list;
+    return method && !(mayCall(username, method) && (typeof right !== 'string' || holds(username, right)));
+  });
+  expect(closed.map(({ caption }) => caption)).toEqual([]);
 });
 
 test('every right that the client asks for exists', () => {

@@ -44,6 +44,11 @@ export class App {
   async login(user = 'demo'): Promise<void> {
     await this.page.goto('/');
     await this.fillLogin(user);
+    if (user === 'muhasebe') {
+      const code = this.page.getByRole('dialog');
+      await code.getByRole('textbox').fill('123456');
+      await code.getByRole('button', { name: 'Giriş Yap' }).click();
+    }
     await this.page.getByRole('button', { name: 'Bağlan' }).click();
     await expect(this.page.getByText('Favoriler')).toBeVisible();
   }

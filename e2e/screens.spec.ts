@@ -35,6 +35,8 @@ const RULES = [
 const OFFER = 'Kaydedilmemiş veriler getirilsin mi?';
 const TABLET = { width: 1180, height: 820 };
 const AT_ONCE = 25;
+/** The demo company's users, those with the fewest rights first. */
+const PEOPLE = 'sef kat uretim bayi teknisyen garson personel depo satis muhasebe onburo'.split(' ');
 /** Who works with few rights in areas that are closed to a salesperson. Nobody does in accounting: there it refuses. */
 const WORKERS: Record<string, string> = {
   dealers: 'bayi',
@@ -186,6 +188,20 @@ class Look {
     if (why) throw new Error(why);
   }
 
+  /** What stands in this user's main menu: the words that lead there, and what the screen is given. */
+  menuOf(user: string): { path: string; props: Record<string, any> }[] {
+    const login = { username: user, password: user, params: { twoFactorCode: '123456' } };
+    this.session = String(this.app.server.answer('login', login).msg);
+    const below = (items: any[], above: string): any[] =>
+      items.flatMap(({ caption, prms, submenu }) => {
+        const path = above + caption;
+        if (submenu) return below(submenu, `${path} › `);
+        const [screenName, templateType, moduleName, mod, pageType, title, parameters] = prms;
+        return { path, props: { screenName, templateType, moduleName, mod, pageType, title, parameters } };
+      });
+    return below(this.ask('sis_mobile_menu_getir'), '');
+  }
+
   async open(name: string, fresh = false): Promise<void> {
     const { kind, api } = this.known[name] ?? { kind: 'own' };
     const example = {
@@ -228,6 +244,23 @@ class Look {
       await page.keyboard.press('Enter');
     }
     await this.settled();
+  }
+
+  /** The same for an entry of the main menu: it has to lead to something for whoever sees it there. */
+  async behind({ screenName, ...more }: Record<string, any>): Promise<string[]> {
+    const name = screenName === 'Nuv1000' ? 'Nuv1000Functional' : screenName;
+    const { page } = this.app;
+    await this.app.open(name, { screenName, ...more });
+    const why = await this.settled(name).catch(String);
+    const { rows, fields } = await page.evaluate(() => (globalThis as any).check.look());
+    const text = await page.getByRole('main').innerText();
+    await page.evaluate(() => (globalThis as any).closeScreens());
+    const isThere = rows || (fields && this.known[name]?.kind !== 'list');
+    const { shows } = this.examples[name] ?? {};
+    return [
+      ...(why ? [why] : []),
+      ...(isThere || (shows && text.includes(shows)) ? [] : [`shows nothing: ${text.slice(0, 100)}`]),
+    ];
   }
 
   /** Everything that is wrong with one screen, in words. */
@@ -301,3 +334,20 @@ for (const { area, names } of areas)
       expect(faults).toEqual({});
     });
   }
+
+// Each screen once, for the one who has the fewest rights of those who see it in their menu.
+for (const [at, user] of PEOPLE.entries())
+  test(`${user}: the entries of the main menu lead to something`, async ({ app }) => {
+    const look = new Look(app, await readExamples());
+    const titles = (one: string) => look.menuOf(one).map(({ path }) => path);
+    const tried = new Set(PEOPLE.slice(0, at).flatMap(titles));
+    const entries = look.menuOf(user).filter(({ path }) => !tried.has(path));
+    test.setTimeout(30_000 + entries.length * 2000);
+    await look.start([...new Set(entries.map(({ props }) => props.screenName))], user);
+    const faults: Record<string, string[]> = {};
+    for (const { path, props } of entries) {
+      const found = await look.behind(props);
+      if (found.length) faults[path] = found;
+    }
+    expect(faults).toEqual({});
+  });
