@@ -2,9 +2,13 @@ import type { Examples } from '@/core/registry';
 
 const atGate = ['1', '0', '2', 'GİRİŞ'];
 
-const line = (kalemturu?: string) => ({
-  props: { mod: 'Modify', data: {}, parameters: { kalemturu, turu: 'ISEMRI' } },
-});
+const cheese = {
+  _key_scf_stokkart: '1',
+  stokkodu: 'OZL-LOT',
+  stokaciklama: 'Beyaz Peynir',
+  miktar_plan: '20',
+};
+const ofKind = { props: { parameters: { kalemInfo: cheese } }, shows: 'Beyaz Peynir' };
 
 export const examples: Examples = {
   Ure1401Kalemler: { from: 'Ure1400', steps: [/RC-001/, 'Kalemler', 'Kalem 1'] },
@@ -25,10 +29,12 @@ export const examples: Examples = {
     props: ({ _key }) => ({ _key, turu: 'ISEMRI', title: 'Tamamlama Ekranı' }),
     shows: 'Emir Kodu',
   },
-  Ure3201KalemiDetay: line('1'),
-  Ure3201UretilenKalemi: line(),
-  Ure3201SarfKalemi: line(),
-  Ure3201FireKalemi: line(),
+  Ure3201KalemiDetay: {
+    props: { mod: 'Modify', data: {}, parameters: { kalemturu: '1', turu: 'ISEMRI' } },
+  },
+  Ure3201UretilenKalemi: ofKind,
+  Ure3201SarfKalemi: ofKind,
+  Ure3201FireKalemi: ofKind,
   Ure3111Dynamic: {
     row: 'ure_is_emri_operator_hareket',
     props: data => ({ data, mod: 'View', title: 'Operatör Hareketleri' }),

@@ -1,6 +1,7 @@
+import { createElement } from 'react';
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
-import { defineForm } from '@/framework/form/define';
+import { defineForm, type FormScreen } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { field, keyOf, page } from '@/framework/form/template';
 import type { FormDef, Rule, Values } from '@/framework/form/types';
@@ -77,18 +78,19 @@ const detail = (code: string, title: string, own?: string): FormDef => ({
       one(name, title, 'lookup', { targetscreenid: list, targetresultkey: code, infofields: ['aciklama'] });
     const fixed = { readonly: true };
     const yesNo = { widgetinit: YES_NO('E', 'H') as any };
+    const two = (what: string, which: string) => (own ? `${what}(${which})` : `${what} ${which}`);
     const depots = data.depoListIslem.map(row => [row._key, `${row.subeadi} - ${row.depoadi}`]);
     return [
       page('Genel', [
         lookup('_key_scf_stokkart', 'Stok Kodu', 'scf2300', 'stokkartkodu'),
-        one('miktar_plan', 'Miktar Planlanan', 'numeric', fixed),
-        one(PLANNED, 'Birim Planlanan', 'combo', fixed),
-        one('miktar_gercek', 'Miktar Gerçekleşen', 'numeric'),
-        one(MADE, 'Birim Gerçekleşen', 'combo'),
-        one('miktar_kismi', 'Miktar Kısmi', 'numeric', fixed),
-        lookup('_key_ure_is_emri', 'İş Emri', 'ure3100', 'isemrikodu'),
+        one('miktar_plan', two('Miktar', 'Planlanan'), 'numeric', fixed),
+        one(PLANNED, two('Birim', 'Planlanan'), 'combo', fixed),
+        one('miktar_gercek', two('Miktar', 'Gerçekleşen'), 'numeric'),
+        one(MADE, two('Birim', 'Gerçekleşen'), 'combo', own && fixed),
+        one('miktar_kismi', two('Miktar', 'Kısmi'), 'numeric', fixed),
+        lookup('_key_ure_is_emri', own ? 'İş Emri Bilgi' : 'İş Emri', 'ure3100', 'isemrikodu'),
         one('_key_sis_depo', 'Depo', 'combo', { widgetinit: depots as any }),
-        lookup('_key_muh_masrafmerkezi', 'Masraf Merkezi', 'muh1100', 'kodu'),
+        ...(own ? [] : [lookup('_key_muh_masrafmerkezi', 'Masraf Merkezi', 'muh1100', 'kodu')]),
         ...((opener.kalemturu ?? own) === PRODUCT
           ? [
               one(UPDATES[0]!, 'Sipariş Stok Güncelle', 'combo', yesNo),
@@ -116,7 +118,7 @@ const detail = (code: string, title: string, own?: string): FormDef => ({
         $gercek: line[MADE],
         [PLANNED]: chosenOf(line[PLANNED]),
         [MADE]: chosenOf(line[MADE]),
-        ...(kind === PRODUCT && Object.fromEntries(UPDATES.map(name => [name, line[name] || 'H']))),
+        ...(kind === PRODUCT && Object.fromEntries(UPDATES.map(name => [name, (!own && line[name]) || 'H']))),
       });
     },
     add: async () => done(),
@@ -150,7 +152,11 @@ const detail = (code: string, title: string, own?: string): FormDef => ({
 });
 
 export const Ure3201KalemiDetay = defineForm(detail('Ure3201KalemiDetay', 'Kalem'));
-/** The same for one kind of line each. */
-export const Ure3201UretilenKalemi = defineForm(detail('Ure3201UretilenKalemi', 'Üretilen', PRODUCT));
-export const Ure3201SarfKalemi = defineForm(detail('Ure3201SarfKalemi', 'Sarf', '2'));
-export const Ure3201FireKalemi = defineForm(detail('Ure3201FireKalemi', 'Fire', '3'));
+/** The same for one kind of line each. They are opened with a line, and with nothing that says what to do with it. */
+function lineOfKind(code: string, title: string, kind: string): FormScreen {
+  const { def, draw } = defineForm(detail(code, title, kind));
+  return { def, draw: props => createElement(draw, { ...props, mod: 'Modify' }) };
+}
+export const Ure3201UretilenKalemi = lineOfKind('Ure3201UretilenKalemi', 'Üretilen', PRODUCT);
+export const Ure3201SarfKalemi = lineOfKind('Ure3201SarfKalemi', 'Sarf', '2');
+export const Ure3201FireKalemi = lineOfKind('Ure3201FireKalemi', 'Fire', '3');
