@@ -23,7 +23,7 @@ test('a salesperson finds a customer, reads the balance and the movements, and d
   await page.getByRole('textbox', { name: 'Ara' }).fill('dağserpen turizm');
   await page.keyboard.press('Enter');
   const customer = page.getByTestId('120.003');
-  await expect(customer).toContainText(/\d,\d\d ₺ \(B\)/);
+  await expect(customer).toContainText(/\d,\d\d\s₺ \(B\)/);
   await expect(page.getByTestId('120.001')).toBeHidden();
 
   await customer.click();

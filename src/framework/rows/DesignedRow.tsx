@@ -14,7 +14,7 @@ import { columnWidth } from '@/ui/page/columns';
 import { type CellStyle, linesOf, type RowDesign, type RowDesignCell } from './design';
 import type { FieldTypeMap } from './fields';
 import { shareOut, widthOf } from './shares';
-import { cellText } from './text';
+import { cellText, unbroken } from './text';
 
 /** The designs' own colours, in a shade that can be read on a row. What is stored keeps its colour. */
 const LEGIBLE: Record<string, string> = {
@@ -96,7 +96,7 @@ export function DesignedRow({
 /** The cells of one line with their texts and widths. */
 function drawn(cells: RowDesignCell[], textOf: (item: RowDesignCell) => string, width: number) {
   const result = cells.map(item => ({
-    text: textOf(item).trim(),
+    text: unbroken(textOf(item).trim()),
     style: textStyle(item.style),
     wraps: false,
   }));

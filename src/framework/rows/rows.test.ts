@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { cell, design, emptyDesignCell, fieldsOf, linesOf } from './design';
 import { shareOut } from './shares';
 import { decodeText, encodeText, readDesign } from './stored';
-import { cellText } from './text';
+import { cellText, unbroken } from './text';
 
 beforeEach(() => {
   data.lang = 'tr';
@@ -40,6 +40,11 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['_key', { _key: 9007199254740993n }, '9007199254740993'],
 ])('%s of %o reads "%s"', (words, row, text) => {
   expect(cellText(cell(words), row, types).trim()).toBe(text);
+});
+
+test('an amount is never broken in two, whatever stands around it', () => {
+  const parts = unbroken('yerel tutar: 1 092 962,08 ₺ (B) 12 adet').split(' ');
+  expect(parts).toEqual(['yerel', 'tutar:', '1\u00a0092\u00a0962,08\u00a0₺', '(B)', '12', 'adet']);
 });
 
 test('a choice is shown as a word on a form’s lines, and what stands behind it too', () => {

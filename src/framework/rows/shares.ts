@@ -2,7 +2,7 @@
 export function widthOf(text: string, fontSize: number, bold = false): number {
   let ems = 0;
   for (const letter of text.trim()) {
-    if (/[ .,:;'|!()\-/ıiIİljtfr]/.test(letter)) ems += 0.32;
+    if (/[ \u00a0.,:;'|!()\-/ıiIİljtfr]/.test(letter)) ems += 0.32;
     else ems += /[A-ZÇĞÖŞÜ%@mw₺]/.test(letter) ? 0.7 : 0.57;
   }
   return ems * fontSize * (bold ? 1.07 : 1);

@@ -60,3 +60,6 @@ export function cellText(
     .map(part => ` ${part}`)
     .join('');
 }
+
+/** "10 600,00 ₺" stands on one line: broken behind the 10 it would be read as another amount. */
+export const unbroken = (text: string): string => text.replace(/(\d) (?=\d{3}(?!\d)|₺)/g, '$1\u00a0');
