@@ -46,6 +46,8 @@ export interface BarcodeBarProps {
   refuseMode?: (key: string) => string | undefined;
   /** The mode to begin with, "123S". */
   start?: string;
+  /** Another mode was chosen: what its codes stand for. */
+  onKind?: (kind: string) => void;
   /** false: every barcode counts once. */
   quantity?: boolean;
   buttons?: readonly BarButton[];
@@ -112,6 +114,7 @@ export function BarcodeBar({
     if (refusal) return void ask({ type: 'Information', title: 'Uyarı!', text: refusal });
     const chosen = own.find(one => one.key === choice.key);
     setMode(choice.key);
+    p.onKind?.((offered.find(one => one.key === choice.key) ?? first).kind);
     setDefinition(chosen);
     if (chosen) infoPanel.updatePanel(`" ${chosen.name} "  isimli karebarkod seçimi yaptınız.`, 'Warning');
     else if (choice.key === BARCODE.key) {
@@ -361,7 +364,7 @@ const styles = StyleSheet.create({
   controls: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   // In the buttons' line where there is room for both.
   beside: { flexGrow: 1, flexShrink: 1, flexBasis: 340 },
-  buttons: { flexDirection: 'row', gap: 6, maxWidth: '100%' },
+  buttons: { flexDirection: 'row', gap: 6, maxWidth: '100%', alignSelf: 'flex-start' },
   // Seven of them find room on the smallest phone.
   button: { width: 46, minWidth: 36, flexShrink: 1, paddingHorizontal: 2 },
   named: { paddingHorizontal: 10 },

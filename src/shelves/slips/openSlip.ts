@@ -16,6 +16,8 @@ import {
   describe,
   hasDocuments,
   holdersOf,
+  isTransfer,
+  KINDS,
   now,
   offered,
   type Row,
@@ -102,7 +104,10 @@ export class OpenSlip {
     const { aktarPrms: from } = this.props;
     const own = from && this.warehouses.get().find(([key]) => sameKey(key, keyOf(from._key_sis_depo)));
     if (from && !own) return 'scf03216';
-    const kinds = offered(this.slip.get().turu, world.session().may).map(([code]) => code);
+    const slip = this.slip.get();
+    const kinds = offered(slip.turu, world.session().may).map(([code]) => code);
+    if (!from && !kinds.length && !isTransfer(slip))
+      return `${translate._('Yetki ya da yetkileriniz yok')}, ${translate._(KINDS[slip.turu] ?? '')}`;
     const belgeturu = from ? String(from.belgeTuru) : (kinds[0] ?? shelfSources.none);
     this.change({ _key_sis_depo: (own ?? first)[0], belgeturu });
     this.ready.set(true);

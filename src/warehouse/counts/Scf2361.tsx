@@ -165,9 +165,19 @@ const numbers = (isLot: boolean): Mode => ({
 });
 const RANGE: Mode = { ...MODES.find(mode => mode.key === '123SA')!, makesDigit: false };
 
+function hintOf(kind: string, isLot: boolean): string {
+  if (kind === RANGE.kind) return 'Önce ilk, sonra son seri numarasını okutun.';
+  if (kind === BARCODE.kind)
+    return 'Barkodu okutun. Adet için önce sayıyı, bir boşluk ve kodu yazın: 3 8690123456789';
+  return isLot
+    ? 'Lot numarasını okutun. Adet için önce sayıyı, bir boşluk ve numarayı yazın: 3 LOT-15'
+    : 'Seri numarasını okutun.';
+}
+
 function Entry({ count }: { count: OpenCount }) {
   const [quick, setQuick] = useState(true);
   const [isLot, setLot] = useState(false);
+  const [kind, setKind] = useState(BARCODE.kind);
   const log = useCell(count.log);
   const shown = useCell(count.shown);
   const offline = useCell(count.offline);
@@ -190,11 +200,14 @@ function Entry({ count }: { count: OpenCount }) {
         queue={count.scans}
         modes={[{ ...BARCODE, quantity: false, more: { quick } }, numbers(isLot), RANGE]}
         buttons={buttons}
+        onKind={setKind}
         onLook={scan => void look(count, scan)}
       />
-      <View style={styles.quick}>
-        <NuvSwitch label="Hızlı Say" value={quick} onChange={setQuick} />
-      </View>
+      {kind === BARCODE.kind ? (
+        <View style={styles.quick}>
+          <NuvSwitch label="Hızlı Say" value={quick} onChange={setQuick} />
+        </View>
+      ) : null}
       {offline ? (
         <Text role="alert" style={styles.offline}>
           {translate._('Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince eklenecek.')}
@@ -207,9 +220,7 @@ function Entry({ count }: { count: OpenCount }) {
         {last ? (
           <Last text={last} />
         ) : shown.length ? null : (
-          <Text style={styles.text}>
-            {translate._('Barkodu okutun. Adet için önce sayıyı, bir boşluk ve kodu yazın: 3 8690123456789')}
-          </Text>
+          <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text>
         )}
         {before.slice(0, LOGGED).map((text, at) => (
           <Text key={before.length - at} style={styles.entry}>
