@@ -79,6 +79,7 @@ export const Ote3201 = defineForm({
   ...fault,
   code: 'Ote3201',
   api: 'ote_arizaformu',
+  clears: ['fisno'],
   first: f => ({ bildiren: data.user_name, ...reportedNow(f, 'tarih', 'saat'), ...openedRoom(f) }),
   look: ({ v }) => each('cozumtarihi cozumsaati cozenpersonel', { lock: v.durum !== 'Ç' }),
 });
