@@ -82,10 +82,11 @@ function fieldOf(db: Db, table: string, token: string): Row {
   };
   const [type, detail] = kind.split(':');
   if (series) Object.assign(field, { widgettype: 'keyedit', templateType: '', statu: 1, oneki: '' });
-  else if (type === 'lookup') {
+  else if (type === 'lookup' || type === 'mlookup') {
     const { title: own, ...rest } = reference(db, fieldname, name, detail);
     const number = /\d*$/.exec(name)![0];
     Object.assign(field, rest, {
+      ...(type === 'mlookup' && { widgettype: type }),
       title: title.startsWith('Key_') ? `${own ?? title} ${number}`.trim() : title,
     });
   } else if (type.includes('=')) {

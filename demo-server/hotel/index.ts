@@ -1,5 +1,6 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
 import { type Area, type Db, type Row, refuse, timeText } from '../core.ts';
+import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { addReports } from '../reports/reports.ts';
 import { ote_grafik_getir } from './charts.ts';
@@ -13,6 +14,9 @@ addReports(papers);
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
 const isAgency = (row: Row) => 'odemesekli' in row && '_key_scf_carikart' in row;
 const isStay = (row: Row) => 'rezno' in row && Array.isArray(row.m_misafirler);
+/** What the rooms of a record, or their types, are called. */
+const namesOf = (keys: string, name: string) => (row: Row, db: Db) =>
+  row[keys]?.map((key: unknown) => text(db.find(key), name)).join(', ');
 const ofStay = (read: (stay: Row, db: Db) => unknown) => (row: Row, db: Db) => {
   const stay = isStay(row) ? row : db.find(row._key_ote_rezervasyonkarti);
   return stay && isStay(stay) ? read(stay, db) : undefined;
@@ -34,6 +38,15 @@ const lastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
       ],
     ]),
   );
+
+/** By type, or room by room. */
+const someRooms = {
+  odatipikeys: (i: number, db: Db) => (i % 2 ? [db.table('ote_oda_tipi')[1 + (i % 3)]._key] : []),
+  odakeys: (i: number, db: Db) => (i % 2 ? [] : [0, 1].map(next => db.table('ote_oda')[3 * i + next]._key)),
+};
+const keepRooms = (row: Row) => {
+  for (const name of ['odatipikeys', 'odakeys']) row[name] = (row[name] ?? []).map(keyOf);
+};
 
 export const area: Area = {
   seed: seedHouse,
@@ -85,7 +98,7 @@ export const area: Area = {
       'ote_acente_kontrat_satisdurdurma',
       {
         Genel: `*kodu# islem _key_ote_acenta _key_ote_acenta_kontrat konaklamabaslangic konaklamabitis
-          odatipleri odalar`,
+          odatipikeys odakeys`,
       },
     ],
     ote3101: [
@@ -104,7 +117,7 @@ export const area: Area = {
     ],
     ote3401: [
       'ote_oda_periyodikislemler',
-      { Genel: '*kodu# *aciklama odatipleri odalar peryod baslangictarihi bitistarihi durum' },
+      { Genel: '*kodu# *aciklama odatipikeys odakeys peryod baslangictarihi bitistarihi durum' },
     ],
   },
   samples: {
@@ -117,20 +130,29 @@ export const area: Area = {
         aciklama: 'Klima arızası|Deniz manzarası istedi|Gürültü',
       },
     ],
-    ote_acente_kontrat_satisdurdurma: [6, '', { odatipleri: 'STD|DLX', odalar: '101, 102|' }],
+    ote_acente_kontrat_satisdurdurma: [
+      6,
+      '',
+      {
+        ...someRooms,
+        _key_ote_acenta: (i: number, db: Db) => db.table('ote_acente_kontrat')[i]._key_ote_acenta,
+        konaklamabitis: (i: number, db: Db) => db.day(3 - 2 * i),
+      },
+    ],
     ote_oda_periyodikislemler: [
       6,
       '',
       {
         aciklama: 'Halı yıkama|Perde temizliği|Klima bakımı|Minibar sayımı',
-        odatipleri: 'STD|DLX, SUIT',
-        odalar: '',
+        ...someRooms,
         peryod: 'Aylık|Haftalık|Üç aylık',
       },
     ],
   },
   before: {
     ...desk.before,
+    ote_acente_kontrat_satisdurdurma: keepRooms,
+    ote_oda_periyodikislemler: keepRooms,
     ote_misafirkarti(row) {
       row.adisoyadi = `${row.adi} ${row.soyadi}`;
       keepSets(row, 'begendigiodalar', 'gazetekeys');
@@ -181,8 +203,9 @@ export const area: Area = {
     ote_toplu_arizaformu_ekle({ kart: { odakeys, ...fault } }, ctx) {
       const rooms = [odakeys].flat().map(keyOf).filter(Boolean);
       if (!rooms.length) throw refuse('Oda seçilmedi.');
-      for (const room of rooms)
-        ctx.call('ote_arizaformu_ekle', { kart: { ...fault, fisno: '', _key_ote_oda: room } });
+      const series = { table_name: 'ote_arizaformu', column_name: 'fisno' };
+      for (const _key_ote_oda of rooms)
+        ctx.call('ote_arizaformu_ekle', { kart: { ...fault, fisno: nextNumber(ctx, series), _key_ote_oda } });
       return { msg: `${rooms.length} oda için arıza formu kaydedildi.` };
     },
   },
@@ -195,6 +218,8 @@ export const area: Area = {
   },
   joins: {
     depozitoadi: ['_key_ote_depozito.aciklama'],
+    odatipleri: [namesOf('odatipikeys', 'tipkodu')],
+    odalar: [namesOf('odakeys', 'odano')],
     rezmisafiradi: [ofStay(guestNames)],
     rezodano: [ofStay((stay, db) => text(db.find(stay._key_ote_oda), 'odano'))],
     rezayrilistarihi: [ofStay(stay => stay.ayrilistarihi)],
@@ -296,6 +321,8 @@ export const area: Area = {
     islem                 İşlem                 D=Devam Et|S=İşlemi Durdur
     odatipleri            Oda Tipleri
     odalar                Odalar
+    odatipikeys           Oda Tipleri           mlookup:ote_oda_tipi
+    odakeys               Odalar                mlookup:ote_oda
     konaklamabaslangic    Konaklama Başlangıcı  date
     konaklamabitis        Konaklama Bitişi      date
     acenteadi             Acente
