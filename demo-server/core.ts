@@ -52,6 +52,7 @@
  *   `throw refuse('…')` answers 202 with `errors`, `throw fail('…')` 400 with `msg`; then nothing may be stored yet.
  * - `views` are computed lists: a function gives the rows; filters, search, sorts and paging follow by themselves.
  * - `before[table](row, ctx, old)` runs before a row is stored: it completes the row or refuses it.
+ * - `stored[table](row, ctx, old)` runs after that, for what other tables keep of it.
  * - `tables` exist although nothing above gives them rows.
  * - `after` names the areas whose rows this one refers to; the trade (accounts, stock, money, documents) always is.
  * - `parameters` and `texts` are company parameters and messages by their code.
@@ -69,6 +70,7 @@ import { addJoins, addRecords, addWords, type Join, joins } from './words.ts';
 export type { Row } from './evaluate.ts';
 export type Reply = { code?: number | string; msg?: string; result?: unknown; [more: string]: unknown };
 export type Method = (args: Row, ctx: Ctx) => Reply | undefined;
+type Step = (row: Row, ctx: Ctx, old?: Row) => void;
 export type Area = {
   after?: string[];
   tables?: string[];
@@ -81,7 +83,8 @@ export type Area = {
   seed?: (db: Db) => void;
   methods?: Record<string, Method>;
   views?: Record<string, (args: Row, ctx: Ctx) => Row[]>;
-  before?: Record<string, (row: Row, ctx: Ctx, old?: Row) => void>;
+  before?: Record<string, Step>;
+  stored?: Record<string, Step>;
   ledgers?: Record<string, string | ((db: Db) => Row[])>;
   forms?: Record<string, Form>;
   joins?: Record<string, Join[]>;
@@ -362,10 +365,14 @@ export function createCore(areas: Area[]) {
     if (words) addWords(words, [...new Set(Object.keys(own).map(name => name.slice(0, 3)))]);
     if (records) addRecords(records);
   }
-  const before = areas.flatMap(area => Object.entries(area.before ?? {}));
-  const check = (table: string, row: Row, ctx: Ctx, old?: Row) => {
-    for (const [name, step] of before) if (name === table) step(row, ctx, old);
+  const stepsOf = (when: 'before' | 'stored') => {
+    const steps = areas.flatMap(area => Object.entries(area[when] ?? {}));
+    return (table: string, row: Row, ctx: Ctx, old?: Row) => {
+      for (const [name, step] of steps) if (name === table) step(row, ctx, old);
+    };
   };
+  const check = stepsOf('before');
+  const tell = stepsOf('stored');
 
   const wanted = (table: string, args: Row, { db }: Ctx): Row => {
     const key = args.key ?? args._key ?? args.params?._key;
@@ -385,7 +392,9 @@ export function createCore(areas: Area[]) {
       patch(ctx.db, row, kart ?? {}, true);
       typed(row, ctx.db.table(table)[0]);
       check(table, row, ctx);
-      const { _key } = ctx.db.add(table, { ...row, _user: ctx.user._key });
+      const stored = ctx.db.add(table, { ...row, _user: ctx.user._key });
+      tell(table, stored, ctx);
+      const { _key } = stored;
       return { key: _key, result: { _key }, msg: 'Kayıt eklendi.' };
     },
     guncelle(table, { kart, key }, ctx) {
@@ -394,7 +403,9 @@ export function createCore(areas: Area[]) {
       patch(ctx.db, row, kart ?? {}, false);
       typed(row, ctx.db.table(table)[0]);
       check(table, row, ctx, old);
+      const was = { ...old };
       ctx.db.remember(Object.assign(old, row, { _date: `${ctx.today()} ${timeText(ctx.now())}` }));
+      tell(table, old, ctx, was);
       return { key: old._key, result: { _key: old._key }, msg: 'Kayıt güncellendi.' };
     },
     sil(table, args, ctx) {

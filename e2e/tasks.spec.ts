@@ -15,7 +15,7 @@ test('a task is moved on from its row, the step wants a note, and a new task fol
   // The server does it, and its answer is lost: the note is wanted all the same.
   server.set({ fault: { kind: 'cut', method: 'gts_toplu_gorev_guncelle' } });
   await page.getByText('Tamamlandı', { exact: true }).last().click();
-  await expect(page.getByText('Görüşme Notu Ekle')).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Görüşme Notu Ekle' })).toBeVisible();
   expect(server.calls('gts_toplu_gorev_guncelle')).toHaveLength(1);
   await page.goBack();
 

@@ -44,6 +44,27 @@ function enter(db: Db, task: Row, { aciklama }: Row, user: Row, day: string, mor
   });
 }
 
+const TALKS = 'gts_notlar';
+
+/** What was said about a task is one of the company's talks: its lines are rows of their table. */
+function keepTalks(db: Db, task: Row, before: Row[] = []): void {
+  const left = task.m_notlar.map((line: Row) => line._key);
+  for (const talk of before) if (!left.includes(talk._key)) db.remove(TALKS, talk);
+  task.m_notlar = task.m_notlar.map((line: Row) => {
+    const talk = { ...line, _key_scf_carikart: task._key_scf_carikart, _key_gts_gorev: task._key };
+    const known = db.table(TALKS).find(one => one._key === line._key);
+    return known ? db.remember(Object.assign(known, talk)) : db.add(TALKS, talk);
+  });
+}
+
+/** The task that a talk is about has it among its lines, and no other. */
+function tellTasks(db: Db, talk: Row): void {
+  for (const task of db.table('gts_gorev')) {
+    const others = task.m_notlar.filter((line: Row) => line !== talk);
+    task.m_notlar = isOf(task)(talk) ? [...others, talk] : others;
+  }
+}
+
 const subjects = [
   'Rafların sayımı',
   'Numune gönderimi',
@@ -176,6 +197,11 @@ export const area: Area = {
         enter(db, task, passed, past % 2 ? sales : demo, db.day(begin), more);
       }
     }
+    for (const i of [3, 6, 9]) {
+      const talk = db.table(TALKS)[i + 2];
+      talk._key_gts_gorev = db.table('gts_gorev')[i]._key;
+      tellTasks(db, talk);
+    }
     const kinds = rows(
       db,
       'miy_firsat_tipi',
@@ -216,13 +242,17 @@ export const area: Area = {
     );
   },
   before: {
-    gts_gorev(task, { db, user, today }, old) {
+    gts_gorev(task) {
       for (const name of ['ilgilikullanicikeys', 'takipcikullanicikeys']) task[name] = keys(task[name]);
-      const step = stepOf(db, task);
-      if (!step || (old && step === stepOf(db, old))) return;
-      task._key ||= db.nextKey();
-      enter(db, task, step, user, today());
     },
+  },
+  stored: {
+    gts_gorev(task, { db, user, today }, old) {
+      keepTalks(db, task, old?.m_notlar);
+      const step = stepOf(db, task);
+      if (step && step !== (old && stepOf(db, old))) enter(db, task, step, user, today());
+    },
+    gts_notlar: (talk, { db }) => tellTasks(db, talk),
   },
   views: {
     gts_gorev_listele({ params }, { db, today }) {
@@ -246,11 +276,19 @@ export const area: Area = {
       },
     }),
     gts_toplu_gorev_guncelle: (args, ctx) => ctx.call('gts_gorev_guncelle', args),
+    gts_notlar_sil({ key }, { db }) {
+      const talk = db.table(TALKS).find(one => one._key === keyOf(key));
+      if (!talk) throw fail('Kayıt bulunamadı.');
+      talk._key_gts_gorev = 0n;
+      tellTasks(db, talk);
+      db.remove(TALKS, talk);
+      return { msg: 'Kayıt silindi.' };
+    },
     // Its steps go with it; what was said about it doesn't.
     gts_gorev_sil({ key }, { db }) {
       const task = db.find(key);
       if (!task) throw fail('Kayıt bulunamadı.');
-      if (db.table('gts_notlar').some(isOf(task)))
+      if (db.table(TALKS).some(isOf(task)))
         throw refuse('Bu kayıt başka kayıtlarda kullanıldığı için silinemez.');
       for (const step of db.table(STEPS).filter(isOf(task))) db.remove(STEPS, step);
       db.remove('gts_gorev', task);

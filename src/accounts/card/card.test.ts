@@ -170,6 +170,7 @@ test('an account that somebody deleted meanwhile keeps what was typed and says w
 const H = ['potansiyel', 'H'];
 const E = ['potansiyel', 'E'];
 const perBranch = { 'scf.cari.carikodsubekontrolu': 'E' };
+const prospect = { mod: 'Modify', templateType: 'miy1001', data: account('P.001') } as const;
 const copy = { mod: 'Modify', isDataCopy: true, data: account('120.001') } as const;
 test.each<[string, FormOpenProps, Values, Values, string[][], Values]>([
   ['new', { mod: 'New' }, {}, {}, [H, ['_key_sis_sube', '7']], { subekey: 7 }],
@@ -184,6 +185,7 @@ test.each<[string, FormOpenProps, Values, Values, string[][], Values]>([
     { widgetUpdate: true },
   ],
   ['now a prospect', { mod: 'New' }, {}, { potansiyel: 'E' }, [E], { widgetUpdate: true }],
+  ['now a customer', prospect, {}, { potansiyel: 'H' }, [H], { widgetUpdate: true, oneki: '' }],
   ['copy', copy, {}, {}, [H], { getDataOnStart: false }],
   ['copy per branch', copy, perBranch, {}, [['_key_sis_sube', '0'], H], { getDataOnStart: true }],
 ])('the account code is drawn by: %s', async (_, props, parameters, edits, filters, more) => {

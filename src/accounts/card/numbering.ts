@@ -30,12 +30,12 @@ function firstSeries(f: Form): Values {
   return { subekey: branch, filters: [kind('H'), equals('_key_sis_sube', branch)] };
 }
 
-/** After the user chose another branch or kind of account; the present code gives the prefix. */
+/** After the user chose another branch, where the present code gives the prefix, or another kind of account. */
 export function nextSeries(f: Form, { field, value }: { field: string; value: unknown }): Values | undefined {
-  const oneki = f.v.carikartkodu ?? '';
+  // Prospects have a series of their own: whoever becomes a customer takes nothing of the old code along.
   if (field === 'potansiyel')
-    return { ...seriesOf(f), filters: [kind(value === 'H' ? 'H' : 'E')], widgetUpdate: true, oneki };
-  return isPotential(f) && !f.copy ? undefined : { ...byBranch(f, value), oneki };
+    return { ...seriesOf(f), filters: [kind(value === 'H' ? 'H' : 'E')], widgetUpdate: true, oneki: '' };
+  return isPotential(f) && !f.copy ? undefined : { ...byBranch(f, value), oneki: f.v.carikartkodu ?? '' };
 }
 
 export const seriesOf = (f: Form): Values => f.v.$seri ?? firstSeries(f);

@@ -78,7 +78,11 @@ const note = (row: Task, c: C, more = {}) =>
       templateType: 'gts2001',
       parameters: {
         gorevno: { _key: row._key, gorevno: row.gorevno },
-        carikartkodu: { _key: row._key_scf_carikart, carikartkodu: row.carikartkodu },
+        carikartkodu: {
+          _key: row._key_scf_carikart,
+          carikartkodu: row.carikartkodu,
+          unvan: row.cariunvan,
+        },
         isGorevList: true,
         ...more,
       },
