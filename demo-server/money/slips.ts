@@ -162,6 +162,7 @@ const exchanges = (db: Db): Row[] =>
         _key_kaynak1: isIn ? row._key : 0n,
         _key_kaynak2: isIn ? 0n : row._key,
         _key_scf_kasakart: row._key_scf_kasa,
+        _key_prj_proje: 0n,
         _key_sis_sube: db.find(row._key_scf_kasa)?._key_sis_sube ?? 0n,
         _key_sis_doviz: row[`_key_sis_doviz${n}`],
         dovizborc: isIn ? amount : decimal(0),

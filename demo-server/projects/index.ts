@@ -177,7 +177,7 @@ addReports({
 });
 
 export const area: Area = {
-  after: ['accounting', 'bank', 'cheques', 'crm', 'documents', 'minor', 'payroll', 'sales', 'warehouse'],
+  after: ['accounting', 'cheques', 'documents', 'minor', 'payroll', 'sales', 'tasks', 'warehouse'],
   seed,
   forms: {
     prj1001: [
