@@ -155,7 +155,7 @@ test('dinner on the room: the till asks whose, and the guest finds it on the fol
 test('money in advance and a discount come off the bill; what was typed at the till isn’t left by accident', async ({
   app,
 }) => {
-  const { page } = app;
+  const { page, server } = app;
   await app.login('garson');
   await app.open('Rst1000');
   const { tap, total } = waiter(app);
@@ -166,7 +166,11 @@ test('money in advance and a discount come off the bill; what was typed at the t
   await expect(total()).toHaveText('₺ 150,00');
   await tap('Hesap 2', 'İndirim T.', 'Tamam');
   await expect(page.getByTestId('numarator')).toHaveText('105,00');
-  await tap('Vazgeç', 'Tahsilat', /^NAKİT - TL/, 'Tamam', 'Geri', 'Vazgeç');
+  await tap('Vazgeç');
+  // Two taps on a slow line open one till.
+  server.set({ fault: { kind: 'slow', ms: 600, method: 'rst_menu_getir' } });
+  await page.getByTestId('Tahsilat').dblclick();
+  await tap(/^NAKİT - TL/, 'Tamam', 'Geri', 'Vazgeç');
   await expect(page.getByText('Ödenen')).toBeVisible();
   await tap('Geri', 'Çık');
   await expect(total()).toHaveText('₺ 255,00');

@@ -3,7 +3,7 @@ import { addDays, timeOf, today } from '@/core/days';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
-import { commands, UNANSWERED } from '../house/commands';
+import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import { ALL, type House, type PrinterClient, readHouse } from '../house/house';
 import { readParameters } from '../house/parameters';
 import type { Hall, Row } from '../house/types';
@@ -211,7 +211,7 @@ export class Deliveries {
         siparisturu: local ? siparisturu : 'P',
         ...(reason && { iptalnedeni: reason }),
       };
-      const outcome = await this.world.call('rst_masa_iptal', { params }, 'rst');
+      const outcome = await this.world.call('rst_masa_iptal', { params }, 'rst', PATIENCE);
       if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) return false;
       if (outcome.state === 'unknown' && (await this.detail(order))?.durum !== 'İ') {
         this.world.say(UNANSWERED, 'Warning');

@@ -23,10 +23,11 @@ interface HallNow {
 
 /** One call of the server with many meanings: the first field of `params` says which. All of them are here. */
 export const commands = (io: Io) => {
-  const send = <T = unknown>(params: Row, options?: CallOptions): Promise<Outcome<T>> =>
+  const send = <T = unknown>(params: Row, options: CallOptions = PATIENCE): Promise<Outcome<T>> =>
     io.call('rst_menu_getir', { params }, 'rst', options);
   return {
-    menu: () => send<{ __menugruplari: Heading[]; __salonlar: Hall[] }>({}),
+    /** The whole card of the house may take its time. */
+    menu: () => send<{ __menugruplari: Heading[]; __salonlar: Hall[] }>({}, {}),
     /** Asked again and again: nobody wants to hear each time that it didn't work. */
     hall: (_key_rst_salon: Key, silent = false) =>
       send<HallNow>({ masalaritazele: true, _key_rst_salon }, { silent, ms: 15_000 }),
@@ -80,10 +81,10 @@ export const commands = (io: Io) => {
     cancelBill: (order: Key, person: number) =>
       send({ [restaurantBills.cancel]: true, _key: order, kisino: person, fromMobile }),
     amounts: (order: Key) =>
-      send<{ __kalemler: TableLine[]; __onodemekalemler: TableLine[] }>({
-        [restaurantBills.amounts]: true,
-        _key: order,
-      }),
+      send<{ __kalemler: TableLine[]; __onodemekalemler: TableLine[] }>(
+        { [restaurantBills.amounts]: true, _key: order },
+        { ms: 20_000 },
+      ),
     callCourse: (order: Key, mars: number) =>
       send({ [restaurantBills.course]: true, _key: order, mars, fromMobile }),
 

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -27,7 +28,13 @@ const COURSES = ['0', '1', '2', '3', '4'];
 
 function Actions({ order, kalemid, openNotes, close }: Props) {
   const line = useCell(order.lines).find(one => one.kalemid === kalemid);
+  const [isAsking, setAsking] = useState(false);
   if (!line) return null;
+  async function askNotes() {
+    setAsking(true);
+    if (await openNotes()) close();
+    setAsking(false);
+  }
   const { par } = order.opening.house;
   const change = (part: Partial<typeof line>) => () => order.change(kalemid, part);
   const timing: [string, string][] = [
@@ -46,7 +53,8 @@ function Actions({ order, kalemid, openNotes, close }: Props) {
             text={translate._('Not / Çeşni')}
             icon="create"
             color={colors.NUVLOGOORANGE}
-            onPress={() => void openNotes().then(opened => opened && close())}
+            disabled={isAsking}
+            onPress={() => void askNotes()}
           />
         ) : null}
         {par.portions.length ? (

@@ -2,7 +2,7 @@ import { keyNumber, sameKey } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
-import { commands, UNANSWERED } from '../house/commands';
+import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import type { House } from '../house/house';
 import type { Hall, OpenOrder, Table, TableLine } from '../house/types';
 import { occupied } from '../tables/tables';
@@ -82,19 +82,27 @@ export class OpenTable {
     void this.load();
   }
 
-  /** One change at a time. Whatever became of it, the table is read again. */
-  async change(send: () => Promise<Outcome>, said?: string): Promise<boolean> {
-    if (this.isBusy.get()) return false;
+  /** One step at a time, however often somebody taps meanwhile. */
+  async alone<T>(step: () => Promise<T>): Promise<T | undefined> {
+    if (this.isBusy.get()) return undefined;
     this.isBusy.set(true);
     try {
-      const outcome = await send();
-      if (outcome.state === 'done') this.world.say(said ?? (outcome.reply.msg || 'Kaydedildi.'), 'Success');
-      await this.load();
-      if (outcome.state === 'unknown' && !outcome.unsent) this.world.say(UNANSWERED, 'Warning');
-      return outcome.state === 'done';
+      return await step();
     } finally {
       this.isBusy.set(false);
     }
+  }
+
+  /** Whatever became of a change, the table is read again. */
+  async change(send: () => Promise<Outcome>, said?: string): Promise<boolean> {
+    const outcome = await this.alone(async () => {
+      const answer = await send();
+      if (answer.state === 'done') this.world.say(said ?? (answer.reply.msg || 'Kaydedildi.'), 'Success');
+      await this.load();
+      if (answer.state === 'unknown' && !answer.unsent) this.world.say(UNANSWERED, 'Warning');
+      return answer;
+    });
+    return outcome?.state === 'done';
   }
 
   discount(indirimorani: string | number): Promise<boolean> {
@@ -105,7 +113,7 @@ export class OpenTable {
       _key_rst_garson: keyNumber(this.house.waiter.get()),
       fromMobile: true,
     };
-    return this.change(() => this.world.call('rst_indirim_uygula', { params }, 'rst'));
+    return this.change(() => this.world.call('rst_indirim_uygula', { params }, 'rst', PATIENCE));
   }
 
   pick(line: TableLine): void {

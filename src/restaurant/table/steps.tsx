@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { askAmount } from '../house/askAmount';
 import { askReason } from '../house/askReason';
-import { commands } from '../house/commands';
+import { commands, PATIENCE } from '../house/commands';
 import { may, printerClient } from '../house/house';
 import { sumOf } from '../house/numbers';
 import type { TableLine } from '../house/types';
@@ -61,7 +61,7 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
     _key_rst_salon: opening.hall._key,
     printerClient: printerClient(house),
   });
-  await open.change(() => world.call('rst_satir_iade', { params }, 'rst'));
+  await open.change(() => world.call('rst_satir_iade', { params }, 'rst', PATIENCE));
 }
 
 export async function changePrice(open: OpenTable, line: TableLine): Promise<void> {
@@ -161,8 +161,8 @@ export async function moveToTable(open: OpenTable): Promise<void> {
 /** `advance`: money for later, without closing anything. `atOnce`: the first tap pays all. */
 export async function collect(open: OpenTable, how: { advance?: true; atOnce?: true } = {}): Promise<void> {
   const { house, order, opening, person, world } = open;
-  const outcome = await commands(world).amounts(order._key);
-  if (outcome.state !== 'done') return;
+  const outcome = await open.alone(() => commands(world).amounts(order._key));
+  if (outcome?.state !== 'done') return;
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
   const own = (lines: TableLine[]) =>
     lines.filter(line => !person.get() || Number(line.kisino) === person.get());

@@ -2,7 +2,7 @@ import { type Key, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
-import { commands } from '../house/commands';
+import { commands, PATIENCE } from '../house/commands';
 import { kept } from '../house/draft';
 import { type House, printerClient, readHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
@@ -98,10 +98,11 @@ export class Board {
 
   async move(to: Table): Promise<void> {
     const from = this.moving.get()!;
+    // Another tap while the answer is on its way is no second move.
+    this.moving.set(undefined);
     const outcome = await commands(this.world).moveTable(from._key, to._key);
     const moved = outcome.state === 'done';
     if (moved) this.world.say('Masa taşıma işlemi tamamlandı!', 'Success');
-    this.moving.set(undefined);
     await this.refresh({ emptied: moved ? from._key : undefined });
   }
 
@@ -114,7 +115,7 @@ export class Board {
       printerClient: printerClient(this.house),
       _key_rst_salon: table._key_rst_salon,
     };
-    const outcome = await this.world.call('rst_masa_iptal', { params }, 'rst');
+    const outcome = await this.world.call('rst_masa_iptal', { params }, 'rst', PATIENCE);
     const cancelled = outcome.state === 'done';
     if (cancelled) this.world.say(outcome.reply.msg ?? 'Masa iptal edildi.', 'Success');
     await this.refresh({ emptied: cancelled ? table._key : undefined });
