@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { navigation, useBack } from '@/core/navigation';
 import { amount } from '@/core/numbers';
@@ -58,7 +57,7 @@ export function Scf4200({
 function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
   const payments = useCell(payment.payments);
   const rest = payment.left;
-  const currency = data.anadovizadi;
+  const { currency } = payment;
 
   async function enter(box: Box) {
     const most = `${translate._('Kalan Tutar')}: ${money(payment.rest(box))} ${box.currency}`;

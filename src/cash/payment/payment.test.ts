@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { methods } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { type Surroundings, testWorld } from '@/framework/form/testing';
 import { sales } from '@/framework/payment/sales';
@@ -37,7 +38,7 @@ const taken = (TotalPrice: number) =>
   JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });
 
 /** An open invoice of 250 for a cash customer, with a device that takes cards. */
-async function invoice(more: Surroundings & { document?: Row; deaf?: () => boolean } = {}) {
+async function invoice(more: Surroundings & { document?: Row; money?: Row; deaf?: () => boolean } = {}) {
   const document: Row = {
     _key: 900,
     net: '250.00',
@@ -69,7 +70,7 @@ async function invoice(more: Surroundings & { document?: Row; deaf?: () => boole
     ...more,
   });
   const closed = jest.fn();
-  const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1' };
+  const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
   const open = async () => {
     const payment = new Payment({ selectedOdemePlani: 3829, parameters, session }, world, closed);
     await payment.load();
@@ -196,4 +197,24 @@ test('a plan that no box belongs to pays nothing', async () => {
   expect(payment.left.toFixed()).toBe('250');
   await payment.save();
   expect(closed).not.toHaveBeenCalled();
+});
+
+test('an invoice in dollars is paid in dollars, or in as much other money as they are worth', async () => {
+  const { payment } = await invoice({
+    money: { fisDovizi: 2, fisDovizkuru: '40' },
+    parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
+    replies: {
+      scf_odeme_plani_listele: [{ _key: 3840, aciklama: 'Açık Hesap' }],
+      [methods.dovizKurlari]: [
+        { _key: 1, adi: 'TL', kur1: '1' },
+        { _key: 2, adi: 'USD', kur1: '41' },
+      ],
+    },
+  });
+  expect(payment.currency).toBe('USD');
+  expect(payment.boxes.map(box => `${payment.rest(box)} ${box.currency}`)).toEqual([
+    '10000.00 TL',
+    '250.00 USD',
+    '250.00 USD',
+  ]);
 });

@@ -1,6 +1,7 @@
+import { data } from '@/core/data';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount } from '@/core/numbers';
+import { amount, Big, over } from '@/core/numbers';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
@@ -17,6 +18,8 @@ export interface PaymentProps {
   session?: EditingSession;
 }
 
+/** "E": cash is taken in every currency, each in a box of its own. */
+const CASH_BOXES = 'scf.sif.hizlisatis.odemeplanikutulari';
 /** Groups of authority codes, by the way a plan is paid. */
 const GROUPS: Record<string, number> = { K: 12, N: 14 };
 const groupOf = (plan: Row | undefined): number | undefined => GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
@@ -31,6 +34,8 @@ export class Payment {
   readonly saving = new Cell(false);
   boxes: readonly Box[] = [];
   total = '0';
+  /** Of the total, and of whatever isn't paid in cash. */
+  currency = data.anadovizadi;
   /** Says that the payment device has this invoice's money already. */
   taken?: string;
   private withTerminal = false;
@@ -75,22 +80,36 @@ export class Payment {
     return known;
   }
 
-  private async readCash(): Promise<Box[] | undefined> {
-    if (this.par('scf.sif.hizlisatis.odemeplanikutulari') !== 'E') return [];
+  private get isForeign(): boolean {
+    const { fisDovizi } = this.props.parameters;
+    return hasKey(fisDovizi) && !sameKey(fisDovizi, this.world.session().my.currency);
+  }
+
+  /** What each currency is worth today. Not asked for where nothing is paid in another one. */
+  private async readRates(): Promise<Row[] | undefined> {
+    return this.isForeign || this.par(CASH_BOXES) === 'E' ? this.read(methods.dovizKurlari, {}, 'sis') : [];
+  }
+
+  /** One for each currency. Their money counts in that of the invoice. */
+  private cashBoxes(rates: Row[]): Box[] {
+    if (this.par(CASH_BOXES) !== 'E') return [];
+    const { fisDovizi, fisDovizkuru } = this.props.parameters;
     const column = `kur${Number(this.par('sis.doviz.cikis') ?? 0) + 1}`;
-    const rows: Row[] | undefined = await this.read(methods.dovizKurlari, {}, 'sis');
-    return rows
-      ?.filter(row => amount(row[column]).gt(0))
+    const own = this.isForeign ? amount(fisDovizkuru) : new Big(1);
+    const rateOf = (row: Row) =>
+      this.isForeign && sameKey(row._key, fisDovizi) ? new Big(1) : over(amount(row[column]), own);
+    return rates
+      .filter(row => rateOf(row).gt(0))
       .map(row => ({
         id: `cash ${row._key}`,
         title: `Nakit - ${row.adi}`,
         currency: row.adi,
-        cash: { currency: row._key, rate: String(row[column]) },
+        cash: { currency: row._key, rate: rateOf(row).toFixed() },
       }));
   }
 
-  private async readPlans(): Promise<Box[] | undefined> {
-    const rows: Row[] | undefined = await this.read('scf_odeme_plani_listele', {
+  private async readPlans(): Promise<Row[] | undefined> {
+    return this.read('scf_odeme_plani_listele', {
       filters: [
         { field: 'elt', operator: '=', value: 't' },
         { field: 'durum', operator: '=', value: 'A' },
@@ -100,10 +119,13 @@ export class Payment {
       limit: 50,
       offset: 0,
     });
-    return rows?.map(row => ({
+  }
+
+  private planBoxes(plans: Row[]): Box[] {
+    return plans.map(row => ({
       id: `plan ${row._key}`,
       title: row.aciklama,
-      currency: row.doviz || 'TL',
+      currency: (this.isForeign && this.currency) || row.doviz || 'TL',
       plan: row._key,
     }));
   }
@@ -111,16 +133,18 @@ export class Payment {
   async load(): Promise<void> {
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
-    const [withTerminal, cash, plans, isRead] = await Promise.all([
+    const [withTerminal, rates, plans, isRead] = await Promise.all([
       hasTerminalApp(this.world),
-      this.readCash(),
+      this.readRates(),
       this.readPlans(),
       session?.refresh(),
     ]);
     // Without the invoice's total nobody can say that it is paid.
-    if (!cash || !plans || !isRead) return this.stage.set('failed');
+    if (!rates || !plans || !isRead) return this.stage.set('failed');
     this.withTerminal = withTerminal;
-    this.boxes = [...cash, ...plans];
+    if (this.isForeign)
+      this.currency = rates.find(row => sameKey(row._key, this.props.parameters.fisDovizi))?.adi ?? '';
+    this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans)];
     this.total = String(session?.document?.net ?? 0);
     this.taken = await moneyTaken(session?.document);
     if (!this.isGoingOn()) {
