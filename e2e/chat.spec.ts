@@ -66,3 +66,17 @@ test('colleagues write to each other, and what was typed stays until it has arri
   await page.waitForTimeout(9000);
   expect(server.calls('sis_chatekran_guncelle')).toHaveLength(asked);
 });
+
+test('what one has written is in view, however long it is', async ({ page, app, server }) => {
+  const store = await colleague(server, 'depo');
+  for (let number = 1; number <= 15; number++) await store.write('demo', `${number}. palet geldi.`);
+  await app.login();
+  await app.press('Sohbet');
+  await page.getByRole('button', { name: /^depo 15/ }).click();
+  await expect(page.getByText('15. palet geldi.').last()).toBeInViewport();
+  for (const text of ['Kolileri saydım, on iki tane var.', 'Paletleri de saydım, üçü eksik görünüyor.']) {
+    await page.getByLabel('Mesaj', { exact: true }).pressSequentially(text);
+    await app.press('Gönder');
+    await expect(page.getByText(text).last()).toBeInViewport();
+  }
+});

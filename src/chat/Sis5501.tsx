@@ -100,6 +100,11 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     void draft.read(convoKey).then(left => left && setText(typed => typed || left));
   }, []);
   useRepeating(look, POLL_MS);
+  const written = held?.find(({ sent }) => !sent)?._id;
+  useEffect(() => {
+    // What one has written is seen, wherever one was reading.
+    if (written) void list.current?.scrollToEnd({ animated: false });
+  }, [written]);
 
   async function loadOlder() {
     if (loadingOlder.current || !loaded || !more) return;
@@ -118,7 +123,6 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     void talk.send({ text: text.trim(), answered });
     write('');
     setAnswered(undefined);
-    void list.current?.scrollToEnd({ animated: false });
   }
 
   async function attach() {
