@@ -24,6 +24,10 @@ test('a file whose upload had no answer is looked for among the files of its own
   await page.getByText('Önizleme').click();
   await expect(page.getByRole('heading', { name: 'Sözleşme.pdf' })).toBeVisible();
   await page.goBack();
+  await page.getByText('Fiyat listesi.xls').click();
+  const download = page.waitForEvent('download');
+  await page.getByText('Önizleme').click();
+  expect((await download).suggestedFilename()).toBe('Fiyat listesi.xls');
   await app.press('Dosya Ekle');
   await app.press('Dosya Seç');
   const chooser = page.waitForEvent('filechooser');

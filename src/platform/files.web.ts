@@ -13,17 +13,15 @@ const DOWNLOADS = '/storage/Download/';
 const blobOf = async (path: string, type = 'application/octet-stream') =>
   (await fetch(`data:${type};base64,${await files.read(path)}`)).blob();
 
-function follow(address: string, name?: string) {
-  const link = document.createElement('a');
-  link.href = address;
-  if (name === undefined) link.target = '_blank';
-  else link.download = name;
-  link.click();
-}
+const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
-/** The browser reads the address after the click has returned. */
-function release(address: string) {
-  setTimeout(() => URL.revokeObjectURL(address), 60_000);
+function save(blob: Blob, name: string) {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(blob);
+  link.download = name;
+  link.click();
+  // The browser reads the address after the click has returned.
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
 export const files = {
@@ -62,10 +60,7 @@ export const files = {
   },
   async write(path: string, base64: string): Promise<void> {
     kept.set(path, base64);
-    if (!path.startsWith(DOWNLOADS)) return;
-    const address = URL.createObjectURL(await blobOf(path));
-    follow(address, path.slice(DOWNLOADS.length));
-    release(address);
+    if (path.startsWith(DOWNLOADS)) save(await blobOf(path), path.slice(DOWNLOADS.length));
   },
   async remove(path: string): Promise<void> {
     kept.delete(path);
@@ -74,22 +69,18 @@ export const files = {
     kept.set(path, await files.readAddress(address));
     return path;
   },
+  /** The user opens it from there, in a program that knows its kind. */
   async preview(path: string, mimeType?: string): Promise<void> {
-    const address = URL.createObjectURL(await blobOf(path, mimeType));
-    follow(address);
-    release(address);
+    save(await blobOf(path, mimeType), nameOf(path));
   },
   async share(path: string, mimeType?: string): Promise<void> {
-    const name = path.slice(path.lastIndexOf('/') + 1);
-    const file = new File([await blobOf(path, mimeType)], name, { type: mimeType });
+    const file = new File([await blobOf(path, mimeType)], nameOf(path), { type: mimeType });
     if (navigator.canShare?.({ files: [file] }))
       return navigator.share({ files: [file] }).catch(error => {
         // Closing the sheet is no failure.
         if (error.name !== 'AbortError') throw error;
       });
-    const address = URL.createObjectURL(file);
-    follow(address, name);
-    release(address);
+    save(file, file.name);
   },
   complain(text: string): void {
     window.alert(text);
