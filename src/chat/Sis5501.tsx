@@ -1,6 +1,15 @@
 import { LegendList, type LegendListRef } from '@legendapp/list/react-native';
 import { useEffect, useRef, useState } from 'react';
-import { Image, Platform, Pressable, StyleSheet, Text, TextInput, View } from 'react-native';
+import {
+  Image,
+  Platform,
+  Pressable,
+  StyleSheet,
+  Text,
+  TextInput,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import { colors } from '@/core/colors';
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
@@ -86,6 +95,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
   const [more, setMore] = useState(true);
   const [text, setText] = useState('');
   const [answered, setAnswered] = useState<ChatMessageItem>();
+  const { width } = useWindowDimensions();
   const list = useRef<LegendListRef>(null);
   const [away, setAway] = useState(false);
   /** The newest message that was seen. */
@@ -163,7 +173,8 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
   }
 
   const newest = messages.findLast(message => message.sent)?._id;
-  const fresh = away ? messages.length - 1 - messages.findLastIndex(({ _id }) => sameKey(_id, seen)) : 0;
+  const behind = away ? messages.slice(messages.findLastIndex(({ _id }) => sameKey(_id, seen)) + 1) : NONE;
+  const fresh = behind.filter(({ own }) => !own).length;
 
   return (
     <View style={styles.page}>
@@ -255,7 +266,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
           <TextInput
             multiline
             // A browser doesn't let it grow with its text.
-            {...(Platform.OS === 'web' && { rows: rowsOf(text) })}
+            {...(Platform.OS === 'web' && { rows: rowsOf(text, width) })}
             value={text}
             onChangeText={write}
             placeholder={translate._('Mesaj yazın')}
@@ -272,10 +283,11 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
   );
 }
 
-const rowsOf = (text: string) =>
+/** At most five, however many the text takes beside the buttons of a screen of this width. */
+const rowsOf = (text: string, width: number) =>
   Math.min(
     5,
-    text.split('\n').reduce((rows, line) => rows + 1 + Math.floor(line.length / 30), 0),
+    text.split('\n').reduce((rows, line) => rows + 1 + Math.floor((line.length * 8) / (width - 150)), 0),
   );
 
 interface BarButtonProps {
