@@ -1,6 +1,6 @@
 /** Files attached to records, and text messages to telephones. */
 import { readFileSync } from 'node:fs';
-import { type Area, fail, type Row, refuse } from '../core.ts';
+import { type Area, decimal, fail, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { asPdf, type Paper } from '../reports/paper.ts';
 
@@ -52,7 +52,7 @@ export const area: Area = {
         db.add('sis_dosya', {
           dosyaadi,
           datatipi,
-          dosyaboyutu: String(kb),
+          dosyaboyutu: decimal(kb),
           aciklama: dosyaadi.split('.')[0],
           data: 'sample',
           _key_list: owner._key,
@@ -102,7 +102,7 @@ export const area: Area = {
   words: `
     dosyaadi         Dosya Adı
     datatipi         Dosya Türü
-    dosyaboyutu      Boyutu (KB)
+    dosyaboyutu      Boyutu (KB)     numeric:2
     baglantilistesi  Bağlı Kayıtlar
   `,
 };

@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { report, rowDesign, to } from '@/framework/list/entries';
+import { report, rowDesign, rowMenu, to } from '@/framework/list/entries';
 import type { Part, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
@@ -64,7 +64,7 @@ export const Nuv2250 = defineList({
       ],
     ),
   },
-  tap: null,
+  tap: rowMenu,
   menu: [rowDesign],
   reports: [
     {

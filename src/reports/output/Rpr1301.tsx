@@ -17,11 +17,11 @@ interface Props extends ViewerProps {
 
 /** A character report, or a stored text file. */
 export function Rpr1301(p: Props) {
-  const [size, setSize] = useFontSize();
   const lines = useMemo(
     () => linesOf(p.text ?? reportText(p.encodedResponse ?? '')),
     [p.text, p.encodedResponse],
   );
+  const [size, setSize] = useFontSize(p.text === undefined ? undefined : lines);
   const close = () => navigation.pop(p.componentId);
   const actions = outputActions(outputOf(p, 'text'), close);
   return (

@@ -8,6 +8,7 @@ const SMALLEST = 5;
 const LARGEST = 20;
 /** Of a letter in a font where all are equally wide. */
 const LETTER = 0.61;
+const MARGIN = 12;
 
 const fits = (size: number): number => Math.max(SMALLEST, Math.min(LARGEST, size));
 
@@ -19,11 +20,20 @@ export const linesOf = (text: string): string[] =>
     .replace(/\n\f\n\s*$/, '')
     .split('\n');
 
-/** The size at which a page stands on the screen as it would on paper. */
-export function useFontSize(): [number, (size: number) => void] {
+const longestOf = (lines: readonly string[]): number =>
+  lines.reduce((most, line) => Math.max(most, line.length), 0);
+
+/** As large as the lines leave room for, but no larger than other text. */
+const filling = (lines: readonly string[], width: number): number =>
+  Math.min(16, (width - 2 * MARGIN) / (longestOf(lines) * LETTER));
+
+/** The size at which a page stands on the screen as it would on paper; a note may be larger. */
+export function useFontSize(note?: readonly string[]): [number, (size: number) => void] {
   const { width, height } = useWindowDimensions();
   const [size, setSize] = useState<number>();
-  return [size ?? fits(height > width ? height / 90 : width / 70), next => setSize(fits(next))];
+  const paper = height > width ? height / 90 : width / 70;
+  const first = note ? Math.max(paper, filling(note, width)) : paper;
+  return [size ?? fits(first), next => setSize(fits(next))];
 }
 
 interface Props {
@@ -36,7 +46,6 @@ interface Props {
 export function TextPages({ lines, size, onSize }: Props) {
   const [room, setRoom] = useState(0);
   const pinch = useRef<{ spread: number; size: number }>(undefined);
-  const longest = lines.reduce((most, line) => Math.max(most, line.length), 0);
   const height = Math.ceil(size * 1.3);
   return (
     <View
@@ -57,7 +66,10 @@ export function TextPages({ lines, size, onSize }: Props) {
         pinch.current = undefined;
       }}
     >
-      <ScrollView horizontal contentContainerStyle={{ width: Math.max(room, longest * size * LETTER + 24) }}>
+      <ScrollView
+        horizontal
+        contentContainerStyle={{ width: Math.max(room, longestOf(lines) * size * LETTER + 2 * MARGIN) }}
+      >
         <VirtualList
           data={lines}
           keyOf={(_, at) => String(at)}
@@ -83,7 +95,7 @@ export function TextPages({ lines, size, onSize }: Props) {
 
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
-  list: { flex: 1, paddingHorizontal: 12 },
+  list: { flex: 1, paddingHorizontal: MARGIN },
   line: {
     fontFamily: Platform.OS === 'ios' ? 'Courier New' : 'monospace',
     fontWeight: 'bold',
