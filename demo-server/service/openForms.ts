@@ -13,7 +13,7 @@ import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
 import { newVariant } from '../documents/documentLines.ts';
 import { showVariant } from '../documents/openDocuments.ts';
 import { keyOf } from '../json.ts';
-import { branchesOf } from '../system/company.ts';
+import { branchesOf, rateOf } from '../system/company.ts';
 import { newServiceLine, sumOf } from './seed.ts';
 
 interface Open {
@@ -152,7 +152,7 @@ function takeAccount({ doc, stored }: Open, key: bigint, params: Row, { db }: Ct
     : [];
 }
 
-function add(open: Open, card: Row, unit: unknown, amount: unknown): Row {
+function add(open: Open, card: Row, unit: unknown, amount: unknown, { db }: Ctx): Row {
   const { doc } = open;
   const there = doc[LINES].find(
     (line: Row) =>
@@ -165,7 +165,7 @@ function add(open: Open, card: Row, unit: unknown, amount: unknown): Row {
     there.miktar = written(big(there.miktar).plus(big(amount)));
     return computeLine(there, 'miktar', unitFactor(unitOf(card, there._key_scf_kalem_birimleri)));
   }
-  const line = newServiceLine(card, unit, String(amount || 1), doc._key_sis_depo_kullanilan);
+  const line = newServiceLine(db, card, unit, String(amount || 1), doc._key_sis_depo_kullanilan);
   doc[LINES].push(line);
   return line;
 }
@@ -186,7 +186,7 @@ function countVariants(line: Row, { db }: Ctx): Row {
 }
 
 function addVariants({ doc }: Open, card: Row, unit: unknown, variants: Row[], ctx: Ctx) {
-  const line = newServiceLine(card, unit, '0', doc._key_sis_depo_kullanilan);
+  const line = newServiceLine(ctx.db, card, unit, '0', doc._key_sis_depo_kullanilan);
   line.m_varyantlar = variants.map(one => newVariant(line, one, ctx));
   doc[LINES].push(countVariants(line, ctx));
 }
@@ -202,14 +202,14 @@ function addCode(open: Open, kind: string, row: Row, ctx: Ctx): string | undefin
     if (!serial || !card) return `Seri ya da lot bulunamadı: ${code}`;
     if (open.doc[LINES].some((line: Row) => line.serikeys.includes(serial._key)))
       return `${code} zaten eklenmiş.`;
-    const line = add(open, card, 0n, row.miktar);
+    const line = add(open, card, 0n, row.miktar, ctx);
     Object.assign(line, { serikeys: [serial._key], serikeysnumaralar: code });
     return undefined;
   }
   const service = kind === 'hizmet' && db.table('scf_hizmetkart').find(one => one.hizmetkartkodu === code);
   const found = kind === 'hizmet' ? service && { card: service, unit: undefined } : findCode(db, code);
   if (!found) return kind === 'hizmet' ? `Hizmet bulunamadı: ${code}` : `Barkod bulunamadı: ${code}`;
-  add(open, found.card, found.unit?._key, row.miktar);
+  add(open, found.card, found.unit?._key, row.miktar, ctx);
   return undefined;
 }
 
@@ -271,7 +271,7 @@ export const openForms: Record<string, Method> = {
       const card = ctx.db.find(key);
       if (!card?.m_birimler) throw refuse('Stok ya da hizmet kartı bulunamadı.');
       if (m_varyantlar?.length) addVariants(open, card, birim_key, m_varyantlar, ctx);
-      else add(open, card, birim_key, miktar);
+      else add(open, card, birim_key, miktar, ctx);
     }
     return {};
   },
@@ -283,12 +283,13 @@ export const openForms: Record<string, Method> = {
     else if (name === '_key_kalemturu') {
       const card = ctx.db.find(deger);
       if (!card) throw refuse('Stok ya da hizmet kartı bulunamadı.');
-      Object.assign(line, newServiceLine(card, 0n, line.miktar, line._key_sis_depo), {
+      Object.assign(line, newServiceLine(ctx.db, card, 0n, line.miktar, line._key_sis_depo), {
         _key: line._key,
       });
     } else if (name.startsWith('_key')) line[name] = keyOf(deger);
     else line[name] = /^(miktar|birimfiyati|kdv|dovizkuru)$/.test(name) ? decimal(deger || 0) : deger;
     const unit = unitOf(ctx.db.find(line._key_kalemturu), line._key_scf_kalem_birimleri);
+    if (name === '_key_sis_doviz') line.dovizkuru = rateOf(ctx.db, line[name]);
     if (name === '_key_scf_kalem_birimleri') line.birimfiyati = decimal(unit?.fiyat1 || 0);
     return { result: showLine(computeLine(line, name, unitFactor(unit)), ctx) };
   },

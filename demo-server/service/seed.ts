@@ -3,7 +3,9 @@ import type Big from 'big.js';
 import { type Db, decimal, type Row, TL_KEY } from '../core.ts';
 import { unitOf } from '../documents/cards.ts';
 import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
+import { keyOf } from '../json.ts';
 import { at, person } from '../names.ts';
+import { rateOf } from '../system/company.ts';
 import { rows } from '../system/definitions.ts';
 
 /** Name, marks (b: begins, i: what was done is asked, s: the customer signs, k: closes the form), note. */
@@ -32,8 +34,9 @@ const processes: Record<string, [name: string, marks: string, note?: string][]> 
   ],
 };
 
-export function newServiceLine(card: Row, unit: unknown, amount: string, depot: unknown): Row {
+export function newServiceLine(db: Db, card: Row, unit: unknown, amount: string, depot: unknown): Row {
   const own = unitOf(card, unit)!;
+  const currency = keyOf(own._key_sis_doviz1) || TL_KEY;
   const line: Row = {
     _key: 0n,
     kalemturu: card.hizmetkartkodu ? 'HZMT' : 'MLZM',
@@ -41,8 +44,8 @@ export function newServiceLine(card: Row, unit: unknown, amount: string, depot: 
     _key_scf_kalem_birimleri: own._key,
     miktar: decimal(amount),
     birimfiyati: decimal(own.fiyat1 || 0),
-    _key_sis_doviz: TL_KEY,
-    dovizkuru: decimal(1),
+    _key_sis_doviz: currency,
+    dovizkuru: rateOf(db, currency),
     kdv: decimal(card.kdvsatis || 0),
     kdvdurumu: 'H',
     _key_sis_depo: depot,
@@ -169,7 +172,7 @@ export function seedService(db: Db) {
           ]
         : [],
       m_malzemehizmet: [at(stocks, i), ...(i % 2 ? [at(services, i)] : [])].map(card =>
-        newServiceLine(card, 0n, '1', depot._key),
+        newServiceLine(db, card, 0n, '1', depot._key),
       ),
       m_alinanhizmetler: [],
       ...by,
