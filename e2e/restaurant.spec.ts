@@ -212,7 +212,8 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
 
   await tap('İşlemler', 'Barkod');
   await page.getByTestId('toplu-kurye-fisno-input').click();
-  for (const slip of slips) await page.keyboard.type(`${slip}\n`);
+  // The last one is only typed.
+  await page.keyboard.type(slips.join('\n'));
   // Refused, the list stays; cut off after the work was done, it counts.
   server.set({ fault: { kind: 'refused', method: 'rst_menu_getir', text: 'Kurye molada.' } });
   await tap('Kaydet');

@@ -36,7 +36,10 @@ function Gated({ List, ...props }: { List: ComponentType<any>; componentId: stri
   );
 }
 
-/** The list behind an operator's code, which goes along with everything that is opened from it. */
+/**
+ * The list behind an operator's code, which goes along with everything that is opened from it. The next list asks again:
+ * the device goes from hand to hand.
+ */
 export const gated = ({ def, draw }: ListScreen): ListScreen => ({
   def,
   draw: props => <Gated {...props} List={draw} />,

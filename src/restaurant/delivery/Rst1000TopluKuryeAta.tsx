@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
-import { useCell } from '@/framework/form/cell';
+import { Cell, useCell } from '@/framework/form/cell';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -22,7 +22,8 @@ interface Props {
 
 /** Slips are scanned one after the other, then all of their orders are taken over. The list stays until that is done. */
 export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) {
-  const [numbers, setNumbers] = useState<readonly string[]>([]);
+  const [list] = useState(() => new Cell<readonly string[]>([]));
+  const numbers = useCell(list);
   const [hasCamera, setCamera] = useState(false);
   const entry = useRef<EntryHandle>(null);
   const isBusy = useCell(deliveries.isBusy);
@@ -30,10 +31,12 @@ export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) 
 
   async function remove(number: string) {
     const answer = await choose({ title: 'İşlem Seçiniz', options: [['delete', 'Sil']] });
-    if (answer) setNumbers(left => left.filter(one => one !== number));
+    if (answer) list.set(list.get().filter(one => one !== number));
   }
   async function save() {
-    if (numbers.length && (await deliveries.takeOverAll(numbers))) navigation.pop(componentId);
+    entry.current?.finish();
+    const all = list.get();
+    if (all.length && (await deliveries.takeOverAll(all))) navigation.pop(componentId);
   }
 
   return (
@@ -58,7 +61,7 @@ export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) 
           start="code"
           next="code"
           onCode={code => {
-            setNumbers(before => withNumber(before, code));
+            list.set(withNumber(list.get(), code));
             return true;
           }}
           style={styles.code}
