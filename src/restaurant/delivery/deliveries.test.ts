@@ -113,3 +113,12 @@ test.each<[string, Outcome, string, number]>([
     times ? [['Cancelled', 'Çok_bekledi']] : [],
   );
 });
+
+test('two quick taps at the door open one till', async () => {
+  const one = order();
+  const { deliveries, world, sent } = board([one]);
+  const open = jest.spyOn(world, 'open');
+  await Promise.all([deliveries.collect(one), deliveries.collect(one)]);
+  expect(open.mock.calls.map(([screen]) => screen)).toEqual(['Rst1000Tahsilat']);
+  expect([sent('rst_siparis_getir').length, world.said]).toEqual([1, []]);
+});

@@ -3,6 +3,7 @@ import { addDays, timeOf, today } from '@/core/days';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
+import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import { ALL, type House, type PrinterClient, readHouse } from '../house/house';
 import { readParameters } from '../house/parameters';
@@ -97,17 +98,14 @@ export class Deliveries {
     await this.refresh();
   }
 
-  /** One change at a time; whatever became of it, the orders are read again. */
+  /** Whatever became of a change, the orders are read again. */
   private async change(run: () => Promise<boolean>): Promise<boolean> {
-    if (this.isBusy.get()) return false;
-    this.isBusy.set(true);
-    try {
-      const isDone = await run();
+    const isDone = await alone(this.isBusy, async () => {
+      const answer = await run();
       await this.refresh();
-      return isDone;
-    } finally {
-      this.isBusy.set(false);
-    }
+      return answer;
+    });
+    return !!isDone;
   }
 
   /** True when all of them wait for a courier. Another one may have been faster. */
@@ -178,13 +176,17 @@ export class Deliveries {
   }
 
   async showLines(order: DeliveryOrder): Promise<void> {
-    const detail = await this.detail(order);
-    this.shown.set({ order, lines: detail?.m_kalemler });
+    await alone(this.isBusy, async () => {
+      const detail = await this.detail(order);
+      this.shown.set({ order, lines: detail?.m_kalemler });
+    });
   }
 
   /** At the customer's door. */
   async collect(order: DeliveryOrder): Promise<void> {
-    const [house, detail] = await Promise.all([this.readHouse(), this.detail(order)]);
+    const read = await alone(this.isBusy, () => Promise.all([this.readHouse(), this.detail(order)]));
+    if (!read) return;
+    const [house, detail] = read;
     if (!house || !detail) return this.world.say('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
     const hall = house.halls.find(one => sameKey(one._key, order._key_rst_salon)) ?? house.halls[0];
     const { _key, _key_scf_carikart, _key_ote_poskarti } = order;

@@ -3,6 +3,7 @@ import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { ask, choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
+import { alone } from '../house/alone';
 import { askAmount } from '../house/askAmount';
 import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
@@ -80,8 +81,10 @@ async function changePrinter({ printer }: Deliveries): Promise<void> {
 }
 
 async function takeOverMany(deliveries: Deliveries): Promise<void> {
-  await deliveries.go(WAITING);
-  navigation.push('Rst1000TopluKuryeAta', { title: 'Toplu Kurye Ata', deliveries });
+  await alone(deliveries.isBusy, async () => {
+    await deliveries.go(WAITING);
+    navigation.push('Rst1000TopluKuryeAta', { title: 'Toplu Kurye Ata', deliveries });
+  });
 }
 
 /** What the board's round button offers. */

@@ -2,6 +2,7 @@ import { keyNumber, sameKey } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
+import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import type { House } from '../house/house';
 import type { Hall, OpenOrder, Table, TableLine } from '../house/types';
@@ -82,20 +83,9 @@ export class OpenTable {
     void this.load();
   }
 
-  /** One step at a time, however often somebody taps meanwhile. */
-  async alone<T>(step: () => Promise<T>): Promise<T | undefined> {
-    if (this.isBusy.get()) return undefined;
-    this.isBusy.set(true);
-    try {
-      return await step();
-    } finally {
-      this.isBusy.set(false);
-    }
-  }
-
   /** Whatever became of a change, the table is read again. */
   async change(send: () => Promise<Outcome>, said?: string): Promise<boolean> {
-    const outcome = await this.alone(async () => {
+    const outcome = await alone(this.isBusy, async () => {
       const answer = await send();
       if (answer.state === 'done') this.world.say(said ?? (answer.reply.msg || 'Kaydedildi.'), 'Success');
       await this.load();

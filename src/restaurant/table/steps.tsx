@@ -3,6 +3,7 @@ import { navigation } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { ask, warn } from '@/ui/dialogs/dialogs';
+import { alone } from '../house/alone';
 import { askAmount } from '../house/askAmount';
 import { askReason } from '../house/askReason';
 import { commands, PATIENCE } from '../house/commands';
@@ -161,7 +162,7 @@ export async function moveToTable(open: OpenTable): Promise<void> {
 /** `advance`: money for later, without closing anything. `atOnce`: the first tap pays all. */
 export async function collect(open: OpenTable, how: { advance?: true; atOnce?: true } = {}): Promise<void> {
   const { house, order, opening, person, world } = open;
-  const outcome = await open.alone(() => commands(world).amounts(order._key));
+  const outcome = await alone(open.isBusy, () => commands(world).amounts(order._key));
   if (outcome?.state !== 'done') return;
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
   const own = (lines: TableLine[]) =>
