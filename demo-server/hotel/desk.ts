@@ -123,6 +123,7 @@ export const desk = {
   } satisfies Area['forms'],
   parameters: {
     'ote.cin.cinnotuuyarisi': 'E',
+    'ote.misafirkarti.eklemedebenzermisafirkontrolu': 'E',
     'ote.cout.alacakbakiyeuyari': 'E',
     'ote.cout.konaklamaekstresiyaz': 'sor',
     'ote.rezkart.odatipikontrol': 1,

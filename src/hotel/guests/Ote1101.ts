@@ -1,10 +1,9 @@
-import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/home';
 import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
 import { keyOf } from '@/framework/form/template';
-import type { Form, Values } from '@/framework/form/types';
+import type { Rule, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { namedKeys } from './keys';
 
@@ -36,13 +35,19 @@ export const payerOf = (found: Values): Values =>
     _key_sis_vergidairesi: officeOf(found),
   });
 
-const same = (whole: unknown, part: unknown) =>
-  String(whole ?? '')
-    .toLocaleLowerCase('tr')
-    .includes(String(part ?? '').toLocaleLowerCase('tr'));
-
-const isKnown = ({ opener, v }: Form): boolean =>
-  (opener.misafirListesi ?? []).some((one: Values) => same(one.adi, v.adi) && same(one.soyadi, v.soyadi));
+/** Whoever has been here before needs no second card. */
+const findAlike: Rule = {
+  on: 'soyadi',
+  by: 'form',
+  async run(f, io) {
+    const asked = f.par('ote.misafirkarti.eklemedebenzermisafirkontrolu') === 'E';
+    if (f.mode !== 'New' || !asked || !f.v.adi || !f.v.soyadi) return;
+    const filters = ['adi', 'soyadi'].map(field => ({ field, operator: '', value: f.v[field] }));
+    const args = { filters, sorts: [], params: '', limit: 1, offset: 0 };
+    const alike = await io.call('ote_misafirkarti_listele', args);
+    if (alike?.length) io.say('Sistemde benzer misafir kartları bulunmaktadır!', undefined, 'Warning');
+  },
+};
 
 export const Ote1101 = defineForm({
   code: 'Ote1101',
@@ -76,13 +81,6 @@ export const Ote1101 = defineForm({
   },
   rules: [
     taxpayer((found, _, number) => ({ set: number === 'tckimlikno' ? guestOf(found) : payerOf(found) })),
-    {
-      on: 'soyadi',
-      run(f) {
-        const asked = f.par('ote.misafirkarti.eklemedebenzermisafirkontrolu') === 'E';
-        if (asked && f.mode === 'New' && isKnown(f))
-          infoPanel.updatePanel('Sistemde benzer misafir kartları bulunmaktadır!', 'Warning');
-      },
-    },
+    findAlike,
   ],
 });

@@ -1,5 +1,7 @@
+import { field, page } from '@/framework/form/template';
+import { saveInTest } from '@/framework/form/testing';
 import { keysIn, namedKeys } from './keys';
-import { guestOf, payerOf } from './Ote1101';
+import { guestOf, Ote1101, payerOf } from './Ote1101';
 
 test.each([
   ['{12,7}', ['12', '7']],
@@ -36,4 +38,18 @@ test('a company that pays changes the invoice, not the guest', () => {
     faturaadres1: 'Çınar Sk.',
     faturaadres2: 'Üsküdar İstanbul',
   });
+});
+
+test('who has a card already is noticed by name, where the hotel wants that', async () => {
+  const names = ['adi', 'soyadi'].map(name => field(`ote_misafirkarti.${name}`, name, 'text'));
+  const replies = {
+    sis_dinamik_ekran_getir: [page('Kimlik', names)],
+    ote_misafirkarti_listele: [{ _key: 7 }],
+  };
+  const enter = (parameters: object) =>
+    saveInTest(Ote1101.def, { mod: 'New' }, { replies, parameters }, { adi: 'Işıl', soyadi: 'Narsöken' });
+  const text = 'Sistemde benzer misafir kartları bulunmaktadır!';
+  const wanted = await enter({ 'ote.misafirkarti.eklemedebenzermisafirkontrolu': 'E' });
+  expect(wanted.world.said).toContain(text);
+  expect((await enter({})).world.said).not.toContain(text);
 });
