@@ -65,3 +65,24 @@ test('the steps of a task are its own, also when a change to one got no answer',
   await expect(page.getByTestId('Başlandı').last()).toBeInViewport();
   await expect(page.getByText('GRV00003').last()).not.toBeInViewport();
 });
+
+test('what an offer needs to know is waited for in sight, and a wait that was given up opens nothing', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Miy1000');
+  const giveOffer = async () => {
+    await page.getByTestId('Ovakesen Kahvaltı Evi').click({ delay: 900 });
+    await page.getByText('Teklif Ver').click();
+  };
+  server.set({ fault: { kind: 'slow', method: 'scf_teklif_listele', ms: 3000 } });
+  await giveOffer();
+  await expect(page.getByRole('dialog')).toContainText('Teklif Yükleniyor');
+  await app.press('Vazgeç');
+  await giveOffer();
+  await expect(page.getByRole('dialog')).toContainText('TK0000');
+  await app.press('Hayır');
+  await expect(page.getByRole('heading', { name: 'Teklif - Verilen' })).toBeVisible();
+  await expect(page.getByRole('dialog')).toBeHidden();
+});

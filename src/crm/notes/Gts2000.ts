@@ -3,11 +3,10 @@ import { infoPanel } from '@/core/info';
 import { hasKey, type Key } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, five, remove, report, rowDesign, showPhotos, to, view } from '@/framework/list/entries';
-import { launch } from '@/framework/list/open';
 import type { Action } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { salesPersonOf } from '../read';
+import { newOpportunity } from '../prospects/newOpportunity';
 import { newTask } from '../tasks/newTask';
 
 interface Note {
@@ -30,9 +29,12 @@ interface Note {
   _key_scf_satiselemani: Key;
 }
 
-const account = ({ _key_scf_carikart, cariunvan, carikodu }: Note) => ({
-  carikartkodu: { _key: _key_scf_carikart, unvan: cariunvan, carikartkodu: carikodu },
+const accountOf = ({ _key_scf_carikart, cariunvan, carikodu }: Note) => ({
+  _key: _key_scf_carikart,
+  unvan: cariunvan,
+  carikartkodu: carikodu,
 });
+const account = (row: Note) => ({ carikartkodu: accountOf(row) });
 
 /** A note leads to one of each: where there is one already, that is said. */
 const once = (entry: Action<Note>, of: (row: Note) => Key, refusal: string): Action<Note> => ({
@@ -55,28 +57,6 @@ const serviceForm = once(
   row => row._key_shy_servisformu,
   'Görüşmeye bağlı servis formu mevcut!',
 );
-
-const opportunity: Action<Note> = {
-  key: 'firsat_ekle',
-  text: 'Fırsat Ekle',
-  right: 'miy.miy1100.02',
-  screen: 'Miy1101',
-  async run(row, c) {
-    const person = await salesPersonOf(row._key_scf_satiselemani);
-    launch(
-      'Miy1101',
-      {
-        mod: 'New',
-        title: 'Fırsat Ekleme',
-        parameters: {
-          _key_scf_carikart: account(row).carikartkodu,
-          _key_scf_satiselemani: person ?? {},
-        },
-      },
-      c,
-    );
-  },
-};
 
 const calendarEntry = to<Note>(
   'Sis4001',
@@ -125,7 +105,17 @@ export const Gts2000 = defineList<Note>({
     ),
   },
   record: records.meetingNote,
-  menu: [remove, copy, view, task, opportunity, serviceForm, calendarEntry, pictures, rowDesign],
+  menu: [
+    remove,
+    copy,
+    view,
+    task,
+    newOpportunity(accountOf),
+    serviceForm,
+    calendarEntry,
+    pictures,
+    rowDesign,
+  ],
   reports: [report('gts2000a', 'Görüşme Notları Listesi', () => ({}), 'gts.gts2000.01')],
   remove: { method: 'gts_notlar_sil', entity: 'Görüşme Notu' },
 });

@@ -3,29 +3,16 @@ import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, files, form, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
-import { launch } from '@/framework/list/open';
 import { yesNo } from '@/framework/list/options';
-import type { Action, Choice, Row } from '@/framework/list/types';
+import type { Choice, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { salesPersonOf } from '../read';
 import { newTask } from '../tasks/newTask';
+import { newOpportunity } from './newOpportunity';
 import { giveOffer } from './offer';
 
 const { TEXTORANGE, TEXTDARK } = colors;
 const account = ({ _key, carikartkodu, unvan }: Row) => ({ _key, carikartkodu, unvan });
 const about = (row: Row) => ({ carikartkodu: account(row) });
-
-const opportunity: Action = {
-  key: 'firsat_ekle',
-  text: 'Fırsat Ekle',
-  right: 'miy.miy1100.02',
-  screen: 'Miy1101',
-  async run(row, c) {
-    const person = await salesPersonOf(row._key_scf_satiselemani);
-    const parameters = { _key_scf_carikart: account(row), ...(person && { _key_scf_satiselemani: person }) };
-    launch('Miy1101', { mod: 'New', title: 'Fırsat Ekleme', parameters }, c);
-  },
-};
 
 /** People who may become customers. */
 export const Miy1000 = defineList<Row>({
@@ -85,7 +72,7 @@ export const Miy1000 = defineList<Row>({
     remove,
     copy,
     view,
-    opportunity,
+    newOpportunity(account),
     newTask(about),
     to(
       'Gts2001',

@@ -4,6 +4,7 @@ import { hasKey, type Key } from '@/core/keys';
 import { launch } from '@/framework/list/open';
 import type { Ctx, Row } from '@/framework/list/types';
 import { ask } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { read, salesPersonOf } from '../read';
 
 const opportunitiesOf = async (account: Key): Promise<Row[]> => {
@@ -31,11 +32,16 @@ async function lastOffer(account: Key): Promise<Row | undefined> {
   return (await read<Row[]>('scf_teklif_listele', args))?.[0];
 }
 
+const READING = 'Teklif Yükleniyor';
+
 /** A new offer to somebody who may become a customer, or the last one once more. */
 export async function giveOffer(row: Row, c: Ctx): Promise<void> {
   const account = row._key!;
-  const opportunity = Number(row.aktiffirsatsayisi) === 1 ? (await opportunitiesOf(account))[0] : undefined;
-  const last = await lastOffer(account);
+  const one = Number(row.aktiffirsatsayisi) === 1;
+  const reads = Promise.all([one ? opportunitiesOf(account) : [], lastOffer(account)]);
+  const found = await during(READING, reads);
+  if (!found) return;
+  const [[opportunity], last] = found;
   const answer =
     last &&
     (await ask({
@@ -47,12 +53,14 @@ export async function giveOffer(row: Row, c: Ctx): Promise<void> {
   if (last && !answer) return;
   const offer = { title: 'Teklif', sifType: 'TEK', isPotansiyel: true };
   if (last && answer === 'Evet') {
-    const person = await salesPerson(last._key_scf_satiselemani, account);
+    const person = await during(READING, salesPerson(last._key_scf_satiselemani, account));
+    if (!person) return;
     const parameters = { ...offer, sifTur: last.turu, potansiyelData: last, ...person };
     launch('Scf2201', { title: 'Teklif', mod: 'Modify', isDataCopy: true, data: last, parameters }, c);
     return;
   }
-  const person = await salesPerson(row._key_scf_satiselemani, account);
+  const person = await during(READING, salesPerson(row._key_scf_satiselemani, account));
+  if (!person) return;
   const parameters = {
     ...offer,
     sifTur: '1',
