@@ -1,5 +1,6 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { during } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
 import type { World } from '../form/outside';
 import type { Row } from '../list/types';
@@ -29,25 +30,26 @@ async function addressOf(row: Row, io: World): Promise<string> {
   return account?.eposta ?? '';
 }
 
-/** False: there is no picture to be had. */
-export async function showPicture(picture: Picture, row: Row, io: World): Promise<boolean> {
-  const { method, params, number, name, subject, report } = picture;
-  io.say(`${translate._(name)} ${translate._('Yükleniyor')} ...`, 'Info');
+async function read({ method, params }: Picture, row: Row, io: World) {
   const outcome = await io.call(method, { params }, 'efa');
   const pdf = outcome.state === 'done' && outcome.reply.result;
+  return pdf ? { pdf, to: await addressOf(row, io) } : {};
+}
+
+/** False: there is no picture to be had. */
+export async function showPicture(picture: Picture, row: Row, io: World): Promise<boolean> {
+  const { number, name, subject, report } = picture;
+  const found = await during(`${translate._(name)} ${translate._('Yükleniyor')}`, read(picture, row, io));
+  // The user didn't want to wait for it.
+  if (!found) return true;
+  const { pdf, to } = found;
   if (!pdf) return false;
   io.say(' Rapor getirildi.', 'Success');
   output.show({
     content: String(pdf),
     kind: 'pdf',
     title: `${name} Görüntüleme`,
-    mail: {
-      to: await addressOf(row, io),
-      subject: translate._(subject, { r: [number] }),
-      name: number,
-      report,
-      param: '',
-    },
+    mail: { to, subject: translate._(subject, { r: [number] }), name: number, report, param: '' },
   });
   return true;
 }
