@@ -65,8 +65,27 @@ async function compute(
   const lines = result.m_kalemler.map(fitted);
   return {
     lines: { [LINES]: lines },
-    set: { hesaplananfiyat: unitPrice(lines, v.miktar, v.fiyatyuzde), $hesaplanan: keyText(stock) },
+    set: {
+      hesaplananfiyat: unitPrice(lines, v.miktar, v.fiyatyuzde),
+      $hesaplanan: keyText(stock),
+      $hesaplananmiktar: v.miktar,
+    },
   };
+}
+
+/** Nobody has worked the materials out: the slip would take nothing out of stock. */
+const lacksMaterials = (f: Form): boolean =>
+  f.mode === 'New' && !f.lines(LINES).length && !hasKey(f.v.$hesaplanan);
+
+/** Just before the save: what is produced and what it is made of belong together. */
+async function match(f: Form, io: Io): Promise<Patch | undefined> {
+  if (lacksMaterials(f)) return compute(f, io);
+  const before = f.v.$hesaplananmiktar ?? f.record.miktar;
+  if (!f.lines(LINES).length || amount(before).eq(amount(f.v.miktar))) return undefined;
+  const text = 'Miktar değişti. Malzemeler yeni miktara göre hesaplansın mı?';
+  return (await io.ask('Miktar Değişti', text, 'Hesapla', 'Hayır')) === 'Hesapla'
+    ? compute(f, io)
+    : undefined;
 }
 
 /** Another main material has other units, another usual place, and is made of other things. */
@@ -126,6 +145,7 @@ export const Scf2751 = defineForm({
       },
     },
     { on: 'press:hesapla', run: (f, io) => compute(f, io) },
+    { on: 'press:malzemeler', run: match },
     {
       on: 'scan',
       async run(f, io, { value }) {
@@ -156,6 +176,12 @@ export const Scf2751 = defineForm({
   ],
   checks: [
     'must',
+    'press:malzemeler',
+    async (f, io) => {
+      if (!lacksMaterials(f)) return undefined;
+      const text = 'Malzemeler hesaplanamadı. Fiş malzemesiz kaydedilsin mi?';
+      return (await io.ask('Malzeme Yok', text, 'Vazgeç', 'Kaydet')) === 'Kaydet' ? undefined : true;
+    },
     f =>
       f.lines(LINES).length &&
       (f.v.$hesaplanan ?? keyText(keyOf(f.record._key_scf_stokkart))) !==

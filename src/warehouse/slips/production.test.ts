@@ -2,7 +2,7 @@ import { ioOf } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { testWorld } from '@/framework/form/testing';
+import { type Surroundings, testWorld } from '@/framework/form/testing';
 import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
 
 jest.mock('react-native-maps', () => ({}));
@@ -33,23 +33,25 @@ const pages = [
   },
 ];
 
-async function open(computed?: object) {
+async function open(computed?: object, { mod = 'Modify', ...around }: Surroundings & { mod?: 'New' | 'Modify' } = {}) {
   const world = testWorld({
+    ...around,
     replies: {
       sis_dinamik_ekran_getir: pages,
       scf_uretim_fisi_getir: { _key: 1, _key_scf_stokkart: { _key: 7 }, miktar: '2', m_kalemler: [line] },
       scf_stokkart_birimleri_listele: [{ _key: 70, birimkod: 'AD', carpan: '1' }],
       scf_uretim_fisi_guncelle: {},
+      scf_uretim_fisi_ekle: {},
       ...(computed && { scf_uretim_fisi_fiyat_hesapla: computed }),
     },
   });
-  const form = new OpenForm(Scf2751.def, { mod: 'Modify', data: { _key: 1 } }, world, () => {});
+  const form = new OpenForm(Scf2751.def, { mod, data: { _key: 1 } }, world, () => {});
   await form.load();
   await form.form!.settle();
   return { open: form, form: form.form!, world };
 }
 const sent = (world: ReturnType<typeof testWorld>) =>
-  world.calls.find(call => call.method === 'scf_uretim_fisi_guncelle')?.args.kart;
+  world.calls.find(call => /_(guncelle|ekle)$/.test(call.method))?.args.kart;
 
 test('the price of one piece holds what is lost and the percentage', () => {
   const lines = [line, { tutari: '50', fireorani: '0' }];
@@ -86,6 +88,31 @@ test('another main material never goes with the lines of the old one', async () 
   ).toBe(8);
   expect(sent(world).m_kalemler).toHaveLength(2);
   expect(sent(world).m_kalemler[0]._key_scf_stokkart_birimleri).toBe(3);
+});
+
+test('a new slip takes its materials along, also when nobody pressed "Hesapla"', async () => {
+  const enter = async (computed?: object) => {
+    const { open: slip, form, world } = await open(computed, { mod: 'New' });
+    form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
+    form.choose('miktar', '3');
+    await slip.save();
+    return world;
+  };
+  expect(sent(await enter({ m_kalemler: [{ tutari: '6' }] })).m_kalemler).toHaveLength(1);
+  const without = await enter();
+  expect(without.asked).toContain('Malzeme Yok');
+  expect(sent(without)).toBeUndefined();
+});
+
+test.each([
+  ['Hesapla', '6'],
+  ['Hayır', '100'],
+])('materials of another quantity are worked out anew if the user wants it: %s', async (said, tutari) => {
+  const answers = { 'Miktar Değişti': said };
+  const { open: slip, form, world } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
+  form.choose('miktar', '5');
+  await slip.save();
+  expect(sent(world).m_kalemler).toMatchObject([{ tutari }]);
 });
 
 test('price and rate give one amount, whichever is typed; a price of 0 counts, and opening changes nothing', async () => {
