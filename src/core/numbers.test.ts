@@ -7,10 +7,15 @@ test.each([
   ['1296385074', '96385074', '12'],
   ['8690123456785', '8690123456785', undefined],
   ['LOT-2026/11', 'LOT-2026/11', undefined],
+  ['5 LOT-2026/11', 'LOT-2026/11', '5'],
+  ['2,5 8690123456789', '8690123456789', '2.5'],
 ])('%s in a quantity is the code %s after the quantity %s', (typed, code, quantity) => {
   expect(scannedCode(typed)).toEqual({ code, ...(quantity && { quantity }) });
 });
 
-test.each(['1', '2.500', '1250,75', '10000000', '-3', '', '12 ad'])('%s is a quantity', typed => {
-  expect(scannedCode(typed)).toBeUndefined();
-});
+test.each(['1', '2.500', '1250,75', '10000000', '-3', '', '12 ad', '1 250 000'])(
+  '%s is a quantity',
+  typed => {
+    expect(scannedCode(typed)).toBeUndefined();
+  },
+);

@@ -169,9 +169,7 @@ function hintOf(kind: string, isLot: boolean): string {
   if (kind === RANGE.kind) return 'Önce ilk, sonra son seri numarasını okutun.';
   if (kind === BARCODE.kind)
     return 'Barkodu okutun. Adet için önce sayıyı, bir boşluk ve kodu yazın: 3 8690123456789';
-  return isLot
-    ? 'Lot numarasını okutun. Adet için önce sayıyı, bir boşluk ve numarayı yazın: 3 LOT-15'
-    : 'Seri numarasını okutun.';
+  return isLot ? 'Adedi yazın, lot numarasını okutun.' : 'Seri numarasını okutun.';
 }
 
 function Entry({ count }: { count: OpenCount }) {

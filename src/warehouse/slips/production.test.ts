@@ -33,7 +33,10 @@ const pages = [
   },
 ];
 
-async function open(computed?: object, { mod = 'Modify', ...around }: Surroundings & { mod?: 'New' | 'Modify' } = {}) {
+async function open(
+  computed?: object,
+  { mod = 'Modify', ...around }: Surroundings & { mod?: 'New' | 'Modify' } = {},
+) {
   const world = testWorld({
     ...around,
     replies: {
