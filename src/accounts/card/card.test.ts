@@ -187,6 +187,7 @@ test.each<[string, FormOpenProps, Values, Values, string[][], Values]>([
   ['now a prospect', { mod: 'New' }, {}, { potansiyel: 'E' }, [E], { widgetUpdate: true }],
   ['now a customer', prospect, {}, { potansiyel: 'H' }, [H], { widgetUpdate: true, oneki: '' }],
   ['copy', copy, {}, {}, [H], { getDataOnStart: false }],
+  ['copy of a prospect', { ...prospect, isDataCopy: true }, {}, {}, [E], { getDataOnStart: false }],
   ['copy per branch', copy, perBranch, {}, [['_key_sis_sube', '0'], H], { getDataOnStart: true }],
 ])('the account code is drawn by: %s', async (_, props, parameters, edits, filters, more) => {
   const { form } = await openCard(props, { parameters, my: { branch: 7 } });

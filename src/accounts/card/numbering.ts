@@ -16,7 +16,10 @@ function byBranch(f: Form, branch: unknown): Values {
   const own = perBranch(f);
   return {
     subekey: keyOf(branch) ?? 0,
-    filters: [...(own ? [equals('_key_sis_sube', keyText(keyOf(branch)) || '0')] : []), kind('H')],
+    filters: [
+      ...(own ? [equals('_key_sis_sube', keyText(keyOf(branch)) || '0')] : []),
+      kind((f.v.potansiyel ?? f.record.potansiyel) === 'E' ? 'E' : 'H'),
+    ],
     widgetUpdate: own,
   };
 }

@@ -84,7 +84,10 @@ export const Miy1000 = defineList<Row>({
     to(
       'Scf2500',
       'Bağlı Teklifler',
-      row => ({ filterScreenParameter: [{ field: '_key_scf_carikart', operator: '=', value: row._key }] }),
+      row => ({
+        filterScreenParameter: [{ field: '_key_scf_carikart', operator: '=', value: row._key }],
+        newParameters: { cariData: row },
+      }),
       { key: 'bagli_teklifler', right: 'scf.scf2500.00' },
     ),
     photos('scf_carikart', 'Müşteri Resimleri'),
