@@ -59,7 +59,7 @@ export const Ote1071 = defineForm({
   first: f => ({ adet: '1', ...homeCurrency(f), ...openedStay(f) }),
   look: f => ({
     ...currencyLooks(f),
-    _key_ote_depozito: { kind: 'combo', choices: f.v.$deposits ?? [] },
+    _key_ote_depozito: f.v.$deposits && { kind: 'combo', choices: f.v.$deposits },
   }),
   rules: [
     workingDay,
@@ -67,7 +67,8 @@ export const Ote1071 = defineForm({
     {
       on: 'open',
       async run(f, io) {
-        const rows: Row[] = (await io.call('ote_depozito_listele', {}, 'ote')) ?? [];
+        const rows: Row[] | undefined = await io.call('ote_depozito_listele', {}, 'ote');
+        if (!rows) return;
         const $deposits = rows.map(row => [row._key, `${row.kodu} - ${row.aciklama}`]);
         const first = f.mode === 'New' && hasKey(rows[0]?._key);
         return { set: { $deposits, ...(first && { _key_ote_depozito: rows[0]!._key }) } };
