@@ -96,7 +96,7 @@ test('the chart goes to the month that was chosen, and stays where the arrows le
   await expect(page.getByText(/^11\.03\.\d{4} – 20\.03/)).toBeVisible();
 });
 
-test('a housekeeper reports the same fault for the room where she stands and for another one', async ({
+test('a housekeeper without a signal reports a fault of the room where she stands, and of another one', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -104,7 +104,8 @@ test('a housekeeper reports the same fault for the room where she stands and for
   await page.getByText('Otel', { exact: true }).click();
   await page.getByText('Görsel Oda Listesi').click();
   await page.getByText('102', { exact: true }).click();
-  await app.press('Oda Arıza Kayıtları');
+  server.set({ fault: { method: 'ote_oda_durumtarihcesi_guncelle', kind: 'silent' } });
+  await app.press('Arızalı', 'Vazgeç', 'Oda Arıza Kayıtları');
   await page.getByTestId('action-button').filter({ visible: true }).click();
   await app.press('Toplu Arıza Formu');
   const rooms = page.getByRole('combobox', { name: 'Oda', exact: true });

@@ -17,6 +17,9 @@ import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import type { Room } from './rooms';
 import { BUSY, type RoomState, roomStates, stateOf } from './states';
 
+/** Nobody stands before a room longer than that, and a state that is set twice does no harm. */
+const PATIENCE_MS = 15_000;
+
 /** One room: a tap says that it is clean. */
 export function Ote1050Detay({ componentId, item }: { componentId: string; item: Room }) {
   const { _key, odano } = item;
@@ -31,21 +34,23 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
     if (sending.current) return;
     sending.current = true;
     setBusy(true);
+    if (odadurum === 'A') void offerFault();
     const kart = { _key_ote_oda: _key, odano, odadurum };
     const answer = await webservice.call(
       WebServiceBody.dataUpdate(kart, 'ote_oda_durumtarihcesi_guncelle'),
       'ote',
+      { ms: PATIENCE_MS },
     );
     sending.current = false;
     setBusy(false);
     if (answer.state === 'refused') infoPanel.updatePanel(answer.reasons, 'Error');
+    // Without an answer the board tells whether it was done.
+    else changes.note();
     if (answer.state === 'done') {
       setState(odadurum);
       setChanged(true);
-      changes.note();
       infoPanel.updatePanel(answer.reply.msg ?? 'Oda durumu değiştirildi.', 'Success');
     }
-    if (odadurum === 'A') await offerFault();
   }
 
   async function offerFault() {
