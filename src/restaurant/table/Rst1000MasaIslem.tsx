@@ -225,7 +225,7 @@ const styles = StyleSheet.create({
     height: 48,
     flexBasis: '16%',
     flexGrow: 1,
-    maxWidth: 72,
+    maxWidth: 68,
     borderRadius: 10,
     borderWidth: 1,
     borderColor: colors.BORDERCOLOR,

@@ -36,7 +36,11 @@ test('what isn’t a dish goes as a whole, as does everything where lines are de
 });
 
 test('a discount that leaves an amount', () => {
-  const lines = [tableLine('Pide', 100), tableLine('İndirim', -10, { kalemturu: 'İ' })];
+  const lines = [
+    tableLine('Pide', 100),
+    tableLine('İndirim', -10, { kalemturu: 'İ' }),
+    tableLine('Ön Ödeme', -50, { kalemturu: 'O' }),
+  ];
   expect(rateThatLeaves('40', lines)).toBe(60);
   expect(rateThatLeaves('101', lines)).toBeUndefined();
   expect(rateThatLeaves('0', [])).toBeUndefined();

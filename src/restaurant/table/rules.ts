@@ -46,7 +46,7 @@ export function returnOf(line: TableLine, { deletes, quantity, reason, ...print 
 
 /** The discount that leaves just this amount to pay. Undefined: there is nothing to discount, or more would be left. */
 export function rateThatLeaves(rest: string, lines: readonly TableLine[]): number | undefined {
-  const sum = sumOf(lines.filter(line => line.kalemturu !== 'İ'));
+  const sum = sumOf(lines.filter(line => line.kalemturu !== 'İ' && line.kalemturu !== 'O'));
   if (sum.lte(0) || amount(rest).gt(sum)) return undefined;
   return Number(new Big(100).minus(over(amount(rest).times(100), sum)).toFixed(10));
 }

@@ -100,8 +100,9 @@ export async function discountByRate(open: OpenTable): Promise<void> {
 export async function discountToAmount(open: OpenTable): Promise<void> {
   const lines = await discounted(open);
   if (!lines) return;
-  const text = 'İndirimden sonra kalacak tutar';
-  const rest = await askAmount({ title: 'İndirim', text, value: sumOf(lines).toFixed(2) });
+  // Money that was paid in advance makes nothing cheaper.
+  const value = sumOf(lines.filter(line => line.kalemturu !== 'O')).toFixed(2);
+  const rest = await askAmount({ title: 'İndirim', text: 'İndirimden sonra kalacak tutar', value });
   if (rest === undefined) return;
   const rate = rateThatLeaves(rest, lines);
   if (rate === undefined) await warn('Kalacak tutar, satırların toplamından fazla olamaz.');

@@ -109,8 +109,11 @@ async function changePrinter({ house }: Board): Promise<void> {
 export async function searchTable(board: Board): Promise<void> {
   const wanted = await askTable(board.halls.get(), board.hall);
   if (!wanted) return;
+  const here = navigation.currentComponentId();
   // Somebody else may have seated them, in a hall that nobody looked at here.
   await board.refreshAll();
+  // Whoever has gone on meanwhile isn't taken to another table.
+  if (navigation.currentComponentId() !== here) return;
   const place = placeOf(wanted, board.halls.get());
   if (place < 0) {
     await warn('rst00299');
