@@ -63,3 +63,28 @@ test('material is collected by code and goes in at once, with the code that was 
   await expect(page.getByText('Defter Çizgili 60 Yaprak')).toBeVisible();
   await expect(page.getByText('Kurşun Kalem HB')).toBeVisible();
 });
+
+test('a form that was being saved when the app was closed isn’t stored again', async ({ app, server }) => {
+  const { page } = app;
+  const open = async () => {
+    await app.login('teknisyen');
+    await page.getByText('Servis', { exact: true }).click();
+    await page.getByText('Servis Formları').click();
+    await page.getByTestId('action-button').click();
+  };
+  await open();
+  await typeCode(app, 'Cari Kart', '120.003');
+  await typeCode(app, 'Servis Form Tipi', 'ARZ');
+  await expect(page.getByText('Kayıt Alındı').last()).toBeVisible();
+  server.set({ fault: { method: 'shy_islem', kind: 'slow', ms: 2000 } });
+  await app.press('Kaydet', 'Tamam');
+  await page.waitForTimeout(1500);
+  await page.reload();
+  await expect.poll(() => server.calls('shy_islem')).toHaveLength(1);
+
+  await open();
+  await app.press('Tamam');
+  await expect(page.getByText(/ama servis formu kaydedilmiş: SRV/)).toBeVisible();
+  await app.press('Tamam');
+  await expect(page.getByTestId('action-button')).toBeVisible();
+});

@@ -49,6 +49,8 @@ interface Signed {
 /** What goes to the device beside the session's journal. */
 interface KeptMore {
   stamp?: string;
+  /** Its save had gone out, and no answer had come yet. */
+  sent?: boolean;
   about: string;
   values: Values;
   lines: Record<string, { list: readonly Line[]; removed: readonly unknown[] }>;
@@ -75,6 +77,9 @@ const stampOf = (doc: Row): string =>
 const aboutOf = ({ v }: FormModel): string =>
   [v.fisno, v[ACCOUNT]?.unvan ?? v[ACCOUNT]?.carikartkodu].filter(Boolean).join(' · ');
 
+const storedText = ({ fisno }: Row): string =>
+  `${translate._('Yanıt gelmedi, ama servis formu kaydedilmiş:')} ${fisno ?? ''}`;
+
 /** One opened service form: the server's session, the lines that only the device has, signature, save and leave. */
 export class OpenService implements OpenRecord {
   readonly stage = new Cell<Stage>({ at: 'loading' });
@@ -99,6 +104,10 @@ export class OpenService implements OpenRecord {
   private entered = false;
   private worked = false;
   private closed = false;
+  /** A save has gone out and wasn't refused. */
+  private isOut = false;
+  /** The app was closed during a save, and nobody has found out yet if the form arrived. */
+  private unheard = false;
   private restoring?: Promise<boolean>;
 
   constructor(
@@ -182,12 +191,24 @@ export class OpenService implements OpenRecord {
     if (this.isNew && !left) await this.preset();
     if (!this.isViewed) this.draft = await Draft.start(this.draftKind);
     const more = left?.more as KeptMore | undefined;
+    this.unheard = !this.storedKey && !!more?.sent;
     await this.draw(more);
     for (const [kind, entry] of more?.waiting ?? []) this.scans.add(kind, entry);
     if (!left) return;
     this.keep();
     await this.draft?.settled();
     await left.draft.forget();
+    if (this.unheard) await this.lookWhetherSaved();
+  }
+
+  private async lookWhetherSaved(): Promise<void> {
+    const found = await this.findStored(this.form!);
+    this.unheard = found === undefined;
+    if (!found || found === 'changed') return;
+    await this.road.io.ask('Kaydet', storedText(found), ['Tamam'], 'Success');
+    changes.note();
+    this.leaveNow();
+    await this.draft?.forget();
   }
 
   /** Some kinds of upper operations are not for everybody. */
@@ -380,6 +401,7 @@ export class OpenService implements OpenRecord {
       const lines = LISTS.map(tag => [tag, form.tabLines(tag)] as const).filter(([, own]) => own);
       return {
         stamp: this.stamp,
+        sent: this.isOut || this.unheard,
         about: aboutOf(form),
         values: Object.fromEntries(Object.entries(form.v).filter(([name]) => !name.startsWith('m_'))),
         lines: Object.fromEntries(lines.map(([tag, { list, removed }]) => [tag, { list, removed }])),
@@ -501,21 +523,30 @@ export class OpenService implements OpenRecord {
     };
   }
 
+  /** Should the app be closed before an answer comes, the copy on the device says that the form was sent. */
+  private async sendOut(form: FormModel): Promise<Outcome<any>> {
+    this.isOut = true;
+    this.keep();
+    await this.draft?.settled();
+    const outcome = await steady(this.road, () => this.session.save(this.values(form)));
+    this.isOut = outcome.state !== 'refused';
+    this.keep();
+    return outcome;
+  }
+
   private async send(form: FormModel): Promise<Outcome<any>> {
     const { session, road } = this;
     for (;;) {
-      const isDoubtful = session.getState().ended === 'perhapsSaved';
-      const outcome: Outcome<any> = isDoubtful
-        ? { state: 'unknown' }
-        : await steady(road, () => session.save(this.values(form)));
-      if (outcome.state !== 'unknown' || session.getState().ended !== 'perhapsSaved') return outcome;
+      const isDoubtful = () => this.unheard || session.getState().ended === 'perhapsSaved';
+      const outcome: Outcome<any> = isDoubtful() ? { state: 'unknown' } : await this.sendOut(form);
+      if (outcome.state !== 'unknown' || !isDoubtful()) return outcome;
       const found = await this.findStored(form);
       if (found && found !== 'changed') {
-        const msg = `${translate._('Yanıt gelmedi, ama servis formu kaydedilmiş:')} ${found.fisno ?? ''}`;
-        return { state: 'done', reply: { code: 200, result: found, msg } };
+        return { state: 'done', reply: { code: 200, result: found, msg: storedText(found) } };
       }
       const text = found === 'changed' ? CHANGED : NOT_STORED;
       if (found === undefined || !(await confirm(road.io, 'Uyarı!', text))) return outcome;
+      this.unheard = false;
       if (!(await road.renewed(true))) return outcome;
     }
   }
