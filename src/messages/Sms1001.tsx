@@ -15,7 +15,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { numberFor, type Recipient, smsNumber } from './number';
+import { numberFor, type Recipient, smsNumber, typedNumber } from './number';
 
 const LENGTH = 160;
 const TWICE = 'Önceki mesaj gönderilmiş olabilir. Yine de gönderilsin mi?';
@@ -85,7 +85,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     setSending(true);
     const params = {
       gonderen: sender,
-      cepTelNo: to.number,
+      cepTelNo: typedNumber(to.number),
       mesaj: message,
       ...(to.card !== undefined && { cariKartKey: to.card }),
       ...(_key_shy_servisformu !== undefined && { _key_shy_servisformu }),

@@ -1,4 +1,4 @@
-import { numberFor, smsNumber } from './number';
+import { numberFor, smsNumber, typedNumber } from './number';
 
 test.each([
   ['0532 123 45 67', '905321234567'],
@@ -7,6 +7,13 @@ test.each([
   ['00905321234567', '905321234567'],
   [undefined, '90'],
 ])('the number %s is sent as %s', (written, sent) => expect(smsNumber(written)).toBe(sent));
+
+test.each([
+  ['0532 123 45 67', '905321234567'],
+  ['9005321234567', '905321234567'],
+  ['5321234567', '905321234567'],
+  ['4917012345678', '4917012345678'],
+])('%s, typed by hand, goes to %s', (typed, sent) => expect(typedNumber(typed)).toBe(sent));
 
 test('the customer or the technician is written to, or whoever is there', () => {
   const both = { cepTelNo: '0500 1', cepTelMusteri: '0500 2', cepTelTeknisyen: '0500 3' };

@@ -8,8 +8,14 @@ export interface Recipient {
 
 /** Digits with the country in front, however the number was written: "0532 …", "+90 532 …", "0090…". */
 export function smsNumber(written: string | undefined): string {
-  const digits = (written ?? '').replace(/\D/g, '').replace(/^0+/, '');
-  return digits.startsWith('90') ? digits : `90${digits}`;
+  const digits = (written ?? '').replace(/\D/g, '');
+  return `90${digits.replace(/^0*(90)?0*/, '')}`;
+}
+
+/** A number of another country stays as it was typed. */
+export function typedNumber(text: string): string {
+  const digits = text.replace(/\D/g, '');
+  return digits.length > 10 && !/^(0|90)/.test(digits) ? digits : smsNumber(digits);
 }
 
 export const numberFor = ({ kime, cepTelNo, cepTelMusteri, cepTelTeknisyen }: Recipient): string =>
