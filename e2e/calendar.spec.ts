@@ -13,6 +13,7 @@ test('an appointment whose save had no answer is looked for on its own day', asy
   await app.login();
   await app.press(/^Takvim/, 'Sonraki', 'Sonraki', 'Yeni');
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Bakım sözleşmesi');
+  await pick(app, 'Takvim', 'Toplantılar');
   server.set({ fault: { kind: 'cut', method: 'sis_takvim_girdi_ekle' } });
   await app.press('Kaydet', 'Listeyi Aç');
   await expect(page.getByRole('button', { name: /Bakım sözleşmesi/ }).first()).toBeVisible();

@@ -11,6 +11,7 @@ import { defineForm } from '@/framework/form/define';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import { field, page } from '@/framework/form/template';
 import type { Form, FormDef, Io, Look, Looks, Values } from '@/framework/form/types';
+import { calendarChoice } from '@/shell/calendar';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import { calendarName, cardOf, type Entry, firstTimes, GREEN, heldOf, isCellPhone, lengthOf } from './days';
@@ -180,6 +181,13 @@ const entryForm: FormDef = {
         const { ceptel, eposta } = data.kullaniciDict ?? {};
         const to = { [MAIL]: eposta, [SMS]: ceptel }[Number(v.hatirlatmatipi1)];
         return { set: { hatirlatmaprm1: to ?? '' } };
+      },
+    },
+    {
+      on: '_key_sis_takvim',
+      async run({ v }) {
+        // Where its calendar isn't shown, the entry would seem to be lost.
+        if (keyText(v._key_sis_takvim)) await calendarChoice.add(keyText(v._key_sis_takvim));
       },
     },
     {

@@ -148,7 +148,9 @@ async function chosenCalendars(): Promise<string> {
 export const calendarChoice = {
   get: chosenCalendars,
   set: (keys: readonly string[]): Promise<void> =>
-    storage.set(FILTER, ['0', ...keys].join(',')).catch(() => {}),
+    storage.set(FILTER, [...new Set(['0', ...keys])].join(',')).catch(() => {}),
+  add: async (key: string): Promise<void> =>
+    calendarChoice.set([...(await chosenCalendars()).split(','), key]),
 };
 
 /** How many of today's entries are still to come. */
