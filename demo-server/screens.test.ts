@@ -45,6 +45,27 @@ const opened = (dataScreen: Row) =>
     chosen: {},
   }) as unknown as Ctx;
 
+/** Reports on something else than the row: the hotel's cash box, one of several instalments. */
+const chosenThere = ['scf3010b', 'scf4301a'];
+
+/** What keeps a report from being made of what a menu hands over. */
+function faultOf({ report_code, ...given }: Row): string | undefined {
+  const reply = call('rpr_dinamik_raporparametreleri_getir', { report_code });
+  if (!done(reply)) return String(reply.msg);
+  const { alanlar } = (reply.result as Row[])[0]!;
+  const lookups = alanlar.filter((field: Row) => field.widgettype === 'lookup');
+  if (lookups.length && !lookups.some((field: Row) => given[field.targetresultkey])) {
+    const isLost = Object.values(given).some(one => one?._key) && !chosenThere.includes(report_code);
+    return isLost ? `${report_code} isn't told which record it is about` : undefined;
+  }
+  const param: Row = {};
+  for (const { fieldname, targetresultkey, default: first } of alanlar)
+    param[valueName(fieldname)] = given[targetresultkey]?._key ?? first;
+  const paper = call('rpr_raporsonuc_getir', { report_code, param, format_type: 'nuv' });
+  // What movements are reported for isn't among their own keys.
+  return done(paper) || Number(paper.code) === 202 ? undefined : String(paper.msg);
+}
+
 /** What a row's menus open is there: no entry is left out for good, and the server makes every report. */
 function checkMenus({ menu = [], reports = [] }: ListBody, row: Row): string[] {
   const c = opened(row);
@@ -56,9 +77,8 @@ function checkMenus({ menu = [], reports = [] }: ListBody, row: Row): string[] {
     if (!screens.has(screen)) return [`${text}: ${screen} is not registered`];
     if (screen !== 'Rpr2101') return [];
     run(row, c);
-    const { report_code } = (push.mock.lastCall![1] as Row).parameters;
-    const reply = call('rpr_dinamik_raporparametreleri_getir', { report_code });
-    return done(reply) ? [] : [`${text}: ${reply.msg}`];
+    const fault = faultOf((push.mock.lastCall![1] as Row).parameters);
+    return fault ? [`${text}: ${fault}`] : [];
   });
 }
 
