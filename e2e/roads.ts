@@ -51,3 +51,34 @@ export async function scan({ page }: App, all: string[]) {
     await page.keyboard.press('Enter');
   }
 }
+
+/** A kind of documents, from wherever the user is. */
+export async function openDocuments({ page }: App, title: string) {
+  if (!(await page.getByText('Belgeler', { exact: true }).isVisible())) {
+    await page.getByTestId('info-panel').click();
+    await page.getByText('Ana Menüye Dön').click();
+  }
+  await page.getByText('Belgeler', { exact: true }).click();
+  await page.getByText(title, { exact: true }).click();
+}
+
+/** From the menu of a document's row. */
+export const chooseEntry = async ({ page }: App, number: string, entry: string) => {
+  await page.getByText(`Fiş: ${number}`).filter({ visible: true }).first().click({ button: 'right' });
+  await page.getByTestId(entry).click();
+};
+
+/** Saves the open document and tells its number. */
+export async function saveDocument({ page }: App): Promise<string> {
+  const saved = page.getByText('Rapor ekranına gidilsin mi?', { exact: true });
+  await page.getByTestId('Kaydet').filter({ visible: true }).click();
+  // An invoice asks twice, the others once.
+  const sure = page.getByRole('dialog').filter({ hasNotText: 'Rapor ekranına' }).getByTestId('Tamam');
+  await expect(async () => {
+    if (!(await saved.isVisible())) await sure.click({ timeout: 500 });
+    await expect(saved).toBeVisible({ timeout: 500 });
+  }).toPass();
+  const said = await page.getByText(/kaydedildi. Fiş No: /).innerText();
+  await page.getByTestId('Vazgeç').click();
+  return /Fiş No: (\S+)/.exec(said)![1]!;
+}
