@@ -26,9 +26,12 @@ export function entryOf(value: unknown): Entry | undefined {
   return options.find(([key]) => sameKey(key, chosenOf(value))) ?? options[0];
 }
 
-/** Units of a card as choices, each with how many main units it is. */
-export const unitChoices = async (stock: unknown, io: Pick<Io, 'call'>): Promise<Entry[]> =>
-  ((await unitsOf(stock, io)) ?? []).map(unit => [unit._key, unit.birimkod, unit.carpan]);
+/** Units of a card as choices, each with how many main units it is. `named`: the same units with their full names. */
+export async function unitChoices(stock: unknown, io: Pick<Io, 'call'>, named: unknown): Promise<Entry[]> {
+  const nameOf = (unit: unknown) => optionsOf(named).find(([key]) => sameKey(key, unit))?.[1];
+  const units = (await unitsOf(stock, io)) ?? [];
+  return units.map(({ _key, birimkod, carpan }) => [_key, nameOf(_key) ?? birimkod, carpan]);
+}
 
 /** The same in main units; nothing where it isn't known how many the chosen one is. */
 export function inMainUnits(quantity: unknown, units: unknown): string | undefined {

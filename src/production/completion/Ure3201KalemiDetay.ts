@@ -45,7 +45,7 @@ const stock: Rule = {
       return {
         set: { stokkodu: '', stokaciklama: '', takip: '', $plan: [], $gercek: [], [PLANNED]: 0, [MADE]: 0 },
       };
-    const units = await unitChoices(keyOf(value), io);
+    const units = await unitChoices(keyOf(value), io, card?.birim_listesi);
     const chosen = card?.anabirimkey ?? units[0]?.[0];
     return {
       set: {

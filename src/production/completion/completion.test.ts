@@ -142,10 +142,15 @@ describe('an order is completed with what was saved', () => {
 });
 
 describe('one line on its own page', () => {
-  const card = { _key: '8', stokkartkodu: 'B', aciklama: 'Bant', takip: '-', anabirimkey: '5' };
+  // The list of stocks says the units' names, the list of units only their codes.
+  const names = [['5', 'Metre']];
+  const card = {
+    ...{ _key: '8', stokkartkodu: 'B', aciklama: 'Bant', takip: '-', anabirimkey: '5' },
+    birim_listesi: names,
+  };
   const replies = {
     scf_stokkart_birimleri_listele: [
-      { _key: '5', birimkod: 'Metre', carpan: '1' },
+      { _key: '5', birimkod: 'MT', carpan: '1' },
       { _key: '6', birimkod: 'Rulo', carpan: '50' },
     ],
   };
@@ -164,6 +169,8 @@ describe('one line on its own page', () => {
     expect(await edit({}, {})).toBe('Stok seçilmelidir');
     const line = await edit({}, { _key_scf_stokkart: card, miktar_gercek: '3' }, 'URETIMEMRI');
     expect(line).toMatchObject({ _key: 0, stokkodu: 'B', _key_ure_is_emri: '4', miktar_gercek: '3' });
+    const units = [['5', 'Metre', '1'], ['6', 'Rulo', '50'], '5'];
+    expect((line as Values)._key_scf_stokkart_birimleri_gercek).toEqual(units);
     expect((line as Values).kalemturu).toHaveLength(5);
     expect((line as Values).kalemturu.at(-1)).toBe('2');
   });

@@ -122,7 +122,7 @@ export class OpenOrder {
   async withFactors(line: Values): Promise<Values> {
     const name = '_key_scf_stokkart_birimleri_gercek';
     if (!hasKey(line._key_scf_stokkart) || entryOf(line[name])?.[2]) return line;
-    const units = await unitChoices(line._key_scf_stokkart, ioOf(this.world, 'ure'));
+    const units = await unitChoices(line._key_scf_stokkart, ioOf(this.world, 'ure'), line[name]);
     const chosen = entryOf(line[name])?.[0] ?? units[0]?.[0];
     return units.length ? { ...line, [name]: withChosen(units, chosen) } : line;
   }

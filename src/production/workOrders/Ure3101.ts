@@ -129,7 +129,7 @@ const mainUnits: Rule = {
     const name = `anamiktar_${kind}`;
     if (!(name in f.record)) return undefined;
     const known = optionsOf(f.record[`$${kind}`]);
-    const units = known[0]?.[2] ? known : await unitChoices(keyOf(f.record._key_scf_stokkart), io);
+    const units = known[0]?.[2] ? known : await unitChoices(keyOf(f.record._key_scf_stokkart), io, known);
     const line = { ...f.record, ...f.v };
     const quantity = inMainUnits(line[`miktar_${kind}`], withChosen(units, line[UNIT + kind]));
     return quantity === undefined ? undefined : { set: { [name]: quantity } };
