@@ -13,6 +13,7 @@ const template = (incoming: number, outgoing: number) => [
     field('scf_doviz_islem._key_scf_kasa', 'Kasa', 'lookup'),
     field('scf_doviz_islem._key_scf_carikart', 'Cari', 'lookup'),
     field('scf_doviz_islem.tarih', 'Tarih', 'date'),
+    field('scf_doviz_islem.fisno', 'Fiş No', 'text'),
   ]),
 ];
 const parties = { _key_scf_kasa: { _key: 3 }, _key_scf_carikart: { _key: 8 } };
@@ -56,4 +57,29 @@ test('another day brings the rate of the foreign side, whichever that is', async
   open.form!.choose('tarih', '2026-02-01');
   await open.form!.settle();
   expect(open.form!.v).toMatchObject({ dovizkuru: '1', dovizkuru2: '50', tutari: '4000', tutari2: '80.00' });
+});
+
+test('a copy doesn’t take the number of its source', async () => {
+  const stored = {
+    _key: 7,
+    fisno: 'DV1',
+    ...parties,
+    tutari: '100',
+    dovizkuru: '40',
+    tutari2: '4000',
+    dovizkuru2: '1',
+  };
+  const { body } = await saveInTest(
+    Scf3201.def,
+    { mod: 'Modify', isDataCopy: true, data: { _key: 7 } },
+    {
+      replies: {
+        sis_dinamik_ekran_getir: template(DOLLAR, LIRA),
+        scf_doviz_islem_getir: stored,
+        scf_doviz_islem_ekle: 'Eklendi',
+      },
+    },
+  );
+  expect(body).toMatchObject({ tutari: '100', tutari2: '4000' });
+  expect(body?.fisno ?? '').toBe('');
 });

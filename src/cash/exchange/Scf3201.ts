@@ -40,6 +40,7 @@ export const Scf3201 = defineForm({
   module: 'scf',
   template: ['scf3201', 'SHS'],
   api: 'scf_doviz_islem',
+  clears: ['fisno', 'belgeno'],
   first: f => ({ tarih: f.my.today, aciklama: 'Döviz İşlemi' }),
   look: f => ({
     ...each('tarih saat', { clear: false }),
