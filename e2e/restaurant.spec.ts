@@ -104,7 +104,11 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await pick('Fiyat Tipi', 'Fiyat 2');
   await tap('Tamam');
   await expect(total()).toHaveText('₺ 1 526,00');
-  await page.getByText('Künefe', { exact: true }).click({ delay: 800 });
+  const hold = () => page.getByText('Künefe', { exact: true }).click({ delay: 800 });
+  await hold();
+  // Back gives up the move, not the table.
+  await tap('Geri');
+  await hold();
   await tap('Masaya Taşı');
   await pick('Masa', '9');
   await tap('Tamam');

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useAppeared } from '@/core/navigation';
+import { navigation, useAppeared, useBack } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
@@ -38,7 +38,12 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
   const isWide = useWindowDimensions().width > 700;
   useEffect(() => void open.load(), [open]);
   useAppeared(componentId, () => void open.load());
-  const leave = () => navigation.pop(componentId);
+  const leave = () => {
+    if (open.picked.get()) open.picked.set(undefined);
+    else navigation.pop(componentId);
+    return true;
+  };
+  useBack(leave);
   return (
     <View style={styles.screen}>
       <NuvNavbar
