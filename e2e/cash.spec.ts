@@ -29,3 +29,14 @@ test('without the right there is no amount of any box', async ({ app }) => {
   await expect(page.getByTestId('KS000001')).toBeVisible();
   await expect(page.getByTestId('list-page').last()).not.toContainText(/\d,\d\d/);
 });
+
+test('who sees no amounts of invoices sees none in their payments either', async ({ app }) => {
+  const { page } = app;
+  await app.login('depo');
+  await app.open('Scf2220');
+  await page.getByText('Toptan Satış').first().click({ button: 'right' });
+  await page.getByText('Ödemeler', { exact: true }).click();
+  await expect(page.getByRole('heading', { name: 'Fatura Ödemeleri' })).toBeVisible();
+  await expect(page.getByText('Kalan:').first()).toBeVisible();
+  await expect(page.getByTestId('list-page').last()).not.toContainText(/\d,\d\d/);
+});
