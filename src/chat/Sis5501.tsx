@@ -201,6 +201,8 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
             initialScrollAtEnd
             alignItemsAtEnd
             maintainScrollAtEnd
+            // With the keyboard open one message can take half of what is left.
+            maintainScrollAtEndThreshold={0.5}
             maintainVisibleContentPosition
             onStartReached={() => void loadOlder()}
             onStartReachedThreshold={1}
