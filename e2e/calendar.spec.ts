@@ -16,7 +16,12 @@ test('an appointment whose save had no answer is looked for on its own day', asy
   await pick(app, 'Takvim', 'Toplantılar');
   server.set({ fault: { kind: 'cut', method: 'sis_takvim_girdi_ekle' } });
   await app.press('Kaydet', 'Listeyi Aç');
-  await expect(page.getByRole('button', { name: /Bakım sözleşmesi/ }).first()).toBeVisible();
+  const entry = page.getByRole('button', { name: /Bakım sözleşmesi/ }).first();
+  await expect(entry).toBeVisible();
+  // A month leaves no room below it on a phone that lies on its side.
+  await app.press('Ay görünümü');
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect(entry).toBeInViewport();
 });
 
 test('an appointment just after midnight with two colleagues reminds the evening before', async ({ app }) => {

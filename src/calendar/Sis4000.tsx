@@ -16,6 +16,7 @@ import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, chooseMany, DialogBox, openSheet, warn } from '@/ui/dialogs/dialogs';
 import { NuvSlider } from '@/ui/fields/NuvSlider';
+import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { DayPicker } from './DayPicker';
@@ -122,6 +123,7 @@ export function Sis4000({ componentId, callback, ...opening }: Props) {
   const [entries, setEntries] = useState<Entry[] | undefined>([]);
   const [loading, setLoading] = useState(true);
   const turn = useRef(0);
+  const low = useLow();
   const showsEntries = !zxcommon.getAuth('gen.sis.sis4100.00');
 
   async function load(on = day) {
@@ -191,36 +193,42 @@ export function Sis4000({ componentId, callback, ...opening }: Props) {
           { icon: 'date', label: 'Bugün', onPress: () => setDay(today()) },
         ]}
       />
-      <View style={styles.bar}>
-        <NuvButton icon="chevron-back" label="Önceki" onPress={() => setDay(stepped(day, view, -1))} />
-        <Pressable
-          role={view === 'month' ? 'button' : 'heading'}
-          disabled={view === 'week'}
-          onPress={() => void pickMonth(day).then(picked => picked && setDay(picked))}
-          style={styles.title}
-        >
-          <Text style={styles.titleText}>{title}</Text>
-        </Pressable>
-        <NuvButton icon="chevron-forward" label="Sonraki" onPress={() => setDay(stepped(day, view, 1))} />
+      <View style={[styles.fill, low && styles.beside]}>
+        <ScrollView style={low ? styles.fill : styles.above}>
+          <View style={styles.bar}>
+            <NuvButton icon="chevron-back" label="Önceki" onPress={() => setDay(stepped(day, view, -1))} />
+            <Pressable
+              role={view === 'month' ? 'button' : 'heading'}
+              disabled={view === 'week'}
+              onPress={() => void pickMonth(day).then(picked => picked && setDay(picked))}
+              style={styles.title}
+            >
+              <Text style={styles.titleText}>{title}</Text>
+            </Pressable>
+            <NuvButton icon="chevron-forward" label="Sonraki" onPress={() => setDay(stepped(day, view, 1))} />
+          </View>
+          <DayPicker
+            view={view}
+            chosen={day}
+            marked={new Set(showsEntries ? entries?.map(entry => entry.tarih.slice(0, 10)) : [])}
+            onChoose={setDay}
+          />
+        </ScrollView>
+        <View style={styles.fill}>
+          {!showsEntries ? null : loading ? (
+            <NuvSpinnerWithoutModal _text="Takvim" />
+          ) : !entries ? (
+            <Failed text="Takvim okunamadı." onRetry={retry} />
+          ) : (
+            <Agenda
+              entries={entries}
+              day={day}
+              onOpen={entry => open({ __mod: 'Modify', date: entry.tarih.slice(0, 10), data: entry })}
+              onRemove={zxcommon.getAuth('gen.sis.sis4100.04') ? entry => void remove(entry) : undefined}
+            />
+          )}
+        </View>
       </View>
-      <DayPicker
-        view={view}
-        chosen={day}
-        marked={new Set(showsEntries ? entries?.map(entry => entry.tarih.slice(0, 10)) : [])}
-        onChoose={setDay}
-      />
-      {!showsEntries ? null : loading ? (
-        <NuvSpinnerWithoutModal _text="Takvim" />
-      ) : !entries ? (
-        <Failed text="Takvim okunamadı." onRetry={retry} />
-      ) : (
-        <Agenda
-          entries={entries}
-          day={day}
-          onOpen={entry => open({ __mod: 'Modify', date: entry.tarih.slice(0, 10), data: entry })}
-          onRemove={zxcommon.getAuth('gen.sis.sis4100.04') ? entry => void remove(entry) : undefined}
-        />
-      )}
       {zxcommon.getAuth('gen.sis.sis4100.02') ? (
         <NuvActionButton label="Yeni" onPress={() => open({ __mod: 'New', date: day })} />
       ) : null}
@@ -299,6 +307,9 @@ function EntryRow(p: { entry: Entry; onPress: () => void; onRemove?: () => void 
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  fill: { flex: 1 },
+  beside: { flexDirection: 'row' },
+  above: { flexGrow: 0, flexShrink: 0 },
   bar: { flexDirection: 'row', alignItems: 'center', paddingHorizontal: 8, paddingTop: 8 },
   title: { flex: 1, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   titleText: { fontSize: fonts.FONTSIZENAVBAR, fontWeight: 'bold', color: colors.BUTTONDARK },
