@@ -104,7 +104,7 @@ export const Scf7101Kalemler = defineList({
     ground: row => (row.rafyeritakibi === 'f' ? '#9e9999' : undefined),
     design: design(
       ['fisno #FF6D00 14 left 1', 'kalanmiktar #00994C 14 right 1 miktar'],
-      ['stokkartkodu black 14 left 1', 'yok'],
+      ['stokkartkodu black 14 left 1', 'stokkartaciklama black 14 left 2'],
     ),
   },
   menu: [rowDesign],
