@@ -72,8 +72,21 @@ function dayRow(day: string, all: Row[], filters: Row): Row {
   };
 }
 
+const months = 'Ocak Şubat Mart Nisan Mayıs Haziran Temmuz Ağustos Eylül Ekim Kasım Aralık'.split(' ');
+
+/** The forecasts have a bar for each week, named after its first day, or for each month. */
+function barsOf(grafik: unknown, days: Row[]): Row[] {
+  if (grafik !== '3' && grafik !== '4') return days;
+  const bars = new Map<string, Row>();
+  for (const [i, day] of days.entries()) {
+    const tarih = grafik === '3' ? days[i - (i % 7)].tarih : months[Number(day.tarih.slice(3)) - 1];
+    bars.set(tarih, { tarih, geceleme: (bars.get(tarih)?.geceleme ?? 0) + day.geceleme });
+  }
+  return [...bars.values()];
+}
+
 export const ote_grafik_getir: Method = (
-  { baslangicTarihi, bitisTarihi, selectedFilters = {} },
+  { grafik, baslangicTarihi, bitisTarihi, selectedFilters = {} },
   { db }: Ctx,
 ) => {
   const rooms = db.table('ote_oda').length;
@@ -83,7 +96,7 @@ export const ote_grafik_getir: Method = (
   const over = (key: string) => total(gunler, row => row[key]);
   return {
     result: {
-      gunler,
+      gunler: barsOf(grafik, gunler),
       otelOdaSayisi: rooms,
       otelKisiKapasitesi: rooms * BEDS,
       ozet: {
