@@ -49,7 +49,7 @@ function hall(
                   _key_kalem: args.barkod,
                   _key_scf_stokkart: args.barkod,
                   takip: args.barkod.startsWith('s') ? 'S' : 'B',
-                  kalanmiktar: '3.0000000000',
+                  kalanmiktar: args.barkod === 'u9' ? '1.0000000000' : '3.0000000000',
                 },
               ]
             : [],
@@ -112,6 +112,12 @@ test('goods that move take the next shelf as the one they come to', async () => 
   await read('u1', 'C');
   await work.add();
   expect(booked).toMatchObject([{ _key_scf_rafyeri: 'B', _key_scf_rafyeri_dest: 'C' }]);
+});
+
+test('pieces that are read one by one are booked together', async () => {
+  const { read, booked } = hall(shelfSlips.transfer);
+  await read('u9', 'u9', 'u9', 'B', 'C', 'C', 'u9', 'B', 'A', 'A');
+  expect(booked.map(one => one.miktar)).toEqual(['3', '1']);
 });
 
 test('a shelf that is read twice books, without a button', async () => {

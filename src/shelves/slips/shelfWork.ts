@@ -163,6 +163,11 @@ export class ShelfWork {
     if (this.left) return '';
     if (kind === 'raf') return (await this.takePlace(code, entry)) ?? translate._('Raf yeri bulunamadı.');
     const now = this.movement.get();
+    if (now && this.isOneMore(now, code)) {
+      const before = toBig(now.amount) ?? new Big(0);
+      this.change({ amount: (before.gt(1) ? before : new Big(1)).plus(1).toFixed() });
+      return true;
+    }
     if (now) {
       const placed = await this.takePlace(code, entry);
       if (placed) return placed;
@@ -185,6 +190,12 @@ export class ShelfWork {
     // No stock has this code: perhaps it hangs on a shelf.
     const placed = await this.takePlace(code, entry);
     return placed ?? translate._('Barkod bulunamadı');
+  }
+
+  /** Piece by piece, where no quantity was proposed. After a shelf was read it could be a piece for another one. */
+  private isOneMore({ line: of, code }: Movement, read: string): boolean {
+    const isProposed = toBig(of.kalanmiktar)?.gt(1);
+    return !hasDocuments(this.slip) && !isProposed && !isNumbered(of) && code === read && !this.lastRead;
   }
 
   private read(kind: Exclude<Kind, 'raf'>, code: string): Promise<Outcome<Row[]>> {
