@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { ChatText } from '@/shell/ChatText';
 import { Icon } from '@/ui/buttons/Icon';
 import { type Attachment, attachment } from '@/ui/files/attachment';
-import { type ChatMessageItem, NOT_LOADED } from './messages';
+import { type ChatMessageItem, isLost, NOT_LOADED } from './messages';
 import { Portrait } from './Portrait';
 import type { Talk } from './talk';
 
@@ -45,14 +45,20 @@ export function Bubble({ message, talk, answered, photo, group, onHold, onAgain 
           </View>
         ) : null}
         {message.dosya ? (
-          <ChatFileBubble message={message} talk={talk} onHold={onHold} />
+          <ChatFileBubble message={message} talk={talk} onHold={onHold} onAgain={onAgain} />
         ) : (
           <ChatText text={message.text} style={styles.text} />
         )}
         {state === 'failed' && message.reason ? <Text style={styles.failed}>{message.reason}</Text> : null}
         <View style={styles.foot}>
           {state === 'failed' ? (
-            <Text style={styles.failed}>{translate._('Gönderilemedi. Yeniden göndermek için dokunun.')}</Text>
+            <Text style={styles.failed}>
+              {translate._(
+                isLost(message)
+                  ? 'Gönderilemedi. Dosyayı yeniden ekleyin.'
+                  : 'Gönderilemedi. Yeniden göndermek için dokunun.',
+              )}
+            </Text>
           ) : null}
           <Text style={styles.time}>{message.createdAt.slice(11, 16)}</Text>
           {own ? (
@@ -92,7 +98,12 @@ function open(message: ChatMessageItem, loaded: { image: string; dataType: strin
 }
 
 /** Pictures come by themselves, other files when they are wanted. */
-function ChatFileBubble({ message, talk, onHold }: Pick<Props, 'message' | 'talk' | 'onHold'>) {
+function ChatFileBubble({
+  message,
+  talk,
+  onHold,
+  onAgain,
+}: Pick<Props, 'message' | 'talk' | 'onHold' | 'onAgain'>) {
   const isLoaded = !!message.image && message.image !== NOT_LOADED;
   const picture = isLoaded ? PICTURES.includes(message.dataType ?? '') : /\.(png|jpe?g)$/i.test(message.text);
   const [waiting, setWaiting] = useState(false);
@@ -104,12 +115,13 @@ function ChatFileBubble({ message, talk, onHold }: Pick<Props, 'message' | 'talk
     return loaded;
   }
   useEffect(() => {
-    if (picture && !isLoaded) void load();
+    if (picture && !isLoaded && message.sent) void load();
     // Once: what failed is asked for again by a tap.
   }, []);
 
   async function press() {
     if (waiting) return;
+    if (message.state === 'failed') return onAgain();
     const loaded = await load();
     if (loaded) open(message, loaded);
     else infoPanel.updatePanel('Dosya alınamadı, lütfen tekrar deneyiniz.', 'Warning');

@@ -29,7 +29,7 @@ import { ask, choose, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { Bubble } from './Bubble';
-import { type ChatMessageItem, mayDelete, mayWrite } from './messages';
+import { type ChatMessageItem, isLost, mayDelete, mayWrite } from './messages';
 import { PresenceDot } from './presence';
 import { createTalk, PAGE, type TalkProps } from './talk';
 import { draft } from './unsent';
@@ -158,7 +158,9 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     const chosen = await choose({
       title: 'Mesaj',
       options: [
-        message.sent ? ['answer', 'Yanıtla'] : ['again', 'Yeniden Gönder'],
+        ...(isLost(message)
+          ? []
+          : [message.sent ? (['answer', 'Yanıtla'] as const) : (['again', 'Yeniden Gönder'] as const)]),
         ...(deletable ? [['delete', 'Mesajı Sil'] as const] : []),
       ],
     });

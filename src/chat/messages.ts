@@ -51,6 +51,9 @@ export function convertChatMessage(row: Record<string, any>, selfKey: unknown): 
   };
 }
 
+/** A file that wasn't sent before the app was closed: only its name is left. */
+export const isLost = ({ sent, dosya, image }: ChatMessageItem): boolean => dosya && !sent && !image;
+
 const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);
 
 export const newestKey = (messages: readonly ChatMessageItem[], otherwise: Key = 0): Key =>

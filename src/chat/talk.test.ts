@@ -98,6 +98,22 @@ test.each(['lost on the way', 'refused'] as const)(
   },
 );
 
+test('a file that was not sent before the app was closed is neither forgotten nor sent empty', async () => {
+  const talk = createTalk(of);
+  await talk.look();
+  mishaps = ['refused'];
+  await talk.send({ text: '', file: { name: 'raf.png', type: 'image/png', size: 3, base64: 'AAAA' } });
+  store.dispatch({ type: 'chat/clearChatStates' });
+  const later = createTalk(of);
+  await later.look();
+  expect(states()).toEqual([['raf.png', false, 'failed']]);
+  const [message] = heldMessages(PARTNER);
+  await later.again(message!._id);
+  expect(sends).toBe(1);
+  await later.remove(message!);
+  expect(states()).toEqual([]);
+});
+
 test('a hundred messages since the last look are all there, one’s own from another device too', async () => {
   put('ilk');
   const talk = createTalk(of);

@@ -4,7 +4,15 @@ import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { chatActions, store } from '@/core/store';
 import { type Outcome, webservice } from '@/core/webservice';
 import type { PickedFile } from '@/platform/files';
-import { type ChatMessageItem, convertChatMessage, inOrder, joined, NOT_LOADED, newestKey } from './messages';
+import {
+  type ChatMessageItem,
+  convertChatMessage,
+  inOrder,
+  isLost,
+  joined,
+  NOT_LOADED,
+  newestKey,
+} from './messages';
 import { unsent } from './unsent';
 
 export interface TalkProps {
@@ -236,9 +244,11 @@ export function createTalk(of: TalkProps) {
       return enqueue(id);
     },
 
-    again(id: Key): Promise<void> {
+    async again(id: Key): Promise<void> {
+      const message = find(id);
+      if (!message || isLost(message)) return;
       change(id, { state: 'sending' });
-      return enqueue(id);
+      await enqueue(id);
     },
 
     /** Takes a message away once the server has done so; one that never got there, at once. */

@@ -4,7 +4,10 @@ import { type Key, keyText } from '@/core/keys';
 import { storage } from '@/platform/storage';
 import type { ChatMessageItem } from './messages';
 
-/** What was written and hasn't reached the server outlives the app. Files are too large for this. */
+/**
+ * What was written and hasn't reached the server outlives the app. Files are too large for this: their names stay, so
+ * that nobody takes them for sent.
+ */
 const nameOf = (what: 'metin' | 'mesajlar', convoKey: Key) =>
   `sohbet/${what}/${data.datalogin.uye_kodu}/${keyText(data.kullaniciKey)}/${keyText(convoKey)}`;
 
@@ -22,7 +25,7 @@ export const unsent = {
     return text ? (parseJson(text) as ChatMessageItem[]) : [];
   },
   write(convoKey: Key, messages: readonly ChatMessageItem[]) {
-    const texts = messages.filter(message => !message.sent && !message.dosya);
-    return put(nameOf('mesajlar', convoKey), texts.length ? toJson(texts) : '');
+    const left = messages.filter(({ sent }) => !sent).map(({ image, ...message }) => message);
+    return put(nameOf('mesajlar', convoKey), left.length ? toJson(left) : '');
   },
 };
