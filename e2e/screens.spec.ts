@@ -113,7 +113,7 @@ function helpers(offer: string) {
     look: () => ({
       rows: count('[data-testid="list-page"] [role=button], [data-testid="list-page"] [role=checkbox]'),
       fields: count(
-        'input, textarea, select, [role=combobox], [role=switch], [role=checkbox], [role=slider]',
+        'input, textarea, select, [role=combobox], [role=switch], [role=checkbox], [role=slider], [data-testid$="-readonly"]',
       ),
     }),
     async rules(wanted: string[]) {

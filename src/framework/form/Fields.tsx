@@ -7,11 +7,15 @@ import {
   useRef,
   useState,
 } from 'react';
-import { Platform, type ScrollView, View, type ViewStyle } from 'react-native';
+import { Platform, type ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { colors } from '@/core/colors';
 import { data } from '@/core/data';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { Reading } from '@/ui/fields/Field';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { Columns } from '@/ui/page/columns';
-import { useCell } from './cell';
+import { useCell, useForm } from './cell';
 import { controlOf } from './controls';
 import { hasQuickActions, openQuickActions } from './helpers';
 import type { FormModel } from './model';
@@ -45,6 +49,13 @@ function useTarget(form: FormModel, name: string) {
   return box;
 }
 
+/** What a reader needn't see: buttons and own fields may show something without a value. */
+function isBlank(form: FormModel, name: string): boolean {
+  const { field, value } = form.field(name).get();
+  const draws = form.def.controls?.[valueName(name)] || field.widgettype === 'callbackwidget';
+  return !draws && isEmpty(field.widgettype, value);
+}
+
 /** Its own component, watching its own value: typing redraws this field and no other. */
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
   const { field, value } = useCell(form.field(name));
@@ -54,7 +65,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
   const Control = form.def.controls?.[valueName(name)] ?? controlOf(field);
   const box = useTarget(form, name);
   return (
-    <View ref={box} style={row}>
+    <View ref={box} style={[styles.row, row]}>
       <Control
         field={field}
         form={form}
@@ -78,8 +89,16 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
 /** More than fits on any screen. */
 const FIRST = 20;
 
-/** The column of fields of one page, also for screens that embed it in something else. */
-export function Fields({ form, names }: { form: FormModel; names: readonly string[] }) {
+interface FieldsProps {
+  form: FormModel;
+  names: readonly string[];
+}
+
+/** The fields of one page, also for screens that embed them in something else. */
+export const Fields = (p: FieldsProps) =>
+  useCell(p.form.viewOnly) ? <Reader {...p} /> : <FieldColumn {...p} />;
+
+function FieldColumn({ form, names }: FieldsProps) {
   const [all, setAll] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setAll(true));
@@ -95,3 +114,21 @@ export function Fields({ form, names }: { form: FormModel; names: readonly strin
     </FieldChain>
   );
 }
+
+/** A record that is only looked at reads like a page: what is known, without frames and empty fields. */
+function Reader({ form, names }: FieldsProps) {
+  const known = useForm(form, () => names.filter(name => !isBlank(form, name)));
+  return known.length ? (
+    <Reading value={true}>
+      <FieldColumn form={form} names={known} />
+    </Reading>
+  ) : (
+    <Text style={styles.blank}>{translate._('Bilgi girilmemiş.')}</Text>
+  );
+}
+
+const styles = StyleSheet.create({
+  // As high as the one beside it.
+  row: { flexGrow: 1 },
+  blank: { padding: 24, fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK, textAlign: 'center' },
+});

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { createContext, type ReactNode, useContext } from 'react';
 import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -66,21 +66,26 @@ type ShellProps = Pick<
 export const fieldTestID = (testID: string | undefined, readonly?: boolean): string | undefined =>
   testID && readonly ? `${testID}-readonly` : testID;
 
+/** True around fields that nobody can change now: they stand there like a text, without frames. */
+export const Reading = createContext(false);
+
 /** Label, frame, actions at the right end and the lines below: what all fields share. */
 export function FieldShell(p: ShellProps) {
+  const reading = useContext(Reading);
   const label = p.hideLabel ? null : (
     <Text
       style={[
         styles.label,
-        p.onLabelPress ? styles.labelLink : p.beside && [styles.beside, styles.labelBeside],
+        reading && styles.labelRead,
+        p.onLabelPress ? styles.labelLink : p.beside && [styles.beside, !reading && styles.labelBeside],
       ]}
     >
-      {p.mandatory ? <Text style={styles.star}>* </Text> : null}
+      {p.mandatory && !reading ? <Text style={styles.star}>* </Text> : null}
       {translate._(p.label)}
     </Text>
   );
   return (
-    <View style={[p.beside ? styles.rowBeside : styles.field, p.style]}>
+    <View style={[p.beside ? styles.rowBeside : styles.field, reading && styles.read, p.style]}>
       {label && p.onLabelPress ? (
         <Pressable
           role="button"
@@ -94,21 +99,25 @@ export function FieldShell(p: ShellProps) {
       )}
       <View style={p.beside && styles.besideBody}>
         <View
-          style={[
-            styles.frame,
-            p.readonly && styles.readonly,
-            p.focused && styles.focused,
-            p.error ? styles.wrong : null,
-          ]}
+          style={
+            reading
+              ? styles.plain
+              : [
+                  styles.frame,
+                  p.readonly && styles.readonly,
+                  p.focused && styles.focused,
+                  p.error ? styles.wrong : null,
+                ]
+          }
         >
           {p.children}
           {p.actions
             ?.filter(action => action.views || !p.readonly)
             .map(action => (
-              <ActionButton key={action.icon} {...action} />
+              <ActionButton key={action.icon} {...action} style={reading && styles.inText} />
             ))}
         </View>
-        {p.detail ? <Text style={styles.detail}>{p.detail}</Text> : null}
+        {p.detail ? <Text style={reading ? styles.text : styles.detail}>{p.detail}</Text> : null}
         {p.error ? (
           <Text style={styles.error} role="alert">
             {translate._(p.error)}
@@ -119,14 +128,27 @@ export function FieldShell(p: ShellProps) {
   );
 }
 
-function ActionButton({ icon, label, onPress, testID }: FieldAction) {
+/** What stands in the frame's place while a field is only read. */
+export const ReadText = ({ text, testID }: { text: string; testID?: string }) => (
+  <Text selectable testID={fieldTestID(testID, true)} style={styles.text}>
+    {text}
+  </Text>
+);
+
+function ActionButton({
+  icon,
+  label,
+  onPress,
+  testID,
+  style,
+}: FieldAction & { style?: StyleProp<ViewStyle> }) {
   return (
     <Pressable
       role="button"
       accessibilityLabel={translate._(label)}
       testID={testID}
       onPress={onPress}
-      style={({ pressed }) => [styles.action, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.action, style, pressed && styles.pressed]}
     >
       <Icon name={icon} size={22} color={colors.BUTTONDARK} />
     </Pressable>
@@ -143,6 +165,7 @@ export function FieldButton(p: {
   icon?: string;
   onPress: () => void;
 }) {
+  if (useContext(Reading)) return <ReadText {...p} />;
   return (
     <Pressable
       role="combobox"
@@ -172,6 +195,18 @@ const styles = StyleSheet.create({
   label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, fontWeight: '600' },
   beside: { flex: 2 },
   labelBeside: { paddingTop: 14 },
+  read: {
+    flexGrow: 1,
+    alignItems: 'baseline',
+    marginBottom: 0,
+    paddingVertical: 9,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  // As big for a thumb as ever, without making its line higher.
+  inText: { marginVertical: -13 },
+  labelRead: { color: colors.LISTGRAYDARK, fontWeight: 'normal' },
+  plain: { flexDirection: 'row', alignItems: 'center', minHeight: 20 },
   labelButton: { minHeight: 44, justifyContent: 'center' },
   labelLink: { color: colors.TEXTINFO, textDecorationLine: 'underline' },
   star: { color: colors.TEXTERROR },

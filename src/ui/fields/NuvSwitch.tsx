@@ -1,12 +1,12 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useContext } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
-import { type FieldProps, fieldTestID } from './Field';
+import { type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 
-type TwoState = Omit<FieldProps<boolean>, 'placeholder' | 'onLabelPress' | 'beside'>;
+type TwoState = Omit<FieldProps<boolean>, 'placeholder' | 'onLabelPress'>;
 
 /** The whole line takes the tap, so that a thumb hits it. */
 function TwoStateRow({ role, mark, ...p }: TwoState & { role: 'switch' | 'checkbox'; mark: ReactNode }) {
@@ -45,6 +45,12 @@ function TwoStateRow({ role, mark, ...p }: TwoState & { role: 'switch' | 'checkb
 }
 
 export function NuvSwitch(p: TwoState) {
+  if (useContext(Reading))
+    return (
+      <FieldShell {...p}>
+        <ReadText text={translate._(p.value ? 'Evet' : 'Hayır')} testID={p.testID} />
+      </FieldShell>
+    );
   return (
     <TwoStateRow
       {...p}

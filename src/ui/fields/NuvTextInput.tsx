@@ -1,6 +1,7 @@
 import {
   type ComponentRef,
   type Ref,
+  useContext,
   useEffect,
   useId,
   useImperativeHandle,
@@ -24,7 +25,7 @@ import { decimalMark, scannedCode } from '@/core/numbers';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { editing, scannerFields } from './editing';
-import { type FieldAction, type FieldProps, FieldShell, fieldTestID } from './Field';
+import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
 import { editText, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
 
@@ -196,6 +197,15 @@ const widthOf = (text: string) => {
 };
 
 function TextBody(p: BodyProps) {
+  if (!useContext(Reading)) return <TypeBody {...p} />;
+  return (
+    <FieldShell {...p}>
+      <ReadText text={p.input.secureTextEntry ? '••••' : p.text} testID={p.testID} />
+    </FieldShell>
+  );
+}
+
+function TypeBody(p: BodyProps) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
   const [focused, setFocused] = useState(false);
   const changed = useRef(false);
