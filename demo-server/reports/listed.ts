@@ -97,7 +97,7 @@ export const listing = (
       facts: of ? [[faceOf(lists[of[0]])?.title ?? title, String(one?.[of[1]] ?? '')]] : [],
       columns: shown.map((column, at) => {
         const width = Math.max(column.title.length, ...cells.map(texts => texts[at].length));
-        return [column.title, Math.min(width, 32), sums.includes(column) ? 'right' : undefined];
+        return [column.title, Math.min(width, 26) + 3, sums.includes(column) ? 'right' : undefined];
       }),
       rows: cells,
       totals: sums.map(({ name, title: head }) => [
