@@ -203,8 +203,8 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
             initialScrollAtEnd
             alignItemsAtEnd
             maintainScrollAtEnd
-            // With the keyboard open one message can take half of what is left.
-            maintainScrollAtEndThreshold={0.5}
+            // With the keyboard open one's own message can take half of what is left. Who reads further up stays there.
+            maintainScrollAtEndThreshold={messages.at(-1)?.state === 'sending' ? 1 : 0.1}
             maintainVisibleContentPosition
             onStartReached={() => void loadOlder()}
             onStartReachedThreshold={1}
