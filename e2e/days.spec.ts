@@ -1,3 +1,4 @@
+import { barcode } from '../demo-server/names.ts';
 import { type App, expect, test } from './app.ts';
 import { chooseEntry, codes, openDocuments, saveDocument, scan } from './roads.ts';
 
@@ -30,6 +31,9 @@ function person({ page, server }: App, isBad: boolean) {
         await tap(...names);
         await expect(page.getByText('lütfen tekrar deneyiniz').first()).toBeVisible();
         if (await button('Tekrar Dene').isVisible()) return tap('Tekrar Dene');
+        // Some screens say it in a window of its own.
+        const said = page.getByRole('dialog').filter({ hasText: 'lütfen tekrar deneyiniz' });
+        if (await said.isVisible()) await tap('Tamam');
       }
       await tap(...names);
     },
@@ -116,4 +120,105 @@ day('a salesperson visits a customer, sells, is paid and keeps a note', async (a
   expect(stored('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu)).toEqual(visits);
   for (const once of ['scf_kasaislemleri_ekle', 'gts_notlar_ekle', 'gts_gorev_ekle'])
     expect(stored(once), once).toHaveLength(1);
+});
+
+day('a warehouse worker puts goods away, counts, makes boxes of them, ships and labels', async (app, me) => {
+  const { page } = app;
+  const { tap, write, book, wait, stored } = me;
+  const seen = (text: string) => page.getByText(text, { exact: true }).filter({ visible: true }).first();
+  const read = async (code: string, answer: string) => {
+    await page.keyboard.type(`${code}\n`);
+    await expect(seen(answer)).toBeVisible();
+  };
+  const scanner = () => expect(page.getByTestId('barkod-input').last()).toBeFocused();
+  const onShelf = async (goods: number, name: string, shelf: string, many: number) => {
+    await read(barcode(goods), name);
+    await page.keyboard.type(`${shelf}\n`);
+    await expect(page.getByTestId('rafyeri')).toHaveValue(shelf);
+    await read(shelf, `${name} x ${many} x ${shelf}`);
+  };
+  const choose = async (row: string, entry: string) => {
+    await page.getByTestId(row).filter({ visible: true }).click({ button: 'right' });
+    await tap(entry);
+  };
+  const olives = 31;
+  await app.login('depo');
+
+  // What came this morning.
+  await tap('Depo', 'Raf Yeri Fişleri', 'Ekle', 'Raf Giriş Fişi', 'Listeden Seç', /IR000003/);
+  await book('scf_rafyeri_fisi_ekle', 'Başlat');
+  await scanner();
+  wait('scf_rafyeri_fisi_islem');
+  await onShelf(olives, 'Zeytin Yeşil', 'A-01-01', 1);
+  wait('scf_rafyeri_fisi_guncelle');
+  await onShelf(34, 'Süt Tam Yağlı', 'A-01-02', 2);
+  await onShelf(37, 'Vida 4x40', 'A-01-02', 3);
+  await tap('Fişi Kapat');
+  await expect(page.getByTestId('RF000003')).toContainText('Tamamlandı');
+
+  // 41 are there, whatever the books say.
+  await tap('Geri', 'Depo Sayımları', 'Sayım Fişi Ekle');
+  await write('Açıklama', 'Zeytin rafı');
+  await book('scf_sayimfisi_ekle', 'Kaydet');
+  await tap(/SY000004/);
+  await scanner();
+  wait('scf_sayimfisi_kalemi_ekle');
+  await read(`40 ${barcode(olives)}`, '40');
+  await read(barcode(olives), '1');
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await expect(seen('41,00 Adet')).toBeVisible();
+  await tap('Geri');
+  wait('scf_sayimfisi_kapat');
+  await choose('SY000004', 'Sayımı Kapat');
+  await tap('Tamam');
+  await expect(page.getByTestId('SY000004')).toContainText('Sayım Bitti');
+
+  // 60 boxes were made before, 20 are made now; each takes half a pack of olives.
+  await tap('Geri', 'Üretim', 'İş Emirleri', '1', '0', '3', 'GİRİŞ', /IE-002/, 'Mamül Üretimi');
+  await write('Şimdi Üretilen', '20');
+  await book('ure_is_emri_operator_hareket_ekle', 'Kaydet');
+  await tap('İşlemler', 'Tamamlandı');
+  await page.getByRole('tab', { name: 'Sarf' }).click();
+  await tap('Miktarları Kopyala', 'Miktarları Ana Gerçekleşene Kopyala');
+  await book('ure_is_emri_durum_degistir', 'Kaydet ve Tamamla');
+  await tap('Tamam', 'Geri');
+
+  await tap('Stok', 'Stok Kartları');
+  await write('Ara', 'GDA-031');
+  await page.keyboard.press('Enter');
+  await choose('GDA-031', 'Depo Miktarları');
+  // 41 counted, 40 used.
+  await expect(page.getByText(/Merkez Depo\s*1,00/)).toBeVisible();
+  await tap('Geri', 'Geri');
+
+  await tap('Belgeler', 'İrsaliyeler');
+  await choose('IR000001', 'Raf Yeri Fişi Oluştur');
+  await book('scf_rafyeri_fisi_ekle', 'Başlat');
+  await scanner();
+  await onShelf(21, 'Çay 5 kg', 'B-02-01', 5);
+  await tap('Fişi Kapat');
+  await book('scf_irsaliye_faturalandir', 'Kaydet');
+  await tap('Hayır');
+  await choose('IR000001', 'Bağlı Fatura Kalemleri');
+  await expect(page.getByRole('button', { name: /Çay 5 kg/ })).toHaveCount(1);
+  await expect(page.getByRole('button', { name: /Çay 5 kg/ })).toContainText('* 5,00');
+
+  await tap('Geri', 'Geri', 'Depo', 'Etiket Basımı', 'Etiket Tasarımı: Ara', /Raf Etiketi 3x8/);
+  await scanner();
+  await read(barcode(olives), 'Zeytin Yeşil');
+  await book('etk_etiket_hazirla', 'Kaydet');
+  await expect(page.getByText('Rapor', { exact: true })).toBeVisible();
+  await me.leave();
+  const times = {
+    scf_rafyeri_fisi_ekle: 2,
+    scf_rafyeri_fisi_guncelle: 4,
+    scf_sayimfisi_ekle: 1,
+    scf_sayimfisi_kalemi_ekle: 2,
+    scf_sayimfisi_kapat: 1,
+    ure_is_emri_operator_hareket_ekle: 1,
+    ure_is_emri_durum_degistir: 1,
+    scf_irsaliye_faturalandir: 1,
+    etk_etiket_hazirla: 1,
+  };
+  for (const [method, many] of Object.entries(times)) expect(stored(method), method).toHaveLength(many);
 });

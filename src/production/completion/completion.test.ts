@@ -44,6 +44,8 @@ describe('quantities in the line and in the main unit', () => {
       line('4', '24', '0', boxes),
       line('1', '0', '9'),
       line('3', '1', '0'),
+      line('1', '120', '80'),
+      line('2', '60', '0'),
     ];
     expect(scaleToMade(lines).map(made)).toEqual([
       ['5', '5'],
@@ -52,6 +54,8 @@ describe('quantities in the line and in the main unit', () => {
       ['0.8', '9.6'],
       ['9', '9'],
       ['0.4', '0.4'],
+      ['80', '80'],
+      ['40', '40'],
     ]);
   });
 });

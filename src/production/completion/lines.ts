@@ -53,7 +53,9 @@ function asPlanned(line: Values, ratio = new Big(1)): Values {
   const factor = toBig(entryOf(line[unitOf('gercek')])?.[2]);
   const miktar =
     same || !factor || factor.eq(0) ? amount(line.miktar_plan).times(ratio) : anamiktar.div(factor);
-  return { ...line, miktar_gercek: miktar.toFixed(), anamiktar_gercek: anamiktar.toFixed() };
+  // Two thirds of 120 are 80, whatever a ratio loses; the server keeps ten decimals.
+  const text = (quantity: Big) => quantity.round(10).toFixed();
+  return { ...line, miktar_gercek: text(miktar), anamiktar_gercek: text(anamiktar) };
 }
 
 const isNone = (value: unknown) => amount(value).eq(0);
