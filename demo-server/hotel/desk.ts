@@ -1,7 +1,7 @@
 /** The front desk: what a reservation may become, what a stay costs, what a guest owes, and the way out. */
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { stayIn, stays } from './house.ts';
+import { giveCard, stayIn, stays } from './house.ts';
 import { nightPrices, nightsOf, text, whole } from './prices.ts';
 
 const names: Record<string, string> = {
@@ -158,6 +158,11 @@ export const desk = {
       for (const name of ['tarihGuncelle', 'hesaplananToplam', 'hesaplananToplamDoviz']) delete row[name];
     },
   } satisfies Area['before'],
+  stored: {
+    ote_rezervasyonkarti(row: Row, { db }: Ctx, old?: Row) {
+      if (row.durum === 'K' && old?.durum !== 'K') giveCard(db, row);
+    },
+  } satisfies Area['stored'],
   methods: {
     ote_rezervasyonkarti_guncelle_basit({ kart }, { db }) {
       const stay = stayOf(db, kart._key);

@@ -13,6 +13,15 @@ export const stayIn = (db: Db, room: Row): Row | undefined =>
 export const guestNames = (stay: Row | undefined): string =>
   (stay?.m_misafirler ?? []).map((guest: Row) => `${guest.adi} ${guest.soyadi}`).join(', ');
 
+/** What a guest shows in the restaurant to have it put on the room. */
+export const giveCard = (db: Db, stay: Row) =>
+  db.add('ote_poskarti', {
+    kartno: String(7000 + db.table('ote_poskarti').length),
+    _key_ote_rezervasyonkarti: stay._key,
+    _key_ote_misafirkarti: stay.m_misafirler[0]?._key_ote_misafirkarti ?? 0,
+    durum: 'A',
+  });
+
 const definitions: [table: string, names: string, rows: string][] = [
   ['ote_oda_tipi', 'tipkodu aciklama', 'STD Standart Oda|DLX Deluxe Oda|AILE Aile Odası|SUIT Köşe Süit'],
   ['ote_otel_blok', 'kodu adi', 'A Deniz Bloğu|B Bahçe Bloğu'],
@@ -224,13 +233,7 @@ function seedStays(db: Db) {
       const price = nightPrices(db, stay).reduce((sum, night) => sum + Math.trunc(Number(night)), 0);
       stay.toplamodafiyatiyerel = decimal(price);
       stay.toplamodafiyatidvz = decimal((price * Number(dovizkuru)).toFixed(4));
-      if (durum === 'K')
-        db.add('ote_poskarti', {
-          kartno: String(7000 + n),
-          _key_ote_rezervasyonkarti: stay._key,
-          _key_ote_misafirkarti: people[0]._key,
-          durum: 'A',
-        });
+      if (durum === 'K') giveCard(db, stay);
     }
 }
 

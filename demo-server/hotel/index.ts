@@ -158,6 +158,7 @@ export const area: Area = {
       keepSets(row, 'begendigiodalar', 'gazetekeys');
     },
   },
+  stored: desk.stored,
   methods: {
     ote_grafik_getir,
     ...desk.methods,
@@ -245,7 +246,7 @@ export const area: Area = {
     ),
     bosdolu: [(row, db) => (isRoom(row) ? (stayIn(db, row) ? 'D' : 'B') : undefined)],
     misafiradisoyadi: [
-      '_key_ote_misafirkarti.adisoyadi',
+      (row, db) => db.find(row._key_ote_misafirkarti)?.adisoyadi,
       (row, db) => (isRoom(row) ? guestNames(stayIn(db, row)) : undefined),
       ofStay(guestNames),
     ],
