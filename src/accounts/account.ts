@@ -2,27 +2,11 @@ import type { Key } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
 import { report, to } from '@/framework/list/entries';
 import type { Action, Ctx, Row } from '@/framework/list/types';
+import { ACCOUNTS } from '@/framework/records/amounts';
 import { NOTHING } from '@/framework/rows/fields';
-
-/** Whoever lacks it sees no balance and no amount of any account. */
-export const BALANCES = 'gen.scf.scf1100.01';
 
 /** Whoever holds it sees an account's movements. */
 export const MOVEMENTS = 'scf.scf1100.05';
-
-const origins = ['fatura', 'carifis', 'kasaislem', 'cs', 'bankafisi', 'irsaliye'];
-/** Every column from which an account's balance could be read. */
-export const balanceFields = [
-  'bakiye',
-  'ba',
-  'borc',
-  'alacak',
-  'yerelborc',
-  'yerelalacak',
-  'borcservisformu',
-  'teslimolmamissiparis_bilgi',
-  ...origins.flatMap(origin => [`borc_${origin}_bilgi`, `alacak_${origin}_bilgi`]),
-];
 
 /** An amount stands on one side; the other side stays empty. */
 export const oneSided = { borc: NOTHING, alacak: NOTHING };
@@ -72,4 +56,4 @@ const reports = (
 );
 
 /** All of them tell the balance. */
-export const accountReports = (_row: unknown, c: Ctx): Action[] => (c.can(BALANCES) ? reports : []);
+export const accountReports = (_row: unknown, c: Ctx): Action[] => (c.can(ACCOUNTS) ? reports : []);

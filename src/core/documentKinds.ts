@@ -378,23 +378,6 @@ export const lineAmounts = [
   'sontutardovizli',
   'ovtoplamtutari',
 ];
-export const listAmounts = [
-  'net',
-  'toplam',
-  'toplamindirim',
-  'toplammasraf',
-  'toplamkdv',
-  'ara_toplam',
-  'tutari',
-  // Alone it says nothing.
-  'dovizturu',
-];
-/** What lists of lines show of the same. */
-export const listedLineAmounts = [
-  ...lineAmounts,
-  ...['toplam', 'toplamtutar', 'net', 'sonbirimfiyati', 'vbirimfiyati'],
-  ...['doviz', 'kalemdovizi', 'birimfiyatidovizi'],
-];
 
 export const acceptedApproval = 'KABUL';
 /** States of a request in its list, `onaybilgi` and `siparisbilgi`: it may become an order. */

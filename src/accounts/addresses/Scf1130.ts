@@ -1,7 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { BALANCES, balanceFields } from '../account';
 
 /** Addresses of accounts, for fields that ask for one. */
 export const Scf1130 = defineList<Row>({
@@ -12,7 +11,6 @@ export const Scf1130 = defineList<Row>({
   search: ['carikartkodu', 'carikartunvani', 'adresadi'],
   row: {
     name: 'adresadi',
-    hidden: { [BALANCES]: balanceFields },
     design: design(
       ['carikartkodu #FF6D00 14 left 1', 'adresadi black 14 right 1'],
       ['adres1 black 14 left 1', 'yok+bakiye black 14 right 1'],

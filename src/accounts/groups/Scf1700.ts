@@ -3,7 +3,7 @@ import { copy, five, form, remove, report, rowDesign, to, view } from '@/framewo
 import { status, yesNo } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { BALANCES, MOVEMENTS } from '../account';
+import { MOVEMENTS } from '../account';
 
 const ofGroup = ({ _key }: Row) => ({
   parameters: { scf1700: { __from: 'scf1700', _key_scf_cari_grupsirket: _key } },
@@ -35,7 +35,6 @@ export const Scf1700 = defineList<Row>({
   ],
   row: {
     name: 'grupsirketadi',
-    hidden: { [BALANCES]: ['bakiye', 'ba'] },
     design: design(
       ['grupsirketkodu #FF6D00 14 left 1', 'grupsirketadi #FF6D00 14 left 1'],
       ['"Bakiye: "+bakiye black 14 bold left 1 yerelpara', '"B/A: "+ba black 14 bold left 1'],

@@ -2,16 +2,9 @@ import { defineList } from '@/framework/list/define';
 import { add, copy, files, five, form, photos, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { branches, status as state, upperOperations, YES_NO, yesNo } from '@/framework/list/options';
 import type { Ctx, Option, Row } from '@/framework/list/types';
+import { ACCOUNTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
-import {
-  accountOf,
-  accountReports,
-  BALANCES,
-  balanceFields,
-  movements,
-  status,
-  unlessRefused,
-} from '../account';
+import { accountOf, accountReports, movements, status, unlessRefused } from '../account';
 
 /** Offers, orders, tasks and notes can be made for somebody who isn't a customer yet. */
 const takesProspects = ({ opening }: Ctx): boolean => {
@@ -64,7 +57,6 @@ export const Scf1100 = defineList<Row>({
   row: {
     name: 'carikartkodu',
     picture: 'scf_carikart',
-    hidden: { [BALANCES]: balanceFields },
     ground: row => GROUNDS[row.ba],
     design: design(
       [
@@ -87,7 +79,7 @@ export const Scf1100 = defineList<Row>({
     copy,
     view,
     movements,
-    ...(c.can(BALANCES) ? [status] : []),
+    ...(c.can(ACCOUNTS) ? [status] : []),
     meetings,
     addresses,
     photos('scf_carikart', 'Cari Resimleri'),

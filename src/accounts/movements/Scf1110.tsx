@@ -9,9 +9,10 @@ import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { branches, period, upperOperations, yesNo } from '@/framework/list/options';
 import type { Action, Cond, Ctx, Part, Row, Tab } from '@/framework/list/types';
+import { ACCOUNTS } from '@/framework/records/amounts';
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
-import { type Account, accountReports, BALANCES, balanceFields, oneSided, unlessRefused } from '../account';
+import { type Account, accountReports, oneSided, unlessRefused } from '../account';
 import { uninvoicedNotes } from '../list/Scf1100';
 
 interface Loaded {
@@ -52,7 +53,7 @@ const groupReport: Action<any> = report('scf1700a', 'Cari Grup Şirketi Bakiye R
 const reports = (_: unknown, c: Ctx<Loaded>): Action<void>[] => {
   const { account } = c.loaded ?? {};
   if (account) return onRecord(accountReports(undefined, c), account as Row, 'document-text-outline');
-  return c.can(BALANCES) ? [{ ...groupReport, icon: 'reader' }] : [];
+  return c.can(ACCOUNTS) ? [{ ...groupReport, icon: 'reader' }] : [];
 };
 
 /** The documents of one account. A group company has only movements. */
@@ -86,7 +87,6 @@ export const Scf1110 = defineList<Row, Loaded>({
   search: ['fisno', 'aciklama', 'turu'],
   row: {
     name: 'fisno',
-    hidden: { [BALANCES]: balanceFields },
     // Invoices, slips and bank papers each count their keys on their own.
     same: row => `${row.tip}/${row._key}`,
     words: oneSided,

@@ -11,6 +11,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { chooseEntry } from '@/framework/list/menu';
 import { launch } from '@/framework/list/open';
 import type { Params, Row } from '@/framework/list/types';
+import { ACCOUNTS } from '@/framework/records/amounts';
 import { currentPosition } from '@/platform/location';
 import { storage } from '@/platform/storage';
 import { Failed } from '@/shell/ScreenState';
@@ -20,7 +21,7 @@ import { choose, warn } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { accountOf, BALANCES, MOVEMENTS } from '../account';
+import { accountOf, MOVEMENTS } from '../account';
 import { appsFor, NO_POSITION, pointOf, routeLink } from '../addresses/route';
 import type { RouteCustomer } from './day';
 import { Unsent } from './outbox';
@@ -78,7 +79,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
         <ScrollView contentContainerStyle={styles.content}>
           <Head account={account} address={address} photo={customer.balances?.row?.aws_url} />
           <Unsent />
-          {zxcommon.getAuth(BALANCES) ? <Balances customer={customer} /> : null}
+          {zxcommon.getAuth(ACCOUNTS) ? <Balances customer={customer} /> : null}
           {zxcommon.getAuth(MOVEMENTS) ? <Movements account={account} /> : null}
           <Works account={account} address={address} open={open} />
           <Details account={account} address={address} />

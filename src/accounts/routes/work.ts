@@ -1,7 +1,8 @@
 import { documentKinds, subKind } from '@/core/documentKinds';
 import { amount, Big } from '@/core/numbers';
 import type { Params, Row } from '@/framework/list/types';
-import { accountOf, BALANCES, MOVEMENTS } from '../account';
+import { ACCOUNTS } from '@/framework/records/amounts';
+import { accountOf, MOVEMENTS } from '../account';
 
 /** Something to do at a customer: the screen that it opens, and the kind of visit record that follows. */
 export interface Work {
@@ -176,7 +177,7 @@ export const works: (Work & { right: string; money?: string })[] = [
   {
     text: 'Cari Ekstre',
     right: MOVEMENTS,
-    money: BALANCES,
+    money: ACCOUNTS,
     icon: 'reader',
     screen: 'Rpr2101',
     title: 'Cari Hesap Ekstresi',

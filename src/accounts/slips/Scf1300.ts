@@ -3,7 +3,7 @@ import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/fram
 import { movementBranches } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { BALANCES, balanceFields, oneSided } from '../account';
+import { oneSided } from '../account';
 
 const KINDS = [
   ['NT', 'Nakit Tahsilat'],
@@ -27,7 +27,6 @@ export const Scf1300 = defineList({
   options: [movementBranches()],
   row: {
     name: 'fisno',
-    hidden: { [BALANCES]: balanceFields },
     words: oneSided,
     design: design(
       ['"Fiş : "+fisno #FF6D00 14 left 1', '"Bel : "+belgeno #FF6D00 14 left 1', 'tarih #1E8CCC 14 right 1'],

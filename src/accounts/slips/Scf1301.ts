@@ -15,11 +15,12 @@ import {
   rateOf,
   redate,
   salesPerson,
+  secretAmounts,
   twoSides,
   unbalanced,
 } from '@/framework/form/vouchers';
+import { ACCOUNTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
-import { BALANCES } from '../account';
 
 const LINES = 'm_kalemler';
 const AMOUNTS = ['borc', 'alacak', 'yerelborc', 'yerelalacak', 'kurfarkiborc', 'kurfarkialacak'];
@@ -104,7 +105,7 @@ export const Scf1301 = defineForm({
       form: 'Scf1301Kalemler',
       gone: 'Kalem silindi.',
       skip: isBlank,
-      hidden: { [BALANCES]: AMOUNTS },
+      hidden: { [ACCOUNTS]: AMOUNTS },
       card: design(
         ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],
         ['_key_scf_carikart.unvan black 14 left 1'],
@@ -134,14 +135,13 @@ export const Scf1301Kalemler = defineLineForm({
     const [, side, card] = kinds[kindOf(f.up ?? f)] ?? [];
     const has = (name: string) => ({ show: !side || side === name });
     const local = (name: string) => ({ ...has(name), decimals: Number(f.par('sis.ondalik.listepara') ?? 2) });
-    const secret = hasKey(f.record._key) && !f.may(BALANCES);
     return {
       borc: has('borc'),
       yerelborc: local('borc'),
       alacak: has('alacak'),
       yerelalacak: local('alacak'),
       ...each('kurfarkiborc kurfarkialacak', { show: side === 'kurfarki' }),
-      ...(secret && each(AMOUNTS.join(' '), { show: false })),
+      ...secretAmounts(f, ACCOUNTS, AMOUNTS),
       _key_bcs_bankahesabi: card ? undefined : { show: false },
       _key_scf_banka_odeme_plani: { show: !!card },
       _key_scf_carikart: { lock: !!f.opener.fromDagitim },

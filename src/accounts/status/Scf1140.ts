@@ -1,6 +1,6 @@
 import { defineForm } from '@/framework/form/define';
 import type { FormDef } from '@/framework/form/types';
-import { BALANCES } from '../account';
+import { ACCOUNTS } from '@/framework/records/amounts';
 
 const read = 'scf_carikart_hesapdurumu_getir';
 /** An account's standing, as the server computes it now. */
@@ -17,7 +17,7 @@ const def: FormDef = {
     return account ? { ...record, _key: account } : record;
   },
   look: form => {
-    if (form.may(BALANCES)) return {};
+    if (form.may(ACCOUNTS)) return {};
     const shown = ['_key', '_key_sis_sube', 'sonhareket'];
     return Object.fromEntries(
       Object.keys(form.record)

@@ -2,7 +2,7 @@ import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
-import { AMOUNTS, type BankAccount, MOVEMENTS, statement } from './account';
+import { type BankAccount, MOVEMENTS, statements } from './account';
 
 interface AccountRow extends BankAccount {
   hesapno: string;
@@ -37,9 +37,6 @@ export const Bcs1000 = defineList<AccountRow>({
   options: [status()],
   row: {
     name: 'hesapkodu',
-    hidden: {
-      [AMOUNTS]: ['bakiye', 'ba', 'borc', 'alacak', 'bakiye_rd', 'ba_rd', 'borc_rd', 'alacak_rd'],
-    },
     design: design(
       ['hesapkodu #1F4068 12 left 8', 'yok', 'doviz #1C2733 12 right 1'],
       ['bankaadi+"-"+hesapsubesi #1C2733 14 left 8', 'yok', 'hesapadi #1C2733 11 right 4'],
@@ -49,6 +46,6 @@ export const Bcs1000 = defineList<AccountRow>({
   record: form('Bcs1001', 'Banka Hesabı'),
   tap: movements,
   menu: [remove, copy, view, movements, rowDesign],
-  reports: [statement],
+  reports: statements,
   remove: { method: 'bcs_bankahesabi_sil', entity: 'Banka Hesabı' },
 });

@@ -1,5 +1,7 @@
 import type { Key } from '@/core/keys';
 import { report } from '@/framework/list/entries';
+import type { Action, Ctx } from '@/framework/list/types';
+import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 
 export interface BankAccount {
   _key: Key;
@@ -9,12 +11,14 @@ export interface BankAccount {
 
 /** Whoever holds it sees what goes in and out of an account. */
 export const MOVEMENTS = 'bcs.bcs1000.05';
-/** Whoever lacks it sees no amount of any account. */
-export const AMOUNTS = 'gen.scf.scf1100.03';
 
-export const statement = report<BankAccount>(
+const statement = report<BankAccount>(
   'bcs1010a',
   'Banka Hesap Ekstresi',
   ({ _key, hesapkodu }) => ({ hesapkodu: { _key, hesapkodu } }),
   MOVEMENTS,
 );
+
+/** They tell nothing but amounts. */
+export const statements = (_row: unknown, c: Ctx): Action<BankAccount>[] =>
+  c.can(BANK_ACCOUNTS) ? [statement] : [];

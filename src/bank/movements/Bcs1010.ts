@@ -7,7 +7,7 @@ import type { Ctx, Part, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
-import { AMOUNTS, type BankAccount, MOVEMENTS, statement } from '../accounts/account';
+import { type BankAccount, MOVEMENTS, statements } from '../accounts/account';
 import { slipNames } from '../slips/kinds';
 
 interface Movement {
@@ -56,7 +56,6 @@ export const Bcs1010 = defineList<Movement>({
   row: {
     name: 'fisno',
     words: { turu: slipNames },
-    hidden: { [AMOUNTS]: ['borc', 'alacak', 'kbakiye_yerel'] },
     // Slips and payrolls each count their keys on their own.
     same: (row: Row) => `${row.bilgi}/${row._key}`,
     design: design(
@@ -79,5 +78,5 @@ export const Bcs1010 = defineList<Movement>({
     run: (row, c) => c.open('Modify', row),
   },
   menu: [view, rowDesign],
-  reports: [{ ...statement, run: (_: Row, c: Ctx) => statement.run(accountOf(c)!, c) }],
+  reports: (_, c) => statements(undefined, c).map(one => ({ ...one, run: () => one.run(accountOf(c)!, c) })),
 });

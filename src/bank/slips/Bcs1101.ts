@@ -16,11 +16,13 @@ import {
   rateOf,
   redate,
   salesPerson,
+  secretAmounts,
   unbalanced,
   voucherDay,
 } from '@/framework/form/vouchers';
+import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
-import { following, hiddenAmounts, isComplete, kindOf, slipKey, slipKinds } from './kinds';
+import { AMOUNTS, following, hiddenAmounts, isComplete, kindOf, slipKey, slipKinds } from './kinds';
 
 const LINES = 'm_kalemler';
 /** Group of the authority codes for bank slips. */
@@ -121,6 +123,7 @@ export const Bcs1101 = defineForm({
       form: 'Bcs1101Kalemler',
       send: 'whole',
       gone: 'Kalem silindi.',
+      hidden: { [BANK_ACCOUNTS]: AMOUNTS },
       keepKeys: true,
       // What was paid by the lines of the source isn't paid by those of its copy.
       copy: ({ m_borcalacakesleme_baglantilari: _, ...line }) => line,
@@ -164,6 +167,7 @@ export const Bcs1101Kalemler = defineLineForm({
   }),
   look: f => ({
     ...each(hiddenAmounts(kindOf(f)).join(' '), { show: false }),
+    ...secretAmounts(f, BANK_ACCOUNTS, AMOUNTS),
     _key_sis_doviz: { lock: true },
     dovizkuru: { lock: atPar(f), must: true },
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },

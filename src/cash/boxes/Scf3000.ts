@@ -2,7 +2,7 @@ import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
-import { AMOUNTS, type CashBox, MOVEMENTS, statements } from './box';
+import { type CashBox, MOVEMENTS, statements } from './box';
 
 interface BoxRow extends CashBox {
   aciklama: string;
@@ -30,7 +30,6 @@ export const Scf3000 = defineList<BoxRow>({
   options: [branches('_key_sis_sube', { offered: 'movements' })],
   row: {
     name: 'kasakartkodu',
-    hidden: { [AMOUNTS]: ['yerelborc', 'yerelalacak', 'bakiye', 'ba'] },
     design: design(
       ['kasakartkodu+" "+adi #FF6D00 14 left 5', 'yok', 'sube black 14 right 3'],
       [

@@ -8,7 +8,7 @@ import type { Ctx, Part } from '@/framework/list/types';
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { rowNames } from '../slips/kinds';
-import { AMOUNTS, type CashBox, statements } from './box';
+import { type CashBox, statements } from './box';
 
 interface Movement {
   fisno: string;
@@ -49,7 +49,6 @@ export const Scf3010 = defineList<Movement>({
   row: {
     name: 'fisno',
     words: { turu: rowNames },
-    hidden: { [AMOUNTS]: ['dovizborc', 'dovizalacak', 'kbakiye_yerel'] },
     design: design(
       [
         '"Fiş:"+fisno #FF6D00 14 left 1',
@@ -68,6 +67,6 @@ export const Scf3010 = defineList<Movement>({
   record: sourceOf,
   tap: look,
   menu: [rowDesign],
-  add: (_, c) => onRecord(statements, boxOf(c)!, 'reader'),
+  add: (_, c) => onRecord(statements(undefined, c), boxOf(c)!, 'reader'),
   addButton: { label: 'Yazdır', icon: 'reader' },
 });

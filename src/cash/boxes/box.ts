@@ -1,6 +1,7 @@
 import type { Key } from '@/core/keys';
 import { report } from '@/framework/list/entries';
-import type { Action } from '@/framework/list/types';
+import type { Action, Ctx } from '@/framework/list/types';
+import { CASH_BOXES } from '@/framework/records/amounts';
 
 export interface CashBox {
   _key: Key;
@@ -10,10 +11,8 @@ export interface CashBox {
 
 /** Whoever holds it sees what goes in and out of a box. */
 export const MOVEMENTS = 'scf.scf3000.05';
-/** Whoever lacks it sees no amount of any box. */
-export const AMOUNTS = 'gen.scf.scf1100.02';
 
-export const statements = (
+const reports = (
   [
     ['scf3010a', 'Kasa Hesap Ekstresi'],
     ['scf3010b', 'Kasa Hesap Ekstresi (Dövizli)'],
@@ -22,3 +21,6 @@ export const statements = (
   ([code, text]): Action<CashBox> =>
     report(code, text, ({ _key, kasakartkodu }) => ({ kasakartkodu: { _key, kasakartkodu } }), MOVEMENTS),
 );
+
+/** They tell nothing but amounts. */
+export const statements = (_row: unknown, c: Ctx): Action<CashBox>[] => (c.can(CASH_BOXES) ? reports : []);

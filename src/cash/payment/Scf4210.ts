@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { look, rowDesign, view } from '@/framework/list/entries';
-import { hiddenAmounts } from '@/framework/records/documentList';
+
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 
@@ -13,8 +13,6 @@ export const Scf4210 = defineList({
   optionsPage: false,
   row: {
     name: 'fisno',
-    // As in the list of invoices that leads here.
-    hidden: hiddenAmounts('FAT', ['borc', 'alacak', 'kalantutar']),
     words: {
       tip: {
         FATURA: 'Fatura',

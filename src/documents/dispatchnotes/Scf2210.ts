@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, remove, rowDesign, view } from '@/framework/list/entries';
 import { convert } from '@/framework/records/conversion';
-import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList';
+import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, newShelfSlip, originGround } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -17,7 +17,6 @@ export const Scf2210 = defineList({
   rights: five('scf.scf2210'),
   row: {
     name: 'fisno',
-    hidden: hiddenAmounts('IRS'),
     ground: originGround,
     words: { __fatura: { F: 'Faturalandı', '-': '' }, iptal: cancelledWords },
     design: design(

@@ -1,7 +1,7 @@
 import { world } from '@/framework/form/outside';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, report, rowDesign, to, view } from '@/framework/list/entries';
-import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList';
+import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, newShelfSlip } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -17,7 +17,6 @@ export const Scf2220 = defineList({
   rights: five('scf.scf2220'),
   row: {
     name: 'belgeno2',
-    hidden: hiddenAmounts('FAT'),
     words: { iptal: cancelledWords },
     design: design(
       [

@@ -6,7 +6,7 @@ import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Cond, Ctx, Part, RecordForm } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
-import { hiddenLineAmounts } from '@/framework/records/documentList';
+
 import { addDocuments, reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -77,7 +77,6 @@ export const Scf2260 = defineList({
   search: ['fisno', 'belgeno'],
   row: {
     name: 'fisno',
-    hidden: hiddenLineAmounts('TLP'),
     words: approvalWords,
     design: design(
       ['onay #FF6D00 13 left 1', 'fisno #00994C 14 left 1', 'tarih #1E8CCC 14 right 1'],
@@ -98,7 +97,6 @@ export const Scf2260 = defineList({
     rights: five('scf.scf2250'),
     row: {
       name: 'fisno',
-      hidden: hiddenLineAmounts('TLP'),
       words: approvalWords,
       design: twin(
         ['depo', 'ihtiyactarihi', 'onay'],
@@ -121,7 +119,6 @@ export const Scf2270 = defineList({
   search: ['firmaadi', 'fisno', 'tarih'],
   row: {
     name: 'fisno',
-    hidden: hiddenLineAmounts('SIP'),
     words: { ...approvalWords, turu: { 1: 'Verilen', 2: 'Alınan' } },
     design: design(
       ['fisno+turu #FF6D00 14 left 1', 'tarih black 14 right 1'],
@@ -140,7 +137,6 @@ export const Scf2270 = defineList({
     search: ['fisno', 'belgeno'],
     row: {
       name: 'fisno',
-      hidden: hiddenLineAmounts('SIP'),
       design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama']),
     },
     tap: undefined,
@@ -165,7 +161,6 @@ export const Scf2280 = defineList({
   search: ['turu', 'aciklama', 'fisno'],
   row: {
     name: 'fisno',
-    hidden: hiddenLineAmounts('IRS'),
     design: detailed(
       '"İrs.: "+belgeno',
       'bilgi red 10 bold italic right 1',
@@ -181,7 +176,6 @@ export const Scf2280 = defineList({
     search: ['fisno', 'belgeno'],
     row: {
       name: 'fisno',
-      hidden: hiddenLineAmounts('IRS'),
       design: twin(['carikodu', 'turuack', 'cariunvan'], ['stokkartkodu', 'stokaciklama'], 'doviz'),
     },
     menu: [
@@ -202,7 +196,6 @@ export const Scf2290 = defineList({
   search: ['siparisno', 'fisno', 'kartkodu'],
   row: {
     name: 'belgeno2',
-    hidden: hiddenLineAmounts('FAT'),
     design: detailed(
       '"Ft.: "+belgeno2',
       'vadegun+""+ortalamavade black 10 italic right 1 sayi',
@@ -231,7 +224,6 @@ export const Scf2510 = defineList({
   search: ['tipi', 'fisno', 'carikodu'],
   row: {
     name: 'fisno',
-    hidden: hiddenLineAmounts('TEK'),
     design: detailed('"Tek.: "+belgeno', 'yok', 'kartkodu', 'aciklama', 'doviz'),
   },
   tap: look,
@@ -241,7 +233,6 @@ export const Scf2510 = defineList({
     search: ['fisno', 'belgeno'],
     row: {
       name: 'fisno',
-      hidden: hiddenLineAmounts('TEK'),
       design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama']),
     },
     tap: undefined,
@@ -258,7 +249,6 @@ export const Scf2710 = defineList({
   search: ['fisno', 'belgeno'],
   row: {
     name: 'fisno',
-    hidden: hiddenLineAmounts('MAL'),
     design: twin(
       ['carikodu', 'turuack', 'cariunvan'],
       ['stokkodu', 'aciklama'],

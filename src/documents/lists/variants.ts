@@ -4,7 +4,7 @@ import { five, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import type { Action, Cond, RecordForm } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
-import { hiddenLineAmounts } from '@/framework/records/documentList';
+
 import { reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -37,7 +37,6 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
     row: {
       name: 'fisno',
       words: approvalWords,
-      hidden: hiddenLineAmounts(type),
       // All variants of a line carry the line's key.
       same: row => [row._key, row.vdegeri1, row.vdegeri2].map(String).join(' '),
       design: design(

@@ -3,7 +3,7 @@ import { files, five, remove, rowDesign, to, view } from '@/framework/list/entri
 import type { Row } from '@/framework/list/types';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
-import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList';
+import { tradeDocuments } from '@/framework/records/documentList';
 import {
   copyDocument,
   linkedTasks,
@@ -32,7 +32,6 @@ export const Scf2200 = defineList({
   rights: five('scf.scf2200'),
   row: {
     name: 'fisno',
-    hidden: hiddenAmounts('SIP'),
     ground: originGround,
     words: { ...approvalWords, vadegun: { 0: '' } },
     design: design(

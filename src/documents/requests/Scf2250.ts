@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
-import { hiddenAmounts } from '@/framework/records/documentList';
+
 import { linkedLines } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -15,7 +15,6 @@ export const Scf2250 = defineList({
   options: [movementBranches()],
   row: {
     name: 'fisno',
-    hidden: hiddenAmounts('TLP'),
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 2', 'yok', 'tarih #0C6237 14 right 2'],
       ['onaybilgi black 12 left 5', 'yok', 'depo black 12 right 2'],

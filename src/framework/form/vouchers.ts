@@ -12,6 +12,10 @@ import type { Form, FormDef, Io, Look, Looks, Rule, Values } from './types';
 export const each = (names: string, look: Look): Looks =>
   Object.fromEntries(names.split(' ').map(name => [name, look]));
 
+/** Amounts of a stored line are for those who have the right; what the user enters himself is no secret to him. */
+export const secretAmounts = (f: Form, right: string, names: string[]): Looks =>
+  hasKey(f.record._key) && !f.may(right) ? each(names.join(' '), { show: false }) : {};
+
 /** A voucher's day and hour are facts for the books. */
 export const DATE_RIGHT = 'gen.scf.scf22010';
 

@@ -7,6 +7,7 @@ import { isCode, type Outcome } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { missSound } from '@/platform/sound';
 import { storage } from '@/platform/storage';
+import { type Hidden, hiddenAmounts } from '../records/amounts';
 import { fieldsOf, type RowDesign } from '../rows/design';
 import { type FieldTypeMap, getFieldTypes, type ListFieldGroups, nameOf, savedFilters } from '../rows/fields';
 import { type Memory, memoryOf, type UserFilter, type UserSort } from './memory';
@@ -298,21 +299,25 @@ export class ListModel {
     if (values) this.filter(filtersOf(values), start);
   }
 
-  private hiddenFields = (): string[] =>
-    Object.entries(this.body.row.hidden ?? {}).flatMap(([right, fields]) =>
+  /** What the user may not see of the rows; nothing for whoever may see all. */
+  private hidden(): Hidden | undefined {
+    const amounts = hiddenAmounts(this.body.method, can);
+    const own = Object.entries(this.body.row.hidden ?? {}).flatMap(([right, fields]) =>
       can(right) ? [] : (fields ?? []),
     );
+    return own.length ? (field, row) => own.includes(field) || Boolean(amounts?.(field, row)) : amounts;
+  }
 
   /** Filtering or sorting by a hidden amount would tell it. */
   private async fieldList(): Promise<ListFieldGroups | null> {
     const { template = this.template } = this.body;
     if (template === false) return null;
     const groups = await this.service.getFields(template, this.body.templateParams);
-    const hidden = this.hiddenFields();
-    if (!hidden.length || !Array.isArray(groups)) return groups;
+    const hidden = this.hidden();
+    if (!hidden || !Array.isArray(groups)) return groups;
     return groups.map(group => ({
       ...group,
-      alanlar: group.alanlar?.filter(field => !hidden.includes(nameOf(field))),
+      alanlar: group.alanlar?.filter(field => !hidden(nameOf(field))),
     }));
   }
 
@@ -329,7 +334,9 @@ export class ListModel {
   searchedFields(): string[] {
     if (this.state.searched.length) return this.state.searched;
     const own = this.body.search;
-    return own?.length ? own : fieldsOf(this.body.row.design).filter(field => !this.state.types[field]);
+    if (own?.length) return own;
+    const hidden = this.hidden();
+    return fieldsOf(this.body.row.design).filter(field => !this.state.types[field] && !hidden?.(field));
   }
 
   /** Who picks for a field looks for its code, whatever else the list searches by itself. */
@@ -491,18 +498,20 @@ export class ListModel {
   private fresh(page: Row[], known: Set<string>): Row[] {
     this.known = known;
     const { same } = this.body.row;
-    const empty = this.hiddenFields();
-    const blank = Object.fromEntries(empty.map(field => [field, '']));
     const rows = page.filter(row => {
       const id = same ? same(row) : keyText(row._key);
       if (id && known.has(id)) return false;
       known.add(id);
       return true;
     });
-    if (!empty.length) return rows;
-    for (const row of rows)
-      this.unseen.set(this.idOf(row), Object.fromEntries(empty.map(field => [field, row[field]])));
-    return rows.map(row => ({ ...row, ...blank }));
+    const hidden = this.hidden();
+    return hidden ? rows.map(row => this.veiled(row, hidden)) : rows;
+  }
+
+  private veiled(row: Row, hidden: Hidden): Row {
+    const fields = Object.keys(row).filter(field => hidden(field, row));
+    this.unseen.set(this.idOf(row), Object.fromEntries(fields.map(field => [field, row[field]])));
+    return { ...row, ...Object.fromEntries(fields.map(field => [field, ''])) };
   }
 
   /**

@@ -1,4 +1,4 @@
-import { documentKinds, listAmounts, listedLineAmounts, type SifType } from '@/core/documentKinds';
+import { documentKinds } from '@/core/documentKinds';
 import { movementBranches, movementWarehouses } from '../list/options';
 import { addDocuments } from './entries';
 
@@ -13,10 +13,3 @@ export const tradeDocuments = (type: 'TEK' | 'SIP' | 'IRS' | 'FAT') => ({
   search: ['fisno', 'tarih', 'belgeno'],
   add: addDocuments(type),
 });
-
-/** For a row's `hidden`: amounts are for those who may see them in this kind of document. */
-export function hiddenAmounts(type: SifType, fields = listAmounts): Record<string, string[]> {
-  const { amounts } = documentKinds[type];
-  return amounts ? { [amounts]: fields } : {};
-}
-export const hiddenLineAmounts = (type: SifType) => hiddenAmounts(type, listedLineAmounts);

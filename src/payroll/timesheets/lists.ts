@@ -48,7 +48,7 @@ const month: Option = {
 const personRow: ListDef['row'] = {
   name: 'personeladisoyadi',
   types: { isebaslamatarihi: 'date', duzenlemetarihi: 'date' },
-  hidden: { [CARDS]: ['maas'] },
+  hidden: { [CARDS]: ['maas', 'sigortamatrahi'] },
   design: design(
     [`personelsicilno ${ORANGE} 14 left 1`, `personeladisoyadi ${ORANGE} 14 left 1`],
     [`sube black 14 bold left 1`, `isebaslamatarihi ${GREEN} 14 right 1`],

@@ -2,7 +2,7 @@ import { defineList } from '@/framework/list/define';
 import { files, five, remove, rowDesign, view } from '@/framework/list/entries';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
-import { hiddenAmounts, tradeDocuments } from '@/framework/records/documentList';
+import { tradeDocuments } from '@/framework/records/documentList';
 import {
   copyDocument,
   linkedLines,
@@ -22,7 +22,6 @@ export const Scf2500 = defineList({
   rights: five('scf.scf2500'),
   row: {
     name: 'fisno',
-    hidden: hiddenAmounts('TEK'),
     words: approvalWords,
     ground: row => (isExpired(row) ? '#FFE4E4' : undefined),
     design: design(

@@ -25,7 +25,6 @@ export const Scf2800 = defineList({
   options: [uninvoicedNotes('False'), status('Aktif-Pasif')],
   row: {
     name: 'hizmetkartkodu',
-    hidden: { 'gen.scf.scf1100.06': ['miktar'] },
     ground: row => GROUNDS[row.hizmetkartturu],
     design: design(
       [

@@ -106,7 +106,6 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
   row: {
     name: 'stokkartkodu',
     picture: 'scf_stokkart',
-    hidden: { 'gen.scf.scf1100.05': ['fiili_stok', 'gercek_stok'] },
     mark: row =>
       Number(row.ozelliksayisi) > 0 ? 'V' : ['S', 'L'].includes(row.takip) ? row.takip : undefined,
     design: design(

@@ -51,7 +51,6 @@ export const Scf2700 = defineList({
   options: [movementBranches()],
   row: {
     name: 'fisno',
-    hidden: { 'gen.scf.scf2100.06': ['toplam'] },
     design: design(
       ['"Fiş :"+fisno #FF6D00 14 left 1', '"Bel :"+belgeno #FF6D00 14 left 1', 'tarih #00994C 14 right 1'],
       [

@@ -1,0 +1,49 @@
+import { documentKinds } from '@/core/documentKinds';
+import { ACCOUNTS, BANK_ACCOUNTS, CASH_BOXES, hiddenAmounts } from './amounts';
+
+const [INVOICES, NOTES, SLIPS] = (['FAT', 'IRS', 'MAL'] as const).map(type => documentKinds[type].amounts!);
+
+test.each([
+  ['scf_fatura_listele', INVOICES, 'net toplamkdv dovizturu', 'fisno _key_scf_fiyatkart'],
+  ['scf_fatura_listele_ayrintili_varyantli', INVOICES, 'vbirimfiyati sontutaryerel', 'miktar toplammiktar'],
+  ['scf_fatura_odeme_listele', INVOICES, 'borc kalantutar', 'vade'],
+  ['efa_earsiv_listele', INVOICES, 'nettutar', 'faturano'],
+  ['efa_eirsaliye_listele', NOTES, 'nettutar', 'irsaliyeno'],
+  ['scf_carikart_listele', ACCOUNTS, 'bakiye ba borc_cs_bilgi', 'unvan dovizturu risklimiti'],
+  ['miy_potansiyel_listele', ACCOUNTS, 'bakiye', 'unvan'],
+  ['scf_kasaislemleri_listele', CASH_BOXES, 'dovizborc tutari', 'aciklama'],
+  ['bcs_banka_fisi_listele_ayrintili', BANK_ACCOUNTS, 'borc yerelalacak', 'bankahesapadi'],
+  ['scf_stokkart_listele', 'gen.scf.scf1100.05', 'fiili_stok gercek_stok', 'fiyat1'],
+  ['scf_hizmetkart_listele', 'gen.scf.scf1100.06', 'miktar', 'fiyat1'],
+])('%s without %s', (method, right, hidden, shown) => {
+  expect(hiddenAmounts(method, () => true)).toBeUndefined();
+  const isHidden = hiddenAmounts(method, one => one !== right)!;
+  expect(hidden.split(' ').filter(column => !isHidden(column))).toEqual([]);
+  expect(shown.split(' ').filter(column => isHidden(column))).toEqual([]);
+});
+
+test.each([
+  ['an invoice’s goods', 'scf_stokkart_hareket_listele', INVOICES, { tip: 'FAT', _key_scf_fatura: 5 }],
+  ['invoiced later', 'scf_stokkart_hareket_listele', INVOICES, { tip: 'IRS_CIKIS', _key_scf_fatura: 5 }],
+  [
+    'a dispatch note’s goods',
+    'scf_stokkart_hareket_listele',
+    NOTES,
+    { tip: 'IRS_GIRIS', _key_scf_fatura: 0 },
+  ],
+  ['used up', 'scf_stokkart_hareket_listele', SLIPS, { tip: 'MLZM_FIS_CIKIS' }],
+  ['a service', 'scf_hizmetkart_hareket_listele', INVOICES, { ref_tablo: 'fat', _key_scf_fatura: 5 }],
+  ['cash for a project', 'prj_proje_hareket_listele', CASH_BOXES, { belgeturu: '8' }],
+])('among movements of many kinds %s', (_, method, right, row) => {
+  const column = 'tutari';
+  expect(hiddenAmounts(method, one => one !== right)!(column, row)).toBe(true);
+  expect(hiddenAmounts(method, one => one === right)!(column, row)).toBe(false);
+  // To filter or sort by it would tell it all the same.
+  expect(hiddenAmounts(method, one => one !== right)!(column)).toBe(true);
+});
+
+test('a running balance tells what the rows before it would', () => {
+  const isHidden = hiddenAmounts('prj_proje_hareket_listele', one => one !== BANK_ACCOUNTS)!;
+  const invoice = { belgeturu: 4 };
+  expect(['borc', 'kbakiye_yerel'].map(column => isHidden(column, invoice))).toEqual([false, true]);
+});

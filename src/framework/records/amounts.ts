@@ -1,0 +1,85 @@
+import { documentKinds, type SifType } from '@/core/documentKinds';
+import { hasKey } from '@/core/keys';
+import type { Right, Row } from '../list/types';
+
+/**
+ * Who may see which amounts. What a row tells depends on the table that the server reads it from, not on the screen that
+ * shows it: so every list of that table hides the same, whichever area it belongs to.
+ */
+
+/** Whoever lacks one sees no amount of any account, cash box or bank account, and no quantity in stock or sold. */
+export const ACCOUNTS = 'gen.scf.scf1100.01';
+export const CASH_BOXES = 'gen.scf.scf1100.02';
+export const BANK_ACCOUNTS = 'gen.scf.scf1100.03';
+const STOCKS = 'gen.scf.scf1100.05';
+const SERVICES = 'gen.scf.scf1100.06';
+const documents = (type: SifType) => documentKinds[type].amounts!;
+
+const MONEY =
+  /^(?!_key|.*miktar).*(tutar|fiyat|toplam|borc|alacak|bakiye|masraf|matrah|^net$|^ba(_|$)|^teslimolmamis)/;
+/** A currency alone says nothing. */
+const PRICES = new RegExp(`${MONEY.source}|^(kalem)?doviz(i|turu)?$`);
+/** A running balance tells what the rows before it would. */
+const RUNNING = /^kbakiye/;
+
+/** Projects number the kinds of documents that are booked on them. */
+const BOOKED: Record<string, Right> = {
+  1: documents('TEK'),
+  2: documents('SIP'),
+  3: documents('IRS'),
+  4: documents('FAT'),
+  5: documents('MAL'),
+  6: documents('TLP'),
+  7: ACCOUNTS,
+  8: CASH_BOXES,
+  9: BANK_ACCOUNTS,
+};
+
+/** Movements of goods, services and projects come from documents of many kinds: each keeps its own right. */
+function originOf(row: Row): Right | undefined {
+  if (row.belgeturu !== undefined) return BOOKED[row.belgeturu];
+  if (/^MLZM/.test(row.tip)) return documents('MAL');
+  return documents(hasKey(row._key_scf_fatura) ? 'FAT' : 'IRS');
+}
+
+interface Rule {
+  methods: RegExp;
+  columns: RegExp;
+  /** Several: `originOf` says which of them a row asks for. */
+  rights: Right[];
+}
+
+const rules: Rule[] = [
+  { methods: /^(scf_cari|miy_potansiyel)/, columns: MONEY, rights: [ACCOUNTS] },
+  { methods: /^scf_(kasa|doviz_islem)/, columns: MONEY, rights: [CASH_BOXES] },
+  { methods: /^bcs_banka(hesa|_fisi)/, columns: MONEY, rights: [BANK_ACCOUNTS] },
+  ...Object.values(documentKinds).flatMap(({ tag, amounts }) =>
+    amounts ? { methods: new RegExp(`^${tag}_`), columns: PRICES, rights: [amounts] } : [],
+  ),
+  { methods: /^efa_e(fatura|arsiv)_/, columns: PRICES, rights: [documents('FAT')] },
+  { methods: /^efa_eirsaliye_/, columns: PRICES, rights: [documents('IRS')] },
+  { methods: /^scf_stokkart_/, columns: /^(fiili_stok|gercek_stok|kalan)$/, rights: [STOCKS] },
+  { methods: /^scf_hizmetkart_listele/, columns: /^miktar$/, rights: [SERVICES] },
+  {
+    methods: /^scf_(stok|hizmet)kart_hareket_/,
+    columns: PRICES,
+    rights: [documents('FAT'), documents('IRS'), documents('MAL')],
+  },
+  { methods: /^prj_proje_(hareket|fisi)_/, columns: PRICES, rights: Object.values(BOOKED) },
+];
+
+/** Whether a column is hidden: in this row or, without one, in any. */
+export type Hidden = (column: string, row?: Row) => boolean;
+
+/** What the user may not see of the rows that a method lists; nothing for whoever may see all. */
+export function hiddenAmounts(method: string, can: (right: Right) => boolean): Hidden | undefined {
+  const closed = rules.filter(({ methods, rights }) => methods.test(method) && !rights.every(can));
+  if (!closed.length) return undefined;
+  return (column, row) =>
+    closed.some(({ columns, rights }) => {
+      if (!columns.test(column)) return false;
+      if (!row || rights.length === 1 || RUNNING.test(column)) return true;
+      const right = originOf(row);
+      return right !== undefined && !can(right);
+    });
+}
