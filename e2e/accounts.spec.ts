@@ -60,7 +60,8 @@ test('a salesperson finds a customer, reads the balance and the movements, and d
 test('without the right there is no amount anywhere', async ({ app }) => {
   const { page } = app;
   await accounts(app, 'satis');
-  const amount = page.getByText(/\d,\d\d/);
+  // A rate has four places.
+  const amount = page.getByText(/\d,\d\d(?!\d)/);
   const customer = page.getByTestId('120.003');
   await expect(customer).toBeVisible();
   await expect(amount).toHaveCount(0);
