@@ -10,7 +10,7 @@ import { translate } from '@/core/translate';
 import { reasonOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -51,7 +51,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   const leave = useLeaving(
     componentId,
     () => message.trim() !== '',
-    'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?',
+    () => mayDrop('Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?'),
   );
 
   const onOpen = useEffectEvent(async () => {

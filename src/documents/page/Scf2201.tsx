@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { useBack, useLeaveWarning } from '@/core/navigation';
+import { useLeaveWarning } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { Loading, Ready } from '@/framework/form/FormScreen';
@@ -10,7 +10,7 @@ import { chooseEntry } from '@/framework/list/menu';
 import { useSession } from '@/framework/session/useSession';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { finishEditing } from '@/ui/fields/editing';
+import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { showStockInfo } from '../lines/StockInfo';
 import { runAction } from './actions';
@@ -36,14 +36,7 @@ export function Scf2201(props: DocumentProps) {
   const stage = useCell(document.stage);
   const saving = useCell(document.saving);
   const problem = useCell(document.problem);
-  const leave = () => {
-    finishEditing();
-    void document.leave();
-  };
-  useBack(() => {
-    leave();
-    return true;
-  });
+  const leave = useWayOut(() => document.leave());
   useLeaveWarning(document.warning);
 
   return (

@@ -8,9 +8,12 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { Cell, useCell } from '@/framework/form/cell';
+import { mayForget } from '@/framework/form/formRoad';
+import { world } from '@/framework/form/outside';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -18,7 +21,6 @@ import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { pickSerials } from '../lines/serials';
 import { type BulkMode, type BulkRow, bulkKind, withCode } from './bulk';
-import { useLeaving } from './useLeaving';
 
 interface Props {
   componentId: string;
@@ -47,7 +49,8 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   );
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
-  const leave = useLeaving(componentId, rows.length > 0 || !!range.start || !!range.end);
+  const holds = () => rows.length > 0 || !!range.start || !!range.end;
+  const leave = useLeaving(componentId, holds, () => mayForget(world));
 
   function accept() {
     entry.current?.finish();

@@ -6,13 +6,14 @@ import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { mayForget } from '@/framework/form/formRoad';
 import { world } from '@/framework/form/outside';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { useLeaving } from '@/ui/dialogs/leaving';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { useLeaving } from './useLeaving';
 import {
   type Cells,
   cellName,
@@ -64,7 +65,8 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
     else infoPanel.updatePanel('Varyant girişi yapınız !', 'Warning');
   }
 
-  const leave = useLeaving(componentId, Object.values(cells).some(Boolean));
+  const holds = () => Object.values(cells).some(Boolean);
+  const leave = useLeaving(componentId, holds, () => mayForget(world));
   const nameOf = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
   const rows = [
     ...grid.rows.map(row => ({ key: row.id, title: nameOf(row), row })),

@@ -2,11 +2,12 @@ import { type ComponentRef, lazy, Suspense, useEffect, useRef, useState } from '
 import { ActivityIndicator, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { useWayOut } from '@/ui/dialogs/leaving';
 import { finishEditing } from '@/ui/fields/editing';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -38,14 +39,7 @@ export function NuvDynamicView({ def, componentId, world: outside = world, ...pr
   useEffect(() => {
     void open.load();
   }, [open]);
-  const leave = () => {
-    finishEditing();
-    void open.leave();
-  };
-  useBack(() => {
-    leave();
-    return true;
-  });
+  const leave = useWayOut(() => open.leave());
 
   return (
     <View style={styles.screen}>

@@ -1,6 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { useBack } from '@/core/navigation';
-import { finishEditing } from '@/ui/fields/editing';
+import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Cell, useCell } from './cell';
 import { ActionsButton, Ready } from './FormScreen';
@@ -20,14 +19,7 @@ interface OpenItem {
 export function ItemScreen({ open, title }: { open: OpenItem; title: string }) {
   const saving = useCell(open.saving);
   const problem = useCell(open.problem);
-  const leave = () => {
-    finishEditing();
-    void open.leave();
-  };
-  useBack(() => {
-    leave();
-    return true;
-  });
+  const leave = useWayOut(() => open.leave());
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave}>

@@ -144,12 +144,12 @@ export interface OpenPage {
   readonly problem: Cell<string>;
 }
 
-/** Leaving a form forgets what was done in it: only "Tamam" agrees to that. */
+/** Leaving forgets what was done: only "Tamam" agrees to that. */
+export const mayForget = async (io: Pick<World, 'ask'>): Promise<boolean> =>
+  (await io.ask('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
+
 export const mayLeave = async (
   io: Pick<World, 'ask'>,
   form: FormModel | undefined,
   free: boolean,
-): Promise<boolean> =>
-  free ||
-  !form?.isTouched ||
-  (await io.ask('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
+): Promise<boolean> => free || !form?.isTouched || mayForget(io);

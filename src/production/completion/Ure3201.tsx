@@ -3,16 +3,16 @@ import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-n
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { Saving } from '@/framework/form/FormScreen';
+import { mayForget } from '@/framework/form/formRoad';
 import { world } from '@/framework/form/outside';
 import { chooseEntry } from '@/framework/list/menu';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
-import { finishEditing } from '@/ui/fields/editing';
+import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -51,19 +51,9 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
     void open.load();
   }, [open]);
 
-  async function leave() {
-    finishEditing();
+  const leave = useWayOut(async () => {
     if (open.busy.get()) return;
-    const question = {
-      title: 'Değişiklik Kaydedilmedi',
-      text: 'sis00250',
-      choices: ['Tamam', 'Vazgeç'],
-    } as const;
-    if (!open.isTouched || (await ask(question)) === 'Tamam') navigation.pop(componentId);
-  }
-  useBack(() => {
-    void leave();
-    return true;
+    if (!open.isTouched || (await mayForget(world))) navigation.pop(componentId);
   });
   useUnsaved(() => open.isTouched);
 
@@ -87,7 +77,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
 
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title} onBack={() => void leave()} />
+      <NuvNavbar title={title} onBack={leave} />
       {stage === 'loading' ? <NuvSpinnerWithoutModal _text={title} /> : null}
       {stage === 'failed' ? <Failed text="Emir okunamadı." onRetry={() => void open.load()} /> : null}
       {stage === 'ready' ? (

@@ -6,7 +6,7 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import type { Key } from '@/core/keys';
 import { keyText } from '@/core/keys';
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation, useUnsaved } from '@/core/navigation';
 import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
 import { translate } from '@/core/translate';
 import { reasonOf, webservice } from '@/core/webservice';
@@ -14,6 +14,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, askText } from '@/ui/dialogs/dialogs';
+import { mayDrop, useWayOut } from '@/ui/dialogs/leaving';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
@@ -176,17 +177,10 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
   }
 
   useUnsaved(() => !!mail.message.trim());
-  async function leave() {
+  const leave = useWayOut(async () => {
     if (sending) return;
     const text = 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?';
-    const choices = ['Çık', 'Vazgeç'] as const;
-    if (mail.message.trim() && (await ask({ type: 'Warning', title: 'Mail', text, choices })) !== 'Çık')
-      return;
-    navigation.pop(componentId);
-  }
-  useBack(() => {
-    void leave();
-    return true;
+    if (!mail.message.trim() || (await mayDrop(text, 'Mail'))) navigation.pop(componentId);
   });
 
   const book = (field: 'to' | 'bcc') =>
@@ -197,7 +191,7 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
 
   return (
     <View style={styles.page}>
-      <NuvNavbar title="E-Mail Gönder" onBack={() => void leave()} />
+      <NuvNavbar title="E-Mail Gönder" onBack={leave} />
       {senders ? (
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
           <FieldChain>

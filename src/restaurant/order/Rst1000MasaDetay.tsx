@@ -3,13 +3,14 @@ import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose } from '@/ui/dialogs/dialogs';
+import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { askAmount } from '../house/askAmount';
 import { kept } from '../house/draft';
@@ -69,7 +70,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const isWide = useWindowDimensions().width > 700;
 
   const isUnsent = () => order.lines.get().length > 0;
-  async function leave() {
+  const leave = useWayOut(async () => {
     if (order.state.get() === 'sending') return;
     if (isUnsent()) {
       const text =
@@ -82,12 +83,8 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       if (answer === 'Sil') await kept.write(undefined, ...place);
     }
     navigation.pop(componentId);
-  }
-  useUnsaved(isUnsent);
-  useBack(() => {
-    void leave();
-    return true;
   });
+  useUnsaved(isUnsent);
 
   async function openNotes(kalemid: number, atOnce = false): Promise<boolean> {
     const line = order.lines.get().find(one => one.kalemid === kalemid);
@@ -175,7 +172,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     <View style={styles.screen}>
       <NuvNavbar
         title={title}
-        onBack={() => void leave()}
+        onBack={leave}
         actions={[
           {
             icon: 'search',

@@ -3,13 +3,14 @@ import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } fr
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation, useUnsaved } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
+import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -56,24 +57,20 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const offered = bill.ways.filter(way => isOffered(way, prints));
   useEffect(() => void collection.load(), [collection]);
 
-  async function leave() {
+  const leave = useWayOut(async () => {
     // Money may be on its way: the screen waits for it.
     if (collection.isSaving.get()) return;
     const text = await collection.warning();
     const choices = ['Çık', 'Vazgeç'] as const;
     if (text && (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Çık') return;
     navigation.pop(componentId);
-  }
-  useUnsaved(() => collection.isTouched);
-  useBack(() => {
-    void leave();
-    return true;
   });
+  useUnsaved(() => collection.isTouched);
   const close = (isPaid: boolean) => isPaid && navigation.answer(componentId, true);
 
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title} onBack={() => void leave()} />
+      <NuvNavbar title={title} onBack={leave} />
       <ScrollView contentContainerStyle={[styles.page, isWide && styles.wide]}>
         <View style={isWide && styles.side}>
           <Amounts collection={collection} />

@@ -1,11 +1,10 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useBack } from '@/core/navigation';
 import { useCell } from '@/framework/form/cell';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/open';
 import { Failed } from '@/shell/ScreenState';
-import { finishEditing } from '@/ui/fields/editing';
+import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { MaterialTab } from './MaterialTab';
 import { OpenService } from './openService';
@@ -22,14 +21,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
   const stage = useCell(service.stage);
   const saving = useCell(service.saving);
   const problem = useCell(service.problem);
-  const leave = () => {
-    finishEditing();
-    void service.leave();
-  };
-  useBack(() => {
-    leave();
-    return true;
-  });
+  const leave = useWayOut(() => service.leave());
   return (
     <View style={styles.screen}>
       <NuvNavbar title={service.title} onBack={leave} />

@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { shelfStates } from '@/core/methods';
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation } from '@/core/navigation';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
@@ -15,7 +15,7 @@ import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
-import { finishEditing } from '@/ui/fields/editing';
+import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
@@ -72,28 +72,19 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   const tab = shown.find(({ key }) => key === chosen)?.key ?? first;
 
   const unfinished = () => !!work?.isBusy || (!work && documents.length > 0);
-  async function leave() {
-    finishEditing();
-    if (unfinished()) {
-      const answer = await ask({
-        type: 'Warning',
-        title: 'Fiş Bitmedi',
-        text: work
-          ? work.isKept
-            ? 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız cihazda saklanır, bu fişi yeniden açınca sürer.'
-            : 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız işlenmez.'
-          : 'Fiş başlatılmadı. Çıkarsanız seçtiğiniz belgeleri yeniden seçmeniz gerekir.',
-        choices: ['Fişe Dön', 'Yine de Çık'],
-      });
-      if (answer !== 'Yine de Çık') return;
-    }
-    navigation.pop(componentId);
-  }
-  useBack(() => {
-    void leave();
-    return true;
+  const leave = useLeaving(componentId, unfinished, async () => {
+    const answer = await ask({
+      type: 'Warning',
+      title: 'Fiş Bitmedi',
+      text: work
+        ? work.isKept
+          ? 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız cihazda saklanır, bu fişi yeniden açınca sürer.'
+          : 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız işlenmez.'
+        : 'Fiş başlatılmadı. Çıkarsanız seçtiğiniz belgeleri yeniden seçmeniz gerekir.',
+      choices: ['Fişe Dön', 'Yine de Çık'],
+    });
+    return answer === 'Yine de Çık';
   });
-  useUnsaved(unfinished);
 
   /** One thing at a time, however often it is pressed. */
   async function once(run: () => Promise<void>) {
@@ -115,7 +106,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
 
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={KINDS[slip.turu] ?? 'Raf Yeri Fişi'} onBack={() => void leave()} />
+      <NuvNavbar title={KINDS[slip.turu] ?? 'Raf Yeri Fişi'} onBack={leave} />
       {ready ? (
         <>
           {slip._key ? <Head slip={slip} isClosed={isClosed} /> : null}

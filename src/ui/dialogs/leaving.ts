@@ -1,24 +1,34 @@
 import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { finishEditing } from '../fields/editing';
 import { ask } from './dialogs';
 
-/**
- * For a page that people type into: leaving it asks first when something would be lost, by whichever way it is
- * left. Returns the step for the page's own back button.
- */
+/** One way out of a page: the back key and a swipe do what its own back button does. Returns the step for the button. */
+export function useWayOut(leave: () => unknown): () => void {
+  const out = () => {
+    finishEditing();
+    void leave();
+  };
+  useBack(() => {
+    out();
+    return true;
+  });
+  return out;
+}
+
+/** Whether typed text may be lost. */
+export const mayDrop = async (
+  text = 'Yazdıklarınız kaydedilmedi. Çıkmak istiyor musunuz?',
+  title = 'Uyarı!',
+): Promise<boolean> => (await ask({ type: 'Warning', title, text, choices: ['Çık', 'Vazgeç'] })) === 'Çık';
+
+/** The way out of a page that people type into: it asks first when something would be lost. */
 export function useLeaving(
   componentId: string,
   isUnsaved: () => boolean,
-  text = 'Yazdıklarınız kaydedilmedi. Çıkmak istiyor musunuz?',
+  agrees: () => Promise<boolean> = mayDrop,
 ): () => void {
   useUnsaved(isUnsaved);
-  async function leave() {
-    const choices = ['Çık', 'Vazgeç'] as const;
-    if (isUnsaved() && (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Çık') return;
-    navigation.pop(componentId);
-  }
-  useBack(() => {
-    void leave();
-    return true;
+  return useWayOut(async () => {
+    if (!isUnsaved() || (await agrees())) navigation.pop(componentId);
   });
-  return () => void leave();
 }

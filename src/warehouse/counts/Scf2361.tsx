@@ -7,7 +7,7 @@ import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { hasKey, sameKey } from '@/core/keys';
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
@@ -18,7 +18,7 @@ import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { ask } from '@/ui/dialogs/dialogs';
-import { finishEditing } from '@/ui/fields/editing';
+import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -60,29 +60,23 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     return () => count.close();
   }, [count, mod]);
 
-  async function leave() {
-    finishEditing();
-    if (count.isBusy) {
+  const leave = useLeaving(
+    componentId,
+    () => count.isBusy,
+    async () => {
       const codes = count.scans.scans.get().length + count.shown.get().length;
       const then = count.isKept
         ? 'kod henüz sayıma eklenmedi. Çıkarsanız cihazda saklanır, bu sayımı yeniden açınca sürer.'
         : 'kod henüz sayıma eklenmedi. Çıkarsanız eklenmeyebilir.';
-      const text = `${codes} ${translate._(then)}`;
       const answer = await ask({
         type: 'Warning',
         title: 'Sayım Bitmedi',
-        text,
+        text: `${codes} ${translate._(then)}`,
         choices: ['Sayıma Dön', 'Yine de Çık'],
       });
-      if (answer !== 'Yine de Çık') return;
-    }
-    navigation.pop(componentId);
-  }
-  useBack(() => {
-    void leave();
-    return true;
-  });
-  useUnsaved(() => count.isBusy);
+      return answer === 'Yine de Çık';
+    },
+  );
 
   const showTaken = () => {
     setTab('lines');
@@ -93,7 +87,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   const isViewed = mod === 'View' || isClosed;
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title} onBack={() => void leave()} />
+      <NuvNavbar title={title} onBack={leave} />
       {slip ? (
         <>
           <Head slip={slip} isClosed={isClosed} />

@@ -6,13 +6,13 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { listService } from '@/framework/list/service';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
-import { finishEditing } from '@/ui/fields/editing';
+import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -79,20 +79,15 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
   }
 
   const isChanged = amount !== start || !sameKey(unit, p.kalem.birimKey) || Object.keys(typed).length > 0;
-  async function leave() {
-    finishEditing();
-    if (isChanged && !saving) {
+  const leave = useLeaving(
+    componentId,
+    () => isChanged,
+    async () => {
       const text = 'Değişiklik sayıma işlenmedi. Çıkarsanız kaybolur.';
       const choices = ['Düzenlemeye Dön', 'Yine de Çık'] as const;
-      if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Yine de Çık') return;
-    }
-    navigation.pop(componentId);
-  }
-  useBack(() => {
-    void leave();
-    return true;
-  });
-  useUnsaved(() => isChanged);
+      return saving || (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yine de Çık';
+    },
+  );
 
   async function confirm() {
     setSaving(true);
@@ -116,7 +111,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
 
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title} onBack={() => void leave()} />
+      <NuvNavbar title={title} onBack={leave} />
       <View style={styles.stock}>
         <Text style={styles.code}>{p.stokkartkodu}</Text>
         <Text style={styles.name}>{p.stokaciklama}</Text>
