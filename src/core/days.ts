@@ -26,6 +26,12 @@ export function addDays(day: Day, count: number): Day {
   return dayOf(date);
 }
 
+/** Days between two dates, in whichever order; nothing while one of them is missing. */
+export function daysBetween(from: Day | undefined, to: Day | undefined): number | undefined {
+  const [start, end] = [from, to].map(day => day && dateOf(day));
+  return start && end ? Math.abs(Math.round((end.getTime() - start.getTime()) / 86_400_000)) : undefined;
+}
+
 /** "2026-03-01" (with or without a time behind) as "01.03.2026"; "" for none. */
 export function showDay(day: Day | null | undefined): string {
   const parts = /^(\d{4})-(\d{1,2})-(\d{1,2})/.exec(day ?? '');

@@ -1,9 +1,17 @@
-import { addDays, readDay, showDay } from './days';
+import { addDays, daysBetween, readDay, showDay } from './days';
 import { deepCopy, parseJson, toJson } from './json';
 import { sameKey } from './keys';
 import { readNumber, showNumber } from './numbers';
 import { foldTurkish, isValidEmailFormat, turkishToUpperCase } from './text';
 import { translate } from './translate';
+
+test.each([
+  ['2024-02-27', '2024-03-03', 5],
+  ['2024-03-03', '2024-02-27', 5],
+  ['2024-03-30', '2024-04-01', 2],
+  ['2024-03-30', '2024-03-30', 0],
+  ['', '2024-04-01', undefined],
+])('from %s to %s: %s days', (from, to, nights) => expect(daysBetween(from, to)).toBe(nights));
 
 test('64-bit keys survive reading, copying and writing to the last digit', () => {
   const text = '{"_key":9223365439785136625,"code":200,"oran":18.123456789012345678}';

@@ -1,7 +1,6 @@
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import type { SessionNames } from '@/framework/session/editingSession';
-import { cardOf } from './entry';
 
 export const documentSession: SessionNames = {
   module: 'scf',
@@ -29,10 +28,6 @@ export const documentSession: SessionNames = {
     '_key_scf_irsaliye_kalemi',
     '_key_scf_promosyon',
   ],
-  nameOf: line => {
-    const card = cardOf(line);
-    return String(card.aciklama ?? card.stokkartkodu ?? card.hizmetkartkodu ?? '');
-  },
   batch: 'multi_barcode',
   // The last code goes first, and none with group separators.
   codes: rows =>

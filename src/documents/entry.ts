@@ -8,7 +8,9 @@ import {
 } from '@/core/documentKinds';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
+import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
+import { unitsOf } from '@/framework/session/lineCard';
 
 export type Mode = 'New' | 'Modify' | 'View';
 
@@ -85,11 +87,9 @@ export const isUnsaved = ({ mode, copy }: Entry): boolean => mode === 'New' || c
 
 export const isOff = (of: Company, parameter: string): boolean => of.par(parameter) === 'H';
 
-/** A reference is a record, a bare key, or 0. */
-export const refKey = (value: any): any => (value && typeof value === 'object' ? value._key : value);
-export const hasRef = (value: unknown): boolean => hasKey(refKey(value));
-export const sameRef = (a: unknown, b: unknown): boolean => sameKey(refKey(a), refKey(b));
-export const refText = (value: unknown): string => keyText(refKey(value));
+export const hasRef = (value: unknown): boolean => hasKey(keyOf(value));
+export const sameRef = (a: unknown, b: unknown): boolean => sameKey(keyOf(a), keyOf(b));
+export const refText = (value: unknown): string => keyText(keyOf(value));
 
 /** Material slips and requests know only stock and one warehouse, so these fields have shorter names there. */
 export const isPlain = ({ type }: Pick<Entry, 'type'>): boolean => type === 'MAL' || type === 'TLP';
@@ -100,20 +100,6 @@ export const depotField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_sis_depo' : '_key_sis_depo_source';
 export const branchField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_sis_sube' : '_key_sis_sube_source';
-export const cardOf = (line: Row): Row => {
-  const card = hasRef(line._key_kalemturu) ? line._key_kalemturu : line._key_scf_stokkart;
-  return card && typeof card === 'object' ? card : { _key: card };
-};
-
-/** A line's units stand in one list with the key of the chosen one among them. */
-export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen: any } {
-  const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;
-  if (!Array.isArray(list)) return { units: [], chosen: refKey(list) };
-  return {
-    units: list.filter(Array.isArray) as [any, string][],
-    chosen: list.findLast(one => !Array.isArray(one)),
-  };
-}
 
 /** Quantities per unit, in the order in which the units first occur. */
 export function unitTotals(lines: Row[], inMainUnit: boolean): { birim: string; miktar: string }[] {

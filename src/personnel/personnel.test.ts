@@ -3,7 +3,7 @@ import { saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import type { Ctx, ListDef, Part } from '@/framework/list/types';
 import { Per1091 } from './deductions/Per1091';
-import { daysBetween } from './leaves/days';
+import { daysAway } from './leaves/days';
 import { Per1060, Per1070, Per1070Hakedisler } from './leaves/lists';
 import { Per1061 } from './leaves/Per1061';
 import { Per1100 } from './relatives/Per1100';
@@ -32,7 +32,7 @@ test.each<[string, string | null, number | undefined]>([
   ['2026-03-28', '2026-03-30', 2],
   ['2026-05-01 08:00:00.00', '2026-05-02 13:00:00.00', 2],
   ['2026-05-01', null, undefined],
-])('from %s to %s', (from, to, days) => expect(daysBetween(from, to)).toBe(days));
+])('from %s to %s', (from, to, days) => expect(daysAway(from, to)).toBe(days));
 
 const form = (names: string) => [
   page('Kart', [

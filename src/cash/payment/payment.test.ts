@@ -31,7 +31,6 @@ const names: SessionNames = {
   marks: [],
   bare: [],
   batch: '',
-  nameOf: () => '',
 };
 
 const taken = (TotalPrice: number) =>

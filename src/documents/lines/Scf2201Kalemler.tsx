@@ -6,8 +6,9 @@ import { isSet, type Page, valueName } from '@/framework/form/template';
 import type { Looks } from '@/framework/form/types';
 import { LotLines, SerialLines, VariantLines } from '@/framework/session/DetailLines';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { OpenItem } from '@/framework/session/openItem';
-import { cardOf, type Entry, isPlain, unitField, unitsOf } from '../entry';
+import { type Entry, isPlain, unitField } from '../entry';
 import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 

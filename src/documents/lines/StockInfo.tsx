@@ -6,13 +6,15 @@ import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { world } from '@/framework/form/outside';
+import { keyOf } from '@/framework/form/template';
 import type { ItemEdit, LineId, Row } from '@/framework/session/editingSession';
+import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { useSession } from '@/framework/session/useSession';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { sayRefusal } from '../documentRoad';
-import { cardOf, mayChangeDiscounts, mayChangePrices, maySeeAmounts, refKey, unitsOf } from '../entry';
+import { mayChangeDiscounts, mayChangePrices, maySeeAmounts } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 
 /** Shows what a stock just added costs and lets the user change it. False: it isn't wanted after all. */
@@ -38,7 +40,7 @@ interface Props {
 /** The two prices of the line's unit that the company wants to see here. */
 function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unknown][] {
   const [card, setCard] = useState<Row>({});
-  const key = refKey(cardOf(line));
+  const key = keyOf(cardOf(line));
   useEffect(() => {
     void world.call('scf_stokkart_getir', { key }, 'scf').then(outcome => {
       if (outcome.state === 'done') setCard(outcome.reply.result ?? {});
@@ -58,7 +60,7 @@ function StockInfo({ document, id, edit, close }: Props) {
   const line = useSession(document.session).lineOf(id) ?? {};
   const card = cardOf(line);
   const prices = usePrices(document, line);
-  const own = sameKey(refKey(line._key_sis_doviz), document.settings.mainCurrency);
+  const own = sameKey(keyOf(line._key_sis_doviz), document.settings.mainCurrency);
 
   const field = (name: string, label: string, decimals: number, readonly = false) => (
     <Changed

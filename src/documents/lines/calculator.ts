@@ -1,7 +1,8 @@
 import { sameKey } from '@/core/keys';
 import { Big, over, amount as read, toBig } from '@/core/numbers';
+import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
-import { type Entry, isOff, isPlain, refKey } from '../entry';
+import { type Entry, isOff, isPlain } from '../entry';
 
 const ZERO = new Big(0);
 const HUNDRED = new Big(100);
@@ -261,8 +262,8 @@ export class KalemHesaplayici {
   }
 
   private async rateOfLine(): Promise<Big> {
-    const currency = refKey(this.ObjKalem._key_sis_doviz);
-    if (sameKey(currency, refKey(this.document._key_sis_doviz))) return read(this.document.dovizkuru);
+    const currency = keyOf(this.ObjKalem._key_sis_doviz);
+    if (sameKey(currency, keyOf(this.document._key_sis_doviz))) return read(this.document.dovizkuru);
     const rate = (await this.getDovizKurlari()).find(row => sameKey(row._key, currency));
     return toBig(rate?.[`kur${this.getDovizKurTuru() + 1}`]) ?? this.w.R;
   }

@@ -1,7 +1,7 @@
 import { sameKey } from '@/core/keys';
+import { keyOf } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
-import { refKey } from '../entry';
 
 /** How an item acts on the document's total. */
 export const footerKinds: Record<string, [key: string, text: string][]> = {
@@ -39,7 +39,7 @@ const LOCKED: Record<string, string[]> = {
 export function footerLook(item: Row, mainCurrency: unknown): Looks {
   const locked = LOCKED[item.turu] ?? [];
   const lock = (name: string): Look => ({ lock: locked.includes(name) });
-  const own = sameKey(refKey(item._key_sis_doviz), mainCurrency);
+  const own = sameKey(keyOf(item._key_sis_doviz), mainCurrency);
   return {
     turu: { choices: footerKinds[item.kalemturu] },
     _key_kalemturu: CARDS[item.kalemturu],

@@ -3,10 +3,12 @@ import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
+import { keyOf } from '@/framework/form/template';
 import { chooseEntry } from '@/framework/list/menu';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { confirm } from '../documentRoad';
-import { cardOf, depotField, promotionsApply, refKey, refText, unitsOf } from '../entry';
+import { depotField, promotionsApply, refText } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 import { isIncoming } from '../scan/bulk';
 import { collect } from '../scan/collect';
@@ -91,7 +93,7 @@ function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
       'scf.scf2100.00',
       'Scf2170',
       translate._('Varyant Miktarları'),
-      { selectedDepoKey: refKey(session.document?.[depotField(of)]) },
+      { selectedDepoKey: keyOf(session.document?.[depotField(of)]) },
     ),
     {
       key: 'stokresimleri',
@@ -130,11 +132,11 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
   const parameters = {
     type: serial ? 'Seri' : 'Lot',
     isSpecial: true,
-    kalemKey: refKey(cardOf(line)),
+    kalemKey: keyOf(cardOf(line)),
     isAlim: isIncoming(of.type, of.turu),
     isMalzeme: of.type === 'MAL',
     sifTur: of.turu,
-    paramsDefault: { miktarDepoKey: refKey(session.document?.[depotField(of)]) },
+    paramsDefault: { miktarDepoKey: keyOf(session.document?.[depotField(of)]) },
   };
   const name = serial ? 'Seri' : 'Lot';
   return [

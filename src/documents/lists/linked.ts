@@ -3,8 +3,8 @@ import { hasKey, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import type { World } from '@/framework/form/outside';
+import { keyOf } from '@/framework/form/template';
 import { type Cond, type Ctx, type Row, Unread } from '@/framework/list/types';
-import { refKey } from '../entry';
 
 /** In the order in which one becomes the next. */
 const ROAD: SifType[] = ['TLP', 'TEK', 'SIP', 'TSL', 'IRS', 'FAT'];
@@ -16,7 +16,7 @@ const ROAD: SifType[] = ['TLP', 'TEK', 'SIP', 'TSL', 'IRS', 'FAT'];
 function linkedCondition(own: SifType, from: SifType, lines: Row[]): Cond {
   const earlier = ROAD.indexOf(from) < ROAD.indexOf(own);
   const source = `_key_${documentKinds[earlier ? from : own].tag}_kalemi`;
-  const keys = lines.map(line => refKey(earlier ? line._key : line[source])).filter(hasKey);
+  const keys = lines.map(line => keyOf(earlier ? line._key : line[source])).filter(hasKey);
   const field = earlier ? source : '_key';
   return keys.length ? [field, 'IN', keys.map(keyText).join(',')] : [field, '=', '0'];
 }

@@ -2,8 +2,9 @@ import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { navigation } from '@/core/navigation';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
+import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
-import { depotField, isFull, isOff, refKey, startMode } from '../entry';
+import { depotField, isFull, isOff, startMode } from '../entry';
 import { collect } from '../scan/collect';
 import type { OpenDocument } from './openDocument';
 
@@ -20,7 +21,7 @@ async function pickStocks(document: OpenDocument): Promise<void> {
     ...many('_key_stoklar', 'stokkartkodu'),
     screenName: 'Scf2300',
     TSIFSifType: of.type,
-    key_sis_depo: refKey(session.document?.[depotField(of)]),
+    key_sis_depo: keyOf(session.document?.[depotField(of)]),
     showStokAddButton: true,
   });
   if (rows?.length) await document.addRows(rows);

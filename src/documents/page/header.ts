@@ -1,5 +1,6 @@
 import { hasKey } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
+import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
 import {
   answerTo,
@@ -12,7 +13,7 @@ import {
   type ServerQuestion,
   sayRefusal,
 } from '../documentRoad';
-import { hasRef, refKey } from '../entry';
+import { hasRef } from '../entry';
 import { askForRates } from './rates';
 
 /** Which lines follow a change of the header. */
@@ -139,7 +140,7 @@ export async function offerReturnLines(road: Road): Promise<Row[] | undefined> {
       increase: true,
     },
     listFilter: [
-      { field: '_key_scf_carikart', operator: '=', value: refKey(session.document?._key_scf_carikart) },
+      { field: '_key_scf_carikart', operator: '=', value: keyOf(session.document?._key_scf_carikart) },
       { field: 'iadekalanmiktar', operator: '>', value: 0 },
       { field: 'iptal', operator: '=', value: '-' },
       { field: 'turu', operator: 'IN', value: returned.join(',') },
@@ -158,7 +159,7 @@ const FOLLOWERS: Record<string, string[]> = {
  */
 export async function headerChanged(road: Road, field: string, value: unknown, row?: Row): Promise<void> {
   const { session } = road;
-  const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(refKey(value)) : value;
+  const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
   if (field === PERSON) {
     await changeSalesPerson(road, key);
     return;

@@ -3,12 +3,13 @@ import { sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { FieldDefinition, Page } from '@/framework/form/template';
+import { keyOf } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
+import { cardOf } from '@/framework/session/lineCard';
 import {
   branchField,
   cardField,
-  cardOf,
   depotField,
   type Entry,
   hasRef,
@@ -19,7 +20,6 @@ import {
   mayChangeFooters,
   mayChangePrices,
   maySeeAmounts,
-  refKey,
   withholds,
 } from '../entry';
 
@@ -110,8 +110,8 @@ function isAccountBound(of: Entry, first: Row | undefined): boolean {
 /** How the document's numbers are drawn. Purchases carry the number that the supplier gave them. */
 function numberSeries(of: Entry, doc: Row): Looks {
   const { type, sub, kind } = of;
-  const subekey = refKey(doc[branchField(of)]);
-  const depokey = refKey(doc[depotField(of)]);
+  const subekey = keyOf(doc[branchField(of)]);
+  const depokey = keyOf(doc[depotField(of)]);
   const invoice = type === 'FAT' && sub?.group;
   const filters = invoice && [
     { field: '_key_sis_sube_source', operator: '=', value: subekey },
@@ -149,7 +149,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
     turu: { lock: true },
     karsifirma: { show: type === 'IRS' && ['2', '3', '13'].includes(turu) },
     ...each(WITHHOLDING.join(' '), { show: (type === 'FAT' || type === 'SIP') && withholds(of) }),
-    dovizkuru: { lock: sameKey(refKey(doc._key_sis_doviz), mainCurrency) },
+    dovizkuru: { lock: sameKey(keyOf(doc._key_sis_doviz), mainCurrency) },
   };
   if (type === 'FAT') {
     Object.assign(
@@ -169,7 +169,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
     if (turu === '5') Object.assign(looks, each('tarih saat', { lock: true, must: true, clear: false }));
   }
 
-  const account = refKey(doc._key_scf_carikart);
+  const account = keyOf(doc._key_scf_carikart);
   const code = hasRef(account) ? doc._key_scf_carikart?.carikartkodu : undefined;
   const ofAccount: Look = { filter: code ? [['carikartkodu', '=', code]] : [] };
   looks._key_scf_carikart_adresleri = ofAccount;
@@ -233,7 +233,7 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
   put('birimfiyati tutari', { lock: !prices });
   put('_key_sis_doviz', { lock: !taxes });
   put('dovizkuru', {
-    lock: !taxes || !of.may('gen.sis.sis1250.06') || sameKey(refKey(line._key_sis_doviz), mainCurrency),
+    lock: !taxes || !of.may('gen.sis.sis1250.06') || sameKey(keyOf(line._key_sis_doviz), mainCurrency),
   });
   if (['SIP', 'TEK', 'IRS', 'FAT'].includes(type)) put('kdvdurumu kdv', { lock: !taxes });
   if (type === 'SIP' || type === 'TEK') put('kdvtevkifatorani', { lock: !taxes });

@@ -23,10 +23,11 @@ import {
   type Row,
   type Surplus,
 } from '@/framework/session/editingSession';
+import { cardOf } from '@/framework/session/lineCard';
 import { callInPeriod, patientCall } from '@/framework/session/patientCall';
 import { confirm, type Io, type Road, steady } from '../documentRoad';
 import { documentSession } from '../documentSession';
-import { cardOf, defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
+import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
 import {
   aboutDocument,

@@ -10,9 +10,10 @@ import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
+import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
 import { confirm, insist, questionsOf, type Road } from '../documentRoad';
-import { type Entry, hasRef, promotionsApply, refKey, refText } from '../entry';
+import { type Entry, hasRef, promotionsApply, refText } from '../entry';
 import { headerChanged } from './header';
 import { askForTransferredRates } from './rates';
 
@@ -194,7 +195,7 @@ async function askForOwnNote({ of, session, io }: Road, rows: Row[]): Promise<vo
     for (let n = 0; n < Number(row.kalemsayisi); n++) {
       if (!(await confirm(io, 'Uyarı', 'scf00815', 'Warning', ['Evet', 'Hayır']))) continue;
       const at = session.lines.findLastIndex(line =>
-        sameKey(refKey(line._key_scf_irsaliye_kalemi?._key_scf_irsaliye), of.row._key),
+        sameKey(keyOf(line._key_scf_irsaliye_kalemi?._key_scf_irsaliye), of.row._key),
       );
       const id = session.getState().ids[at];
       if (id !== undefined) await session.deleteLine(id);

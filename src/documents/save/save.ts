@@ -5,9 +5,10 @@ import { methods } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
+import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
 import { answerTo, confirm, type Io, questionsOf, type Road, sayWarnings, steady } from '../documentRoad';
-import { branchField, depotField, hasRef, isPlain, isUnsaved, refKey, sameRef } from '../entry';
+import { branchField, depotField, hasRef, isPlain, isUnsaved, sameRef } from '../entry';
 import { printNow } from './print';
 import { openingFields, stampOf, totalsOf } from './recovery';
 
@@ -127,13 +128,13 @@ async function splitPayment(road: Road, screen: SaveScreen): Promise<Row | undef
     templateType: 'scf4200',
     moduleName: 'scf',
     title: 'Ödeme Planı',
-    selectedOdemePlani: refKey(doc._key_scf_odeme_plani) || 0,
+    selectedOdemePlani: keyOf(doc._key_scf_odeme_plani) || 0,
     parameters: {
       sifType: of.type,
       sifTur: of.turu,
       moduleName: 'scf',
       fromKasa: of.cash,
-      fisDovizi: refKey(doc._key_sis_doviz),
+      fisDovizi: keyOf(doc._key_sis_doviz),
       fisDovizkuru: doc.dovizkuru,
     },
     params: doc,
@@ -237,7 +238,7 @@ async function offerReport(road: Road, key: unknown): Promise<void> {
         title: report.title,
         parameters: {
           report_code: report.code,
-          mailToParams: { getirWsKey: refKey(doc._key_scf_carikart), getirWsName: 'scf_carikart_getir' },
+          mailToParams: { getirWsKey: keyOf(doc._key_scf_carikart), getirWsName: 'scf_carikart_getir' },
           [report.number]: { _key: String(key ?? 0), [report.number]: doc[report.number] },
         },
       });
@@ -329,7 +330,7 @@ export async function saveDocument(road: Road, screen: SaveScreen): Promise<bool
   const reply = await sendSave(road, screen, params);
   if (reply === 'perhaps') return settleDoubt(road, screen);
   if (!reply) return false;
-  const key = refKey(reply.result) ?? reply.key;
+  const key = keyOf(reply.result) ?? reply.key;
   await screen.stored(hasKey(key) ? key : undefined);
   if (reply.msg) io.say(reply.msg, 'Success');
   sayWarnings(io, reply);

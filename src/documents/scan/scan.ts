@@ -3,7 +3,9 @@ import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
+import { keyOf } from '@/framework/form/template';
 import type { LineId, Row, Touched } from '@/framework/session/editingSession';
+import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { missSound } from '@/platform/sound';
 import {
   answerTo,
@@ -16,7 +18,7 @@ import {
   sayRefusal,
   sayWarnings,
 } from '../documentRoad';
-import { cardOf, type Entry, hasRef, refKey, refText, unitsOf } from '../entry';
+import { type Entry, hasRef, refText } from '../entry';
 
 export type BatchKind =
   'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';
@@ -263,7 +265,7 @@ function pickedLine(row: Row): Row {
     return {
       ...common,
       kalem_turu: row.kalemturu ?? 'MLZM',
-      key: refKey(hasRef(row._key_kalemturu) ? row._key_kalemturu : row._key_scf_stokkart),
+      key: keyOf(hasRef(row._key_kalemturu) ? row._key_kalemturu : row._key_scf_stokkart),
       birim_key: unitsOf(row).chosen,
       [row._key_scf_irsaliye ? '_key_scf_irsaliye_kalemi_iade' : '_key_scf_fatura_kalemi_iade']: row._key,
       ...(row.birimfiyati && { birimfiyati: row.birimfiyati }),

@@ -1,7 +1,7 @@
 import { keyText, sameKey } from '@/core/keys';
 import { amount, Big, toBig } from '@/core/numbers';
+import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
-import { refKey } from '../entry';
 
 const SLOTS = [2, 3, 4, 5, 6, 7, 8, 9];
 const slot = (variant: Row, n: number): Row | undefined => {
@@ -75,7 +75,7 @@ export function entriesOf(grid: Grid, cells: Cells, fiyat1: unknown, more: Row =
     grid.columns.flatMap(column => {
       const miktar = toBig(cells[cellName(row, column)]);
       if (!miktar || miktar.eq(0)) return [];
-      const keys = [column, ...row.values].map(value => String(refKey(value)));
+      const keys = [column, ...row.values].map(value => String(keyOf(value)));
       return [
         {
           birimfiyati: toBig(fiyat1)?.toNumber() ?? 0,

@@ -44,7 +44,7 @@ export const unitLine: Omit<LineDef, 'code'> = {
 };
 
 /** The units that goods are counted in, each with how many main ones it is (`carpan`). */
-export async function unitsOf(stock: unknown, io: Pick<Io, 'call'>): Promise<Values[] | undefined> {
+export async function readUnits(stock: unknown, io: Pick<Io, 'call'>): Promise<Values[] | undefined> {
   if (!hasKey(stock)) return undefined;
   const filters = [{ field: '_key_scf_stokkart', operator: '=', value: stock }];
   const args = { filters, sorts: [], params: {}, limit: 500, offset: 0 };

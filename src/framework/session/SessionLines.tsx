@@ -7,6 +7,7 @@ import { DesignedRow } from '../rows/DesignedRow';
 import type { RowDesign } from '../rows/design';
 import type { FieldTypeMap } from '../rows/fields';
 import type { EditingSession, LineId, Row } from './editingSession';
+import { cardName } from './lineCard';
 import { useSession } from './useSession';
 
 const TYPES: FieldTypeMap = {
@@ -44,7 +45,7 @@ export function SessionLines({ session, design, marked, shown, onPress, onMenu }
       style={styles.list}
       renderItem={({ id, line }, index) => (
         <LineRow
-          name={`${index + 1}. ${session.names.nameOf(line)}`}
+          name={`${index + 1}. ${cardName(line)}`}
           row={shown(line)}
           design={design}
           marked={id === marked}

@@ -1,13 +1,13 @@
 import { keyText } from '@/core/keys';
+import { keyOf } from '../form/template';
 
 type Row = Record<string, any>;
 
 let last = 0;
-const keyOf = (value: any): string => keyText(value && typeof value === 'object' ? value._key : value);
 
 /** What of a line stays while quantities and amounts change: its keys in these fields. */
 export const markOf = (line: Row, fields: readonly string[]): string =>
-  fields.map(field => keyOf(line[field])).join('|');
+  fields.map(field => keyText(keyOf(line[field]))).join('|');
 
 /** Ids that come from an earlier run of the app are not given again. */
 export function reserveIds(ids: number[]): void {

@@ -23,13 +23,16 @@ const names: SessionNames = {
   footerChange: 'kayit_alt_degistir',
   bare: [],
   marks: ['_key_kalemturu'],
-  nameOf: line => `K${line._key_kalemturu._key}`,
   batch: 'multi_barcode',
 };
 
 /** Addresses lines by position and keeps copies of what is pushed, as the real session does. */
 function server(cards: number[]) {
-  const line = (card: number): Row => ({ _key: 0, _key_kalemturu: { _key: card }, miktar: '1' });
+  const line = (card: number): Row => ({
+    _key: 0,
+    _key_kalemturu: { _key: card, aciklama: `K${card}` },
+    miktar: '1',
+  });
   let doc: Row = { _key: 9007199254740993n, m_kalemler: cards.map(line), m_altlar: [] };
   let kept: Row[] = [];
   const log: Row[] = [];

@@ -4,6 +4,7 @@ import { type Key, keyText } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import type { CallOptions, Outcome, WsReply } from '@/core/webservice';
 import { alignLines, markOf, reserveIds } from './align';
+import { cardName } from './lineCard';
 
 export type Row = Record<string, any>;
 /** What the server holds while somebody edits; `_key` names the editing session, not the stored record. */
@@ -36,8 +37,6 @@ export interface SessionNames {
   texts?: readonly string[];
   /** What names a line beside its key, so that it is found again wherever it has moved. */
   marks: readonly string[];
-  /** What a line is called, for the user to know which one is meant. */
-  nameOf: (line: Row) => string;
   /** The kind of code of which the server takes many at once. */
   batch: string;
   /** Codes in the form and order that the server wants, and what else goes with them. */
@@ -244,7 +243,7 @@ export class EditingSession {
 
   private madeOf = (id: LineId): Made => {
     const line = this.lineOf(id)!;
-    return [id, markOf(line, this.names.marks), this.names.nameOf(line)];
+    return [id, markOf(line, this.names.marks), cardName(line)];
   };
 
   /** Lines that are there again get the ids that they had. */

@@ -4,7 +4,7 @@ import { Cell } from '../form/cell';
 import { firstStop, ioOf, mayLeave, showStop } from '../form/formRoad';
 import { FormModel } from '../form/model';
 import { world } from '../form/outside';
-import { type Page, valueName } from '../form/template';
+import { keyOf, type Page, valueName } from '../form/template';
 import type { Looks, Sheet, Values } from '../form/types';
 import type { ItemEdit, Row } from './editingSession';
 import { insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
@@ -25,8 +25,7 @@ export interface ItemWorld {
   beforeChange?: (field: string, value: unknown, item: Row) => Promise<void>;
 }
 
-const refKey = (value: any): any =>
-  Array.isArray(value) ? value.map(refKey) : value && typeof value === 'object' ? value._key : value;
+const keysOf = (value: unknown) => (Array.isArray(value) ? value.map(keyOf) : keyOf(value));
 
 /**
  * One line or footer item in its editor. Each change goes to the server when the field is left, and the server's
@@ -61,7 +60,7 @@ export class OpenItem {
             // An emptied number means nothing to the server: the old one comes back.
             if (!isNumber || (value !== null && value !== '' && value !== undefined)) {
               await beforeChange?.(field, value, edit.item ?? {});
-              const key = field.startsWith('_key') ? keyOrZero(refKey(value)) : (refKey(value) ?? '');
+              const key = field.startsWith('_key') ? keyOrZero(keysOf(value)) : (keysOf(value) ?? '');
               const outcome = await insist(road, () => edit.change(field, key));
               sayRefusal(road.io, outcome);
               const more = outcome.state === 'done' && of.also?.(field, value);

@@ -1,13 +1,5 @@
-import { departure, nightsBetween } from './nights';
+import { departure } from './nights';
 import { describeStay, taxWithin } from './Ote1201';
-
-test.each([
-  ['2024-02-27', '2024-03-03', 5],
-  ['2024-03-03', '2024-02-27', 5],
-  ['2024-03-30', '2024-04-01', 2],
-  ['2024-03-30', '2024-03-30', 0],
-  ['', '2024-04-01', undefined],
-])('from %s to %s: %s nights', (from, to, nights) => expect(nightsBetween(from, to)).toBe(nights));
 
 test('a day without a start, or nights that are no number, give no departure', () => {
   expect(departure('2024-02-27', '5')).toBe('2024-03-03');

@@ -1,9 +1,10 @@
+import { daysBetween } from '@/core/days';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { five, form } from '@/framework/list/entries';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total, workingDay } from './money';
-import { departure, nightsBetween } from './nights';
+import { departure } from './nights';
 
 const title = 'Sanal Oda Fişi';
 
@@ -47,7 +48,7 @@ export const Ote1081 = defineForm({
       on: ['baslangictarihi', 'bitistarihi'],
       by: 'form',
       run({ v }) {
-        const nights = nightsBetween(v.baslangictarihi, v.bitistarihi);
+        const nights = daysBetween(v.baslangictarihi, v.bitistarihi);
         return nights === undefined ? undefined : { set: { geceleme: String(nights) } };
       },
     },

@@ -1,10 +1,11 @@
+import { daysBetween } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { field } from '@/framework/form/template';
 import type { Form, Io, Rule, Stop, Values } from '@/framework/form/types';
 import { each, rateOf } from '@/framework/form/vouchers';
 import { currencyLooks, programDay, workingDay } from '../folio/money';
-import { departure, nightsBetween } from '../folio/nights';
+import { departure } from '../folio/nights';
 import { namedKeys } from '../guests/keys';
 import { contractChoices, contractKey, contractRules } from './contracts';
 import { PriceBar } from './PriceBar';
@@ -70,7 +71,7 @@ const dates: Rule[] = [
     on: ['gelistarihi', 'ayrilistarihi'],
     by: 'form',
     run({ v }) {
-      const nights = nightsBetween(v.gelistarihi, v.ayrilistarihi);
+      const nights = daysBetween(v.gelistarihi, v.ayrilistarihi);
       return { set: { geceleme: nights === undefined ? null : String(nights) } };
     },
   },

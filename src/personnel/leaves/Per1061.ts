@@ -3,7 +3,7 @@ import { amount } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import { keyOf } from '@/framework/form/template';
 import { hasPerson, namedPerson, numberFollows } from '@/framework/records/person';
-import { daysBetween } from './days';
+import { daysAway } from './days';
 
 const setting = (name: string) => `per.personelizin.${name}`;
 
@@ -32,7 +32,7 @@ export const Per1061 = defineForm({
     {
       on: ['baslangictarihi', 'bitistarihi'],
       run(f) {
-        const days = daysBetween(f.v.baslangictarihi, f.v.bitistarihi);
+        const days = daysAway(f.v.baslangictarihi, f.v.bitistarihi);
         return days === undefined ? undefined : { set: { izinligunsayisi: `${days}.0000` } };
       },
     },

@@ -8,7 +8,7 @@ const momentOf = (text: unknown): number => {
 };
 
 /** From one day to the other, whichever comes first: whoever is back on the fifth was away for four days. */
-export function daysBetween(from: unknown, to: unknown): number | undefined {
+export function daysAway(from: unknown, to: unknown): number | undefined {
   const days = Math.ceil(Math.abs(momentOf(to) - momentOf(from)) / DAY);
   return Number.isNaN(days) ? undefined : days;
 }

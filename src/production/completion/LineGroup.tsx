@@ -6,6 +6,7 @@ import { sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
+import { entryOf } from '@/framework/form/offered';
 import type { Saved } from '@/framework/form/open';
 import { chooseEntry } from '@/framework/list/menu';
 import { MoreButton } from '@/ui/buttons/MoreButton';
@@ -14,7 +15,7 @@ import { ask } from '@/ui/dialogs/dialogs';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { entryOf } from '../choice';
+
 import { type Group, kindOf, type Line } from './lines';
 import type { OpenOrder } from './openOrder';
 

@@ -2,11 +2,12 @@ import { createElement } from 'react';
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
+import { chosenOf, offeredBy, withChosen } from '@/framework/form/offered';
 import { done } from '@/framework/form/open';
 import { field, keyOf, page } from '@/framework/form/template';
 import type { FormDef, Rule, Values } from '@/framework/form/types';
 import { YES_NO } from '@/framework/list/options';
-import { chosenOf, inMainUnits, offeredBy, unitChoices, withChosen } from '../choice';
+import { inMainUnits, unitChoices } from '../units';
 import { DIMENSIONS, PRODUCT } from './lines';
 
 const PLANNED = '_key_scf_stokkart_birimleri_plan';

@@ -1,8 +1,9 @@
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { amount, Big, toBig } from '@/core/numbers';
+import { chosenOf, entryOf } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
-import { chosenOf, entryOf, inMainUnits } from '../choice';
 import { type QuantityKind, quantityOf } from '../formula';
+import { inMainUnits } from '../units';
 
 export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
 

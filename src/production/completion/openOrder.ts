@@ -6,11 +6,12 @@ import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import { ioOf } from '@/framework/form/formRoad';
+import { entryOf, withChosen } from '@/framework/form/offered';
 import type { World } from '@/framework/form/outside';
 import type { Values } from '@/framework/form/types';
-import { entryOf, unitChoices, withChosen } from '../choice';
 import { DONE, stateChange } from '../states';
 import { clockTime } from '../time';
+import { unitChoices } from '../units';
 import {
   adoptKeys,
   changed,

@@ -1,7 +1,8 @@
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { chosenOf, offeredBy } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
-import { chosenOf, offeredBy } from '../choice';
+
 import { FormulaButton } from './FormulaButton';
 
 const read = 'ure_recete_getir';

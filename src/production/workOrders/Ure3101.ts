@@ -1,11 +1,12 @@
 import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { chosenOf, offeredBy, optionsOf, withChosen } from '@/framework/form/offered';
 import { keyOf, valueName } from '@/framework/form/template';
 import type { Rule, Values, Write } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
-import { chosenOf, inMainUnits, offeredBy, optionsOf, unitChoices, withChosen } from '../choice';
 import { type QuantityKind, quantityOf } from '../formula';
 import { moveRule, stateActions } from '../states';
+import { inMainUnits, unitChoices } from '../units';
 import { MovementBar } from './MovementBar';
 import { ADD, LINES, MOVES, movementRules, recordedOn } from './movement';
 

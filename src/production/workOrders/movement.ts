@@ -1,8 +1,8 @@
 import { changes } from '@/core/changes';
 import { amount } from '@/core/numbers';
+import { entryOf } from '@/framework/form/offered';
 import { keyOf } from '@/framework/form/template';
 import type { Form, Io, Patch, Rule, Values } from '@/framework/form/types';
-import { entryOf } from '../choice';
 
 /** What an operator records, in the order of the buttons: kind of the line, kind of the movement. */
 export const movements = [

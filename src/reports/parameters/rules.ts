@@ -1,3 +1,4 @@
+import { addDays, daysBetween } from '@/core/days';
 import type { Look, Looks, Values } from '@/framework/form/types';
 
 /** Names with blanks between them. */
@@ -202,16 +203,13 @@ const daysIn = (day: unknown): number | undefined => {
   const [year, month] = String(day).split('-').map(Number);
   return year && month ? new Date(year, month, 0).getDate() : undefined;
 };
-const DAY_MS = 86_400_000;
-const isoOf = (ms: number) => new Date(ms).toISOString().slice(0, 10);
 
 /** Leave: both days count, and work goes on the day after. */
 function leaveSpan(v: Values): Values {
-  const [from, to] = [v.izinbaslangictarihi, v.izinbitistarihi].map(day =>
-    Date.parse(String(day).slice(0, 10)),
-  );
-  if (!from || !to || to < from) return {};
-  return { gunaraligi: String((to - from) / DAY_MS + 1), izindonustarihi: isoOf(to + DAY_MS) };
+  const { izinbaslangictarihi: from, izinbitistarihi: to } = v;
+  const days = daysBetween(from, to);
+  if (days === undefined || to < from) return {};
+  return { gunaraligi: String(days + 1), izindonustarihi: addDays(to, 1) };
 }
 
 const OTHER_LISTS: Record<string, string> = { satirturu: '_key_satir', carifiltreturu: '_key_filtre_cari' };

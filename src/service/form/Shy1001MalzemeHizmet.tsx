@@ -7,9 +7,10 @@ import { keyOf, type Page } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
 import { VariantLines } from '@/framework/session/DetailLines';
 import type { LineId, Row } from '@/framework/session/editingSession';
+import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { OpenItem } from '@/framework/session/openItem';
 import type { OpenService } from './openService';
-import { itemOf, serviceSession, unitsOf } from './serviceSession';
+import { serviceSession } from './serviceSession';
 
 const UNIT = '_key_scf_kalem_birimleri';
 const VARIANTS = 'm_varyantlar';
@@ -17,7 +18,7 @@ const DYNAMIC = /^__dinamik__./;
 
 /** What the item is decides where it is looked up, and whether it has serials. */
 function lineLooks(line: Row): Looks {
-  const item = itemOf(line);
+  const item = cardOf(line);
   const isService = line.kalemturu === 'HZMT';
   const isTracked = item.takip === 'S';
   const card: Look = isService
@@ -45,7 +46,7 @@ function lineLooks(line: Row): Looks {
 
 /** The item's own fields stand with the item. */
 function shown(line: Row): Row {
-  const own = Object.entries(itemOf(line)).filter(([name]) => DYNAMIC.test(name));
+  const own = Object.entries(cardOf(line)).filter(([name]) => DYNAMIC.test(name));
   return {
     ...line,
     ...Object.fromEntries(own),

@@ -18,6 +18,7 @@ import { keyOf, type Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { Draft } from '@/framework/session/draft';
 import { EditingSession, type Journal, type LineId, type Row } from '@/framework/session/editingSession';
+import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { offerKept } from '@/framework/session/offer';
 import { callInPeriod, patientCall } from '@/framework/session/patientCall';
 import {
@@ -37,7 +38,7 @@ import { asksSignature, type Process, processesOf } from '../process';
 import { signStored, storeSignature, withdrawSignature } from '../signature';
 import { ACCOUNT, PROCESS, serviceSheet, shownRecord, takenFrom } from './header';
 import { holds } from './holds';
-import { itemOf, serviceSession, unitsOf } from './serviceSession';
+import { serviceSession } from './serviceSession';
 
 /** What was signed on the glass; with a key once the server has it. */
 interface Signed {
@@ -652,7 +653,7 @@ export class OpenService implements OpenRecord {
 
 /** Services show their code where stocks do. */
 export const shownLine = (line: Row): Row => {
-  const item = itemOf(line);
+  const item = cardOf(line);
   const { units, chosen } = unitsOf(line);
   return {
     ...line,

@@ -1,19 +1,4 @@
-import type { Row, SessionNames } from '@/framework/session/editingSession';
-
-/** A line's stock or service. */
-export const itemOf = (line: Row): Row => {
-  const item = line._key_kalemturu;
-  return item && typeof item === 'object' ? item : { _key: item };
-};
-
-/** A line's units stand in one list with the key of the chosen one among them. */
-export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen: unknown } {
-  const list: any[] = Array.isArray(line._key_scf_kalem_birimleri) ? line._key_scf_kalem_birimleri : [];
-  return {
-    units: list.filter(Array.isArray) as [any, string][],
-    chosen: list.findLast(one => !Array.isArray(one)),
-  };
-}
+import type { SessionNames } from '@/framework/session/editingSession';
 
 export const serviceSession: SessionNames = {
   module: 'shy',
@@ -40,10 +25,6 @@ export const serviceSession: SessionNames = {
   ],
   texts: ['shy_degistir'],
   marks: ['_key_kalemturu'],
-  nameOf: line => {
-    const item = itemOf(line);
-    return String(item.aciklama ?? item.stokkartkodu ?? item.hizmetkartkodu ?? '');
-  },
   batch: 'multi_barcode',
   addsUnseen: true,
 };

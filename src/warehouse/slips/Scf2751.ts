@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
-import { unitsOf } from '@/framework/form/cards';
+import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { keyOf } from '@/framework/form/template';
 import type { Form, Io, Patch, Values } from '@/framework/form/types';
@@ -90,7 +90,7 @@ async function match(f: Form, io: Io): Promise<Patch | undefined> {
 
 /** Another main material has other units, another usual place, and is made of other things. */
 async function material(f: Form, io: Io, stock: unknown, card?: Values): Promise<Patch | undefined> {
-  const units = await unitsOf(stock, io);
+  const units = await readUnits(stock, io);
   const [first] = units ?? [];
   const set: Values = {
     ...(card && { _key_scf_stokkart: card }),
@@ -130,7 +130,7 @@ export const Scf2751 = defineForm({
     {
       on: 'open',
       async run(f, io) {
-        const units = await unitsOf(keyOf(f.v._key_scf_stokkart), io);
+        const units = await readUnits(keyOf(f.v._key_scf_stokkart), io);
         const computed = f.copy ? await compute(f, io) : undefined;
         return { ...computed, set: { $birimler: units, ...computed?.set } };
       },
@@ -219,7 +219,7 @@ export const Scf2751Kalemler = defineLineForm({
   rules: [
     {
       on: 'open',
-      run: async (f, io) => ({ set: { $birimler: await unitsOf(keyOf(f.v._key_scf_stokkart), io) } }),
+      run: async (f, io) => ({ set: { $birimler: await readUnits(keyOf(f.v._key_scf_stokkart), io) } }),
     },
     rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
     {

@@ -1,0 +1,23 @@
+import { sameKey } from '@/core/keys';
+
+/** Some records carry what can be chosen, and behind it what is: [[7, 'Adet', '1'], [9, 'Koli', '12'], 9]. */
+export type Entry = [key: unknown, label: string, ...more: unknown[]];
+
+export const optionsOf = (value: unknown): Entry[] =>
+  Array.isArray(value) ? value.filter((one): one is Entry => Array.isArray(one) && one.length > 0) : [];
+
+/** The same as a field offers them. */
+export const offeredBy = (value: unknown): [key: any, label: string][] =>
+  optionsOf(value).map(([key, label]) => [key, label]);
+
+/** The chosen key; a value that is no list is one already. */
+export const chosenOf = (value: unknown): any =>
+  Array.isArray(value) ? value.findLast(one => !Array.isArray(one)) : value;
+
+export const withChosen = (value: unknown, key: unknown): readonly unknown[] => [...optionsOf(value), key];
+
+/** The chosen entry, or the first one where none matches. */
+export function entryOf(value: unknown): Entry | undefined {
+  const options = optionsOf(value);
+  return options.find(([key]) => sameKey(key, chosenOf(value))) ?? options[0];
+}

@@ -1,0 +1,21 @@
+import { hasKey } from '@/core/keys';
+import { chosenOf, offeredBy } from '../form/offered';
+import { keyOf } from '../form/template';
+import type { Row } from './editingSession';
+
+/** The goods or the service that a line is about. */
+export const cardOf = (line: Row): Row => {
+  const card = hasKey(keyOf(line._key_kalemturu)) ? line._key_kalemturu : line._key_scf_stokkart;
+  return card && typeof card === 'object' ? card : { _key: card };
+};
+
+export function cardName(line: Row): string {
+  const card = cardOf(line);
+  return String(card.aciklama ?? card.stokkartkodu ?? card.hizmetkartkodu ?? '');
+}
+
+/** The units that a line can be counted in, and the key of its own. */
+export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen: any } {
+  const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;
+  return { units: offeredBy(list), chosen: keyOf(chosenOf(list)) };
+}
