@@ -4,10 +4,10 @@ import { hasKey, type Key } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, five, remove, report, rowDesign, showPhotos, to, view } from '@/framework/list/entries';
 import type { Action } from '@/framework/list/types';
+import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { newOpportunity } from '../prospects/newOpportunity';
-import { newTask } from '../tasks/newTask';
 
 interface Note {
   _key?: Key;

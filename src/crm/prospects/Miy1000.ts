@@ -5,8 +5,8 @@ import { defineList } from '@/framework/list/define';
 import { copy, files, form, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { yesNo } from '@/framework/list/options';
 import type { Choice, Row } from '@/framework/list/types';
+import { newTask } from '@/framework/records/entries';
 import { design } from '@/framework/rows/design';
-import { newTask } from '../tasks/newTask';
 import { newOpportunity } from './newOpportunity';
 import { giveOffer } from './offer';
 

@@ -3,9 +3,9 @@ import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { newTask } from '../tasks/newTask';
 
 const { TEXTORANGE, TEXTSUCCESS, TEXTDARK, NUVLOGOBLUE } = colors;
 

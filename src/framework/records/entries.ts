@@ -25,6 +25,13 @@ export const copyDocument = (type: SifType): Action => ({
   },
 });
 
+/** For the menu of a row that a task may be about; `about` names the account to the task's form. */
+export const newTask = <R extends Row>(about: (row: R) => Params): Action<R> =>
+  to('Gts1001', 'Görev Ekle', row => ({ mod: 'New', title: 'Görev Tanımı', parameters: about(row) }), {
+    key: 'gorev_ekle',
+    right: 'gts.gts1000.02',
+  });
+
 /** What was said with the account about this document. */
 export const meetingNotes = (type: SifType): Action[] => {
   const field = `_key_${documentKinds[type].tag}`;

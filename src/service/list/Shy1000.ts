@@ -7,7 +7,7 @@ import { defineList } from '@/framework/list/define';
 import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { listService } from '@/framework/list/service';
 import { type Action, ALL, type Choice, type Ctx, type Option } from '@/framework/list/types';
-import { linkedTasks, reportOn } from '@/framework/records/entries';
+import { linkedTasks, newTask, reportOn } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { choose } from '@/ui/dialogs/dialogs';
@@ -259,10 +259,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
       row => ({ takipcikullanicikeys: [...followers(row), data.kullaniciKey].map(keyNumber) }),
       now => followers(now).some(key => sameKey(key, data.kullaniciKey)),
     ),
-    to('Gts1001', 'Görev Ekle', row => ({ mod: 'New', title: 'Görev Tanımı', parameters: belonging(row) }), {
-      key: 'gorev_ekle',
-      right: 'gts.gts1000.02',
-    }),
+    newTask(belonging),
     { ...linkedTasks, key: 'bagli_gorevler' },
     to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', parameters: belonging(row) }), {
       key: 'gorusmenotu',

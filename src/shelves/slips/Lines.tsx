@@ -9,6 +9,7 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
+import { Offline } from '@/framework/barcode/Offline';
 import { useCell } from '@/framework/form/cell';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -43,7 +44,6 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
   const movement = useCell(work.movement);
   const problem = useCell(work.problem);
   const adding = useCell(work.adding);
-  const offline = useCell(work.calls.offline);
   const log = useCell(work.log);
   const withDocuments = hasDocuments(work.slip);
   const buttons: BarButton[] = withDocuments
@@ -59,11 +59,10 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
         waitsFor={movement && !adding ? 'Sırada' : undefined}
       />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
-        {offline ? (
-          <Text role="alert" style={styles.offline}>
-            {translate._('Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince işlenecek.')}
-          </Text>
-        ) : null}
+        <Offline
+          offline={work.calls.offline}
+          text="Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince işlenecek."
+        />
         {problem ? (
           <View style={styles.problem}>
             <Text role="alert" style={styles.problemText}>
@@ -317,14 +316,6 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   body: { paddingVertical: 10, gap: 10 },
   hint: { padding: 12, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
-  offline: {
-    marginHorizontal: 12,
-    padding: 10,
-    borderRadius: 8,
-    backgroundColor: '#FFF3D6',
-    fontSize: fonts.FONTSIZETEXT,
-    color: colors.TEXTDARK,
-  },
   card: {
     marginHorizontal: 12,
     padding: 12,

@@ -12,6 +12,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
+import { Offline } from '@/framework/barcode/Offline';
 import type { Scan } from '@/framework/barcode/queue';
 import { useCell } from '@/framework/form/cell';
 import { Failed } from '@/shell/ScreenState';
@@ -172,7 +173,6 @@ function Entry({ count }: { count: OpenCount }) {
   const [kind, setKind] = useState(BARCODE.kind);
   const log = useCell(count.log);
   const shown = useCell(count.shown);
-  const offline = useCell(count.offline);
 
   const buttons: BarButton[] = [
     {
@@ -200,11 +200,10 @@ function Entry({ count }: { count: OpenCount }) {
           <NuvSwitch label="Hızlı Say" value={quick} onChange={setQuick} />
         </View>
       ) : null}
-      {offline ? (
-        <Text role="alert" style={styles.offline}>
-          {translate._('Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince eklenecek.')}
-        </Text>
-      ) : null}
+      <Offline
+        offline={count.offline}
+        text="Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince eklenecek."
+      />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill}>
         {shown.map(one => (
           <ShownStock key={one.id} count={count} shown={one} />
@@ -318,15 +317,6 @@ const styles = StyleSheet.create({
   small: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
   closed: { color: colors.TEXTERROR, fontWeight: 'bold' },
   quick: { paddingHorizontal: 12, paddingTop: 8 },
-  offline: {
-    marginHorizontal: 12,
-    marginBottom: 8,
-    padding: 10,
-    borderRadius: 8,
-    backgroundColor: '#FFF3D6',
-    fontSize: fonts.FONTSIZETEXT,
-    color: colors.TEXTDARK,
-  },
   last: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 12, paddingVertical: 10 },
   what: { flex: 1, fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
   amount: { fontSize: 40, fontWeight: 'bold', color: colors.TEXTDARK },
