@@ -2,7 +2,7 @@ import { WebServiceBody } from '@/core/bodies';
 import { dayOf, secondOf } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { chatActions, store } from '@/core/store';
-import { type Outcome, webservice } from '@/core/webservice';
+import { mayBeDone, type Outcome, webservice } from '@/core/webservice';
 import type { PickedFile } from '@/platform/files';
 import {
   type ChatMessageItem,
@@ -187,7 +187,7 @@ export function createTalk(of: TalkProps) {
       }
       return;
     }
-    if (outcome.state === 'unknown' && !outcome.unsent) await look();
+    if (mayBeDone(outcome)) await look();
     else if (!doubtful) change(id, { after: undefined });
     const reason = outcome.state === 'refused' ? outcome.reasons.join('\n') : undefined;
     change(id, { state: 'failed', reason });

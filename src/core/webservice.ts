@@ -35,6 +35,9 @@ export type Outcome<T = any> =
   /** `unsent`: there was no connection, so nothing can have been stored. */
   | { state: 'unknown'; unsent?: true };
 
+/** No answer came, though it was sent: it may have been done all the same. */
+export const mayBeDone = (outcome: Outcome): boolean => outcome.state === 'unknown' && !outcome.unsent;
+
 /** For the user: why a call brought nothing. */
 export const reasonOf = (outcome: Outcome, otherwise = 'Sunucuya erişilemiyor!'): string =>
   (outcome.state === 'refused' && outcome.reasons.join('\n')) || translate._(otherwise);

@@ -50,13 +50,12 @@ function EntryBox({
   const [busy, setBusy] = useState(false);
   // A button finishes the field in the same moment, before this is drawn again.
   const typed = useRef(first);
-  const writing = useRef(Promise.resolve());
 
   function change(part: Partial<Entry>) {
     typed.current = { ...typed.current, ...part };
     setEntry(typed.current);
     setProblem(undefined);
-    writing.current = writing.current.then(() => kept.write(name, typed.current));
+    void kept.write(name, typed.current);
   }
 
   async function confirm() {
@@ -64,7 +63,6 @@ function EntryBox({
     setProblem(undefined);
     const reason = await send(typed.current);
     if (reason === undefined) {
-      await writing.current;
       await kept.remove(name);
       return close(true);
     }

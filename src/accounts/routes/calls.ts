@@ -3,7 +3,7 @@ import { changes } from '@/core/changes';
 import { data, type ListFilterEntry } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { mayBeDone, type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { keyOf } from '@/framework/form/template';
 import {
   inOrder,
@@ -166,7 +166,7 @@ export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
     changes.note();
     return { value: outcome.reply.msg ?? '' };
   }
-  const mayBeStored = outcome.state === 'unknown' && !outcome.unsent;
+  const mayBeStored = mayBeDone(outcome);
   if (mayBeStored) unheard.set(name, now.value);
   return { reason: reasonOf(outcome, mayBeStored ? UNHEARD : UNSENT) };
 }

@@ -12,13 +12,30 @@ async function readFrom<T>(place: string): Promise<T | undefined> {
   return text ? readStored<T>(await unseal(text)) : undefined;
 }
 
+/** One after the other: the newest state is the one that stays. A device without room keeps nothing. */
+let writing = Promise.resolve();
+function inTurn(write: () => Promise<void>): Promise<void> {
+  writing = writing.then(write).catch(() => {});
+  return writing;
+}
+
 /** What the server hasn't heard of yet. It outlives the app, and nobody but the same user can read it. */
 export const keptIn = (area: string) => ({
   read: <T>(name: string): Promise<T | undefined> => readFrom<T>(placeOf(area, name)),
-  /** A device without room keeps nothing; what is on the screen stays there. */
-  write: async (name: string, value: unknown): Promise<void> =>
-    storage.set(placeOf(area, name), await seal(toJson(value))).catch(() => {}),
-  remove: (name: string): Promise<void> => storage.remove(placeOf(area, name)).catch(() => {}),
+  write(name: string, value: unknown): Promise<void> {
+    const place = placeOf(area, name);
+    return inTurn(async () => storage.set(place, await seal(toJson(value))));
+  },
+  remove(name: string): Promise<void> {
+    const place = placeOf(area, name);
+    return inTurn(() => storage.remove(place));
+  },
+  /** All that begins so; what comes after the beginning. */
+  async names(start: string): Promise<string[]> {
+    await writing;
+    const place = placeOf(area, start);
+    return (await storage.keys()).filter(key => key.startsWith(place)).map(key => key.slice(place.length));
+  },
 });
 
 /** Copies whose screen is gone, and whose last call is still on its way. */

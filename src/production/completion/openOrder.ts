@@ -3,7 +3,7 @@ import { today } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import type { Outcome } from '@/core/webservice';
+import { mayBeDone, type Outcome } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import { ioOf } from '@/framework/form/formRoad';
 import { entryOf, withChosen } from '@/framework/form/offered';
@@ -192,7 +192,7 @@ export class OpenOrder {
       changes.note();
       return true;
     }
-    this.unsure ||= outcome.state === 'unknown' && !outcome.unsent;
+    this.unsure ||= mayBeDone(outcome);
     this.problem.set(
       outcome.state === 'refused'
         ? outcome.reasons.join('\n')

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { mayBeDone, reasonOf, webservice } from '@/core/webservice';
 import { useCell } from '@/framework/form/cell';
 import type { FormModel } from '@/framework/form/model';
 import type { LiveForm } from '@/framework/form/types';
@@ -74,7 +74,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
         setSets(now);
         return true;
       }
-      const isUnsure = outcome.state === 'unknown' && !outcome.unsent;
+      const isUnsure = mayBeDone(outcome);
       // What the server holds now is asked when the list is opened next.
       if (isUnsure) setSets(undefined);
       infoPanel.updatePanel(isUnsure ? translate._(UNSURE) : reasonOf(outcome, NOT_STORED), 'Error');

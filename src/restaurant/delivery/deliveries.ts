@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { addDays, timeOf, today } from '@/core/days';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
+import { mayBeDone } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { alone } from '../house/alone';
@@ -255,7 +256,7 @@ export class Deliveries {
       const outcome = await this.world.call('rst_satir_iade', { params }, 'rst');
       if (outcome.state === 'done') this.world.say(outcome.reply.msg || 'Satır iade edildi.', 'Success');
       if (outcome.state !== 'refused') await this.showLines(order);
-      if (outcome.state === 'unknown' && !outcome.unsent) this.world.say(UNANSWERED, 'Warning');
+      if (mayBeDone(outcome)) this.world.say(UNANSWERED, 'Warning');
       return outcome.state === 'done';
     });
   }

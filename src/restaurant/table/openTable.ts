@@ -1,5 +1,5 @@
 import { keyNumber, sameKey } from '@/core/keys';
-import type { Outcome } from '@/core/webservice';
+import { mayBeDone, type Outcome } from '@/core/webservice';
 import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { alone } from '../house/alone';
@@ -89,7 +89,7 @@ export class OpenTable {
       const answer = await send();
       if (answer.state === 'done') this.world.say(said ?? (answer.reply.msg || 'Kaydedildi.'), 'Success');
       await this.load();
-      if (answer.state === 'unknown' && !answer.unsent) this.world.say(UNANSWERED, 'Warning');
+      if (mayBeDone(answer)) this.world.say(UNANSWERED, 'Warning');
       return answer;
     });
     return outcome?.state === 'done';

@@ -5,7 +5,7 @@ import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { mayBeDone, type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
@@ -219,7 +219,7 @@ export class OpenSlip {
       this.started(answer.reply.key, documents);
       return undefined;
     }
-    this.perhapsStarted = answer.state === 'unknown' && !answer.unsent;
+    this.perhapsStarted = mayBeDone(answer);
     if (this.perhapsStarted && (await this.wasStarted(documents))) return undefined;
     return reasonOf(answer);
   }

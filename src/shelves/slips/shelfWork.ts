@@ -4,7 +4,7 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlips } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf } from '@/core/webservice';
+import { mayBeDone, type Outcome, reasonOf } from '@/core/webservice';
 import { type Line, line, Patience } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
@@ -375,7 +375,7 @@ export class ShelfWork {
     this.adding.set(false);
     if (answer.state !== 'done') {
       void missSound();
-      const unsure = answer.state === 'unknown' && !answer.unsent;
+      const unsure = mayBeDone(answer);
       return this.problem.set({ text: unsure ? translate._(NO_ANSWER) : reasonOf(answer), unsure });
     }
     this.booked();
