@@ -57,6 +57,7 @@ export function withRunningBalance(
   args: Row,
   db: Db,
   whose: (row: Row) => unknown = () => undefined,
+  columns: (balance: number) => Row = balanceColumns,
 ): Row[] {
   const sums = new Map<unknown, number>();
   return rows
@@ -64,7 +65,7 @@ export function withRunningBalance(
     .map((row): Row => {
       const balance = (sums.get(whose(row)) ?? 0) + owed(row);
       sums.set(whose(row), balance);
-      return { ...row, ...balanceColumns(balance) };
+      return { ...row, ...columns(balance) };
     })
     .filter(inPeriod(args, db))
     .reverse();

@@ -230,3 +230,11 @@ function kindOf(name: string): string {
   if (/^(telefon|ceptel|fax)/.test(name)) return 'telefon';
   return numbers.test(name) ? 'numeric' : 'text';
 }
+
+/** The word for a letter that a column keeps. */
+export function meaningOf(table: string, column: string, row: Row): string {
+  const choices = wordOf(column, table)
+    .kind.split('|')
+    .map(choice => choice.split('='));
+  return choices.find(([letter]) => letter === row[column])?.[1] ?? '';
+}

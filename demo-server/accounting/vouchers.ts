@@ -1,5 +1,5 @@
 /** Vouchers: those that the demo company has, the rules for new ones, and what they come to. */
-import { balanceColumns, bookingsOf, inPeriod, owed } from '../balances.ts';
+import { balanceColumns, bookingsOf, inPeriod, owed, withRunningBalance } from '../balances.ts';
 import { type Ctx, type Db, decimal, fail, type Row, refuse, TL_KEY, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
@@ -223,18 +223,15 @@ const sums = (rows: Row[]) => ({
   ...balanceColumns(rows.reduce((sum, row) => sum + owed(row), 0)),
 });
 
-/** The bookings of one record: the last one first, each with the balance after it. */
-function running(rows: Row[], args: Row, { db }: Ctx): Row[] {
-  let balance = 0;
-  return rows
-    .sort((a, b) => `${a.tarih} ${a.saat}`.localeCompare(`${b.tarih} ${b.saat}`))
-    .map((row): Row => {
-      balance += owed(row);
-      return { ...row, kbakiye_yerel: decimal(balance.toFixed(2)), _key_sis_doviz: TL_KEY };
-    })
-    .filter(inPeriod(args, db))
-    .reverse();
-}
+/** The bookings of one record: here a balance keeps its sign. */
+const running = (rows: Row[], args: Row, { db }: Ctx): Row[] =>
+  withRunningBalance(
+    rows,
+    args,
+    db,
+    () => undefined,
+    balance => ({ kbakiye_yerel: decimal(balance.toFixed(2)), _key_sis_doviz: TL_KEY }),
+  );
 
 const bookings = (db: Db): Row[] =>
   bookingsOf(db, 'muh_muhasebefisi.m_kalemler').map(row => {

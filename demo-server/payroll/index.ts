@@ -3,8 +3,9 @@ import { methods as names } from '../../src/core/methods.ts';
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY } from '../core.ts';
 import { template } from '../forms.ts';
 import { MINIMUM_WAGE } from '../personnel/definitions.ts';
-import { ofPerson, said } from '../personnel/people.ts';
+import { ofPerson } from '../personnel/people.ts';
 import { addReports } from '../reports/reports.ts';
+import { meaningOf } from '../words.ts';
 import { monthEnd, months } from './months.ts';
 import { papers } from './reports.ts';
 
@@ -134,7 +135,9 @@ const items =
   (_: Row, { db }: Ctx): Row[] =>
     db.table(table).map(row => ({
       ...row,
-      ...Object.fromEntries(['odemeturu', 'birim', 'netbrut'].map(name => [name, said(table, name, row)])),
+      ...Object.fromEntries(
+        ['odemeturu', 'birim', 'netbrut'].map(name => [name, meaningOf(table, name, row)]),
+      ),
     }));
 
 const ITEM = `*kodu *aciklama odemeturu birim tutar netbrut ${FLAGS} primikramiye kidemihbarietkilesin ekkazanctipi yil

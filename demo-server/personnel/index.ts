@@ -1,9 +1,10 @@
 /** The company's people, and what is kept of each: leaves, relatives, payments, files. */
 import { type Area, type Ctx, decimal, type Row, refuse } from '../core.ts';
+import { meaningOf } from '../words.ts';
 import { seedDefinitions } from './definitions.ts';
 import { checkLeave, leaveViews, seedLeaves } from './leaves.ts';
 import { addPapers } from './papers.ts';
-import { ofPerson, said, seedPeople } from './people.ts';
+import { ofPerson, seedPeople } from './people.ts';
 import { seedRecords } from './records.ts';
 import { seedSeverance, severance } from './severance.ts';
 
@@ -16,7 +17,9 @@ const listed =
     db.table(table).map(row => ({
       ...row,
       ...ofPerson(db, row),
-      ...Object.fromEntries(Object.entries(words).map(([name, column]) => [name, said(table, column, row)])),
+      ...Object.fromEntries(
+        Object.entries(words).map(([name, column]) => [name, meaningOf(table, column, row)]),
+      ),
     }));
 
 const follow = (row: Row, { db }: Ctx) => {

@@ -5,7 +5,8 @@ import { type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
 import { day } from '../reports/reports.ts';
-import { ofPerson, said } from './people.ts';
+import { meaningOf } from '../words.ts';
+import { ofPerson } from './people.ts';
 
 const yearOf = (day: string) => Number(day.slice(0, 4));
 const count = (rows: Row[], name: string) => rows.reduce((sum, row) => sum + Number(row[name] || 0), 0);
@@ -110,9 +111,9 @@ export function checkLeave(row: Row, { db, user, today }: Ctx, old?: Row): void 
 
 const leaveRow = (db: Db, row: Row): Row => ({
   onaytarihi: row.onaytarihi,
-  onaydurumu: said('per_izinler', 'onaydurumu', row),
+  onaydurumu: meaningOf('per_izinler', 'onaydurumu', row),
   onay_personeladisoyadi: db.find(row._key_sis_kullanici_onay)?.gercekadi ?? '',
-  izindurumuack: said('per_izinler', 'izindurumu', row),
+  izindurumuack: meaningOf('per_izinler', 'izindurumu', row),
 });
 
 export const leaveViews: Record<string, (args: Row, ctx: Ctx) => Row[]> = {

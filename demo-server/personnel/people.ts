@@ -1,7 +1,6 @@
 /** The company's employees: its users first, since they work here, too. */
 import { type Db, decimal, type Row } from '../core.ts';
 import { at, identity, person } from '../names.ts';
-import { wordOf } from '../words.ts';
 import { MINIMUM_WAGE } from './definitions.ts';
 
 const DUTIES = [
@@ -110,12 +109,4 @@ export function ofPerson(db: Db, row: Row): Row {
     carikartkodu: person.carikartkodu ?? '',
     _key_sis_sube: branch,
   };
-}
-
-/** The word for a letter that a column keeps. */
-export function said(table: string, column: string, row: Row): string {
-  const choices = wordOf(column, table)
-    .kind.split('|')
-    .map(choice => choice.split('='));
-  return choices.find(([letter]) => letter === row[column])?.[1] ?? '';
 }
