@@ -222,3 +222,70 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
   };
   for (const [method, many] of Object.entries(times)) expect(stored(method), method).toHaveLength(many);
 });
+
+day('a hotel guest books, dines on the room, pays and leaves', async (app, me) => {
+  const { page } = app;
+  const { tap, write, pick, book, wait, stored } = me;
+  const type = async (name: string, text: string) => {
+    await page.getByRole('textbox', { name, exact: true }).filter({ visible: true }).click();
+    await page.keyboard.type(text);
+  };
+  const choose = async (...entries: string[]) => {
+    await page.getByTestId('10057').filter({ visible: true }).click({ button: 'right' });
+    await tap(...entries);
+  };
+  await app.login('onburo');
+  await tap('Otel', 'Rezervasyon Listesi', 'Ekle', 'Rezervasyon');
+  await type('Geceleme', '2');
+  await type('Oda', '502\n');
+  await type('Yetişkin', '1');
+  await page.getByRole('tab', { name: 'Misafirler' }).click();
+  await tap('YENİ EKLE');
+  await write('Adı', 'Ayla');
+  await write('Soyadı', 'Derincay');
+  await tap('Kaydet', 'Fiyat Hesapla');
+  // Two nights at 3 200.
+  await expect(page.getByText('6 400,00 ₺')).toBeVisible();
+  await book('ote_rezervasyonkarti_ekle', 'Kaydet', 'Tamam');
+  wait('ote_rezervasyonkarti_guncelle');
+  await choose('Check-in Yap', 'Evet');
+  await expect(page.getByTestId('10057')).toBeHidden();
+  await me.leave();
+
+  await app.login('garson');
+  await tap('Restoran', 'Masalar', /^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /^Kuzu Şiş/);
+  await tap('Bar', 'Soğuk İçecekler', /^Ayran/);
+  await book('rst_masa_siparis_ekle', 'Kaydet');
+  // 385 + 460 + 55, on the card that the guest got at the desk.
+  await tap(/^Masa 5, .*900/, 'Tahsilat', /^ODA KREDİ/);
+  await type('Ara', '7022\n');
+  await tap(/Ayla Derincay/, 'Tamam');
+  await book('rst_selfservis_ekle', 'Tahsilat Yap');
+  await expect(page.getByRole('button', { name: 'Masa 5, Boş' })).toBeVisible();
+  await me.leave();
+
+  await app.login('onburo');
+  await tap('Otel', 'Konaklama Listesi');
+  await type('Ara', 'Derincay\n');
+  await choose('Folyo İşlemi');
+  await pick('Ödeme Türü', 'Ekstra');
+  await type('Tutar', '6400');
+  await book('ote_folyoislem_ekle', 'Kaydet', 'Tamam');
+  await choose('Folyo Hareketleri');
+  for (const amount of ['900,00', '6 400,00'])
+    await expect(page.getByText(amount, { exact: true })).toBeVisible();
+  await tap('Geri');
+  await choose('Check Out Yap');
+  await page.getByRole('tab', { name: 'Ödemeler' }).click();
+  await tap('YENİ EKLE');
+  await expect(page.getByRole('textbox', { name: 'Tutar', exact: true })).toHaveValue('7 300,00');
+  await pick('Ödeme Planı', '03 (NAKIT)');
+  await tap('Kaydet');
+  await book('ote_cout_yap', 'Check Out Yap', 'Evet');
+  await tap('Vazgeç');
+  await expect(page.getByTestId('10057')).toBeHidden();
+  await me.leave();
+  const once = `ote_rezervasyonkarti_ekle ote_rezervasyonkarti_guncelle rst_masa_siparis_ekle rst_selfservis_ekle
+    ote_folyoislem_ekle ote_cout_yap`;
+  for (const method of once.split(/\s+/)) expect(stored(method), method).toHaveLength(1);
+});

@@ -1,10 +1,10 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
-import { type Area, type Db, type Row, refuse, timeText } from '../core.ts';
+import { type Area, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
 import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { addReports } from '../reports/reports.ts';
 import { ote_grafik_getir } from './charts.ts';
-import { desk, keepSets } from './desk.ts';
+import { desk, keepSets, local } from './desk.ts';
 import { guestNames, seedHouse, stayIn, stays } from './house.ts';
 import { papers } from './papers.ts';
 import { text } from './prices.ts';
@@ -153,6 +153,9 @@ export const area: Area = {
     ...desk.before,
     ote_acente_kontrat_satisdurdurma: keepRooms,
     ote_oda_periyodikislemler: keepRooms,
+    ote_folyoislem(row) {
+      row.yerelborc = decimal(local(row, 'borc').toFixed(2));
+    },
     ote_misafirkarti(row) {
       row.adisoyadi = `${row.adi} ${row.soyadi}`;
       keepSets(row, 'begendigiodalar', 'gazetekeys');
