@@ -257,15 +257,16 @@ const standsIn = (entries: Entry[], screen: string, caption: string): boolean =>
     one => (one.screen === screen && one.caption === caption) || standsIn(one.below, screen, caption),
   );
 
-/** The rights under which a list offers the same report of its row. */
-const reportRights: Record<string, string[]> = {
+/** The rights under which a list offers the same report of its row; the e-bank board shows nothing but balances. */
+const entryRights: Record<string, string[]> = {
   Rpr2101scf1110a: ['scf.scf1100.05', 'gen.scf.scf1100.01'],
   Rpr2101scf2110a: ['scf.scf2100.06'],
+  Bcs5000: ['gen.scf.scf1100.03'],
 };
 
 /** Everybody is shown what he may open. */
 function sees(role: string, screen: string): boolean {
-  if (screen in reportRights) return reportRights[screen].every(right => holds(role, right));
+  if (screen in entryRights) return entryRights[screen].every(right => holds(role, right));
   const key = `${screen.slice(0, 3)}.${screen.replace('Functional', '')}`.toLowerCase();
   const right = [`${key}.00`, key, `gen.${key}.00`, `gen.${key}`].find(one => rights.has(one));
   return holds(role, right ?? `${key}.00`);

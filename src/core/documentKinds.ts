@@ -376,6 +376,9 @@ export const lineAmounts = [
   'kdvtevkifattutari',
   'sontutaryerel',
   'sontutardovizli',
+  'ovtutartutari',
+  'ovtutartutari2',
+  'ovkdvtutar',
   'ovtoplamtutari',
 ];
 

@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
+import { withoutPrices } from '@/framework/records/amounts';
 import { design as designOf, type RowDesign } from '@/framework/rows/design';
 import { getListDesign } from '@/framework/rows/stored';
 import type { Row } from '@/framework/session/editingSession';
@@ -55,7 +56,8 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   useEffect(() => {
     void getListDesign(`Scf2201m_kalemler${END[of.type] ?? ''}`).then(stored => setOwn(stored.design));
   }, [of.type]);
-  const design = own ?? (maySeeAmounts(of) ? withAmounts : withoutAmounts);
+  const seesAmounts = maySeeAmounts(of);
+  const design = own ?? (seesAmounts ? withAmounts : withoutAmounts);
 
   return (
     <View style={styles.tab}>
@@ -72,7 +74,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
         session={document.session}
         design={design}
         marked={marked}
-        shown={shown}
+        shown={line => (seesAmounts ? shown(line) : withoutPrices(shown(line)))}
         onPress={id => void pressLine(document, id)}
         onMenu={id => void showLineMenu(document, id)}
       />

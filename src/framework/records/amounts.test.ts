@@ -1,5 +1,5 @@
 import { documentKinds } from '@/core/documentKinds';
-import { ACCOUNTS, BANK_ACCOUNTS, CASH_BOXES, hiddenAmounts } from './amounts';
+import { ACCOUNTS, BANK_ACCOUNTS, CASH_BOXES, hiddenAmounts, withoutPrices } from './amounts';
 
 const [INVOICES, NOTES, SLIPS] = (['FAT', 'IRS', 'MAL'] as const).map(type => documentKinds[type].amounts!);
 
@@ -46,4 +46,17 @@ test('a running balance tells what the rows before it would', () => {
   const isHidden = hiddenAmounts('prj_proje_hareket_listele', one => one !== BANK_ACCOUNTS)!;
   const invoice = { belgeturu: 4 };
   expect(['borc', 'kbakiye_yerel'].map(column => isHidden(column, invoice))).toEqual([false, true]);
+});
+
+test('a document’s line keeps what is no amount', () => {
+  const line = {
+    _key: 1,
+    _key_scf_fiyatkart: 2,
+    kod: 'A',
+    miktar: '3',
+    birimfiyati: '5',
+    tutari: '15',
+    doviz: 'TL',
+  };
+  expect(withoutPrices(line)).toEqual({ ...line, birimfiyati: '', tutari: '', doviz: '' });
 });

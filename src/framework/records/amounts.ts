@@ -52,7 +52,7 @@ interface Rule {
 const rules: Rule[] = [
   { methods: /^(scf_cari|miy_potansiyel)/, columns: MONEY, rights: [ACCOUNTS] },
   { methods: /^scf_(kasa|doviz_islem)/, columns: MONEY, rights: [CASH_BOXES] },
-  { methods: /^bcs_banka(hesa|_fisi)/, columns: MONEY, rights: [BANK_ACCOUNTS] },
+  { methods: /^bcs_(banka(hesa|_fisi)|ebanka)/, columns: MONEY, rights: [BANK_ACCOUNTS] },
   ...Object.values(documentKinds).flatMap(({ tag, amounts }) =>
     amounts ? { methods: new RegExp(`^${tag}_`), columns: PRICES, rights: [amounts] } : [],
   ),
@@ -67,6 +67,10 @@ const rules: Rule[] = [
   },
   { methods: /^prj_proje_(hareket|fisi)_/, columns: PRICES, rights: Object.values(BOOKED) },
 ];
+
+/** A document's line as it looks to whoever may not see amounts, also where he lays out its cells himself. */
+export const withoutPrices = (line: Row): Row =>
+  Object.fromEntries(Object.entries(line).map(([name, value]) => [name, PRICES.test(name) ? '' : value]));
 
 /** Whether a column is hidden: in this row or, without one, in any. */
 export type Hidden = (column: string, row?: Row) => boolean;

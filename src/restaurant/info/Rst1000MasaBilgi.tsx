@@ -8,8 +8,10 @@ import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { reasonOf } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
 import { Cell, useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
+import { ACCOUNTS } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -176,10 +178,13 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
     };
   }, [kind, record, behind]);
   const standing = account ? standingOf('_key_scf_carikart', account) : standingOf(kind.field, record);
+  const isAccount = Boolean(account) || kind.field === '_key_scf_carikart';
+  // What is left of the limit tells the balance, too.
+  const seesBalance = !isAccount || zxcommon.getAuth(ACCOUNTS);
   const rows: [string, string][] = [
-    ['Bakiye', showNumber(standing.balance, 2)],
+    ...(seesBalance ? [['Bakiye', showNumber(standing.balance, 2)] satisfies [string, string]] : []),
     ['Limit', showNumber(standing.limit, 2)],
-    ['Kalan', showNumber(standing.left, 2)],
+    ...(seesBalance ? [['Kalan', showNumber(standing.left, 2)] satisfies [string, string]] : []),
     ['Son Geliş', showDay(visits.last)],
     ['Toplam Geliş', visits.count || '0'],
   ];
