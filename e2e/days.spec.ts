@@ -260,6 +260,7 @@ day('a hotel guest books, dines on the room, pays and leaves', async (app, me) =
   await tap(/^Masa 5, .*900/, 'Tahsilat', /^ODA KREDİ/);
   await type('Ara', '7022\n');
   await tap(/Ayla Derincay/, 'Tamam');
+  await expect(page.getByRole('button', { name: /^ODA KREDİ/ })).toContainText('Ayla Derincay');
   await book('rst_selfservis_ekle', 'Tahsilat Yap');
   await expect(page.getByRole('button', { name: 'Masa 5, Boş' })).toBeVisible();
   await me.leave();

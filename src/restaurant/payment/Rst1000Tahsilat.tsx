@@ -54,6 +54,11 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const problem = useCell(collection.problem);
   const isWide = useWindowDimensions().width > 700;
   const prints = useCell(collection.prints);
+  // Whose room or account it is: a wrong one is seen before the money is on it.
+  const payers: Record<string, string | undefined> = {
+    O: useCell(collection.card)?.misafiradisoyadi,
+    A: useCell(collection.account)?.unvan,
+  };
   const offered = bill.ways.filter(way => isOffered(way, prints));
   useEffect(() => void collection.load(), [collection]);
 
@@ -82,6 +87,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
               key={way.id}
               way={way}
               rest={way.turu === 'B' ? undefined : restIn(bill, way)}
+              payer={payers[way.turu]}
               disabled={isSaving}
               onPress={() => void collection.press(way).then(close)}
             />
@@ -157,11 +163,13 @@ function Amounts({ collection }: { collection: Collection }) {
 function WayButton({
   way,
   rest,
+  payer,
   disabled,
   onPress,
 }: {
   way: Way;
   rest?: string;
+  payer?: string;
   disabled: boolean;
   onPress: () => void;
 }) {
@@ -177,7 +185,11 @@ function WayButton({
       <Text numberOfLines={2} style={styles.wayName}>
         {way.aciklama}
       </Text>
-      {rest === undefined ? null : (
+      {isUsed && payer ? (
+        <Text numberOfLines={2} style={styles.rest}>
+          {payer}
+        </Text>
+      ) : rest === undefined ? null : (
         <Text style={styles.rest}>{`${translate._('Kalan')}: ${money(rest).replace(/ /g, '\u00a0')}`}</Text>
       )}
       <Text style={[styles.wayAmount, isUsed && styles.used]}>{money(way.tutar)}</Text>
