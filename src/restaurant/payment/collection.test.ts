@@ -13,9 +13,11 @@ interface Till {
   saves?: Outcome[];
   /** What is still open on the table when somebody looks. */
   open?: (Row[] | undefined)[];
+  /** Whom the waiter picks, one after the other. */
+  cards?: Row[];
 }
 
-function till({ opening, saves = [done()], open = [[]] }: Till = {}) {
+function till({ opening, saves = [done()], open = [[]], cards = [{ _key: 9 }] }: Till = {}) {
   const sent: Row[] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
   const world = testWorld({
@@ -44,7 +46,7 @@ function till({ opening, saves = [done()], open = [[]] }: Till = {}) {
   const collection = new Collection(given, world, {
     amount: async (_, value) => value,
     account: async () => undefined,
-    card: async () => ({ _key: 9 }),
+    card: async () => next(cards),
     isThisOne: async () => true,
   });
   const press = (name: string) =>
@@ -125,9 +127,12 @@ test('with direct payment one tap settles and saves, and a discount alone never 
 });
 
 test('dinner on the room names the guest’s card; without an account nothing goes on account', async () => {
-  const { collection, press, sent } = till();
+  const { collection, press, sent } = till({ cards: [{ _key: 8 }, { _key: 9 }] });
   await press('AÇIK HESAP');
   expect(collection.bill.get().paid).toBe('0.00');
+  await press('ODA KREDİ');
+  // It was the guest of another room.
+  collection.clear();
   await press('ODA KREDİ');
   await collection.save();
   expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_ote_poskarti: 9n, _odemeler: [{ turu: 'O' }] });

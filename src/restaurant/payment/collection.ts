@@ -63,6 +63,8 @@ export class Collection {
   /** What was sent without an answer: before money goes out again, it is looked for. */
   private unanswered?: string;
   private readonly opened = Date.now();
+  /** Whom the till had to ask for. They go with the amounts: it may have been the wrong guest. */
+  private readonly askedFor = new Set<Cell<Row | undefined>>();
   /** The bill before anybody entered money. */
   private fresh: Bill;
 
@@ -148,7 +150,10 @@ export class Collection {
   }
 
   clear = (): void => {
-    if (!this.isSaving.get()) this.restart(emptied(this.bill.get()));
+    if (this.isSaving.get()) return;
+    this.restart(emptied(this.bill.get()));
+    for (const who of this.askedFor) who.set(undefined);
+    this.askedFor.clear();
   };
 
   setPrints(prints: boolean): void {
@@ -165,9 +170,13 @@ export class Collection {
 
   /** The guest, where the money goes to a room or an account and nobody has said whose. */
   private async knowsWho({ turu }: Way): Promise<boolean> {
-    if (turu === 'O' && !this.card.get()) this.card.set(await this.asked.card());
-    if (turu === 'A' && !this.account.get()) this.account.set(await this.asked.account());
-    return turu === 'O' ? !!this.card.get() : turu !== 'A' || !!this.account.get();
+    if (turu !== 'O' && turu !== 'A') return true;
+    const [who, ask] = turu === 'O' ? [this.card, this.asked.card] : [this.account, this.asked.account];
+    if (!who.get()) {
+      who.set(await ask());
+      this.askedFor.add(who);
+    }
+    return !!who.get();
   }
 
   /** A tap on a way to pay. True when the bill is settled and stored. */
