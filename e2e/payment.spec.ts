@@ -22,6 +22,17 @@ async function pay(app: App, amounts: Record<string, string>) {
   await app.press('Kaydet');
 }
 
+/** In lira, as the demo company's bank gives it. */
+function dollarToday({ server }: App): number {
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const { result } = server.answer('sis_doviz_kuru_listele', {
+    session_id,
+    firma_kodu: 1,
+    donem_kodu: 2,
+  }) as any;
+  return Number(result.find((row: any) => row.adi === 'USD').kur1);
+}
+
 test('part card, part lira, part dollars, the rest stays open', async ({ app }) => {
   await app.login();
   await cashInvoice(app);
@@ -29,14 +40,17 @@ test('part card, part lira, part dollars, the rest stays open', async ({ app }) 
   await expect(app.page.getByText(/Fatura kaydedildi/)).toBeVisible();
   const [{ args }] = saves(app) as [any];
   const paid = args.params._odemeler.map((one: any) => one.tutar);
-  // 92.34 less 20.50, 10, and a dollar at 41.20
-  expect(paid.sort()).toEqual([1, 10, 20.5, 20.64]);
+  // 92.34 less 20.50, 10, and a dollar at the day's rate
+  const open = Number((61.84 - dollarToday(app)).toFixed(2));
+  expect(paid.sort()).toEqual([1, 10, 20.5, open].sort());
 
   await app.press('Vazgeç');
   await app.open('Scf2220');
   await app.page.getByText('120.003 Dağserpen', { exact: false }).first().click({ button: 'right' });
   await app.page.getByText('Ödemeler', { exact: true }).click();
-  await expect(app.page.getByText(/^Kalan:/).last()).toHaveText('Kalan: 20,64');
+  await expect(app.page.getByText(/^Kalan:/).last()).toHaveText(
+    `Kalan: ${open.toFixed(2).replace('.', ',')}`,
+  );
 });
 
 test('money that the device took is told to whoever gives the invoice up, and isn’t taken again', async ({
