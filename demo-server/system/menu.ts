@@ -260,7 +260,7 @@ const standsIn = (entries: Entry[], screen: string, caption: string): boolean =>
 /** The rights under which a list offers the same report of its row; the e-bank board shows nothing but balances. */
 const entryRights: Record<string, string[]> = {
   Rpr2101scf1110a: ['scf.scf1100.05', 'gen.scf.scf1100.01'],
-  Rpr2101scf2110a: ['scf.scf2100.06'],
+  Rpr2101scf2110a: ['scf.scf2100.06', 'gen.scf.scf1100.05'],
   Bcs5000: ['gen.scf.scf1100.03'],
 };
 

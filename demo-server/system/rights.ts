@@ -82,8 +82,8 @@ export const roles: Record<string, Role> = {
   depo: {
     title: 'Depo görevlisi',
     not: 'per muh ote rst nuv bcs',
-    // Attaches files, but removes none.
-    without: new RegExp(`^gen\\.(scf|sis\\.sis5100\\.04)|${ROUTES.source}`),
+    // Sees what is in stock, but no amounts; attaches files, but removes none.
+    without: new RegExp(`^gen\\.(scf(?!\\.scf1100\\.05)|sis\\.sis5100\\.04)|${ROUTES.source}`),
     branches: 1,
   },
   garson: {

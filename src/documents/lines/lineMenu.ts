@@ -5,6 +5,7 @@ import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { keyOf } from '@/framework/form/template';
 import { chooseEntry } from '@/framework/list/menu';
+import { STOCKS } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { confirm } from '../documentRoad';
@@ -73,10 +74,14 @@ function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
     about('malzemehareket', 'Malzeme Hareketleri', 'scf.scf2100.06', 'Scf2110', 'Malzeme Hareketleri', {
       parameters: { dataScreen: { ...dataScreen, birimadi, depolar: depots } },
     }),
-    about('malzemedurum', 'Malzeme Durumu', 'scf.scf2100.09', 'Scf2130', 'Malzeme Durumu', {
-      params: { _key_sis_depo: own },
-    }),
-    about('stokdepomiktarlari', 'Depo Miktarları', 'scf.scf2100.00', 'Scf2320', 'Stok Depo Miktarları'),
+    ...(of.may(STOCKS)
+      ? [
+          about('malzemedurum', 'Malzeme Durumu', 'scf.scf2100.09', 'Scf2130', 'Malzeme Durumu', {
+            params: { _key_sis_depo: own },
+          }),
+        ]
+      : []),
+    about('stokdepomiktarlari', 'Depo Miktarları', STOCKS, 'Scf2320', 'Stok Depo Miktarları'),
     ...(promotionsApply(of)
       ? [
           {
@@ -90,7 +95,7 @@ function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
     about(
       'stokvaryantmiktarlari',
       'Varyant Miktarları',
-      'scf.scf2100.00',
+      STOCKS,
       'Scf2170',
       translate._('Varyant Miktarları'),
       { selectedDepoKey: keyOf(session.document?.[depotField(of)]) },

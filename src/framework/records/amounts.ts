@@ -11,7 +11,7 @@ import type { Right, Row } from '../list/types';
 export const ACCOUNTS = 'gen.scf.scf1100.01';
 export const CASH_BOXES = 'gen.scf.scf1100.02';
 export const BANK_ACCOUNTS = 'gen.scf.scf1100.03';
-const STOCKS = 'gen.scf.scf1100.05';
+export const STOCKS = 'gen.scf.scf1100.05';
 const SERVICES = 'gen.scf.scf1100.06';
 const documents = (type: SifType) => documentKinds[type].amounts!;
 
@@ -58,7 +58,11 @@ const rules: Rule[] = [
   ),
   { methods: /^efa_e(fatura|arsiv)_/, columns: PRICES, rights: [documents('FAT')] },
   { methods: /^efa_eirsaliye_/, columns: PRICES, rights: [documents('IRS')] },
-  { methods: /^scf_stokkart_/, columns: /^(fiili_stok|gercek_stok|kalan)$/, rights: [STOCKS] },
+  {
+    methods: /^scf_stok(kart|_(depo|varyant)_miktarlari)_/,
+    columns: /^(fiili_stok|gercek_stok|kalan|toplammiktar)$|miktar\$/,
+    rights: [STOCKS],
+  },
   { methods: /^scf_hizmetkart_listele/, columns: /^miktar$/, rights: [SERVICES] },
   {
     methods: /^scf_(stok|hizmet)kart_hareket_/,

@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { documentKinds, type SifType } from '@/core/documentKinds';
 import { keyText } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
@@ -16,7 +17,8 @@ import {
   view,
 } from '@/framework/list/entries';
 import { ownWarehouse, upperOperations, warehouses } from '@/framework/list/options';
-import type { Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
+import type { Action, Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
+import { STOCKS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 import { KINDS } from './kinds';
 import { StoreGroups } from './StoreGroups';
@@ -39,8 +41,21 @@ const movements = to(
 );
 
 /** How much there is of one stock. */
-const quantities = (screen: string, text: string, key: string, right: string, more?: (c: Ctx) => Params) =>
+const quantities = (
+  screen: string,
+  text: string,
+  key: string,
+  more?: (c: Ctx) => Params,
+  right: string = STOCKS,
+) =>
   to(screen, text, (row, c) => ({ parameters: { dataScreen: identity(row) }, ...more?.(c) }), { key, right });
+const status = quantities(
+  'Scf2130',
+  'Malzeme Durumu',
+  'malzemedurum',
+  () => ({ params: { _key_sis_depo: firstDepot() } }),
+  'scf.scf2100.09',
+);
 
 const labels = to(
   'Etk1202',
@@ -65,12 +80,22 @@ export const inStock: Option = {
 
 const ofStock = (row: Row) => ({ stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu } });
 
-export const stockReports = [
-  report('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'),
-  report('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
-  report('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
-  report('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'),
+const amountsOf = (...types: SifType[]) => types.map(type => documentKinds[type].amounts);
+/** Each with the rights to see what it tells. */
+const reports = [
+  { ...report('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'), tells: [STOCKS] },
+  {
+    ...report('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
+    tells: amountsOf('SIP'),
+  },
+  {
+    ...report('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
+    tells: amountsOf('IRS', 'FAT'),
+  },
+  { ...report('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'), tells: [STOCKS] },
 ];
+export const stockReports = (_row: unknown, c: Ctx): Action[] =>
+  reports.filter(({ tells }) => tells.every(c.can));
 
 const stocks: Omit<ListDef<Row>, 'code'> = {
   title: 'Stok-Malzeme Listesi',
@@ -127,18 +152,16 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
   add: KINDS.map(([key, text, right, stokkartturu]) =>
     add(key, text, { stokkartturu }, { right, icon: 'cube' }),
   ),
-  menu: [
+  menu: (_, c) => [
     remove,
     copy,
     view,
-    quantities('Scf2130', 'Malzeme Durumu', 'malzemedurum', 'scf.scf2100.09', () => ({
-      params: { _key_sis_depo: firstDepot() },
-    })),
+    ...(c.can(STOCKS) ? [status] : []),
     movements,
-    quantities('Scf2170', 'Varyant Miktarları', 'stokvaryantmiktarlari', 'scf.scf2100.00', c => ({
+    quantities('Scf2170', 'Varyant Miktarları', 'stokvaryantmiktarlari', () => ({
       selectedDepoKey: c.chosen.depo,
     })),
-    quantities('Scf2320', 'Depo Miktarları', 'stokdepomiktarlari', 'scf.scf2100.00'),
+    quantities('Scf2320', 'Depo Miktarları', 'stokdepomiktarlari'),
     labels,
     rowDesign,
     files('scf_stokkart'),
