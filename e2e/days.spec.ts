@@ -31,9 +31,10 @@ function person({ page, server }: App, isBad: boolean) {
         await tap(...names);
         await expect(page.getByText('lütfen tekrar deneyiniz').first()).toBeVisible();
         if (await button('Tekrar Dene').isVisible()) return tap('Tekrar Dene');
-        // Some screens say it in a window of its own.
+        // Some screens say it in a window of its own; a question that says it waits for its answer.
         const said = page.getByRole('dialog').filter({ hasText: 'lütfen tekrar deneyiniz' });
-        if (await said.isVisible()) await tap('Tamam');
+        const again = said.getByRole('button', { name: names[0], exact: true });
+        if ((await said.isVisible()) && !(await again.isVisible())) await tap('Tamam');
       }
       await tap(...names);
     },
