@@ -18,4 +18,8 @@ export const infoPanel = {
       COLOR_MS,
     );
   },
+  /** What no longer holds leaves the bar; another message stays. */
+  takeBack(text: string): void {
+    store.dispatch(panelActions.takeBack(translate._(text)));
+  },
 };

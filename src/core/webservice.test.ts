@@ -197,14 +197,16 @@ test('the bar takes a complaint back when the call that failed works, and no oth
     words.push(panel());
   };
   const fine = { body: { code: 200, result: [] } };
-  await then('cut');
+  await then({ body: { code: 501, msg: 'Kilitli' } });
   await then(fine, save());
   await then(fine);
+  await then('cut');
+  await then(fine, save());
   await then('cut');
   infoPanel.updatePanel('Barkod bulunamadı');
   await then(fine);
   const lost = 'Sunucuya erişilemiyor!';
-  expect(words).toEqual([lost, lost, '', lost, 'Barkod bulunamadı']);
+  expect(words).toEqual(['Kilitli', 'Kilitli', '', lost, '', lost, 'Barkod bulunamadı']);
 });
 
 test('a refusal is no success and brings its reasons', async () => {

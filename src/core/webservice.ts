@@ -221,8 +221,9 @@ const UNSENT: Sent = { handed: false, unsent: true };
 const RENEWED = 'Bağlantı yenilendi, lütfen tekrar deneyiniz.';
 const NOT_RENEWED = 'Bağlantı yenilenemedi, lütfen tekrar deneyiniz.';
 
-/** What the bar last said of a call that failed. It is taken back when that call works. */
+/** What the bar last said of a call that failed. It is taken back when that call works; a lost connection when any does. */
 let complaint = { method: '', msg: '' };
+const ANY = '*';
 
 async function send(body: WsRequestBody, module: string, options: CallOptions): Promise<Sent> {
   const { silent = false, ms = TIME_LIMIT, checkNetwork = true } = options;
@@ -231,9 +232,13 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
     if (text) infoPanel.updatePanel(text, type);
     complaint = { method, msg: store.getState().panelReducer.msg };
   };
+  const complainOfNetwork = (text: string, type: AlertType) => {
+    complain(text, type);
+    complaint.method = ANY;
+  };
   if (checkNetwork) {
     if (connection().connectionLostFlag && (silent || !(await connectionIsBack()))) {
-      if (!silent) complain('Bağlantı yok!', 'Warning');
+      if (!silent) complainOfNetwork('Bağlantı yok!', 'Warning');
       return UNSENT;
     }
     if (!(await webservice.networkState())) {
@@ -253,7 +258,7 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
   if (!answer) {
     // A login is always waited for, also the one that renews a dropped session.
     if (method === 'login' || (!silent && !connection().autoLogin))
-      complain('Sunucuya erişilemiyor!', 'Error');
+      complainOfNetwork('Sunucuya erişilemiyor!', 'Error');
     return NOTHING;
   }
   const reply = readReply(answer.text);
@@ -283,7 +288,8 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
     complain(UNREADABLE, 'Error');
     return NOTHING;
   }
-  if (isCode(reply, 200) && complaint.method === method) {
+  // What the app asks by itself every few seconds leaves the user the time to read.
+  if (isCode(reply, 200) && (complaint.method === method || (complaint.method === ANY && !silent))) {
     store.dispatch(panelActions.takeBack(complaint.msg));
     complaint = { method: '', msg: '' };
   }

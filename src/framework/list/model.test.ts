@@ -2,6 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { registerScreens } from '@/core/registry';
+import { store } from '@/core/store';
 import type { Outcome } from '@/core/webservice';
 import { design } from '../rows/design';
 import { plainFields } from '../rows/fields';
@@ -399,6 +400,11 @@ test('a number typed into the search is a code, or else a text; an unknown code 
   expect(said).not.toHaveBeenCalled();
   await calls.at(-1)!.answer([]);
   expect(said).toHaveBeenCalledWith('Barkod bulunamadı !', 'Warning');
+  list.search('8690000000029');
+  await settled();
+  await calls.at(-1)!.answer(rowsFrom(0, 1));
+  await calls.at(-1)!.answer([]);
+  expect(store.getState().panelReducer.msg).toBe('');
 });
 
 test('a code read while the list is still opening waits for its own rows', async () => {

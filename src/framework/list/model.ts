@@ -537,7 +537,8 @@ export class ListModel {
       await this.reload();
     }
     const missing = typeof found === 'string' || !this.state.rows.length;
-    if (query !== this.queries || this.state.foot === 'failed' || !missing) return;
+    if (query !== this.queries || this.state.foot === 'failed') return;
+    if (!missing) return infoPanel.takeBack(reason);
     infoPanel.updatePanel(reason, 'Warning');
     void missSound();
   }
