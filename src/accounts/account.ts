@@ -1,8 +1,7 @@
 import type { Key } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
 import { report, to } from '@/framework/list/entries';
-import type { Action, Ctx, Row } from '@/framework/list/types';
-import { ACCOUNTS } from '@/framework/records/amounts';
+import type { Row } from '@/framework/list/types';
 import { NOTHING } from '@/framework/rows/fields';
 
 /** Whoever holds it sees an account's movements. */
@@ -35,7 +34,7 @@ const about = (screen: string, text: string, key: string, right: string) =>
 export const movements = about('Scf1110', 'Cari Hesap Hareketleri', 'hesaphareket', MOVEMENTS);
 export const status = about('Scf1140', 'Cari Hesap Durumu', 'hesapdurum', 'scf.scf1100.07');
 
-const reports = (
+export const accountReports = (
   [
     ['scf1110a', 'Cari Hesap Ekstresi', MOVEMENTS],
     ['scf1111a', 'Cari Hesap Mutabakat Formu', MOVEMENTS],
@@ -54,6 +53,3 @@ const reports = (
     right,
   ),
 );
-
-/** All of them tell the balance. */
-export const accountReports = (_row: unknown, c: Ctx): Action[] => (c.can(ACCOUNTS) ? reports : []);

@@ -9,7 +9,6 @@ import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { branches, period, upperOperations, yesNo } from '@/framework/list/options';
 import type { Action, Cond, Ctx, Part, Row, Tab } from '@/framework/list/types';
-import { ACCOUNTS } from '@/framework/records/amounts';
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { type Account, accountReports, oneSided, unlessRefused } from '../account';
@@ -52,8 +51,8 @@ const groupReport: Action<any> = report('scf1700a', 'Cari Grup Şirketi Bakiye R
 /** One group company's report, or those of the account. */
 const reports = (_: unknown, c: Ctx<Loaded>): Action<void>[] => {
   const { account } = c.loaded ?? {};
-  if (account) return onRecord(accountReports(undefined, c), account as Row, 'document-text-outline');
-  return c.can(ACCOUNTS) ? [{ ...groupReport, icon: 'reader' }] : [];
+  if (account) return onRecord(accountReports, account as Row, 'document-text-outline');
+  return [{ ...groupReport, icon: 'reader' }];
 };
 
 /** The documents of one account. A group company has only movements. */

@@ -2,7 +2,7 @@ import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
-import { type BankAccount, MOVEMENTS, statements } from './account';
+import { type BankAccount, MOVEMENTS, statement } from './account';
 
 interface AccountRow extends BankAccount {
   hesapno: string;
@@ -46,6 +46,6 @@ export const Bcs1000 = defineList<AccountRow>({
   record: form('Bcs1001', 'Banka Hesabı'),
   tap: movements,
   menu: [remove, copy, view, movements, rowDesign],
-  reports: statements,
+  reports: [statement],
   remove: { method: 'bcs_bankahesabi_sil', entity: 'Banka Hesabı' },
 });

@@ -7,7 +7,7 @@ import type { Ctx, Part, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
-import { type BankAccount, MOVEMENTS, statements } from '../accounts/account';
+import { type BankAccount, MOVEMENTS, statement } from '../accounts/account';
 import { slipNames } from '../slips/kinds';
 
 interface Movement {
@@ -78,5 +78,5 @@ export const Bcs1010 = defineList<Movement>({
     run: (row, c) => c.open('Modify', row),
   },
   menu: [view, rowDesign],
-  reports: (_, c) => statements(undefined, c).map(one => ({ ...one, run: () => one.run(accountOf(c)!, c) })),
+  reports: [{ ...statement, run: (_: Row, c: Ctx) => statement.run(accountOf(c)!, c) }],
 });

@@ -67,6 +67,6 @@ export const Scf3010 = defineList<Movement>({
   record: sourceOf,
   tap: look,
   menu: [rowDesign],
-  add: (_, c) => onRecord(statements(undefined, c), boxOf(c)!, 'reader'),
+  add: (_, c) => onRecord(statements, boxOf(c)!, 'reader'),
   addButton: { label: 'Yazdır', icon: 'reader' },
 });

@@ -1,7 +1,6 @@
 import type { Key } from '@/core/keys';
 import { report } from '@/framework/list/entries';
-import type { Action, Ctx } from '@/framework/list/types';
-import { CASH_BOXES } from '@/framework/records/amounts';
+import type { Action } from '@/framework/list/types';
 
 export interface CashBox {
   _key: Key;
@@ -12,7 +11,7 @@ export interface CashBox {
 /** Whoever holds it sees what goes in and out of a box. */
 export const MOVEMENTS = 'scf.scf3000.05';
 
-const reports = (
+export const statements = (
   [
     ['scf3010a', 'Kasa Hesap Ekstresi'],
     ['scf3010b', 'Kasa Hesap Ekstresi (Dövizli)'],
@@ -21,6 +20,3 @@ const reports = (
   ([code, text]): Action<CashBox> =>
     report(code, text, ({ _key, kasakartkodu }) => ({ kasakartkodu: { _key, kasakartkodu } }), MOVEMENTS),
 );
-
-/** They tell nothing but amounts. */
-export const statements = (_row: unknown, c: Ctx): Action<CashBox>[] => (c.can(CASH_BOXES) ? reports : []);

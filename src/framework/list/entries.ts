@@ -1,5 +1,6 @@
 import { isOffered } from '@/core/registry';
 import { ask } from '@/ui/dialogs/dialogs';
+import { mayRead } from '../records/amounts';
 import { launch } from './open';
 import type { Action, Ctx, Menu, Params, RecordForm, Right, Row } from './types';
 
@@ -186,7 +187,9 @@ const RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 /** The entries that this user may use on this row. */
 export function allowed<R, L>(menu: Menu<R, L> | undefined, row: R, c: Ctx<L>): Action<R, L>[] {
   const entries = typeof menu === 'function' ? menu(row, c) : (menu ?? []);
-  const offered = entries.filter(entry => isOffered(entry) && (!entry.record || c.opens(row as Row)));
+  const offered = entries.filter(
+    entry => isOffered(entry) && mayRead(entry.key, c.can) && (!entry.record || c.opens(row as Row)),
+  );
   return offered.filter(({ right = true }) => {
     const own = RIGHTS.find(name => name === right);
     return own ? c.rights[own] : c.can(right as Right);

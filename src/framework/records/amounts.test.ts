@@ -1,5 +1,5 @@
 import { documentKinds } from '@/core/documentKinds';
-import { ACCOUNTS, BANK_ACCOUNTS, CASH_BOXES, hiddenAmounts, withoutPrices } from './amounts';
+import { ACCOUNTS, BANK_ACCOUNTS, CASH_BOXES, hiddenAmounts, mayRead, withoutPrices } from './amounts';
 
 const [INVOICES, NOTES, SLIPS] = (['FAT', 'IRS', 'MAL'] as const).map(type => documentKinds[type].amounts!);
 
@@ -60,4 +60,14 @@ test('a document’s line keeps what is no amount', () => {
     doviz: 'TL',
   };
   expect(withoutPrices(line)).toEqual({ ...line, birimfiyati: '', tutari: '', doviz: '' });
+});
+
+test.each([
+  ['scf1110a', ACCOUNTS],
+  ['Scf2810a', INVOICES],
+  ['prj1010a', CASH_BOXES],
+])('the statement %s isn’t for whoever lacks %s', (report, right) => {
+  expect(mayRead(report, one => one !== right)).toBe(false);
+  expect(mayRead(report, () => true)).toBe(true);
+  expect(mayRead('scf2201c', () => false)).toBe(true);
 });

@@ -91,3 +91,19 @@ export function hiddenAmounts(method: string, can: (right: Right) => boolean): H
       return right !== undefined && !can(right);
     });
 }
+
+const statements: [reports: string, rights: Right[]][] = [
+  ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b', [ACCOUNTS]],
+  ['scf3010a scf3010b', [CASH_BOXES]],
+  ['bcs1010a', [BANK_ACCOUNTS]],
+  ['scf2110a scf2150a', [STOCKS]],
+  ['scf2110b', [documents('SIP')]],
+  ['scf2110c scf2810a scf2120b', [documents('IRS'), documents('FAT')]],
+  ['prj1010a', Object.values(BOOKED)],
+];
+
+/** Reports that tell little but amounts ask for the same rights, whichever list offers them. */
+export const mayRead = (report: string, can: (right: Right) => boolean): boolean =>
+  statements.every(
+    ([reports, rights]) => !reports.split(' ').includes(report.toLowerCase()) || rights.every(can),
+  );

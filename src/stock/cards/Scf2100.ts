@@ -1,5 +1,4 @@
 import { data } from '@/core/data';
-import { documentKinds, type SifType } from '@/core/documentKinds';
 import { keyText } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
@@ -17,7 +16,7 @@ import {
   view,
 } from '@/framework/list/entries';
 import { ownWarehouse, upperOperations, warehouses } from '@/framework/list/options';
-import type { Action, Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
+import type { Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
 import { STOCKS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 import { KINDS } from './kinds';
@@ -80,22 +79,12 @@ export const inStock: Option = {
 
 const ofStock = (row: Row) => ({ stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu } });
 
-const amountsOf = (...types: SifType[]) => types.map(type => documentKinds[type].amounts);
-/** Each with the rights to see what it tells. */
-const reports = [
-  { ...report('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'), tells: [STOCKS] },
-  {
-    ...report('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
-    tells: amountsOf('SIP'),
-  },
-  {
-    ...report('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
-    tells: amountsOf('IRS', 'FAT'),
-  },
-  { ...report('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'), tells: [STOCKS] },
+export const stockReports = [
+  report('scf2110a', 'Malzeme Ekstresi', ofStock, 'scf.scf2100.06'),
+  report('scf2110b', 'Sipariş Hareketleri Listesi', ofStock, 'scf.scf2100.06'),
+  report('scf2110c', 'İrsaliye-Fatura Kalemleri Listesi', ofStock, 'scf.scf2100.06'),
+  report('scf2150a', 'Malzeme Depo Asgari Miktarları', ofStock, 'scf.scf2100.10'),
 ];
-export const stockReports = (_row: unknown, c: Ctx): Action[] =>
-  reports.filter(({ tells }) => tells.every(c.can));
 
 const stocks: Omit<ListDef<Row>, 'code'> = {
   title: 'Stok-Malzeme Listesi',

@@ -130,7 +130,7 @@ export const Scf2110 = defineList<Row, Row>({
     }),
     upperOperations,
   ],
-  add: (_, c) => onRecord(stockReports(undefined, c), c.loaded, 'document-text-outline'),
+  add: (_, { loaded }) => onRecord(stockReports, loaded, 'document-text-outline'),
   addButton: { label: 'Raporlar', icon: 'reader' },
   tabs: [
     {
