@@ -58,3 +58,18 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   await expect(page.getByRole('alert')).toHaveText('Ümit Harmankuran için bu ayın puantajı zaten var.');
   expect(server.calls('per_personel_getir')).toEqual([]);
 });
+
+test('a foreman sees how long somebody worked, not what was paid for it', async ({ app }) => {
+  const { page } = app;
+  await app.login('sef');
+  await app.open('Per2000Functional');
+  await page.getByTestId('Ömer Tuzkavak').first().click({ button: 'right' });
+  await press(app, 'İncele');
+  await press(app, 'Diğer Ek Kazançlar');
+  const line = page.getByRole('button', { name: 'Diğer Ek Kazanç 1', exact: true });
+  await expect(line).toContainText(/Saat: ?\d/);
+  await expect(line).not.toContainText(/\d{3},\d\d/);
+  await line.click();
+  await expect(page.getByRole('heading', { name: 'Diğer Ek Kazanç', exact: true })).toBeVisible();
+  await expect(page.getByText('Tutar', { exact: true }).filter({ visible: true })).toHaveCount(0);
+});

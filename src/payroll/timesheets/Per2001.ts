@@ -3,7 +3,7 @@ import { hasKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Form, Looks, Rule, Tab, Values } from '@/framework/form/types';
-import { each, isMain, rateOf } from '@/framework/form/vouchers';
+import { each, isMain, rateOf, secretAmounts } from '@/framework/form/vouchers';
 import { CARDS } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { checks } from './checks';
@@ -100,6 +100,8 @@ const tab = (tag: Tag, form: string): Tab => ({
   tag,
   form,
   card: cardOf(tag),
+  // Overtime pay and its hours tell the wage.
+  hidden: { [CARDS]: ['tutar'] },
   removed: false,
   keepKeys: true,
   keep: (_, line, f) =>
@@ -148,7 +150,7 @@ export const Per2001 = defineForm({
 
 /** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
 const line = (code: string, send?: (body: Values, f: Form) => Values) =>
-  defineLineForm({ code, checks: [], send });
+  defineLineForm({ code, checks: [], send, look: f => secretAmounts(f, CARDS, ['tutar']) });
 
 export const Per2001EkKazancKalemleri = line('Per2001EkKazancKalemleri');
 export const Per2001KesintiKalemleri = line('Per2001KesintiKalemleri', (body, f) =>
