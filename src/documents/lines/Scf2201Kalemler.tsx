@@ -8,7 +8,7 @@ import { LotLines, SerialLines, VariantLines } from '@/framework/session/DetailL
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { OpenItem } from '@/framework/session/openItem';
-import { type Entry, isPlain, unitField } from '../entry';
+import { type Entry, isPlain, mayChangePrices, maySeeAmounts, unitField } from '../entry';
 import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 
@@ -45,6 +45,10 @@ function choicesLook({ of, settings }: OpenDocument, line: Row): Looks {
     [unitField(of)]: { choices: unitsOf(line).units },
   };
 }
+
+/** They follow the rights to the line's own price. */
+const variantPrices = (of: Entry) =>
+  maySeeAmounts(of) ? (mayChangePrices(of) ? undefined : 'locked') : 'hidden';
 
 /** One line of an open document. */
 export function Scf2201Kalemler({ componentId, document, id }: Props) {
@@ -85,7 +89,9 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
           ) : (
             <SerialLines document={document} id={id} open={item} />
           ),
-        m_varyantlar: () => <VariantLines document={document} id={id} open={item} />,
+        m_varyantlar: () => (
+          <VariantLines document={document} id={id} open={item} prices={variantPrices(of)} />
+        ),
       },
     });
     return item;

@@ -106,11 +106,12 @@ const variantName = (row: Row): string =>
     .filter(Boolean)
     .join('-');
 
-export function VariantLines(p: Props) {
+/** `prices`: what they are to a user who may not change them, or not even see them. */
+export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hidden' }) {
   const { rows, locked, decimals, change, menu } = useDetails(p, 'detay_varyant');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
-      <Head texts={['Varyant', 'Adet / Fiyat']} />
+      <Head texts={['Varyant', prices === 'hidden' ? 'Adet' : 'Adet / Fiyat']} />
       {rows.map((row, at) => {
         const name = variantName(row);
         return (
@@ -126,14 +127,16 @@ export function VariantLines(p: Props) {
                 locked={locked}
                 onDone={miktar => void change(row, at, { miktar })}
               />
-              <Typed
-                price
-                label={`${translate._('Birim Fiyat')} ${name}`}
-                value={row.birimfiyati}
-                decimals={decimals}
-                locked={locked}
-                onDone={birimfiyati => void change(row, at, { birimfiyati })}
-              />
+              {prices === 'hidden' ? null : (
+                <Typed
+                  price
+                  label={`${translate._('Birim Fiyat')} ${name}`}
+                  value={row.birimfiyati}
+                  decimals={decimals}
+                  locked={locked || prices === 'locked'}
+                  onDone={birimfiyati => void change(row, at, { birimfiyati })}
+                />
+              )}
             </View>
           </View>
         );
