@@ -25,9 +25,9 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
   await expect(first).toContainText('100,00');
 
   await page.getByRole('tab', { name: 'Alt Toplamlar' }).click();
-  const total = page.getByRole('textbox', { name: 'Genel Toplam' });
-  await expect(total).not.toHaveValue(/^(0,00)?$/);
-  const net = await total.inputValue();
+  const total = page.getByTestId('net-readonly');
+  await expect(total).not.toHaveText(/^(0,00)?$/);
+  const net = await total.innerText();
 
   await page.getByTestId('Kaydet').click();
   await page.getByTestId('Tamam').click();

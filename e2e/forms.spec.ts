@@ -90,3 +90,21 @@ test('a stock card with a barcode from the server: its answer is lost, and the l
   await page.goBack();
   await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Çini Kupa');
 });
+
+test('a record that is only looked at begins with whom and how much, and has no empty boxes', async ({
+  app,
+}) => {
+  const { page } = app;
+  await openFrom(app, 'Belgeler', 'Faturalar');
+  await page.getByText('Fiş: FT000060').click({ button: 'right' });
+  await app.press('İncele');
+  const [whom, total, number] = ['_key_scf_carikart', 'net', 'fisno'].map(name =>
+    page.getByTestId(`${name}-readonly`),
+  );
+  await expect(total!).toHaveText('847,50');
+  await expect(page.getByText('Kavakönlü Gıda Pazarlama A.Ş.', { exact: true })).toBeVisible();
+  const heights = await Promise.all([whom, total, number].map(async one => (await one!.boundingBox())!.y));
+  expect(heights).toEqual(heights.toSorted((a, b) => a - b));
+  await expect(page.getByRole('main').getByRole('textbox')).toHaveCount(0);
+  await expect(page.getByText('Belge No', { exact: true })).toHaveCount(0);
+});

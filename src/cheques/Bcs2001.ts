@@ -32,6 +32,7 @@ function withTotal(pages: Page[]) {
 
 export const Bcs2001 = defineForm({
   code: 'Bcs2001',
+  lead: ['tutar', 'vade'],
   title: 'Çek-Senet',
   module: 'bcs',
   template: ['bcs2001', ''],

@@ -1,4 +1,10 @@
-/** White text reads on every dark colour and on every button colour here (contrast 4.5 or more). */
+/**
+ * White text reads on every dark colour and on every button colour here (contrast 4.5 or more).
+ *
+ * Of buttons, the green one carries out what a screen is for, red removes, grey leaves everything as it is, dark blue does
+ * anything else, and a pale one can't be pressed. Of numbers, green is received and red is owed. Bright blue is what is
+ * chosen, or leads on.
+ */
 export const colors = {
   // page, bars, frames
   PAGEBACKGROUNDLIGHT: '#FFFFFF',
@@ -31,17 +37,17 @@ export const colors = {
   // buttons and actions
   BUTTONDARK: '#1F4068',
   BUTTONLIGHT: '#FFFFFF',
-  BUTTONDISABLE: '#667383',
+  BUTTONDISABLE: '#DDE3EA',
   ACTIONBUTTONCOLOR: '#1F6FB2',
   ACTIONBUTTONBACKGROUND: '#1F4068',
   ACTIONBUTTONIYS: '#6A4BA3',
   ACTIONBUTTONITEMEXIT: '#B3392F',
   ACTIONBUTTONITEMINFO: '#1F6FB2',
   ACTIONPOSITIVE: '#1B7446',
-  ACTIONNEGATIVE: '#B3392F',
+  ACTIONNEGATIVE: '#56657A',
   DISABLEDBACKGROUNDACTIONBUTTON: '#667383',
   MULTIPICKERSUCCESS: '#1B7446',
-  MULTIPICKERDANGER: '#B3392F',
+  MULTIPICKERDANGER: '#56657A',
 
   // alerts
   ALERTDEFAULTBACKGROUND: '#1F4068',
@@ -93,7 +99,7 @@ export const colors = {
 
   // info panel and settings
   INFOPANELBACKGROUND: '#1F4068',
-  INFOPANELBUTTONDANGER: '#B3392F',
+  INFOPANELBUTTONDANGER: '#56657A',
   INFOPANELSWITCHTHUMB1: '#FFFFFF',
   ITEMSEPERATORBACKROUND: '#D5DDE7',
   ITEMSEPERATORHIGHLIGHTBACKROUND: '#1F6FB2',

@@ -110,5 +110,5 @@ const styles = StyleSheet.create({
   form: { padding: 16, width: '100%', maxWidth: 560, alignSelf: 'center' },
   notice: { backgroundColor: '#FFF4D6', borderRadius: 8, padding: 12, marginBottom: 12, gap: 2 },
   text: { color: colors.TEXTDARK, fontSize: fonts.FONTSIZETEXT },
-  save: { margin: 12 },
+  save: { minHeight: 52, margin: 8 },
 });

@@ -189,6 +189,7 @@ export function Etk1202({
           icon="print"
           text={translate._(busy ? 'Hazırlanıyor...' : 'Kaydet')}
           testID="Kaydet"
+          color={colors.ACTIONPOSITIVE}
           disabled={busy || !now}
           onPress={() => void print()}
           style={styles.print}
@@ -280,5 +281,5 @@ const styles = StyleSheet.create({
   fields: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   field: { flexBasis: '30%', flexGrow: 1 },
   bottom: { padding: 8, gap: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
-  print: { minHeight: 60 },
+  print: { minHeight: 52 },
 });

@@ -11,6 +11,7 @@ export const validity: Pick<FormDef, 'first' | 'look'> = {
 
 export const Prj1001 = defineForm({
   code: 'Prj1001',
+  lead: ['aciklama'],
   title: 'Proje Kartı',
   module: 'prj',
   template: ['prj1001', 'SHS'],

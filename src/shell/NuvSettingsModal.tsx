@@ -127,7 +127,13 @@ function SwitchRow({ text, icon, option }: { text: string; icon: string; option:
   return (
     <View style={styles.row}>
       <Icon name={icon} color={colors.BUTTONDARK} />
-      <NuvSwitch label={text} value={on} onChange={() => toggleOption(option)} style={styles.text} />
+      <NuvSwitch
+        label={text}
+        value={on}
+        onChange={() => toggleOption(option)}
+        style={styles.text}
+        styleText={styles.word}
+      />
     </View>
   );
 }
@@ -159,5 +165,6 @@ const styles = StyleSheet.create({
   },
   pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
   text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  word: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'normal' },
   dot: { width: 16, height: 16, borderRadius: 8 },
 });

@@ -169,7 +169,12 @@ export function Sis2101({ componentId }: { componentId: string }) {
           on={remember}
           onPress={() => setRemember(!remember)}
         />
-        <NuvButton text={translate._('Bağlan')} onPress={connect} style={styles.button} />
+        <NuvButton
+          text={translate._('Bağlan')}
+          color={colors.ACTIONPOSITIVE}
+          onPress={connect}
+          style={styles.button}
+        />
       </View>
     </ScrollView>,
   );

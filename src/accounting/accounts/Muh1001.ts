@@ -26,6 +26,7 @@ export const prefixOf = (code: string): string => (code.includes('.') || code.le
 
 export const Muh1001 = defineForm({
   code: 'Muh1001',
+  lead: ['aciklama'],
   title: 'Muhasebe Hesabı Bilgileri',
   module: 'muh',
   template: ['muh1001', 'SHS'],

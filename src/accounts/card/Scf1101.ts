@@ -115,6 +115,7 @@ function branchOf(body: Values, f: Form): unknown {
 /** The current account, also a potential customer's. */
 export const Scf1101 = defineForm({
   code: 'Scf1101',
+  lead: ['unvan'],
   title: 'Cari Kart Bilgileri',
   module: 'scf',
   template: ['scf1101', 'SHS'],

@@ -358,7 +358,7 @@ const styles = StyleSheet.create({
     backgroundColor: '#00589b',
   },
   dayDone: { backgroundColor: '#4f6f78' },
-  dayLater: { backgroundColor: colors.BUTTONDISABLE },
+  dayLater: { backgroundColor: colors.LISTGRAYDARK },
   dayText: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
   dayDetail: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },
   card: {

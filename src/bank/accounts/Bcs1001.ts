@@ -5,6 +5,7 @@ const AUTHORITY = 16;
 
 export const Bcs1001 = defineForm({
   code: 'Bcs1001',
+  lead: ['hesapadi'],
   title: 'Banka Hesabı',
   module: 'bcs',
   template: ['bcs1001', 'SHS'],

@@ -110,7 +110,8 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
       <View style={styles.bottom}>
         <NuvButton
           text={translate._('Kaydet')}
-          iconRight="ico_ok_light"
+          icon="ico_ok_light"
+          color={colors.ACTIONPOSITIVE}
           disabled={saving}
           onPress={() => void payment.save()}
         />

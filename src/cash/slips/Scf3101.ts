@@ -122,6 +122,7 @@ const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]
 
 export const Scf3101 = defineForm({
   code: 'Scf3101',
+  lead: ['_key_scf_carikart', 'borc', 'alacak'],
   title: 'Kasa Fişi',
   module: 'scf',
   template: ['scf3101', 'SHS'],

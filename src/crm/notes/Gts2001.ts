@@ -13,6 +13,7 @@ function contacts(f: Form): [string, string, string][] {
 
 export const Gts2001 = defineForm({
   code: 'Gts2001',
+  lead: ['konu'],
   title: 'Görüşme Notları',
   module: 'gts',
   template: ['gts2001', ''],

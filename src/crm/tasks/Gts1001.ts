@@ -137,6 +137,7 @@ function contacts(f: Form): [string, string, string][] {
 
 export const Gts1001 = defineForm({
   code: 'Gts1001',
+  lead: ['aciklama'],
   title: 'Görev Tanımı',
   module: 'gts',
   template: ['gts1001', ''],

@@ -264,6 +264,7 @@ export class OpenDocument {
     };
     const sheet: Sheet = {
       code: 'Scf2201',
+      lead: ['_key_scf_carikart', 'net'],
       dateRight: DATE_RIGHT,
       look: () => {
         const looks = headerLook(of, session.document ?? {}, this.settings);

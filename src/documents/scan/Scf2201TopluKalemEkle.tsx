@@ -136,7 +136,12 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
         </>
       )}
       <View style={styles.bottom}>
-        <NuvButton text={translate._('Kaydet')} testID="Kaydet" onPress={accept} />
+        <NuvButton
+          text={translate._('Kaydet')}
+          testID="Kaydet"
+          color={colors.ACTIONPOSITIVE}
+          onPress={accept}
+        />
       </View>
     </View>
   );

@@ -130,7 +130,13 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
             setPacks({});
           }}
         />
-        <NuvButton text={translate._('Kaydet')} testID="Kaydet" style={styles.button} onPress={save} />
+        <NuvButton
+          text={translate._('Kaydet')}
+          testID="Kaydet"
+          color={colors.ACTIONPOSITIVE}
+          style={styles.button}
+          onPress={save}
+        />
       </View>
     </View>
   );

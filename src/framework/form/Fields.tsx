@@ -6,6 +6,7 @@ import {
   useEffect,
   useRef,
   useState,
+  useSyncExternalStore,
 } from 'react';
 import { Platform, type ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
@@ -14,13 +15,14 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Reading } from '@/ui/fields/Field';
 import { FieldChain } from '@/ui/fields/FieldChain';
+import { optionOf, readOptions } from '@/ui/fields/options';
 import { Columns } from '@/ui/page/columns';
 import { useCell, useForm } from './cell';
 import { controlOf } from './controls';
 import { hasQuickActions, openQuickActions } from './helpers';
 import type { FormModel } from './model';
 import { world } from './outside';
-import { isEmpty, isSet, valueName } from './template';
+import { isEmpty, isSet, keyOf, valueName } from './template';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
 const row = Platform.select({
@@ -49,11 +51,20 @@ function useTarget(form: FormModel, name: string) {
   return box;
 }
 
-/** What a reader needn't see: buttons and own fields may show something without a value. */
+/** What a reader needn't see. An own control may show something without a value. */
 function isBlank(form: FormModel, name: string): boolean {
   const { field, value } = form.field(name).get();
-  const draws = form.def.controls?.[valueName(name)] || field.widgettype === 'callbackwidget';
-  return !draws && isEmpty(field.widgettype, value);
+  if (form.def.controls?.[valueName(name)]) return false;
+  switch (field.widgettype) {
+    case 'callbackwidget':
+      return !field.views;
+    case 'combo':
+      return !optionOf(readOptions(field.widgetinit), keyOf(value));
+    case 'coordinate':
+      return !Number(value?.x) || !Number(value?.y);
+    default:
+      return isEmpty(field.widgettype, value);
+  }
 }
 
 /** Its own component, watching its own value: typing redraws this field and no other. */
@@ -95,8 +106,13 @@ interface FieldsProps {
 }
 
 /** The fields of one page, also for screens that embed them in something else. */
-export const Fields = (p: FieldsProps) =>
-  useCell(p.form.viewOnly) ? <Reader {...p} /> : <FieldColumn {...p} />;
+export function Fields(p: FieldsProps) {
+  const { form, names } = p;
+  const isLocked = (name: string) => form.field(name).get().field.readonly;
+  // A document's totals can only be read, also while its lines are typed.
+  const reads = () => form.viewOnly.get() || (names.length > 0 && names.every(isLocked));
+  return useSyncExternalStore(form.revision.watch, reads, reads) ? <Reader {...p} /> : <FieldColumn {...p} />;
+}
 
 function FieldColumn({ form, names }: FieldsProps) {
   const [all, setAll] = useState(false);
@@ -115,13 +131,30 @@ function FieldColumn({ form, names }: FieldsProps) {
   );
 }
 
+/** The first page begins with what the record is looked up for, from whatever page. */
+function leadsOf(form: FormModel, names: readonly string[]): string[] {
+  const pages = form.pages.get();
+  const all =
+    form.viewOnly.get() && pages[0]?.fields[0] === names[0] ? pages.flatMap(page => page.fields) : names;
+  return (form.def.lead ?? []).flatMap(lead => all.find(name => valueName(name) === lead) ?? []);
+}
+
 /** A record that is only looked at reads like a page: what is known, without frames and empty fields. */
 function Reader({ form, names }: FieldsProps) {
-  const known = useForm(form, () => names.filter(name => !isBlank(form, name)));
-  return known.length ? (
-    <Reading value={true}>
-      <FieldColumn form={form} names={known} />
-    </Reading>
+  const [leads, others] = useForm(form, () => {
+    const first = leadsOf(form, names);
+    const known = (some: readonly string[]) => some.filter(name => !isBlank(form, name));
+    return [known(first), known(names.filter(name => !first.includes(name)))] as const;
+  });
+  return leads.length || others.length ? (
+    <>
+      <Reading value="lead">
+        <FieldColumn form={form} names={leads} />
+      </Reading>
+      <Reading value="text">
+        <FieldColumn form={form} names={others} />
+      </Reading>
+    </>
   ) : (
     <Text style={styles.blank}>{translate._('Bilgi girilmemiş.')}</Text>
   );

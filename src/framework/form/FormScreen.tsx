@@ -99,14 +99,13 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
   }
 
   const main = viewOnly
-    ? p.onEdit && { text: 'Düzenle', iconRight: 'create-outline', onPress: p.onEdit }
-    : { text: saveText, iconRight: 'ico_ok_light', onPress: () => onSave() };
+    ? p.onEdit && { text: 'Düzenle', icon: 'create-outline', onPress: p.onEdit }
+    : { text: saveText, icon: 'ico_ok_light', color: colors.ACTIONPOSITIVE, onPress: () => onSave() };
   const button = main && (
     <NuvButton
       {...main}
       text={translate._(main.text)}
       testID={main.text}
-      color={low ? colors.ACTIONPOSITIVE : undefined}
       disabled={saving}
       style={low ? styles.saveInBar : styles.save}
     />
@@ -258,9 +257,9 @@ const styles = StyleSheet.create({
   problems: { flexGrow: 0, flexShrink: 0, maxHeight: 160, backgroundColor: colors.TEXTLIGHT },
   problem: { padding: 12, gap: 8 },
   problemText: { color: colors.TEXTERROR, fontSize: fonts.FONTSIZETEXT },
-  save: { flex: 1 },
+  save: { flex: 1, minHeight: 52 },
   saveInBar: { minHeight: 44, width: 160, margin: 2, marginRight: 12 },
-  button: { minHeight: 44, flexShrink: 1 },
+  button: { minHeight: 52, flexShrink: 1 },
   waiting: {
     position: 'absolute',
     bottom: 12,

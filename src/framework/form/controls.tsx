@@ -136,6 +136,7 @@ const CheckControl = ({ field: _, ...p }: ControlProps) => {
     <NuvSwitch
       {...p}
       value={isSet(p.value)}
+      style={styles.check}
       onChange={on => p.onChange(spelled(on))}
       onDone={() => p.onDone()}
     />
@@ -188,6 +189,7 @@ function CoordinateControl({ field, form, ...p }: ControlProps) {
 const ButtonControl = ({ field, form, ...p }: ControlProps) => (
   <NuvImageField
     {...p}
+    readonly={p.readonly && !field.views}
     icon={field.icon}
     callbackMessage={field.callbackMessage}
     onPress={message => form.fire(`press:${message}`)}
@@ -225,6 +227,7 @@ export const controlOf = (field: FieldDefinition): ComponentType<ControlProps> =
   controls[field.widgettype] ?? Unknown;
 
 const styles = StyleSheet.create({
+  check: { marginBottom: 12 },
   label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, fontWeight: '600' },
   unknown: { color: colors.TEXTERROR, fontSize: fonts.FONTSIZETEXT, marginBottom: 12 },
 });

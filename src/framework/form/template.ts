@@ -17,6 +17,8 @@ export interface FieldDefinition {
   filter?: any[];
   fieldname_x?: string;
   fieldname_y?: string;
+  /** Of a button: changes nothing, and so is also there when the record is only looked at. */
+  views?: boolean;
   [more: string]: any;
 }
 

@@ -34,7 +34,7 @@ export function Page(p: {
       text={translate._(p.confirm ?? 'Uygula')}
       testID={p.testID}
       color={colors.ACTIONPOSITIVE}
-      style={low && styles.inBar}
+      style={low ? styles.inBar : styles.confirm}
       onPress={() => {
         p.onConfirm();
         navigation.pop(p.componentId);
@@ -86,5 +86,6 @@ const styles = StyleSheet.create({
   body: { padding: 12 },
   search: { marginHorizontal: 12, marginTop: 12, marginBottom: 0 },
   inBar: { minHeight: 44, width: 160, margin: 2, marginRight: 12 },
-  bottom: { padding: 12, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  confirm: { minHeight: 52 },
+  bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
 });

@@ -375,6 +375,6 @@ const styles = StyleSheet.create({
   hint: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK, paddingVertical: 8 },
   wrap: { flexDirection: 'row', flexWrap: 'wrap', marginHorizontal: -4 },
   third: { width: '33.33%', paddingHorizontal: 4 },
-  bottom: { flexDirection: 'row', gap: 8, padding: 12, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  bottom: { flexDirection: 'row', gap: 8, padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   button: { flex: 1 },
 });

@@ -42,7 +42,12 @@ export function RoomFilterMenu({ selection, choices, onSelect }: Props) {
         ))}
       </ScrollView>
       <View style={styles.buttons}>
-        <NuvButton text={translate._('FİLTRELE')} style={styles.button} onPress={() => onSelect(draft)} />
+        <NuvButton
+          text={translate._('FİLTRELE')}
+          color={colors.ACTIONPOSITIVE}
+          style={styles.button}
+          onPress={() => onSelect(draft)}
+        />
         <NuvButton
           text={translate._('SIFIRLA')}
           color={colors.ACTIONNEGATIVE}

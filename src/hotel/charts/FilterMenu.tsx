@@ -168,6 +168,6 @@ const styles = StyleSheet.create({
   page: { flex: 1 },
   content: { padding: 16, gap: 8 },
   title: { fontSize: fonts.FONTSIZEHEADERTEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
-  buttons: { flexDirection: 'row', gap: 8, padding: 12 },
+  buttons: { flexDirection: 'row', gap: 8, padding: 8 },
   button: { flex: 1 },
 });

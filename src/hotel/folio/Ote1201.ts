@@ -98,6 +98,7 @@ async function rightDay(f: Form, io: Io): Promise<string | true | undefined> {
 
 export const Ote1201 = defineForm({
   code: 'Ote1201',
+  lead: ['borc', 'alacak'],
   title: PAGE,
   module: 'ote',
   template: ['ote1201', 'SHS'],

@@ -51,6 +51,7 @@ const findAlike: Rule = {
 
 export const Ote1101 = defineForm({
   code: 'Ote1101',
+  lead: ['adi', 'soyadi'],
   title: 'Misafir Kartı',
   module: 'ote',
   template: ['ote1101', 'SHS'],

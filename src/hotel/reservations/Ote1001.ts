@@ -133,6 +133,7 @@ const beginning: Rule[] = [
 
 export const Ote1001 = defineForm({
   code: 'Ote1001',
+  lead: ['_key_ote_oda'],
   title: 'Rezervasyon Kartı',
   module: 'ote',
   template: ['ote1001', 'SHS'],

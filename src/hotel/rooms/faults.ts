@@ -78,6 +78,7 @@ const fault = {
 export const Ote3201 = defineForm({
   ...fault,
   code: 'Ote3201',
+  lead: ['_key_ote_oda', 'arizaaciklama'],
   api: 'ote_arizaformu',
   clears: ['fisno'],
   first: f => ({ bildiren: data.user_name, ...reportedNow(f, 'tarih', 'saat'), ...openedRoom(f) }),

@@ -51,6 +51,7 @@ export const Ote3100 = defineList({
 
 export const Ote3101 = defineForm({
   code: 'Ote3101',
+  lead: ['kayipesyabilgisi'],
   title,
   module: 'ote',
   template: ['ote3101', 'SHS'],

@@ -6,8 +6,8 @@ import type { Form, Io } from '@/framework/form/types';
 import { attachment } from '@/ui/files/attachment';
 import { choosePhotoFile } from '@/ui/photos/choosePhoto';
 
-const button = (message: string, title: string, icon: string) =>
-  field(`__private.${message}`, title, 'callbackwidget', { icon, callbackMessage: message });
+const button = (message: string, title: string, icon: string, views = false) =>
+  field(`__private.${message}`, title, 'callbackwidget', { icon, callbackMessage: message, views });
 
 /** What was picked last, or what is stored. */
 const contentOf = ({ v, record }: Form): string | undefined => v.data ?? record.data;
@@ -26,7 +26,7 @@ export const Sis5101 = defineForm({
       if (one.fieldname.endsWith('.datatipi')) one.autoCapitalize = 'none';
     first?.alanlar.push(
       button('dosyasec', 'Dosya Seç', 'ico_add_light'),
-      button('preview', 'Görüntüle', 'ico_preview_light'),
+      button('preview', 'Görüntüle', 'ico_preview_light', true),
     );
   },
   rules: [

@@ -9,6 +9,7 @@ const setting = (name: string) => `per.personelizin.${name}`;
 
 export const Per1061 = defineForm({
   code: 'Per1061',
+  lead: ['_key_per_personel', 'izinligunsayisi'],
   title: 'Personel İzinleri',
   module: 'per',
   template: ['per1061', ''],

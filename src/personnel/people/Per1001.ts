@@ -35,6 +35,7 @@ function look(f: Form): Looks {
 
 export const Per1001 = defineForm({
   code: 'Per1001',
+  lead: ['adisoyadi'],
   title: 'Personel Kart Bilgileri',
   module: 'per',
   template: ['per1001', 'SHS'],

@@ -126,7 +126,7 @@ function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => 
           <NuvButton
             icon="close"
             label={`${one.numarasi}: ${translate._('Kaldır')}`}
-            color={colors.ACTIONNEGATIVE}
+            color={colors.TEXTERROR}
             style={styles.remove}
             onPress={() => open.serials.set(entries.filter(other => other !== one))}
           />

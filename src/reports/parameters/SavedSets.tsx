@@ -117,7 +117,7 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
           <NuvButton
             icon="trash"
             label={translate._('Sil')}
-            color={colors.ACTIONNEGATIVE}
+            color={colors.TEXTERROR}
             disabled={busy}
             onPress={() => void remove()}
           />

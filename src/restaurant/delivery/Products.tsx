@@ -38,7 +38,7 @@ export function Products({
                 <NuvButton
                   icon="trash"
                   label={`${name}: ${translate._('İade')}`}
-                  color={colors.ACTIONNEGATIVE}
+                  color={colors.TEXTERROR}
                   style={styles.back}
                   onPress={() => void returnLine(deliveries, order, line)}
                 />

@@ -115,5 +115,5 @@ const styles = StyleSheet.create({
     borderColor: colors.BORDERCOLOR,
   },
   number: { fontSize: 18, color: colors.TEXTDARK },
-  save: { minHeight: 56, margin: 8 },
+  save: { minHeight: 52, margin: 8 },
 });

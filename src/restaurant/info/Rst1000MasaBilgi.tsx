@@ -147,7 +147,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
       <View style={styles.foot}>
         <NuvButton
           text={translate._('Kaydet')}
-          iconRight="ico_ok_light"
+          icon="ico_ok_light"
           color={colors.ACTIONPOSITIVE}
           disabled={isSaving}
           onPress={() => void save()}

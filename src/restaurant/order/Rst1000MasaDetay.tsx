@@ -230,7 +230,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
           <NuvButton
             text={translate._(isBusy ? 'Gönderiliyor ...' : 'Kaydet')}
             testID="Kaydet"
-            iconRight={isBusy ? undefined : 'ico_ok_light'}
+            icon={isBusy ? undefined : 'ico_ok_light'}
             color={colors.ACTIONPOSITIVE}
             disabled={isBusy}
             style={styles.save}

@@ -85,7 +85,8 @@ export function Rst1000SiparisNotu({ componentId, title, siparisnotlarilist, uru
       <View style={styles.foot}>
         <NuvButton
           text={translate._('Kaydet')}
-          iconRight="ico_ok_light"
+          icon="ico_ok_light"
+          color={colors.ACTIONPOSITIVE}
           onPress={() => navigation.answer(componentId, notes)}
         />
       </View>

@@ -193,7 +193,7 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
           key={text}
           text={translate._(text)}
           testID={text}
-          color={isMain ? colors.ACTIONPOSITIVE : colors.ACTIONBUTTONCOLOR}
+          color={isMain ? colors.ACTIONPOSITIVE : undefined}
           disabled={isBusy || (text.startsWith(translate._('Marş')) && course === undefined)}
           style={[styles.action, isMain && styles.main]}
           onPress={() => void run()}

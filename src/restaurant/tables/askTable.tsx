@@ -38,7 +38,7 @@ function Search({
     <DialogBox
       title="Masa Ara"
       buttons={[
-        { text: 'Masa Bul', color: colors.ACTIONBUTTONCOLOR, onPress: find },
+        { text: 'Masa Bul', color: colors.ACTIONPOSITIVE, onPress: find },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >

@@ -3,6 +3,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 
 export const Scf2801 = defineForm({
   code: 'Scf2801',
+  lead: ['aciklama'],
   title: 'Hizmet Kartı Bilgileri',
   module: 'scf',
   template: ['scf2801', 'SHS'],

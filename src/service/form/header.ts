@@ -229,6 +229,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
   ];
   return {
     code: 'Shy1001',
+    lead: ['_key_scf_carikart'],
     pages: all => {
       const totals = all.find(page => page.pagename === TOTALS);
       const computed = { readonly: true, default: '0.0', precision: 3 };

@@ -229,7 +229,12 @@ export function Sis2102() {
                 onPress={enterDemo}
                 style={styles.button}
               />
-              <NuvButton text={word.login} onPress={enter} style={styles.button} />
+              <NuvButton
+                text={word.login}
+                color={colors.ACTIONPOSITIVE}
+                onPress={enter}
+                style={styles.button}
+              />
             </>
           )}
         </View>

@@ -81,7 +81,7 @@ export function Documents({ open }: { open: OpenSlip }) {
               <NuvButton
                 icon="trash-outline"
                 label={`${row.fisno}: ${translate._('Sil')}`}
-                color={colors.ACTIONNEGATIVE}
+                color={colors.TEXTERROR}
                 onPress={() => open.leaveOut(row)}
               />
             )}

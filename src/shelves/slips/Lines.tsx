@@ -99,11 +99,12 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
         <NuvButton
           text={translate._(adding ? 'Ekleniyor...' : 'İşleme Ekle')}
           testID="isleme-ekle"
+          color={colors.ACTIONPOSITIVE}
           disabled={adding || problem?.unsure}
           onPress={() => void work.add()}
           style={styles.add}
         >
-          {movement ? <Booking work={work} movement={movement} /> : null}
+          {movement && !adding && !problem?.unsure ? <Booking work={work} movement={movement} /> : null}
         </NuvButton>
       </View>
     </View>

@@ -120,6 +120,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
               <NuvButton
                 text={translate._(busy ? 'Başlatılıyor...' : 'Başlat')}
                 testID="baslat"
+                color={colors.ACTIONPOSITIVE}
                 disabled={busy}
                 onPress={() => void start()}
                 style={styles.start}
@@ -189,5 +190,5 @@ const styles = StyleSheet.create({
   text: { flex: 1, fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
   closed: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold', color: colors.TEXTERROR },
   bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
-  start: { minHeight: 60 },
+  start: { minHeight: 52 },
 });

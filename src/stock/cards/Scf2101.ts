@@ -49,6 +49,7 @@ const kindsOf = (f: Form): [string, string][] =>
 
 export const Scf2101 = defineForm({
   code: 'Scf2101',
+  lead: ['aciklama'],
   title: 'Stok Kart Bilgileri',
   module: 'scf',
   template: ['scf2101', 'SHS'],

@@ -1,10 +1,10 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
-import type { FieldProps } from '../fields/Field';
+import { type FieldProps, FieldShell, Reading, ReadText } from '../fields/Field';
 import { NuvCheckBox } from '../fields/NuvSwitch';
 import { AccordionCore } from './AccordionCore';
 import {
@@ -31,6 +31,14 @@ export function NuvAccordion(p: NuvAccordionProps) {
   const rows = rowsOf(p.widgetinit);
   const sections = sectionsOf(rows, p.label);
   const keys = Array.isArray(p.value) ? p.value : [];
+  if (useContext(Reading)) {
+    const chosen = rows.filter(([, key]) => isChecked(keys, key));
+    return (
+      <FieldShell {...p}>
+        <ReadText text={chosen.map(([, , name]) => translate._(name)).join(', ')} testID={p.testID} />
+      </FieldShell>
+    );
+  }
 
   function toggle(key: unknown) {
     const next = toggled(rows, sections, keys, key);

@@ -38,7 +38,7 @@ export function NuvButton({
   text,
   onPress,
   color = colors.BUTTONDARK,
-  textColor = colors.TEXTLIGHT,
+  textColor: given = colors.TEXTLIGHT,
   icon,
   iconRight,
   label,
@@ -49,6 +49,7 @@ export function NuvButton({
   testID,
   children,
 }: NuvButtonProps) {
+  const textColor = disabled ? colors.LISTGRAYDARK : given;
   return (
     <Pressable
       role="button"

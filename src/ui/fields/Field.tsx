@@ -66,18 +66,22 @@ type ShellProps = Pick<
 export const fieldTestID = (testID: string | undefined, readonly?: boolean): string | undefined =>
   testID && readonly ? `${testID}-readonly` : testID;
 
-/** True around fields that nobody can change now: they stand there like a text, without frames. */
-export const Reading = createContext(false);
+/**
+ * Set around fields that nobody can change now: they stand there like a text, without frames. 'lead' is what the record
+ * is looked up for, 'code' what only tells it apart from others.
+ */
+export const Reading = createContext<false | 'text' | 'lead' | 'code'>(false);
 
 /** Label, frame, actions at the right end and the lines below: what all fields share. */
 export function FieldShell(p: ShellProps) {
   const reading = useContext(Reading);
+  const beside = p.beside && reading !== 'lead';
   const label = p.hideLabel ? null : (
     <Text
       style={[
         styles.label,
         reading && styles.labelRead,
-        p.onLabelPress ? styles.labelLink : p.beside && [styles.beside, !reading && styles.labelBeside],
+        p.onLabelPress ? styles.labelLink : beside && [styles.beside, !reading && styles.labelBeside],
       ]}
     >
       {p.mandatory && !reading ? <Text style={styles.star}>* </Text> : null}
@@ -85,19 +89,20 @@ export function FieldShell(p: ShellProps) {
     </Text>
   );
   return (
-    <View style={[p.beside ? styles.rowBeside : styles.field, reading && styles.read, p.style]}>
+    <View style={[beside ? styles.rowBeside : styles.field, p.style, reading && styles.read]}>
       {label && p.onLabelPress ? (
         <Pressable
           role="button"
           onPress={p.onLabelPress}
-          style={[styles.labelButton, p.beside && styles.beside]}
+          style={[styles.labelButton, beside && styles.beside, reading && styles.inText]}
         >
           {label}
         </Pressable>
       ) : (
         label
       )}
-      <View style={p.beside && styles.besideBody}>
+      <View style={beside && styles.besideBody}>
+        {reading && p.detail ? <ReadText text={p.detail} /> : null}
         <View
           style={
             reading
@@ -110,14 +115,14 @@ export function FieldShell(p: ShellProps) {
                 ]
           }
         >
-          {p.children}
+          {reading && p.detail ? <Reading value="code">{p.children}</Reading> : p.children}
           {p.actions
             ?.filter(action => action.views || !p.readonly)
             .map(action => (
               <ActionButton key={action.icon} {...action} style={reading && styles.inText} />
             ))}
         </View>
-        {p.detail ? <Text style={reading ? styles.text : styles.detail}>{p.detail}</Text> : null}
+        {p.detail && !reading ? <Text style={styles.detail}>{p.detail}</Text> : null}
         {p.error ? (
           <Text style={styles.error} role="alert">
             {translate._(p.error)}
@@ -129,11 +134,18 @@ export function FieldShell(p: ShellProps) {
 }
 
 /** What stands in the frame's place while a field is only read. */
-export const ReadText = ({ text, testID }: { text: string; testID?: string }) => (
-  <Text selectable testID={fieldTestID(testID, true)} style={styles.text}>
-    {text}
-  </Text>
-);
+export function ReadText({ text, testID }: { text: string; testID?: string }) {
+  const reading = useContext(Reading);
+  return (
+    <Text
+      selectable
+      testID={fieldTestID(testID, true)}
+      style={[styles.text, reading === 'lead' && styles.lead, reading === 'code' && styles.code]}
+    >
+      {text}
+    </Text>
+  );
+}
 
 function ActionButton({
   icon,
@@ -241,5 +253,7 @@ const styles = StyleSheet.create({
   },
   pressed: { opacity: 0.6 },
   text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTTEXT },
+  lead: { fontSize: 22, fontWeight: 'bold' },
+  code: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
   placeholder: { color: colors.TEXTINPUTPPLACEHOLDER },
 });

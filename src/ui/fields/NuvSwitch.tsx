@@ -1,12 +1,14 @@
 import { type ReactNode, useContext } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, type StyleProp, StyleSheet, Text, type TextStyle, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
 import { type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 
-type TwoState = Omit<FieldProps<boolean>, 'placeholder' | 'onLabelPress'>;
+type TwoState = Omit<FieldProps<boolean>, 'placeholder' | 'onLabelPress'> & {
+  styleText?: StyleProp<TextStyle>;
+};
 
 /** The whole line takes the tap, so that a thumb hits it. */
 function TwoStateRow({ role, mark, ...p }: TwoState & { role: 'switch' | 'checkbox'; mark: ReactNode }) {
@@ -32,7 +34,9 @@ function TwoStateRow({ role, mark, ...p }: TwoState & { role: 'switch' | 'checkb
       {role === 'checkbox' ? mark : null}
       {p.hideLabel ? null : (
         <View style={styles.texts}>
-          <Text style={[styles.label, p.readonly && styles.pale]}>
+          <Text
+            style={[styles.label, role === 'switch' && styles.title, p.styleText, p.readonly && styles.pale]}
+          >
             {p.mandatory ? <Text style={styles.red}>* </Text> : null}
             {translate._(p.label)}
           </Text>
@@ -84,6 +88,8 @@ const styles = StyleSheet.create({
   pressed: { opacity: 0.7 },
   texts: { flexShrink: 1 },
   label: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  // As above any other field.
+  title: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: '600' },
   pale: { color: colors.LISTGRAYDARK },
   small: { fontSize: fonts.FONTSIZESMALLTEXT },
   red: { color: colors.TEXTERROR },

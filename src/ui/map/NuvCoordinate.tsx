@@ -1,3 +1,4 @@
+import { useContext } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -5,7 +6,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { Point } from '@/platform/location';
 import { NuvButton } from '../buttons/NuvButton';
-import type { FieldProps } from '../fields/Field';
+import { type FieldProps, FieldShell, Reading, ReadText } from '../fields/Field';
 import { NuvNumberInput } from '../fields/NuvTextInput';
 
 type Coordinate = string | number | null | undefined;
@@ -18,7 +19,24 @@ export interface Coordinates {
 /** Some ten centimetres; the server keeps no more. It keeps texts, as typing gives them. */
 const rounded = (degrees: number) => String(Number(degrees.toFixed(6)));
 
+const pointOf = ({ x, y }: Coordinates) => ({ latitude: x || 0, longitude: y || 0 });
+
 export function NuvCoordinate(p: FieldProps<Coordinates>) {
+  return useContext(Reading) ? <Place {...p} /> : <PlaceInput {...p} />;
+}
+
+/** To look at: on the map too. */
+function Place(p: FieldProps<Coordinates>) {
+  const showMap = () =>
+    navigation.push('NuvMap', { title: p.label, coords: pointOf(p.value), doNotShowOkIcon: true });
+  return (
+    <FieldShell {...p} actions={[{ icon: 'map', label: 'Harita', views: true, onPress: showMap }]}>
+      <ReadText text={`${p.value.x}, ${p.value.y}`} testID={p.testID} />
+    </FieldShell>
+  );
+}
+
+function PlaceInput(p: FieldProps<Coordinates>) {
   function change(part: Partial<Coordinates>, done?: boolean) {
     const next = { ...p.value, ...part };
     if (done) p.onDone?.(next);
@@ -26,8 +44,7 @@ export function NuvCoordinate(p: FieldProps<Coordinates>) {
   }
 
   async function openMap() {
-    const coords = { latitude: p.value.x || 0, longitude: p.value.y || 0 };
-    const point = await navigation.open<Point>('NuvMap', { title: p.label, coords });
+    const point = await navigation.open<Point>('NuvMap', { title: p.label, coords: pointOf(p.value) });
     if (!point) return;
     const picked = { x: rounded(point.latitude), y: rounded(point.longitude) };
     change(picked);

@@ -165,7 +165,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
                 <NuvButton
                   icon="trash-outline"
                   label={`${row.ozellikaciklamalari ?? row.numarasi}: ${translate._('Sil')}`}
-                  color={colors.ACTIONNEGATIVE}
+                  color={colors.TEXTERROR}
                   onPress={() => void remove(row)}
                 />
               )}
