@@ -155,8 +155,8 @@ export const addJoins = (more: Record<string, Join[]>) => {
   for (const [name, ways] of Object.entries(more)) joins[name] = [...ways, ...(joins[name] ?? [])];
 };
 
-export type Word = { title: string; kind?: string };
-export type Face = { title: string; shown: string; more: string[] };
+type Word = { title: string; kind?: string };
+type Face = { title: string; shown: string; more: string[] };
 
 const columns = (text: string) =>
   text

@@ -6,7 +6,7 @@ import { methods } from './methods';
 /** One field: the server's method with its arguments. */
 export type WsRequestBody = Record<string, Record<string, unknown>>;
 
-export interface ListQuery {
+interface ListQuery {
   filters?: ListFilterEntry[] | '';
   sorts?: ListSortEntry[] | '';
   params?: Record<string, unknown> | '';
@@ -137,7 +137,7 @@ export const SisWebServiceBody = {
 
 const GROUP_SEPARATOR = String.fromCharCode(29);
 
-export interface BarcodeRow {
+interface BarcodeRow {
   no: string;
   [field: string]: unknown;
 }

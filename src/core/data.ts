@@ -32,7 +32,7 @@ export interface PeriodRecord {
   bitistarihi: string;
   ontanimli: string;
 }
-export interface AuthorityCode {
+interface AuthorityCode {
   key: Key;
   kodu: string;
   aciklama: string;

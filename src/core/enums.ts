@@ -16,12 +16,12 @@ export type AlertType =
 export type Mod = 'Unknown' | 'New' | 'Modify' | 'View';
 export type PageType = 'Unknown' | 'Normal' | 'Detail' | 'Filter';
 
-export interface ButtonColor {
+interface ButtonColor {
   bgColor: string;
   textColor: string;
 }
 /** Background, text, icon and the colours of up to three buttons. */
-export type InfoLook = [string, string, string, ButtonColor[]];
+type InfoLook = [string, string, string, ButtonColor[]];
 
 const buttons = (...backgrounds: string[]): ButtonColor[] =>
   backgrounds.map(bgColor => ({ bgColor, textColor: colors.ALERTINFOTEXT }));

@@ -2,9 +2,8 @@ import { Platform } from 'react-native';
 import { decodeBytes, fromBase64, toBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
 
-export type FolderKind =
-  'internal' | 'externalStorage' | 'mainBundlePath' | 'cacheStorage' | 'externalDirectory';
-export type TextEncoding = 'base64' | 'cp857' | 'utf8';
+type FolderKind = 'internal' | 'externalStorage' | 'mainBundlePath' | 'cacheStorage' | 'externalDirectory';
+type TextEncoding = 'base64' | 'cp857' | 'utf8';
 
 /** Names of attachments and reports come from outside: they must not lead out of the folder they are put in. */
 export function safeFileName(name: string): string {

@@ -45,7 +45,7 @@ export const cut = (value: Big, decimals: number): string =>
 
 export const decimalMark = (): ',' | '.' => (data.lang === 'tr' ? ',' : '.');
 
-export interface NumberLook {
+interface NumberLook {
   /** Between groups of three digits; "" for none. */
   separator?: string;
   mark?: ',' | '.';

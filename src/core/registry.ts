@@ -4,7 +4,7 @@ import type { ComponentType } from 'react';
  * A screen is a component, or a definition that one of the engines draws. Engines add their `draw` to what they
  * define, so the registry needs to know none of them.
  */
-export type Drawable = ComponentType<any> | { draw: ComponentType<any> };
+type Drawable = ComponentType<any> | { draw: ComponentType<any> };
 export type ScreenTable = Record<string, () => Promise<Drawable>>;
 
 /**

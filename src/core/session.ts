@@ -364,7 +364,7 @@ function branchesOf(
 }
 
 /** "<company>.<module>.<name …>" becomes a tree. */
-export function parameterTree(rows: { kodu: string; degeri: unknown }[]): Company['sistemParametreleri'] {
+function parameterTree(rows: { kodu: string; degeri: unknown }[]): Company['sistemParametreleri'] {
   const tree: Company['sistemParametreleri'] = {};
   for (const { kodu, degeri } of rows) {
     const [company, module] = (kodu ?? '').split('.');

@@ -25,7 +25,7 @@ const builtIn: Record<string, Entry> = {
 export type Dictionary = Record<string, string>;
 let dictionary: Dictionary = {};
 
-export interface TranslateOptions {
+interface TranslateOptions {
   /** Values for the "%s" of the text, in order. */
   r?: unknown[];
   /** Words to take out, such as markup. */

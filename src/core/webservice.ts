@@ -458,7 +458,7 @@ export const webservice = {
   },
 };
 
-export const clientProof = (serverId: string): string =>
+const clientProof = (serverId: string): string =>
   bytesToHex(sha256(utf8ToBytes(appinfo.proofPrefix + serverId + appinfo.proofSuffix)));
 
 async function renew(): Promise<void> {

@@ -5,7 +5,7 @@ import { amount, Big, toBig } from '@/core/numbers';
 
 type Row = Record<string, any>;
 
-export interface Barcode extends Row {
+interface Barcode extends Row {
   barkod: string;
   /** Labels to print of it. */
   adedi: unknown;
@@ -121,7 +121,7 @@ export function pagesOf(labels: number, design: LabelDesign | undefined, empty: 
   return labels <= left ? 1 : 1 + Math.ceil((labels - left) / size);
 }
 
-export interface Print {
+interface Print {
   stock: Row;
   barcodes?: Barcodes;
   labels: number;

@@ -40,7 +40,7 @@ const defaultCompany = (rows: CompanyRow[]) =>
   rows.findLast(row => row.ontanimlifirmakodu === row.firmakodu) ?? rows[0];
 
 /** The company and period to begin with: the ones in use or remembered, as far as they are still offered. */
-export function firstChoice(
+function firstChoice(
   rows: CompanyRow[],
   remembered?: { firmakodu: unknown; periodKey: unknown },
 ): Choice | undefined {

@@ -10,7 +10,7 @@ export const VISIT_START = '8';
 export const VISIT_END = '10';
 export const DAY_END = '11';
 
-export interface RouteAddress {
+interface RouteAddress {
   _key: Key;
   adres1?: string;
   adres2?: string;
@@ -131,7 +131,7 @@ function distance(a: Point, b: Point): number {
   return Math.round(2 * EARTH * Math.asin(Math.sqrt(arc)));
 }
 
-export type Nearness = 'near' | 'unknown' | 'half' | { metres: number };
+type Nearness = 'near' | 'unknown' | 'half' | { metres: number };
 
 /** Whether a device is close enough to an address; addresses without a position can be visited from anywhere. */
 export function nearness(limit: number, address: Point, device: Point): Nearness {

@@ -7,7 +7,7 @@ import { webservice } from '@/core/webservice';
 import type { Choice, Row } from '@/framework/list/types';
 import { type Answer, answerOf } from './calls';
 
-export interface BalanceFilter {
+interface BalanceFilter {
   /** Upper operation type and branch; '' for all. */
   type: string;
   branch: string;

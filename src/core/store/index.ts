@@ -17,7 +17,7 @@ export const store = configureStore({
   middleware: defaults => defaults({ serializableCheck: false, immutableCheck: false }),
 });
 
-export type RootState = ReturnType<typeof store.getState>;
+type RootState = ReturnType<typeof store.getState>;
 export const useStore = useSelector.withTypes<RootState>();
 
 export { alertActions } from './alert';

@@ -190,7 +190,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
   return looks;
 }
 
-export interface LineState {
+interface LineState {
   looks: Looks;
   /** The line can only be looked at. */
   locked: boolean;
@@ -275,7 +275,7 @@ export const allLockedBut = (pages: Page[], free: string[]): Looks =>
       .map(name => [name, { lock: !free.includes(name) }]),
   );
 
-export interface QuantityNotice {
+interface QuantityNotice {
   text: string;
   /** As a dialog that has to be closed, not as a line on the info panel. */
   loud: boolean;

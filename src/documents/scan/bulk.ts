@@ -39,7 +39,7 @@ export const withChosen = (rows: BulkRow[], mode: BulkMode, chosen: Row[]): Bulk
 export const bulkKind = (mode: BulkMode) =>
   mode === 'Barkod' ? 'multi_barcode' : mode === 'SeriAralik' ? 'serial_interval' : 'multi_serial';
 
-export interface SerialLotQuery {
+interface SerialLotQuery {
   filters: Row[];
   params?: Row;
 }

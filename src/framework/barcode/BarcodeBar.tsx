@@ -34,7 +34,7 @@ export interface BarButton {
   always?: boolean;
 }
 
-export interface BarcodeBarProps {
+interface BarcodeBarProps {
   queue: ScanQueue<any>;
   /** false: only the buttons, for documents without codes. */
   codes?: boolean;

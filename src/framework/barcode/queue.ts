@@ -22,7 +22,7 @@ export interface Scan<Kind extends string = string> {
 }
 
 /** True when the code is in; false or the reason when it isn't, and whether it may be in all the same. */
-export type SendScan<Kind extends string = string> = (
+type SendScan<Kind extends string = string> = (
   kind: Kind,
   entries: ScanEntry[],
 ) => Promise<boolean | string | Pick<Scan, 'reason' | 'unsure' | 'text'>>;

@@ -21,7 +21,7 @@ import { type FormOpenProps, OpenForm } from './open';
 import { inPeriod, type World, world } from './outside';
 import type { Action, Form, FormDef } from './types';
 
-export type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; world?: World };
+type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; world?: World };
 
 /** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
 export function NuvDynamicView({ def, componentId, world: outside = world, ...props }: FormScreenProps) {

@@ -11,7 +11,7 @@ import { OpenLine } from './openLine';
 import { type World, world } from './outside';
 import type { LineDef } from './types';
 
-export type LineFormProps = Partial<LineOpening> & { componentId: string; def: LineDef; world?: World };
+type LineFormProps = Partial<LineOpening> & { componentId: string; def: LineDef; world?: World };
 
 export function LineForm({ componentId, def, world: outside = world, ...opening }: LineFormProps) {
   const { up, tag } = opening;

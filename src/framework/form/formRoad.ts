@@ -85,7 +85,7 @@ export function ioOf(world: World, module: string, form?: FormModel): Io {
 const missingText = (titles: string[]): string =>
   `${titles.map(title => translate._(title)).join(',')} ${translate._('alanlarını doldurunuz!')}`;
 
-export interface Stopped {
+interface Stopped {
   text?: string;
   /** The first field that is missing, and its page. */
   page?: string;
@@ -138,7 +138,7 @@ export function showStop(world: World, open: OpenPage, { text, page, field }: St
   world.say(text, 'Warning');
 }
 
-export interface OpenPage {
+interface OpenPage {
   readonly form: FormModel | undefined;
   readonly page: Cell<string | undefined>;
   readonly problem: Cell<string>;

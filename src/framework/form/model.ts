@@ -28,7 +28,7 @@ import type {
   Values,
 } from './types';
 
-export interface FieldView {
+interface FieldView {
   /** The definition with the form's looks laid over it: what the control is drawn from. */
   readonly field: FieldDefinition;
   readonly name: string;
@@ -60,7 +60,7 @@ export interface Session {
   my: My;
 }
 
-export interface Start {
+interface Start {
   mode: LiveForm['mode'];
   copy?: boolean;
   index?: number;

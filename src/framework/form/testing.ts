@@ -25,7 +25,7 @@ export interface Surroundings {
   my?: Values;
 }
 
-export interface Told {
+interface Told {
   /** Every call, in order. */
   calls: { method: string; args: any; module: string }[];
   said: string[];

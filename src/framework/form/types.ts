@@ -85,7 +85,7 @@ export interface Action {
 }
 
 /** An entry in the menu of a line. Its rule gets the line as `value` and its place as `index`. */
-export interface LineAction extends Omit<Action, 'when'> {
+interface LineAction extends Omit<Action, 'when'> {
   when?(line: Values, form: Form): boolean;
 }
 

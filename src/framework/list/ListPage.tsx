@@ -19,7 +19,7 @@ import { NuvListSearchBar } from './SearchBar';
 import { type Ctx, type Dialect, type ListDef, resolve } from './types';
 import { useList } from './useList';
 
-export interface ListPageProps {
+interface ListPageProps {
   componentId: string;
   def: ListDef<any, any>;
   dialect: Dialect;

@@ -9,7 +9,7 @@ import type { UserSort } from './memory';
 import { Page, type PageProps, useFieldSearch } from './Page';
 
 /** One tap sorts descending, the next ascending, the third takes the field out. Several sort in the order of their titles. */
-export function stepSort(sorts: UserSort[], field: ListField): UserSort[] {
+function stepSort(sorts: UserSort[], field: ListField): UserSort[] {
   const name = nameOf(field);
   const now = sorts.find(sort => sort.field === name)?.sorttype;
   const others = sorts.filter(sort => sort.field !== name);

@@ -44,7 +44,7 @@ export const textStyle = ({ color = 'black', fontSize = 14, flex, ...style }: Ce
   ...(flex === undefined ? { flexShrink: 1 } : { flexGrow: flex, flexShrink: 1, flexBasis: 0 }),
 });
 
-export interface DesignedRowProps {
+interface DesignedRowProps {
   design: RowDesign;
   row: Record<string, any>;
   types?: FieldTypeMap;

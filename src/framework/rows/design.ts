@@ -8,7 +8,7 @@ export interface CellStyle {
   textAlign?: 'left' | 'center' | 'right';
   flex?: number;
 }
-export interface CellField {
+interface CellField {
   labelOne: string;
   labelTwo: string;
   labelThree: string;
@@ -16,7 +16,7 @@ export interface CellField {
   fieldTwo: string;
   fieldThree: string;
 }
-export interface CellNumeric {
+interface CellNumeric {
   numericPickerOne: NumberKind;
   numericPickerTwo: NumberKind;
   numericPickerThree: NumberKind;

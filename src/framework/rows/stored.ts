@@ -26,7 +26,7 @@ export function readDesign(tercih: unknown): RowDesign | null {
   }
 }
 
-export interface StoredDesign {
+interface StoredDesign {
   design: RowDesign | null;
   /** Of the preference: a broken design keeps its key, so that the next save mends it. */
   key: Key | null;

@@ -5,7 +5,7 @@ import { LITERAL, NONE, type NumberKind, type RowDesignCell, SLOTS } from './des
 import { type Choice, type FieldTypeMap, readChoices } from './fields';
 
 /** "a.b" looks into the record behind a. */
-export function valueAt(row: Record<string, any>, path: string): unknown {
+function valueAt(row: Record<string, any>, path: string): unknown {
   return path.split('.').reduce<any>((value, name) => value?.[name], row);
 }
 
@@ -17,7 +17,7 @@ function comboText(value: any, options: unknown): unknown {
 }
 
 /** A value as people read it. `kind` counts for numbers only. */
-export function showValue(value: unknown, type: string | undefined, kind: NumberKind = 'para'): string {
+function showValue(value: unknown, type: string | undefined, kind: NumberKind = 'para'): string {
   if (type === 'numeric')
     return kind === 'sayi'
       ? (toBig(value)?.round(0, 0).toFixed() ?? '')

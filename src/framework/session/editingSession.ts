@@ -8,7 +8,7 @@ import { cardName } from './lineCard';
 
 export type Row = Record<string, any>;
 /** What the server holds while somebody edits; `_key` names the editing session, not the stored record. */
-export type Doc = Row & { _key: Key };
+type Doc = Row & { _key: Key };
 export type LineId = number;
 
 /** One kind of editing session: what its calls and lists are named. */
@@ -119,7 +119,7 @@ export interface Detail {
   islem_tipi: string;
 }
 
-export type PushVerb = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
+type PushVerb = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
 
 /** Code of a business refusal; any other failure says nothing about what the session holds now. */
 const REFUSED = 202;

@@ -9,7 +9,7 @@ import type { Looks, Sheet, Values } from '../form/types';
 import type { ItemEdit, Row } from './editingSession';
 import { insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
 
-export interface ItemWorld {
+interface ItemWorld {
   document: OpenRecord;
   edit: ItemEdit;
   pages: Page[];

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import type { EditingSession, LineId, Row, SessionState } from './editingSession';
 
-export interface SessionView extends SessionState {
+interface SessionView extends SessionState {
   lines: Row[];
   footers: Row[];
   lineOf(id: LineId): Row | undefined;

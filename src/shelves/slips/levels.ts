@@ -3,7 +3,7 @@ import { Cell } from '@/framework/form/cell';
 import type { Cond, Part } from '@/framework/list/types';
 
 /** What the lines of documents can be ordered by: as the company's parameters spell it, and as the lines do. */
-export interface LineField {
+interface LineField {
   code: string;
   label: string;
   column: string;

@@ -17,7 +17,7 @@ import {
   toggled,
 } from './groups';
 
-export interface NuvAccordionProps
+interface NuvAccordionProps
   extends Omit<FieldProps<readonly unknown[] | null | undefined>, 'onChange' | 'onDone'> {
   /** Rows [place in the tree, key, text], or their JSON text. */
   widgetinit: unknown;

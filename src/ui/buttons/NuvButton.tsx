@@ -13,7 +13,7 @@ import { fonts } from '@/core/fonts';
 import { finishEditing } from '../fields/editing';
 import { Icon } from './Icon';
 
-export interface NuvButtonProps {
+interface NuvButtonProps {
   /** Shown as given: callers translate it. */
   text?: string;
   onPress?: () => void;

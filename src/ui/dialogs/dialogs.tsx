@@ -65,7 +65,7 @@ export function ask<Choice extends string>(question: Question<Choice>): Promise<
 /** Says why something can't be done now. */
 export const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
 
-export function AlertBox<Choice extends string>({
+function AlertBox<Choice extends string>({
   type = 'Default',
   title,
   text,
@@ -117,7 +117,7 @@ export interface TextQuestion extends Entry {
   /** Counts down from here and leaves the question at the end. */
   seconds?: number;
 }
-export interface NumberQuestion extends Entry {
+interface NumberQuestion extends Entry {
   value?: string | number | null;
   decimals?: number;
   limit?: number;

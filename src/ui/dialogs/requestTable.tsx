@@ -9,7 +9,7 @@ import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, openSheet } from './dialogs';
 
-export interface RequestTable {
+interface RequestTable {
   title: string;
   body: WsRequestBody;
   module: string;

@@ -3,7 +3,7 @@ import { choose, chooseMany } from '../dialogs/dialogs';
 import { FieldButton, type FieldProps, FieldShell } from './Field';
 import { type Option, type OptionKey, optionOf } from './options';
 
-export interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
+interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
   options: readonly Option<K>[];
 }
 
@@ -30,7 +30,7 @@ export function NuvCombo<K extends OptionKey>(p: NuvComboProps<K>) {
   );
 }
 
-export interface NuvMultiComboProps<K extends OptionKey>
+interface NuvMultiComboProps<K extends OptionKey>
   extends FieldProps<readonly unknown[] | null | undefined, K[]> {
   options: readonly Option<K>[];
 }

@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import { type FieldProps, FieldShell, fieldTestID } from './Field';
 import { SliderBar } from './SliderBar';
 
-export interface NuvSliderProps extends Omit<FieldProps<number>, 'placeholder'> {
+interface NuvSliderProps extends Omit<FieldProps<number>, 'placeholder'> {
   min?: number;
   max: number;
   step?: number;

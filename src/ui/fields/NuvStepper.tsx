@@ -9,7 +9,7 @@ import { finishEditing } from './editing';
 import { type FieldProps, FieldShell, fieldTestID } from './Field';
 import { viewText } from './numberTyping';
 
-export interface NuvStepperProps
+interface NuvStepperProps
   extends Omit<FieldProps<string | number | null | undefined, string>, 'placeholder'> {
   min?: number;
   max?: number;

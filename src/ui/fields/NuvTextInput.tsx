@@ -53,7 +53,7 @@ interface Common {
   detail?: string;
 }
 
-export interface NuvTextInputProps extends FieldProps<string | null | undefined, string>, Common {
+interface NuvTextInputProps extends FieldProps<string | null | undefined, string>, Common {
   kind?: TextKind;
   maxLength?: number;
   /** false: exempt from the company's rule that all texts are upper case. */

@@ -1,6 +1,6 @@
 import { readNumber, showNumber, toBig } from '@/core/numbers';
 
-export interface NumberRules {
+interface NumberRules {
   /** Digits after the decimal mark; not cut without it. */
   decimals?: number;
   /** Upper bound; 0 is none. */

@@ -9,7 +9,7 @@ import { files } from '@/platform/files';
 import { printHtml, printPdf } from '@/platform/printers';
 import { ask, choose } from '../dialogs/dialogs';
 
-export interface MailProposal {
+interface MailProposal {
   /** Addresses with commas between them. */
   to?: string;
   subject?: string;
@@ -29,7 +29,7 @@ export interface Output {
   mail?: MailProposal;
 }
 
-export const mimeOf = { pdf: 'application/pdf', text: 'text/plain' } as const;
+const mimeOf = { pdf: 'application/pdf', text: 'text/plain' } as const;
 const ENDING = { pdf: 'pdf', text: 'txt' };
 
 const stamp = (at: Date) =>

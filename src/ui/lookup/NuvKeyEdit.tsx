@@ -11,7 +11,7 @@ import { NuvTextInput } from '../fields/NuvTextInput';
 import { track } from './lookup';
 
 /** What the server draws a document number by. */
-export interface NumberSeries {
+interface NumberSeries {
   table_name: string;
   column_name: string;
   /** Number template, "FAT_A_BELGENO". */
@@ -25,7 +25,7 @@ export interface NumberSeries {
   kategori?: string;
 }
 
-export interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
+interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
   series: NumberSeries;
   /** false: an empty field stays empty until the user asks for a number. */
   getDataOnStart?: boolean;

@@ -19,7 +19,7 @@ import {
 } from './lookup';
 import { listBehind } from './targets';
 
-export interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
+interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
   /** A record with `_key`, or a bare key; nothing or a key of 0 when empty. */
   value: unknown;
   /** With the whole row that was chosen; null when the field was emptied. */

@@ -6,7 +6,7 @@ import { FieldButton, type FieldProps, FieldShell } from '../fields/Field';
 import { findByKey, type LookupTarget, type Row, recordIn, screenOf } from './lookup';
 import { isSet } from './NuvLookup';
 
-export interface NuvMultiLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
+interface NuvMultiLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
   /** The chosen rows, or their bare keys. */
   value: unknown;
   onChange: (rows: Row[]) => void;
@@ -16,7 +16,7 @@ export interface NuvMultiLookupProps extends Omit<FieldProps<unknown>, 'onChange
   definition?: object;
 }
 
-export const rowsIn = (value: unknown): Row[] =>
+const rowsIn = (value: unknown): Row[] =>
   Array.isArray(value) ? value.flatMap(one => recordIn(one) ?? []) : [];
 
 /** Points to several records of another list, ticked there. */

@@ -6,7 +6,7 @@ import type { Point } from '@/platform/location';
 import { GridMap } from './GridMap';
 import type { MapState, Region } from './place';
 
-export interface Pin extends Point {
+interface Pin extends Point {
   title: string;
 }
 

@@ -11,7 +11,7 @@ import { NuvNumberInput } from '../fields/NuvTextInput';
 
 type Coordinate = string | number | null | undefined;
 /** x is the latitude, y the longitude. */
-export interface Coordinates {
+interface Coordinates {
   x: Coordinate;
   y: Coordinate;
 }

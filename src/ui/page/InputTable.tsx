@@ -7,13 +7,13 @@ import { FieldChain } from '../fields/FieldChain';
 import { NuvQuantityInput } from '../fields/NuvQuantityInput';
 import type { NuvNumberInputProps } from '../fields/NuvTextInput';
 
-export interface TableColumn {
+interface TableColumn {
   key: string;
   /** Translated here, as the rows' titles. */
   title: string;
   width?: number;
 }
-export interface TableRow {
+interface TableRow {
   key: string;
   title: string;
 }

@@ -16,7 +16,7 @@ import { finishEditing } from '../fields/editing';
 import type { FieldAction } from '../fields/Field';
 
 /** Grows with the screen, and is never lower than a thumb needs. */
-export function navbarHeight(screenHeight: number): number {
+function navbarHeight(screenHeight: number): number {
   if (screenHeight > 2000) return 100;
   if (screenHeight > 1000) return 80;
   return screenHeight > 700 ? 60 : 48;

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 
-export interface TabBarTab<K> {
+interface TabBarTab<K> {
   key: K;
   /** Translated here. */
   label: string;

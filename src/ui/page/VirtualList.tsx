@@ -2,7 +2,7 @@ import { LegendList, type LegendListRef, type LegendListRenderItemProps } from '
 import { type ReactElement, useEffect, useRef } from 'react';
 import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 
-export interface VirtualListProps<T> {
+interface VirtualListProps<T> {
   data: readonly T[];
   renderItem: (item: T, index: number) => ReactElement | null;
   /** Must not change while `data` stays the same: the list would redraw without end. */

@@ -6,7 +6,7 @@ import { keepAwake } from '@/platform/wake';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { type Received, takeSeen, takeTyped } from './read';
 
-export interface NuvBarkodProps {
+interface NuvBarkodProps {
   /** Called once per code taken; while its promise is open, no other code is read. */
   barcodeReceived: Received;
   /** How long all codes are ignored after one was taken. */

@@ -10,7 +10,7 @@ import { DialogBox, show } from '../dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '../fields/NuvTextInput';
 import { NuvBarkod } from './NuvBarkod';
 
-export interface InputQuestion {
+interface InputQuestion {
   /** Title of the dialog. */
   header: string;
   value?: string | null;

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { beep } from '@/platform/sound';
 
-export interface ReadEvent {
+interface ReadEvent {
   /** The code's text. */
   data: string;
 }
