@@ -4,11 +4,11 @@ import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
+import { AddLine } from '@/framework/form/LineTab';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
-import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { confirm } from '../documentRoad';
 import { mayChangeFooters } from '../entry';
@@ -61,16 +61,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
           </View>
         )}
       />
-      {linesLocked || !mayChangeFooters(of) ? null : (
-        <NuvButton
-          text={translate._('YENİ EKLE')}
-          testID="YENİ EKLE"
-          color={colors.BUTTONLIGHT}
-          textColor={colors.BUTTONDARK}
-          style={styles.add}
-          onPress={() => open()}
-        />
-      )}
+      {linesLocked || !mayChangeFooters(of) ? null : <AddLine onPress={() => open()} />}
     </View>
   );
 }
@@ -91,5 +82,4 @@ const styles = StyleSheet.create({
   text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   amount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK, paddingHorizontal: 8 },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
-  add: { margin: 8, borderWidth: 1, borderColor: colors.BUTTONDARK },
 });

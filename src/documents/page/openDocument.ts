@@ -7,7 +7,7 @@ import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { Cell } from '@/framework/form/cell';
-import { ioOf, refusal, showStop } from '@/framework/form/formRoad';
+import { duringSave, ioOf, refusal, showStop } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
 import { inPeriod, world } from '@/framework/form/outside';
 import { type Page, valueName } from '@/framework/form/template';
@@ -464,18 +464,12 @@ export class OpenDocument {
   async save(): Promise<void> {
     const { form } = this;
     if (!form || this.isViewed || this.saving.get()) return;
-    this.saving.set(true);
-    this.problem.set('');
-    try {
-      await world.fieldsDone();
-      await form.settle();
+    await duringSave(world, this, async () => {
       const refused = refusal(form);
       if (refused) return showStop(world, this, refused);
       if (!(await this.allScanned())) return;
       if (await saveDocument(this.road, this.saveScreen(form))) this.close();
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 
   /** Codes still on their way belong to the document; those that failed may stay out only if the user says so. */

@@ -152,18 +152,25 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
       />
       {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
       {mayAdd && !locked && (tab.form || tab.take || tab.adds) ? (
-        <NuvButton
-          text={translate._('YENİ EKLE')}
-          testID="YENİ EKLE"
-          color={colors.BUTTONLIGHT}
-          textColor={colors.BUTTONDARK}
-          style={styles.add}
+        <AddLine
           onPress={() => (tab.adds ? form.fire(`press:${tab.adds}`) : void editLine(world, form, tab.tag))}
         />
       ) : null}
     </View>
   );
 }
+
+/** Below the lines of a record. */
+export const AddLine = ({ onPress }: { onPress: () => void }) => (
+  <NuvButton
+    text={translate._('YENİ EKLE')}
+    testID="YENİ EKLE"
+    color={colors.BUTTONLIGHT}
+    textColor={colors.BUTTONDARK}
+    style={styles.add}
+    onPress={onPress}
+  />
+);
 
 const styles = StyleSheet.create({
   tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },

@@ -128,6 +128,23 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: Io): Promise<
   return undefined;
 }
 
+/** A save waits for what is still being typed or found, and shows that it is under way. */
+export async function duringSave(
+  world: Pick<World, 'fieldsDone'>,
+  open: OpenPage & { saving: Cell<boolean> },
+  save: () => Promise<void>,
+): Promise<void> {
+  open.saving.set(true);
+  open.problem.set('');
+  try {
+    await world.fieldsDone();
+    await open.form?.settle();
+    await save();
+  } finally {
+    open.saving.set(false);
+  }
+}
+
 /** Shows what stands in the way of a save, and where. */
 export function showStop(world: World, open: OpenPage, { text, page, field }: Stopped): void {
   if (page) open.page.set(page);

@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, textsOf, type WsReply } from '@/core/webservice';
 import { bodyOf } from './body';
 import { Cell } from './cell';
-import { firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
+import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
 import { FormModel } from './model';
 import type { World } from './outside';
 import { keyOf, type Page } from './template';
@@ -209,12 +209,8 @@ export class OpenForm {
   async save(pressed?: string): Promise<void> {
     const { form, world, def } = this;
     if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
-    this.saving.set(true);
-    this.problem.set('');
     this.doubt.set(undefined);
-    try {
-      await world.fieldsDone();
-      await form.settle();
+    await duringSave(world, this, async () => {
       let stop = refusal(form);
       if (!stop) {
         if (!(await this.confirmed())) return;
@@ -239,9 +235,7 @@ export class OpenForm {
       this.perhapsAdded ||= adds;
       changes.note();
       this.doubt.set(this.list);
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 
   private async confirmed(): Promise<boolean> {

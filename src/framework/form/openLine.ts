@@ -1,6 +1,15 @@
 import { lineResult } from './body';
 import { Cell } from './cell';
-import { firstStop, ioOf, type LineAnswer, type LineOpening, mayLeave, moduleOf, showStop } from './formRoad';
+import {
+  duringSave,
+  firstStop,
+  ioOf,
+  type LineAnswer,
+  type LineOpening,
+  mayLeave,
+  moduleOf,
+  showStop,
+} from './formRoad';
 import { FormModel } from './model';
 import type { World } from './outside';
 import type { LineDef, Values } from './types';
@@ -48,17 +57,11 @@ export class OpenLine {
   async accept(): Promise<void> {
     const { form, def, world } = this;
     if (this.saving.get() || form.viewOnly.get()) return;
-    this.saving.set(true);
-    this.problem.set('');
-    try {
-      await world.fieldsDone();
-      await form.settle();
+    await duringSave(world, this, async () => {
       const stop = await firstStop(form, def, this.ioOf(form));
       if (!stop) return this.close({ ...lineResult(form), next: this.remembered() });
       showStop(world, this, stop);
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 
   private remembered = (): Values | undefined =>

@@ -1,7 +1,7 @@
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
 import { Cell } from '../form/cell';
-import { firstStop, ioOf, mayLeave, showStop } from '../form/formRoad';
+import { duringSave, firstStop, ioOf, mayLeave, showStop } from '../form/formRoad';
 import { FormModel } from '../form/model';
 import { world } from '../form/outside';
 import { keyOf, type Page, valueName } from '../form/template';
@@ -108,17 +108,11 @@ export class OpenItem {
   async accept(): Promise<void> {
     const { form, of } = this;
     if (this.saving.get() || form.viewOnly.get()) return;
-    this.saving.set(true);
-    this.problem.set('');
-    try {
-      await world.fieldsDone();
-      await form.settle();
+    await duringSave(world, this, async () => {
       const stop = await firstStop(form, form.def, ioOf(world, of.document.session.names.module, form));
       if (stop) return showStop(world, this, stop);
       this.end(await steady(of.document.road, of.edit.keep));
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 
   private end(outcome: Outcome<any>): void {

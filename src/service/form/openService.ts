@@ -9,7 +9,7 @@ import { type Outcome, reasonOf, textsOf } from '@/core/webservice';
 import { type Scan, ScanQueue } from '@/framework/barcode/queue';
 import { bodyOf } from '@/framework/form/body';
 import { Cell } from '@/framework/form/cell';
-import { firstStop, ioOf, mayLeave, refusal, showStop } from '@/framework/form/formRoad';
+import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from '@/framework/form/formRoad';
 import { type Line, Lines } from '@/framework/form/lineList';
 import { FormModel } from '@/framework/form/model';
 import type { FormOpenProps, Stage } from '@/framework/form/open';
@@ -447,20 +447,14 @@ export class OpenService implements OpenRecord {
   async save(): Promise<void> {
     const { form, outside } = this;
     if (!form || this.isViewed || this.closed || this.saving.get()) return;
-    this.saving.set(true);
-    this.problem.set('');
-    try {
-      await outside.fieldsDone();
-      await form.settle();
+    await duringSave(outside, this, async () => {
       const refused = refusal(form);
       if (refused) return showStop(outside, this, refused);
       if (!(await this.confirmed())) return;
       const stop = await firstStop(form, form.def, ioOf(outside, 'shy', form));
       if (stop) return showStop(outside, this, stop);
       await this.store(form);
-    } finally {
-      this.saving.set(false);
-    }
+    });
   }
 
   private async confirmed(): Promise<boolean> {

@@ -43,6 +43,14 @@ function weeksOf(month: Day): Day[][] {
   );
 }
 
+const accepting = <T,>(value: T | undefined, close: (value?: T) => void): DialogButton => ({
+  text: 'Tamam',
+  testID: 'picker-tamam-btn',
+  color: colors.ACTIONPOSITIVE,
+  disabled: !value,
+  onPress: () => close(value),
+});
+
 /** What is typed and the buttons stand above and below what is tapped, or beside it on a phone on its side. */
 function PickerBox(p: { title: string; buttons: DialogButton[]; head: ReactNode; children: ReactNode }) {
   const low = useLowWindow();
@@ -89,13 +97,7 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
     <PickerBox
       title={p.title}
       buttons={[
-        {
-          text: 'Tamam',
-          testID: 'picker-tamam-btn',
-          color: colors.ACTIONPOSITIVE,
-          disabled: !typed,
-          onPress: () => p.close(typed),
-        },
+        accepting(typed, p.close),
         { text: 'Bugün', color: colors.ACTIONBUTTONCOLOR, onPress: () => p.close(now) },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
       ]}
@@ -194,13 +196,7 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
     <PickerBox
       title={p.title}
       buttons={[
-        {
-          text: 'Tamam',
-          testID: 'picker-tamam-btn',
-          color: colors.ACTIONPOSITIVE,
-          disabled: !time,
-          onPress: () => p.close(time),
-        },
+        accepting(time, p.close),
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
       ]}
       head={
