@@ -1,96 +1,356 @@
-/** What was said with customers. */
-import type { Area } from '../core.ts';
+/** What is to be done, who might buy, and what may come of it. */
+import { type Area, type Db, decimal, fail, type Row, refuse } from '../core.ts';
+import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
-import { listing } from '../reports/listed.ts';
+import { listing, sheet } from '../reports/listed.ts';
 import { addReports } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
 
-const talks: [subject: string, note: string, minutes: number][] = [
-  ['Sipariş görüşmesi', 'Yeni sezon fiyatlarını sordu, listeyi gönderdik.', 20],
-  ['Ödeme', 'Ayın on beşinde ödeyecek.', 10],
-  ['Şikâyet', 'Son sevkiyatta iki koli eksik çıktı, yarın tamamlanacak.', 15],
-  ['Ziyaret', 'Rafları birlikte gezdik, kırtasiye bölümünü büyütüyor.', 45],
-  ['Teklif', 'Teklifi beğendi, vade istiyor.', 25],
+const keys = (value: unknown): string =>
+  (Array.isArray(value) ? value.map(keyOf) : [value]).filter(Boolean).join(',');
+const states: Record<string, string> = { A: 'Açık', K: 'Kapalı', İ: 'İptal' };
+const urgency: Record<string, string> = { 1: 'Düşük', 2: 'Normal', 3: 'Yüksek', 4: 'Acil' };
+
+/** Days since a task should have been done. */
+const late = (task: Row, today: string) =>
+  task.planlamadurumu === 'E' && task.durum === 'A' && task.planlamatarihi2 < today
+    ? Math.round((Date.parse(today) - Date.parse(task.planlamatarihi2)) / 86_400_000)
+    : 0;
+
+const STEPS = 'gts_gorev_surec_hareket';
+const isOf = (task: Row) => (row: Row) => row._key_gts_gorev === task._key;
+const stepOf = (db: Db, task: Row): Row | undefined =>
+  db
+    .find(task._key_gts_gorev_tipi)
+    ?.m_surecler?.find((one: Row) => keyOf(one._key) === keyOf(task._key_gts_gorev_surec));
+
+/** A task enters a step; whoever moves it there has finished the one before. */
+function enter(db: Db, task: Row, { aciklama }: Row, user: Row, day: string, more: Row = {}): void {
+  const before = db.table(STEPS).findLast(isOf(task));
+  if (before) before._key_sis_kullanici_bitiren = user._key;
+  db.add(STEPS, {
+    _key_gts_gorev: task._key,
+    gorevtipiack: db.find(task._key_gts_gorev_tipi)?.aciklama,
+    surecaciklama: aciklama,
+    gorevtipi: '',
+    surec: '',
+    gecikme: 0,
+    baslangictarihi: day,
+    planlananbitistarihi: day,
+    _key_sis_kullanici_baslatan: user._key,
+    _key_sis_kullanici_bitiren: 0,
+    note: '',
+    ...more,
+  });
+}
+
+const TALKS = 'gts_notlar';
+
+/** What was said about a task is one of the company's talks: its lines are rows of their table. */
+function keepTalks(db: Db, task: Row, before: Row[] = []): void {
+  const left = task.m_notlar.map((line: Row) => line._key);
+  for (const talk of before) if (!left.includes(talk._key)) db.remove(TALKS, talk);
+  task.m_notlar = task.m_notlar.map((line: Row) => {
+    const talk = { ...line, _key_scf_carikart: task._key_scf_carikart, _key_gts_gorev: task._key };
+    const known = db.table(TALKS).find(one => one._key === line._key);
+    return known ? db.remember(Object.assign(known, talk)) : db.add(TALKS, talk);
+  });
+}
+
+/** The task that a talk is about has it among its lines, and no other. */
+function tellTasks(db: Db, talk: Row): void {
+  for (const task of db.table('gts_gorev')) {
+    const others = task.m_notlar.filter((line: Row) => line !== talk);
+    task.m_notlar = isOf(task)(talk) ? [...others, talk] : others;
+  }
+}
+
+const subjects = [
+  'Rafların sayımı',
+  'Numune gönderimi',
+  'Fiyat listesinin yenilenmesi',
+  'Geciken ödemenin aranması',
+  'Yeni şube için teklif',
+  'Klima bakımı',
 ];
 
+const task = 'aciklama cariunvan gorevsureciack oncelik_txt planlamatarihi1 planlamatarihi2';
+const ofAccount: [string, string, string] = ['scf1100', 'carikartkodu', '_key_scf_carikart'];
 addReports({
-  gts2000a: listing('Görüşme Notları Listesi', 'gts2000', 'tarih cariunvan konu note ilgilikullaniciadi', {
-    by: 'tarih',
+  gts1000a: listing('Günlük Görev Listesi', 'gts1000', `gorevno ${task}`, {
+    on: (row, today) => row.planlamatarihi1 <= today && today <= row.planlamatarihi2,
   }),
+  gts1000b: sheet('Görev Çıktısı', 'gts1000', 'gorevno', `${task} note`),
+  miy9000a: listing('Aktivite Raporu', 'gts2000', 'tarih konu note ilgilikullaniciadi', { of: ofAccount }),
+  miy9001a: listing('Teklif Performans Raporu', 'scf2500', 'tarih fisno siparisdurum net', { of: ofAccount }),
 });
 
 export const area: Area = {
-  tables: ['gts_gorev', 'shy_servisformu'],
+  after: ['notes', 'service'],
   forms: {
-    gts2001: [
-      'gts_notlar',
+    gts1001: [
+      'gts_gorev',
       {
-        Genel: `tarih saat _key_scf_carikart konu note gorusmesekli _key_gts_gorusme_kategori _key_scf_satiselemani
-          _key_sis_kullanici _key_sis_rehber_karti harcananzaman harcananzamanturu _key_scf_siparis _key_scf_teklif
-          _key_gts_gorev _key_shy_servisformu _key_sis_seviyekodu`,
+        Genel: `*gorevno# *_key_gts_gorev_tipi *_key_gts_gorev_surec aciklama *note oncelik planlamadurumu
+          planlamatarihi1 planlamasaati1 planlamatarihi2 planlamasaati2 tahminisuresaat tamamlanmayuzdesi
+          ilgilikullanicikeys takipcikullanicikeys _key_sis_departman _key_scf_carikart _key_sis_rehber_karti
+          _key_scf_satiselemani _key_shy_servisformu`,
+        'm_notlar:gts_notlar Notlar': `*note *gorusmesekli konu tarih saat _key_sis_kullanici
+          _key_gts_gorusme_kategorileri _key_gts_gorusme_kategori _key_sis_seviyekodu yetkikodu`,
+        'm_belgeler:gts_gorev_iliskilibelge Belgeler': '*belgeturu *_key_belge aciklama tarih',
+      },
+    ],
+    gts1031: [
+      'gts_gorev_surec_hareket',
+      {
+        Genel: `_key_gts_gorev gorevtipi surec _key_sis_kullanici_baslatan _key_sis_kullanici_bitiren baslangictarihi
+          planlananbitistarihi note`,
+      },
+    ],
+    miy1101: [
+      'miy_firsat',
+      {
+        Genel: `*kodu# *_key_miy_firsat_tipi *_key_scf_carikart aciklama durum oncelik olasilik tutar _key_sis_doviz
+          _key_scf_satiselemani tarih`,
       },
     ],
   },
-  records: `
-    gts_gorev             Görev                 gorevno
-    gts_gorusme_kategori  Görüşme Kategorisi    kodu aciklama
-  `,
-  words: `
-    konu                  Konu
-    gts_notlar.note       Görüşme Notu          note
-    gorusmesekli          Görüşme Şekli         T=Telefon|Z=Ziyaret|E=E-Posta
-    harcananzaman         Harcanan Zaman        numeric:0
-    harcananzamanturu     Zaman Türü            D=Dakika|S=Saat
-    gorevno               Görev No
-    gorevbilgisi          Görev
-    ilgilikullaniciadi    İlgili Kullanıcı
-  `,
   seed(db) {
-    rows(db, 'gts_gorusme_kategori', 'kodu aciklama', 'SAT Satış|TAH Tahsilat|DES Destek');
-    const accounts = db.table('scf_carikart');
-    const offers = db.table('scf_teklif');
-    const orders = db.table('scf_siparis');
-    for (let i = 0; i < 15; i++) {
-      const offer = i % 5 === 4 ? offers[i] : undefined;
-      const [konu, note, minutes] = at(talks, i);
-      const _key_scf_carikart = offer?._key_scf_carikart ?? at(accounts, i)._key;
-      const order = konu === 'Ziyaret' && orders.findLast(row => row._key_scf_carikart === _key_scf_carikart);
-      db.add('gts_notlar', {
-        tarih: db.day(-i),
-        saat: `${10 + (i % 7)}:15:00`,
-        konu,
-        note,
-        gorusmesekli: at(['T', 'T', 'E', 'Z', 'Z'], i),
-        harcananzaman: String(minutes),
-        harcananzamanturu: 'D',
-        _key_scf_carikart,
-        _key_scf_teklif: offer?._key ?? 0,
-        _key_scf_siparis: order ? order._key : 0,
-        _key_gts_gorusme_kategori: at(db.table('gts_gorusme_kategori'), i)._key,
-        _key_gts_gorev: 0,
-        _key_shy_servisformu: 0,
-        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
-        _key_sis_kullanici: at(db.table('sis_kullanici'), i)._key,
-        _key_sis_rehber_karti: 0,
-        _key_sis_seviyekodu: 0,
-        _key_sis_doviz: 0,
+    const [demo, sales] = db.table('sis_kullanici');
+    const departments = db.table('sis_departman');
+    const types = rows(
+      db,
+      'gts_gorev_tipi',
+      'kodu aciklama',
+      'SAT Satış Görevi|SRV Servis Görevi|IDR İdari İş',
+      {
+        planlamadurumu: 'E',
+        defaulttakipcikullanicikeys: [],
+        _user: demo._key,
+      },
+    );
+    const flow: [kodu: string, aciklama: string, next: string, note: string][] = [
+      ['BEK', 'Bekliyor', 'BAS,IPT', 'f'],
+      ['BAS', 'Başlandı', 'BIT,IPT', 'f'],
+      ['BIT', 'Tamamlandı', '', 't'],
+      ['IPT', 'Vazgeçildi', 'BEK', 'f'],
+    ];
+    for (const type of types)
+      type.m_surecler = flow.map(([kodu, aciklama, sonrakisurecler, notgir]) => ({
+        _key: db.nextKey(),
+        kodu,
+        aciklama,
+        sonrakisurecler,
+        notgir,
+        zorunlukategorisecimi: 'f',
+        ilgilikullanicikeys: [],
+        _key_sis_departman: departments[0]?._key ?? 0,
+      }));
+    const lastOf = (account: Row, table: string) =>
+      db.table(table).findLast(row => row._key_scf_carikart === account._key);
+    const papersOf = (account: Row) =>
+      ['scf_teklif', 'scf_siparis', 'scf_irsaliye', 'scf_fatura'].flatMap((table, kind) => {
+        const paper = lastOf(account, table);
+        const _key = db.nextKey();
+        return paper
+          ? [{ _key, belgeturu: String(kind + 1), _key_belge: paper._key, aciklama: '', tarih: paper.tarih }]
+          : [];
       });
+    for (let i = 0; i < 18; i++) {
+      const account = at(db.table('scf_carikart'), i + 2);
+      const type = at(types, i);
+      const step = type.m_surecler[i % 3];
+      const planned = i % 6 !== 5;
+      const start = db.day((i % 5) - 2);
+      const task = db.add('gts_gorev', {
+        gorevno: `GRV${String(i + 1).padStart(5, '0')}`,
+        durum: at(['A', 'A', 'A', 'K', 'A', 'İ'], i),
+        _key_gts_gorev_tipi: type._key,
+        _key_gts_gorev_surec: step._key,
+        aciklama: at(subjects, i),
+        note: at(['Bugün aranacak', 'Malzeme hazır', 'Müşteri bekliyor'], i),
+        oncelik: String(1 + (i % 4)),
+        planlamadurumu: planned ? 'E' : 'H',
+        planlamatarihi1: planned ? start : null,
+        planlamasaati1: planned ? '09:00:00' : null,
+        planlamatarihi2: planned ? start : null,
+        planlamasaati2: planned ? '11:30:00' : null,
+        tahminisuresaat: planned ? '2.5' : null,
+        tamamlanmayuzdesi: decimal(25 * (i % 4)),
+        ilgilikullanicikeys: keys([(i % 3 ? demo : sales)._key]),
+        takipcikullanicikeys: '',
+        _key_sis_departman: at(departments, i)?._key ?? 0,
+        _key_scf_carikart: account._key,
+        _key_sis_rehber_karti: 0,
+        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
+        _key_shy_servisformu: (type.kodu === 'SRV' && lastOf(account, 'shy_servisformu')?._key) || 0,
+        _user: demo._key,
+        m_notlar: [],
+        m_belgeler: i % 5 ? [] : papersOf(account),
+      });
+      // The steps before took three days each; every second task is a day late in its present one.
+      for (let past = i % 3; past >= 0; past--) {
+        const gecikme = past ? 0 : i % 2;
+        const begin = -2 - 3 * past;
+        const more = { gecikme, planlananbitistarihi: db.day(begin + 2 - gecikme) };
+        const passed = type.m_surecler[(i % 3) - past];
+        enter(db, task, passed, past % 2 ? sales : demo, db.day(begin), more);
+      }
     }
+    for (const i of [3, 6, 9]) {
+      const talk = db.table(TALKS)[i + 2];
+      talk._key_gts_gorev = db.table('gts_gorev')[i]._key;
+      tellTasks(db, talk);
+    }
+    const kinds = rows(
+      db,
+      'miy_firsat_tipi',
+      'kodu aciklama',
+      'YENI Yeni Müşteri|EK Ek Satış|BAK Bakım Sözleşmesi',
+      {
+        _user: demo._key,
+        _date: db.day(-60),
+      },
+    );
+    // One prospect wants two things, some want nothing yet; customers want more.
+    const accounts = db.table('scf_carikart');
+    const prospects = accounts.filter(row => row.potansiyel === 'E');
+    const buyers = [...[0, 1, 2, 2, 4].map(i => prospects[i]), ...accounts.slice(7, 11)];
+    for (const [i, buyer] of buyers.entries())
+      db.add('miy_firsat', {
+        kodu: `FRS${String(i + 1).padStart(4, '0')}`,
+        _key_miy_firsat_tipi: at(kinds, i)._key,
+        _key_scf_carikart: buyer._key,
+        aciklama: at(['Yaz sezonu siparişi', 'Yeni depo rafları', 'Yıllık bakım'], i),
+        durum: 'A',
+        oncelik: String(1 + (i % 4)),
+        olasilik: decimal(20 + 10 * (i % 7)),
+        tutar: decimal(12_500 * (i + 1)),
+        _key_sis_doviz: db.table('sis_doviz')[0]._key,
+        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
+        tarih: db.day(-2 * i),
+      });
+    rows(
+      db,
+      'crm_musteri_kaynak',
+      'musterikaynak note',
+      'Fuar Sonbahar fuarı|Web Form üzerinden|Tavsiye Müşteri önerisi',
+      {
+        kullaniciadi: demo.kullaniciadi,
+        _cdate: db.day(-100),
+      },
+    );
+  },
+  before: {
+    gts_gorev(task) {
+      for (const name of ['ilgilikullanicikeys', 'takipcikullanicikeys']) task[name] = keys(task[name]);
+    },
+  },
+  stored: {
+    gts_gorev(task, { db, user, today }, old) {
+      keepTalks(db, task, old?.m_notlar);
+      const step = stepOf(db, task);
+      if (step && step !== (old && stepOf(db, old))) enter(db, task, step, user, today());
+    },
+    gts_notlar: (talk, { db }) => tellTasks(db, talk),
   },
   views: {
-    // The last talk first.
-    gts_notlar_listele: (_, { db }) =>
-      [...db.table('gts_notlar')].sort((a, b) =>
-        `${b.tarih} ${b.saat}`.localeCompare(`${a.tarih} ${a.saat}`),
-      ),
+    gts_gorev_listele({ params }, { db, today }) {
+      const { _kullanicikey: user, _baglibelgekey: document } = params || {};
+      return db
+        .table('gts_gorev')
+        .filter(task => !user || task.ilgilikullanicikeys.split(',').includes(String(keyOf(user))))
+        .filter(
+          task =>
+            !document ||
+            keyOf(task._key_shy_servisformu) === keyOf(document) ||
+            task.m_belgeler?.some((line: Row) => keyOf(line._key_belge) === keyOf(document)),
+        )
+        .map(task => ({ ...task, gecikmegun: late(task, today()) }));
+    },
+  },
+  methods: {
+    gts_gorev_tipi_sureci_getir: (_, { db }) => ({
+      result: {
+        __data: db.table('gts_gorev_tipi').map(({ _key, m_surecler }) => ({ _key, __surecler: m_surecler })),
+      },
+    }),
+    gts_toplu_gorev_guncelle: (args, ctx) => ctx.call('gts_gorev_guncelle', args),
+    gts_notlar_sil({ key }, { db }) {
+      const talk = db.table(TALKS).find(one => one._key === keyOf(key));
+      if (!talk) throw fail('Kayıt bulunamadı.');
+      talk._key_gts_gorev = 0n;
+      tellTasks(db, talk);
+      db.remove(TALKS, talk);
+      return { msg: 'Kayıt silindi.' };
+    },
+    // Its steps go with it; what was said about it doesn't.
+    gts_gorev_sil({ key }, { db }) {
+      const task = db.find(key);
+      if (!task) throw fail('Kayıt bulunamadı.');
+      if (db.table(TALKS).some(isOf(task)))
+        throw refuse('Bu kayıt başka kayıtlarda kullanıldığı için silinemez.');
+      for (const step of db.table(STEPS).filter(isOf(task))) db.remove(STEPS, step);
+      db.remove('gts_gorev', task);
+      return { msg: 'Kayıt silindi.' };
+    },
   },
   joins: {
-    gorevno: ['_key_gts_gorev.gorevno'],
-    gorevbilgisi: ['_key_gts_gorev.konu'],
-    ilgilikullaniciadi: ['_key_sis_kullanici.kullaniciadi'],
-    gorusmesekli_txt: [row => ({ T: 'Telefon', Z: 'Ziyaret', E: 'E-Posta' })[row.gorusmesekli as 'T']],
-    harcananzamanturu_txt: [row => ({ D: 'Dakika', S: 'Saat' })[row.harcananzamanturu as 'D']],
-    cariunvan: ['_key_scf_carikart.unvan'],
-    carikodu: ['_key_scf_carikart.carikartkodu'],
+    durum_txt: [
+      row => ('gorevno' in row || 'olasilik' in row ? (states[row.durum] ?? row.durum) : undefined),
+    ],
+    oncelik_txt: [row => ('oncelik' in row ? urgency[row.oncelik] : undefined)],
+    gecikmedurumu: [row => ('gecikmegun' in row ? (row.gecikmegun ? 'Gecikti' : 'Zamanında') : undefined)],
+    gorevsureciack: [(row, db) => stepOf(db, row)?.aciklama],
+    firsattipiaciklama: ['_key_miy_firsat_tipi.aciklama'],
+    caripotansiyelturu: [row => row.potansiyel && (row.potansiyel === 'E' ? 'Potansiyel' : 'Cari')],
+    aktiffirsatsayisi: [
+      (row, db) =>
+        'carikartkodu' in row && 'unvan' in row
+          ? db.table('miy_firsat').filter(one => one._key_scf_carikart === row._key).length
+          : undefined,
+    ],
   },
+  records: `
+    gts_gorev_tipi    Görev Tipi      kodu aciklama
+    miy_firsat_tipi   Fırsat Tipi     kodu aciklama
+  `,
+  words: `
+    gts_gorev.aciklama    Konu
+    gts_gorev.durum       Durum                 A=Açık|K=Kapalı|İ=İptal
+    gts_gorev.oncelik     Öncelik               1=Düşük|2=Normal|3=Yüksek|4=Acil
+    miy_firsat.durum      Durum                 A=Açık|K=Kapalı|İ=İptal
+    miy_firsat.oncelik    Öncelik               1=Düşük|2=Normal|3=Yüksek|4=Acil
+    _key_gts_gorev_surec  Süreç                 0=...
+    planlamadurumu        Planlama              E=Planlandı|H=Planlanmadı
+    planlamatarihi1       Başlangıç
+    planlamasaati1        Başlangıç Saati
+    planlamatarihi2       Bitiş
+    planlamasaati2        Bitiş Saati
+    tahminisuresaat       Süre (Saat)           numeric
+    tamamlanmayuzdesi     Tamamlanma %          numeric:0
+    ilgilikullanicikeys   İlgili Kullanıcılar   lookup:sis_kullanici
+    takipcikullanicikeys  Takipçiler            lookup:sis_kullanici
+    belgeturu             Belge Türü            1=Teklif|2=Sipariş|3=İrsaliye|4=Fatura|5=Malzeme Fişi|6=Talep|8=Cari Hesap Fişi|9=Kasa Fişi|10=Banka Fişi|11=Çek-Senet|12=Teklif|20=Fırsat
+    _key_belge            Fiş No                lookup:scf_siparis
+    _key_gts_gorusme_kategorileri  Kategoriler  lookup:gts_gorusme_kategori
+    yetkikodu             Yetki Seviyesi
+    gecikmegun            Gecikme               numeric:0
+    gecikmedurumu         Gecikme Durumu
+    gorevsureciack        Süreç
+    gorevtipi             Görev Tipi
+    surec                 Süreç
+    surecaciklama         Süreç
+    planlananbitistarihi  Planlanan Bitiş
+    gecikme               Gecikme               numeric:0
+    _key_sis_kullanici_baslatan  Başlatan
+    _key_sis_kullanici_bitiren   Bitiren
+    olasilik              Olasılık              numeric:0
+    tutar                 Tutar
+    musterikaynak         Kaynak
+    oncelik_txt           Öncelik
+    durum_txt             Durum
+    caripotansiyelturu    Türü
+    carikayitturu         Kayıt Türü
+  `,
 };

@@ -16,7 +16,7 @@ import { documentTemplate } from './template.ts';
 import { transfer } from './transfer.ts';
 
 export const area: Area = {
-  after: ['money'],
+  after: ['cash'],
   ...documentLists,
   seed: seedDocuments,
   tables: [...Object.values(kinds).map(kind => kind.tag), 'scf_promosyon', 'scf_serilot'],

@@ -177,7 +177,7 @@ addReports({
 });
 
 export const area: Area = {
-  after: ['accounting', 'cheques', 'documents', 'minor', 'payroll', 'sales', 'tasks', 'warehouse'],
+  after: ['accounting', 'cheques', 'documents', 'minor', 'payroll', 'sales', 'crm', 'warehouse'],
   seed,
   forms: {
     prj1001: [

@@ -70,7 +70,7 @@ addReports({
 });
 
 export const area: Area = {
-  after: ['crm', 'documents', 'personnel'],
+  after: ['notes', 'documents', 'personnel'],
   tables: [FORM, 'shy_servisformu_imza', 'shy_servisformu_tipi_sureci'],
   seed: seedService,
   parameters: {

@@ -1,4 +1,4 @@
-/** Settings of the build; Metro writes EXPO_PUBLIC_… values into the bundle. See "Settings" in the README. */
+/** Settings of the build; Metro writes EXPO_PUBLIC_… values into the bundle. The README lists them. */
 export const appinfo = {
   VERSION: '23.12.1',
   /** Compared with the lowest build that the server accepts. */

@@ -8,7 +8,7 @@ export const screens: ScreenTable = {
   Scf2300Varyant: () => import('./scan/Scf2300Varyant').then(m => m.Scf2300Varyant),
   Scf2200: () => import('./orders/Scf2200').then(m => m.Scf2200),
   Scf2200Functional: () => import('./orders/Scf2200').then(m => m.Scf2200.functional),
-  Scf2210: () => import('./dispatchnotes/Scf2210').then(m => m.Scf2210),
+  Scf2210: () => import('./dispatchNotes/Scf2210').then(m => m.Scf2210),
   Scf2220: () => import('./invoices/Scf2220').then(m => m.Scf2220),
   Scf2250: () => import('./requests/Scf2250').then(m => m.Scf2250),
   Scf2520: () => import('./deliveries/deliveries').then(m => m.Scf2520),

@@ -19,9 +19,9 @@ import { optionOf, readOptions } from '@/ui/fields/options';
 import { Columns } from '@/ui/page/columns';
 import { useCell, useForm } from './cell';
 import { controlOf } from './controls';
-import { hasQuickActions, openQuickActions } from './helpers';
 import type { FormModel } from './model';
 import { world } from './outside';
+import { hasQuickActions, openQuickActions } from './quickActions';
 import { isEmpty, isSet, keyOf, valueName } from './template';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */

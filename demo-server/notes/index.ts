@@ -1,0 +1,96 @@
+/** What was said with customers. */
+import type { Area } from '../core.ts';
+import { at } from '../names.ts';
+import { listing } from '../reports/listed.ts';
+import { addReports } from '../reports/reports.ts';
+import { rows } from '../system/definitions.ts';
+
+const talks: [subject: string, note: string, minutes: number][] = [
+  ['Sipariş görüşmesi', 'Yeni sezon fiyatlarını sordu, listeyi gönderdik.', 20],
+  ['Ödeme', 'Ayın on beşinde ödeyecek.', 10],
+  ['Şikâyet', 'Son sevkiyatta iki koli eksik çıktı, yarın tamamlanacak.', 15],
+  ['Ziyaret', 'Rafları birlikte gezdik, kırtasiye bölümünü büyütüyor.', 45],
+  ['Teklif', 'Teklifi beğendi, vade istiyor.', 25],
+];
+
+addReports({
+  gts2000a: listing('Görüşme Notları Listesi', 'gts2000', 'tarih cariunvan konu note ilgilikullaniciadi', {
+    by: 'tarih',
+  }),
+});
+
+export const area: Area = {
+  tables: ['gts_gorev', 'shy_servisformu'],
+  forms: {
+    gts2001: [
+      'gts_notlar',
+      {
+        Genel: `tarih saat _key_scf_carikart konu note gorusmesekli _key_gts_gorusme_kategori _key_scf_satiselemani
+          _key_sis_kullanici _key_sis_rehber_karti harcananzaman harcananzamanturu _key_scf_siparis _key_scf_teklif
+          _key_gts_gorev _key_shy_servisformu _key_sis_seviyekodu`,
+      },
+    ],
+  },
+  records: `
+    gts_gorev             Görev                 gorevno
+    gts_gorusme_kategori  Görüşme Kategorisi    kodu aciklama
+  `,
+  words: `
+    konu                  Konu
+    gts_notlar.note       Görüşme Notu          note
+    gorusmesekli          Görüşme Şekli         T=Telefon|Z=Ziyaret|E=E-Posta
+    harcananzaman         Harcanan Zaman        numeric:0
+    harcananzamanturu     Zaman Türü            D=Dakika|S=Saat
+    gorevno               Görev No
+    gorevbilgisi          Görev
+    ilgilikullaniciadi    İlgili Kullanıcı
+  `,
+  seed(db) {
+    rows(db, 'gts_gorusme_kategori', 'kodu aciklama', 'SAT Satış|TAH Tahsilat|DES Destek');
+    const accounts = db.table('scf_carikart');
+    const offers = db.table('scf_teklif');
+    const orders = db.table('scf_siparis');
+    for (let i = 0; i < 15; i++) {
+      const offer = i % 5 === 4 ? offers[i] : undefined;
+      const [konu, note, minutes] = at(talks, i);
+      const _key_scf_carikart = offer?._key_scf_carikart ?? at(accounts, i)._key;
+      const order = konu === 'Ziyaret' && orders.findLast(row => row._key_scf_carikart === _key_scf_carikart);
+      db.add('gts_notlar', {
+        tarih: db.day(-i),
+        saat: `${10 + (i % 7)}:15:00`,
+        konu,
+        note,
+        gorusmesekli: at(['T', 'T', 'E', 'Z', 'Z'], i),
+        harcananzaman: String(minutes),
+        harcananzamanturu: 'D',
+        _key_scf_carikart,
+        _key_scf_teklif: offer?._key ?? 0,
+        _key_scf_siparis: order ? order._key : 0,
+        _key_gts_gorusme_kategori: at(db.table('gts_gorusme_kategori'), i)._key,
+        _key_gts_gorev: 0,
+        _key_shy_servisformu: 0,
+        _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
+        _key_sis_kullanici: at(db.table('sis_kullanici'), i)._key,
+        _key_sis_rehber_karti: 0,
+        _key_sis_seviyekodu: 0,
+        _key_sis_doviz: 0,
+      });
+    }
+  },
+  views: {
+    // The last talk first.
+    gts_notlar_listele: (_, { db }) =>
+      [...db.table('gts_notlar')].sort((a, b) =>
+        `${b.tarih} ${b.saat}`.localeCompare(`${a.tarih} ${a.saat}`),
+      ),
+  },
+  joins: {
+    gorevno: ['_key_gts_gorev.gorevno'],
+    gorevbilgisi: ['_key_gts_gorev.konu'],
+    ilgilikullaniciadi: ['_key_sis_kullanici.kullaniciadi'],
+    gorusmesekli_txt: [row => ({ T: 'Telefon', Z: 'Ziyaret', E: 'E-Posta' })[row.gorusmesekli as 'T']],
+    harcananzamanturu_txt: [row => ({ D: 'Dakika', S: 'Saat' })[row.harcananzamanturu as 'D']],
+    cariunvan: ['_key_scf_carikart.unvan'],
+    carikodu: ['_key_scf_carikart.carikartkodu'],
+  },
+};
