@@ -1,6 +1,9 @@
 /** Record keys are 64-bit integers; as a double a key would silently name its neighbour. */
 export type Key = number | bigint | string;
 
+/** A record as the server sends it. */
+export type Row = Record<string, any>;
+
 export function keyText(key: unknown): string {
   if (key === null || key === undefined || key === '' || key === false) return '';
   const text = String(key).trim();

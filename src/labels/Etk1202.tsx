@@ -4,7 +4,7 @@ import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { keyText } from '@/core/keys';
+import { keyText, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -23,8 +23,6 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alsoPrinted, barcodesOf, type LabelDesign, pagesOf, perPage, printOf } from './labels';
 import { type Branch, branchesOf, branchOf, type Filling, type Labelled, OpenLabels } from './openLabels';
 import { RememberedDesign } from './remembered';
-
-type Row = Record<string, any>;
 
 interface Props {
   componentId: string;

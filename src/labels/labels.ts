@@ -1,9 +1,7 @@
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { amount, Big, toBig } from '@/core/numbers';
 
 /** How many labels each barcode gets, and how many pages they fill: without screen or network. */
-
-type Row = Record<string, any>;
 
 interface Barcode extends Row {
   barkod: string;

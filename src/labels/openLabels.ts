@@ -1,6 +1,6 @@
 import { ScfWebServiceBody, WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { Patience } from '@/framework/barcode/patience';
@@ -17,7 +17,6 @@ import {
   withCount,
 } from './labels';
 
-type Row = Record<string, any>;
 export type Branch = [key: Key, name: string, warehouses: Key[]];
 export type Filling = 'Depodaki Miktar' | 'Miktar=1' | 'Miktar=0';
 

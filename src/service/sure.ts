@@ -1,8 +1,8 @@
+import type { Row } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import type { World } from '@/framework/form/outside';
 
 export type Io = Pick<World, 'ask' | 'say' | 'call'>;
-type Row = Record<string, any>;
 
 const AGAIN = 'Tekrar Dene';
 

@@ -1,13 +1,13 @@
 import type { ComponentType } from 'react';
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
-import type { Key } from '@/core/keys';
+import type { Row } from '@/core/keys';
 import type { RowDesign } from '../rows/design';
 import type { Choice, FieldTypeMap } from '../rows/fields';
 
 export type { Choice } from '../rows/fields';
+export type { Row };
 
 /** A record as the server lists it. Lists that know their fields say so: defineList<Brand>(...). */
-export type Row = { _key?: Key; [field: string]: any };
 export type Params = Record<string, unknown>;
 
 /** Field, operator, value; members that only this condition carries may follow. */

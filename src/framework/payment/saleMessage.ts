@@ -1,8 +1,6 @@
-import { sameKey } from '@/core/keys';
+import { type Row, sameKey } from '@/core/keys';
 import { amount, Big, over } from '@/core/numbers';
 import { replaceTurkishCharacters } from '@/core/text';
-
-type Row = Record<string, any>;
 
 const UNITS: Record<string, string> = {
   Adet: 'C62',

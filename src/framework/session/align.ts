@@ -1,7 +1,5 @@
-import { keyText } from '@/core/keys';
+import { keyText, type Row } from '@/core/keys';
 import { keyOf } from '../form/template';
-
-type Row = Record<string, any>;
 
 let last = 0;
 

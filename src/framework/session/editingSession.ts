@@ -1,12 +1,13 @@
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
-import { type Key, keyText } from '@/core/keys';
+import { type Key, keyText, type Row } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import type { CallOptions, Outcome, WsReply } from '@/core/webservice';
 import { alignLines, markOf, reserveIds } from './align';
 import { cardName } from './lineCard';
 
-export type Row = Record<string, any>;
+export type { Row };
+
 /** What the server holds while somebody edits; `_key` names the editing session, not the stored record. */
 type Doc = Row & { _key: Key };
 export type LineId = number;

@@ -1,7 +1,6 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, type Row } from '@/core/keys';
 import { chosenOf, offeredBy } from '../form/offered';
 import { keyOf } from '../form/template';
-import type { Row } from './editingSession';
 
 /** The goods or the service that a line is about. */
 export const cardOf = (line: Row): Row => {

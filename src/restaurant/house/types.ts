@@ -1,6 +1,6 @@
-import type { Key } from '@/core/keys';
+import type { Key, Row } from '@/core/keys';
 
-export type Row = Record<string, any>;
+export type { Row };
 
 /** People who share a table pay by ten bills at most. */
 export const PERSONS = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10] as const;

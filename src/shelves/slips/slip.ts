@@ -1,12 +1,12 @@
 import { secondOf } from '@/core/days';
 import { acceptedApproval, turuList } from '@/core/documentKinds';
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { shelfBatches, shelfSlips, shelfSources } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 
-/** What decides on a shelf slip, without screen or network. */
+export type { Row };
 
-export type Row = Record<string, any>;
+/** What decides on a shelf slip, without screen or network. */
 
 export interface Slip {
   /** None until it is started. */

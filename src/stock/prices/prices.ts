@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { sameKey } from '@/core/keys';
+import { type Row, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
 
 /** One of a unit's ten prices. `state` says whether VAT is in it: D it is, H it isn't. */
@@ -19,8 +19,6 @@ export interface Item {
   vat: unknown;
   price(list: number): Price;
 }
-
-type Row = Record<string, any>;
 
 /** A barcode names one unit of its card: a box costs what a box costs. */
 export function itemOfBarcode(hit: Row): Item {

@@ -1,11 +1,11 @@
 import { WebServiceBody } from '@/core/bodies';
 import type { ListFilterEntry } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { hasKey, type Key, sameKey } from '@/core/keys';
+import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
 import { isCode, webservice } from '@/core/webservice';
 import { listBehind } from './targets';
 
-export type Row = { _key?: Key; [field: string]: any };
+export type { Row };
 
 /** The list that a field points into, as field definitions name it. */
 export interface LookupTarget {

@@ -6,7 +6,7 @@ import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -28,8 +28,6 @@ import { CountLines } from './CountLines';
 import { PASSIVE } from './count';
 import { OpenCount } from './openCount';
 import { ShownStock } from './ShownStock';
-
-type Row = Record<string, any>;
 
 interface Props {
   componentId: string;

@@ -5,7 +5,7 @@ import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -18,8 +18,6 @@ import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { quantityDecimals, showQuantity } from './quantity';
-
-type Row = Record<string, any>;
 
 interface Props {
   componentId: string;

@@ -1,4 +1,4 @@
-import { hasKey, type Key, sameKey } from '@/core/keys';
+import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
@@ -7,8 +7,6 @@ import type { Outcome } from '@/core/webservice';
  * The way of one code into a count, without screen or network: `begin` and `next` say what is to be asked of the server,
  * and `next` takes its answer. Every code has a job of its own, so that none can mix with another.
  */
-
-type Row = Record<string, any>;
 
 export interface Reading {
   stokkart?: Row;

@@ -1,4 +1,4 @@
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
 import { type Outcome, reasonOf } from '@/core/webservice';
 import { type Line, line, Patience } from '@/framework/barcode/patience';
@@ -18,8 +18,6 @@ import {
   type Step,
   textOf,
 } from './count';
-
-type Row = Record<string, any>;
 
 const PAGE = 50;
 
