@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { amount, whole } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { field, isSet, keyOf, type Page, valueName } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
@@ -66,8 +66,6 @@ function completeLines(pages: Page[], f: Form) {
       infofields: ['bankaadi'],
     });
 }
-
-const whole = (value: unknown) => amount(value).round(0, 0);
 
 /** Another day has other rates: the lines may take them over. */
 const redate: Rule = {

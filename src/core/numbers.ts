@@ -36,6 +36,9 @@ export function toBig(value: unknown): Big | undefined {
 /** An amount to reckon with: one that is empty or no number counts as nothing. */
 export const amount = (value: unknown): Big => toBig(value) ?? new Big(0);
 
+/** Without its fraction. */
+export const whole = (value: unknown): Big => amount(value).round(0, Big.roundDown);
+
 /** A share of nothing is nothing. */
 export const over = (value: Big, divisor: Big): Big => (divisor.eq(0) ? new Big(0) : value.div(divisor));
 

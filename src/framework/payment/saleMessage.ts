@@ -1,5 +1,5 @@
 import { type Row, sameKey } from '@/core/keys';
-import { amount, Big, over } from '@/core/numbers';
+import { amount, Big, over, whole } from '@/core/numbers';
 import { replaceTurkishCharacters } from '@/core/text';
 
 const UNITS: Record<string, string> = {
@@ -33,7 +33,7 @@ function itemOf(line: Row) {
       Name: line._key_kalemturu?.aciklama ?? '',
       IsGeneric: false,
       UnitCode: unitCode(line._key_scf_kalem_birimleri),
-      TaxGroupCode: `KDV${amount(line.kdv).round(0, Big.roundDown).toFixed()}`,
+      TaxGroupCode: `KDV${whole(line.kdv).toFixed()}`,
       ItemQuantity: number(amount(line.miktar)),
       UnitPriceAmount: number(price),
       GrossPriceAmount: number(total),

@@ -1,13 +1,12 @@
 import { data } from '@/core/data';
 import { keyText, sameKey } from '@/core/keys';
-import { amount, Big, over, toBig } from '@/core/numbers';
+import { amount, Big, over, toBig, whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { keyOf } from '@/framework/form/template';
 import type { Check, Form, Io, Stop, Values } from '@/framework/form/types';
 import { CARDS, hasPerson } from '@/framework/records/person';
 import { constantsOf } from './constants';
 
-const whole = (value: unknown): Big => amount(value).round(0, Big.roundDown);
 const plain = (value: Big): string => String(Number(value));
 
 /** A check that compares with the company's constants; without them nothing can be saved. */

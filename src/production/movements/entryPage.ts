@@ -1,10 +1,9 @@
 import { Platform } from 'react-native';
 import { showDay, today } from '@/core/days';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { showNumber, whole } from '@/core/numbers';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
 import type { Form, Io, Values } from '@/framework/form/types';
-import { whole } from './weigh';
 
 export const TABLE = 'ure_is_emri_operator_hareket';
 export const REPORT = 'ure3110a';

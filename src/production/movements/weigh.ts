@@ -1,11 +1,8 @@
 import { hasKey, sameKey } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { type Big, whole } from '@/core/numbers';
 import type { Values } from '@/framework/form/types';
 
-/** The shop floor counts whole pieces and kilos. */
-export const whole = (value: unknown): Big => amount(value).round(0, Big.roundDown);
-
-/** What the scale shows less its container; nothing while one of the two is missing. */
+/** What the scale shows less its container, in whole kilos; nothing while one of the two is missing. */
 export function netWeight(scale: unknown, tare: unknown, materials: readonly Values[]): Big | undefined {
   if (!scale || !hasKey(tare)) return undefined;
   const container = materials.find(one => sameKey(one.stokKey, tare));

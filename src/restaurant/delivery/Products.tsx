@@ -2,17 +2,14 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { may } from '../house/house';
-import { sumOf } from '../house/numbers';
+import { money, sumOf } from '../house/numbers';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE } from './rules';
 import { returnLine } from './steps';
-
-const money = (value: unknown) => showNumber(amount(value), 2);
 
 /** What is in the bag. At the door a dish can go back. */
 export function Products({

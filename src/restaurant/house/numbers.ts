@@ -1,4 +1,6 @@
-import { amount, Big } from '@/core/numbers';
+import { amount, Big, showNumber } from '@/core/numbers';
+
+export const money = (value: unknown): string => showNumber(amount(value), 2);
 
 export const sumOf = (lines: readonly { tutari?: unknown }[] = []): Big =>
   lines.reduce<Big>((sum, line) => sum.plus(amount(line.tutari)), new Big(0));

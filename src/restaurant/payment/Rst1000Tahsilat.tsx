@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useUnsaved } from '@/core/navigation';
-import { amount, showNumber } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
@@ -16,13 +16,12 @@ import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { askAmount } from '../house/askAmount';
+import { money } from '../house/numbers';
 import { Problem } from '../house/Problem';
 import type { Row } from '../house/types';
 import { isThisOne } from '../order/isThisOne';
 import { type Asked, Collection, type CollectionOpening } from './collection';
 import { colorOf, isOffered, restIn, type Way } from './ways';
-
-const money = (value: unknown) => showNumber(amount(value), 2);
 
 const pick = (screenName: string, lookupCode: string) => () =>
   navigation.open<Row>(screenName, {

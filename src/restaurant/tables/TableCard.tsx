@@ -2,8 +2,9 @@ import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount, showNumber } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { money } from '../house/numbers';
 import type { Table } from '../house/types';
 import { billMarks, nameOf, paidInAdvance } from './tables';
 
@@ -17,8 +18,6 @@ interface Props {
   onPress: (table: Table) => void;
   onLongPress: (table: Table) => void;
 }
-
-const money = (value: unknown) => showNumber(amount(value), 2);
 
 /**
  * A table at a glance: free or taken, whose it is, what it owes, which bills were taken. Drawn again only when the table

@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyNumber } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { askAmount } from '../house/askAmount';
 import { commands } from '../house/commands';
@@ -49,7 +49,7 @@ export async function askCover(board: Board, table: Table): Promise<void> {
     below: value => <Kinds table={table} typed={value} />,
   });
   // The server takes whole amounts.
-  const kuvermiktari = Number(amount(typed).round(0, 0));
+  const kuvermiktari = Number(whole(typed));
   if (!kuvermiktari) return;
   const outcome = await commands(board.world).cover({
     _key_rst_garson: keyNumber(board.house.waiter.get()),

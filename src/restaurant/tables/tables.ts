@@ -1,5 +1,5 @@
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { amount, showNumber, whole } from '@/core/numbers';
 import { type CoverCharge, type Hall, type OpenOrder, PERSONS, type Table } from '../house/types';
 
 const free = (table: Table): Table => ({
@@ -71,7 +71,7 @@ export const coverOf = (hall: Hall): CoverCharge | undefined =>
 
 /** The cover charge as it will be sent: the server takes whole amounts. */
 export const coverTotal = (kind: string, typed: string, table: Table): string => {
-  const each = amount(typed).round(0, 0);
+  const each = whole(typed);
   const { kisisayisi = 1, siparistutari = 0 } = table.order ?? {};
   if (kind === 'K') return showNumber(each.times(amount(kisisayisi)), 2);
   return showNumber(kind === 'Y' ? amount(siparistutari).times(each).div(100) : each, 2);
