@@ -100,7 +100,7 @@ interface Verdict {
 }
 
 const OVERFLOW = /^DataError\("[\s\S]*numerik alan kapsamını taşımaktadır[\s\S]*duyarlı[\s\S]*ölçekli/;
-const HANDED = ['tsifm_getir', 'scf_rafyeri_fisi_getir'];
+const HANDED: readonly string[] = [methods.tsifmGetir, methods.rafYeriFisiGetir];
 
 export const UNREADABLE = 'Sunucunun yanıtı anlaşılamadı.';
 

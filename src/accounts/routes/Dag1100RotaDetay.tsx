@@ -371,7 +371,6 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
   fill: { flex: 1 },
   content: { padding: 12, gap: 12 },
-  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
   card: {
     gap: 10,
     padding: 12,

@@ -1,3 +1,4 @@
+import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { add, copy, five, remove, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
@@ -26,7 +27,7 @@ export const Scf2520 = defineList({
   ...slips,
   code: 'Scf2520',
   title: 'Teslimat Fişleri Listesi',
-  method: 'scf_teslimat_fisi_listele',
+  method: methods.teslimatFisiListele,
   row: {
     name: 'fisno',
     design: design(

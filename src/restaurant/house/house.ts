@@ -99,7 +99,7 @@ export async function readHouse(io: Io): Promise<House | undefined> {
   const [menu, currencies, rates, waiters, reasons, unpayable, boxes, plans, settings, printer] =
     await Promise.all([
       commands(io).menu(),
-      list('sis_doviz_listele', { params: { _level1: data.firma_kodu } }, 'sis'),
+      list(methods.dovizListele, { params: { _level1: data.firma_kodu } }, 'sis'),
       record(methods.dovizKuru, { _key_sis_doviz: '', tarih: today() }, 'sis') as Promise<Row[] | undefined>,
       list('rst_garson_listele'),
       list('rst_iptalnedeni_listele'),

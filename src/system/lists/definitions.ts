@@ -1,3 +1,4 @@
+import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { five } from '@/framework/list/entries';
 import type { Part } from '@/framework/list/types';
@@ -111,7 +112,7 @@ export const Sis4700 = defineList({
 export const Sis6100 = defineList({
   code: 'Sis6100',
   title: 'Üst İşlem Türü Listesi',
-  method: 'sis_ust_islem_turu_listele',
+  method: methods.ustIslem,
   rights: { list: 'gen.sis.sis6100.00' },
   base: active,
   search: ['adi'],

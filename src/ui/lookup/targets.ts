@@ -1,9 +1,11 @@
+import { methods } from '@/core/methods';
+
 /**
  * The list method behind each list that a field can point into, by the list's screen code as field definitions spell
  * it. It stands apart from the screens: a typed code is found before its list was ever opened, and also where this
  * build has no screen for it.
  */
-const methods: Record<string, string> = {
+const lists: Record<string, string> = {
   bcs1000: 'bcs_bankahesabi_listele',
   bcs1010: 'bcs_bankahesap_hareket_listele',
   bcs1100: 'bcs_banka_fisi_listele',
@@ -118,7 +120,7 @@ const methods: Record<string, string> = {
   scf2100: 'scf_stokkart_listele',
   scf2110: 'scf_stokkart_hareket_listele',
   scf2140: 'scf_stokkart_listele',
-  scf2170: 'scf_stok_varyant_miktarlari_listele',
+  scf2170: methods.stokVaryantMiktar,
   scf2180: 'scf_sevkaraci_listele',
   scf2190: 'scf_marka_listele',
   scf2200: 'scf_siparis_listele',
@@ -135,11 +137,11 @@ const methods: Record<string, string> = {
   scf2360: 'scf_sayimfisi_listele',
   scf2370: 'scf_iadenedeni_listele',
   scf2400: 'scf_seri_listele',
-  scf2420: 'scf_karebarkod_listele',
+  scf2420: methods.kareBarkodListele,
   scf2440: 'scf_lot_listele',
   scf2500: 'scf_teklif_listele',
   scf2510: 'scf_teklif_listele_ayrintili',
-  scf2520: 'scf_teslimat_fisi_listele',
+  scf2520: methods.teslimatFisiListele,
   scf2530: 'scf_teslimat_fisi_listele_ayrintili',
   scf2610: 'scf_kampanya_listele',
   scf2650: 'scf_malzeme_baglantisi_listele',
@@ -170,12 +172,12 @@ const methods: Record<string, string> = {
   scf6650: 'scf_talep_listele_ayrintili_varyantli',
   scf6660: 'scf_malzeme_fisi_listele_ayrintili_varyantli',
   scf7000: 'scf_rafyeri_listele',
-  scf7100: 'scf_rafyeri_fisi_listele',
+  scf7100: methods.rafYeriFisiListele,
   scf7106: 'scf_rafyeri_fisi_islemler_listele',
   shy1000: 'shy_servisformu_listele',
   shy1900: 'shy_servisformu_tipi_listele',
   shy1910: 'shy_soruncozumturu_listele',
-  sis1250: 'sis_doviz_listele',
+  sis1250: methods.dovizListele,
   sis3100: 'sis_kullanici_listele',
   sis3200: 'sis_depo_grubu_listele',
   sis3400: 'sis_seviyekodu_listele',
@@ -188,7 +190,7 @@ const methods: Record<string, string> = {
   sis4700: 'sis_departman_listele',
   sis4800: 'sis_rehber_karti_listele',
   sis5100: 'sis_dosya_listele',
-  sis6100: 'sis_ust_islem_turu_listele',
+  sis6100: methods.ustIslem,
   sis9100: 'sis_vergidairesi_listele',
   sis9150i: 'sis_istisnakodu_listele',
   sis9150o: 'sis_ozelmatrahkodu_listele',
@@ -206,6 +208,6 @@ const modules: Record<string, string> = { crm1120: 'scf' };
 
 export function listBehind(targetscreenid: string): { method: string; module: string } | undefined {
   const code = targetscreenid.toLowerCase();
-  const method = methods[code];
+  const method = lists[code];
   return method ? { method, module: modules[code] ?? code.slice(0, 3) } : undefined;
 }

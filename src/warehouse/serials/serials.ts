@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
@@ -99,7 +100,7 @@ export const Scf2440 = defineList({
 export const Scf2420 = defineList({
   code: 'Scf2420',
   title: 'Kare Barkod Tanımı Listesi',
-  method: 'scf_karebarkod_listele',
+  method: methods.kareBarkodListele,
   rights: {
     list: 'scf.scf2420.00',
     view: 'scf.scf2420.01',
