@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount } from './roads.ts';
+import { chooseAccount, pickDay } from './roads.ts';
 
 const save = ({ page }: App) => page.getByTestId('Kaydet').last().click();
 const agree = ({ page }: App) => page.getByRole('button', { name: 'Tamam', exact: true }).click();
@@ -7,9 +7,7 @@ const agree = ({ page }: App) => page.getByRole('button', { name: 'Tamam', exact
 async function addCheque(app: App, due: string, amount: string) {
   const { page } = app;
   await page.getByRole('button', { name: 'YENİ EKLE' }).click();
-  await page.getByRole('combobox', { name: 'Vade' }).click();
-  await page.getByRole('textbox', { name: 'Tarih' }).fill(due);
-  await page.getByRole('button', { name: due }).click();
+  await pickDay(app, 'Vade', due);
   await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill(amount);
 }
 

@@ -1,7 +1,6 @@
 import { type App, expect, test } from './app.ts';
+import { press } from './roads.ts';
 
-const press = ({ page }: App, name: string) =>
-  page.getByRole('button', { name, exact: true }).or(page.getByRole('tab', { name })).last().click();
 const shown = ({ page }: App, text: string | RegExp) => expect(page.getByText(text).last()).toBeVisible();
 
 test('an invoice goes out once though no answer comes; one that came back goes to another mailbox', async ({

@@ -1,7 +1,6 @@
 import { type App, expect, test } from './app.ts';
+import { press } from './roads.ts';
 
-const press = ({ page }: App, name: string) =>
-  page.getByRole('button', { name, exact: true }).or(page.getByRole('tab', { name })).last().click();
 const choose = async ({ page }: App, field: string, code: string) => {
   await page.getByRole('textbox', { name: field }).last().fill(code);
   await page.keyboard.press('Enter');

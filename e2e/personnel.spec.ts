@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { pickDay } from './roads.ts';
 
 async function colleague({ page }: App) {
   await page.getByText('Personel', { exact: true }).click();
@@ -8,12 +9,6 @@ async function colleague({ page }: App) {
   const row = page.getByTestId('1005');
   await expect(row).toContainText('Çağla Tuzkavak');
   return row;
-}
-
-async function pick({ page }: App, field: string, day: string) {
-  await page.getByRole('combobox', { name: field }).click();
-  await page.getByRole('textbox', { name: 'Tarih' }).fill(day);
-  await page.getByRole('button', { name: day }).click();
 }
 
 test('a colleague is found and called; her leave is entered, and what is left of it is seen', async ({
@@ -36,8 +31,8 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await page.getByRole('textbox', { name: 'İzin Tanımı' }).fill('YIL');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Yıllık İzin', { exact: true })).toBeVisible();
-  await pick(app, 'Başlangıç Tarihi', '06.04.2026');
-  await pick(app, 'Bitiş Tarihi', '09.04.2026');
+  await pickDay(app, 'Başlangıç Tarihi', '06.04.2026');
+  await pickDay(app, 'Bitiş Tarihi', '09.04.2026');
   await expect(page.getByRole('textbox', { name: 'İzinli Gün Sayısı' })).toHaveValue('3,0');
 
   // Whoever looks up what is left comes back to what was typed.

@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { slideRow } from './roads.ts';
+import { pick, slideRow } from './roads.ts';
 
 const lastCall = ({ server }: App, method: string): any => server.calls(method).at(-1)!.args;
 
@@ -15,11 +15,6 @@ async function chooseReport(app: App, row: string, report: string) {
   await page.getByRole('button', { name: 'Raporlar' }).first().click();
   await page.getByRole('button', { name: report, exact: true }).last().click();
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
-}
-
-async function pick({ page }: App, label: string, option: string) {
-  await page.getByRole('combobox', { name: label }).click();
-  await page.getByRole('radio', { name: option, exact: true }).click();
 }
 
 test('a statement is run as it was last week, read, and printed on the printer at the belt', async ({

@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { pick } from './roads.ts';
 
 /** A waiter's evening on the phone. Each step takes the touches that a finger would. */
 function waiter({ page }: App) {
@@ -96,12 +97,8 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await app.login('garson');
   await app.open('Rst1000');
   const { tap, table, total } = waiter(app);
-  const pick = async (label: string, choice: string) => {
-    await page.getByLabel(label, { exact: true }).click();
-    await page.getByRole('radio', { name: choice, exact: true }).click();
-  };
   await tap(/^Masa 7,/, 'Künefe: Fiyat Değiş');
-  await pick('Fiyat Tipi', 'Fiyat 2');
+  await pick(app, 'Fiyat Tipi', 'Fiyat 2');
   await tap('Tamam');
   await expect(total()).toHaveText('₺ 1 526,00');
   const hold = () => page.getByText('Künefe', { exact: true }).click({ delay: 800 });
@@ -110,7 +107,7 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await tap('Geri');
   await hold();
   await tap('Masaya Taşı');
-  await pick('Masa', '9');
+  await pick(app, 'Masa', '9');
   await tap('Tamam');
   await expect(total()).toHaveText('₺ 1 130,00');
   await tap('Geri');

@@ -37,6 +37,22 @@ export async function addInvoice({ page }: App, kind = 'Toptan Satış') {
   await entry.click();
 }
 
+/** A button or a tab, by its name. */
+export const press = ({ page }: App, name: string) =>
+  page.getByRole('button', { name, exact: true }).or(page.getByRole('tab', { name })).last().click();
+
+/** An entry of a field that offers some. */
+export async function pick({ page }: App, field: string, entry: string) {
+  await page.getByRole('combobox', { name: field, exact: true }).filter({ visible: true }).click();
+  await page.getByRole('radio', { name: entry, exact: true }).click();
+}
+
+export async function pickDay({ page }: App, field: string, day: string) {
+  await page.getByRole('combobox', { name: field }).click();
+  await page.getByRole('textbox', { name: 'Tarih' }).fill(day);
+  await page.getByRole('button', { name: day }).click();
+}
+
 export async function chooseAccount({ page }: App, code: string, name: string) {
   const field = page.getByRole('textbox', { name: 'Cari Kodu' });
   await field.fill(code);

@@ -2,7 +2,7 @@
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
-import type { Io, Road } from '@/documents/documentRoad';
+import type { Road } from '@/documents/documentRoad';
 import { documentSession } from '@/documents/documentSession';
 import { type EntryProps, readEntry } from '@/documents/entry';
 import { deleteLine, offerWithholding } from '@/documents/lines/lineSteps';
@@ -13,6 +13,7 @@ import { openingFields, stampOf } from '@/documents/save/recovery';
 import { saveDocument } from '@/documents/save/save';
 import { addPicked, scanCodes } from '@/documents/scan/scan';
 import { EditingSession, type Journal, type Row } from '@/framework/session/editingSession';
+import type { Io } from '@/framework/session/road';
 import { readJson, writeJson } from '../json.ts';
 import { listMethod } from '../lists.ts';
 import { parameters } from '../system/parameters.ts';

@@ -1,19 +1,6 @@
 import type { SessionRoad } from '@/framework/session/road';
 import type { Entry } from './entry';
 
-export {
-  answerTo,
-  confirm,
-  type Io,
-  insist,
-  keyOrZero,
-  questionsOf,
-  type ServerQuestion,
-  sayRefusal,
-  sayWarnings,
-  steady,
-} from '@/framework/session/road';
-
 export interface Road extends SessionRoad {
   of: Entry;
   title: string;

@@ -1,6 +1,7 @@
 import type { Outcome } from '@/core/webservice';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import type { Io, Road } from './documentRoad';
+import type { Io } from '@/framework/session/road';
+import type { Road } from './documentRoad';
 import { documentSession } from './documentSession';
 import { type EntryProps, readEntry } from './entry';
 

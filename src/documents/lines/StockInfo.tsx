@@ -9,11 +9,11 @@ import { world } from '@/framework/form/outside';
 import { keyOf } from '@/framework/form/template';
 import type { ItemEdit, LineId, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
+import { sayRefusal } from '@/framework/session/road';
 import { useSession } from '@/framework/session/useSession';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { sayRefusal } from '../documentRoad';
 import { mayChangeDiscounts, mayChangePrices, maySeeAmounts } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 

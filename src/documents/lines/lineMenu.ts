@@ -8,7 +8,7 @@ import { chooseEntry } from '@/framework/list/menu';
 import { STOCKS } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
-import { confirm } from '../documentRoad';
+import { confirm } from '@/framework/session/road';
 import { depotField, promotionsApply, refText } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 import { isIncoming } from '../scan/bulk';

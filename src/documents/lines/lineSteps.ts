@@ -1,6 +1,7 @@
 import { amount } from '@/core/numbers';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm, questionsOf, type Road, sayRefusal, steady } from '../documentRoad';
+import { confirm, questionsOf, sayRefusal, steady } from '@/framework/session/road';
+import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, withholds } from '../entry';
 
 /** Takes a line off the document, unless something else stands on it. */

@@ -2,7 +2,8 @@ import { methods } from '@/core/methods';
 import { amount, Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { type Road, sayRefusal } from '../documentRoad';
+import { sayRefusal } from '@/framework/session/road';
+import type { Road } from '../documentRoad';
 import { promotionsApply } from '../entry';
 
 /** What a promotion gives, by its `hediyeturu`. */

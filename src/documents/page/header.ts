@@ -9,10 +9,10 @@ import {
   insist,
   keyOrZero,
   questionsOf,
-  type Road,
   type ServerQuestion,
   sayRefusal,
-} from '../documentRoad';
+} from '@/framework/session/road';
+import type { Road } from '../documentRoad';
 import { hasRef } from '../entry';
 import { askForRates } from './rates';
 

@@ -25,7 +25,8 @@ import {
 } from '@/framework/session/editingSession';
 import { cardOf } from '@/framework/session/lineCard';
 import { callInPeriod, patientCall } from '@/framework/session/patientCall';
-import { confirm, type Io, type Road, steady } from '../documentRoad';
+import { confirm, type Io, steady } from '@/framework/session/road';
+import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';

@@ -2,7 +2,8 @@ import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
-import { confirm, type Road } from '../documentRoad';
+import { confirm } from '@/framework/session/road';
+import type { Road } from '../documentRoad';
 import { refText } from '../entry';
 
 const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);

@@ -6,18 +6,18 @@ import { textsOf } from '@/core/webservice';
 import { keyOf } from '@/framework/form/template';
 import type { LineId, Row, Touched } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
-import { missSound } from '@/platform/sound';
 import {
   answerTo,
   confirm,
   type Io,
   insist,
   questionsOf,
-  type Road,
   type ServerQuestion,
   sayRefusal,
   sayWarnings,
-} from '../documentRoad';
+} from '@/framework/session/road';
+import { missSound } from '@/platform/sound';
+import type { Road } from '../documentRoad';
 import { type Entry, hasRef, refText } from '../entry';
 
 export type BatchKind =
