@@ -34,9 +34,6 @@ function dollarToday({ server }: App): number {
 }
 
 test('part card, part lira, part dollars, the rest stays open', async ({ app }) => {
-  // The dollar wanders from day to day.
-  app.server.set({ clock: '2026-12-23 10:00', reset: true });
-  await app.page.clock.install({ time: new Date('2026-12-23T10:00:00+03:00') });
   await app.login();
   await cashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '20,5', 'Nakit - TL': '10', 'Nakit - USD': '1', 'AÇIK HESAP': '' });
