@@ -260,7 +260,10 @@ const sections: Record<string, () => Promise<void>> = {
       // The first ones are the demo company's special cases, which ask questions.
       const all = codes(700).slice(140);
       const place = (at: number) => `[aria-label^="${at}. "]:not([aria-label$=": İşlemler"])`;
-      /** From the server's answer to the line on the screen. */
+      /**
+       * From the server's answer to the line on the screen. Some 20 ms of the 501st are this measurement's own: the tool
+       * that drives the browser keeps a copy of each answer, by then 1 MB.
+       */
       const toLine = async (at: number) => {
         await page.getByTestId('barkod-input').fill(all[at - 1]!);
         return inPage<{ line: number; answer: number }>(
