@@ -13,6 +13,8 @@ test.each([
   ['9005321234567', '905321234567'],
   ['5321234567', '905321234567'],
   ['4917012345678', '4917012345678'],
+  ['00491701234567', '00491701234567'],
+  ['00905321234567', '905321234567'],
 ])('%s, typed by hand, goes to %s', (typed, sent) => expect(typedNumber(typed)).toBe(sent));
 
 test('the customer or the technician is written to, or whoever is there', () => {

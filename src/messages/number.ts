@@ -15,7 +15,7 @@ export function smsNumber(written: string | undefined): string {
 /** A number of another country stays as it was typed. */
 export function typedNumber(text: string): string {
   const digits = text.replace(/\D/g, '');
-  return digits.length > 10 && !/^(0|90)/.test(digits) ? digits : smsNumber(digits);
+  return digits.length > 10 && !/^(0090|0[^0]|90)/.test(digits) ? digits : smsNumber(digits);
 }
 
 export const numberFor = ({ kime, cepTelNo, cepTelMusteri, cepTelTeknisyen }: Recipient): string =>
