@@ -3,7 +3,7 @@ import type { Outcome } from '@/core/webservice';
 import { testWorld } from '@/framework/form/testing';
 import type { Row } from '../house/types';
 import { Deliveries } from './deliveries';
-import { type DeliveryOrder, FINISHED, isOnTab, MINE, WAITING, withNumber } from './rules';
+import { type DeliveryLine, type DeliveryOrder, FINISHED, isOnTab, MINE, WAITING, withNumber } from './rules';
 
 // Beyond what a double can hold.
 const ME = 9223365439785136701n;
@@ -121,4 +121,21 @@ test('two quick taps at the door open one till', async () => {
   await Promise.all([deliveries.collect(one), deliveries.collect(one)]);
   expect(open.mock.calls.map(([screen]) => screen)).toEqual(['Rst1000Tahsilat']);
   expect([sent('rst_siparis_getir').length, world.said]).toEqual([1, []]);
+});
+
+test.each([done(), unknown])('a dish that went back at the door is seen no more: %j', async answer => {
+  const one = order();
+  const line = { _key: 7, miktar: '1' } as unknown as DeliveryLine;
+  const lines = [line];
+  const { deliveries } = board([one], {
+    rst_siparis_getir: () => done({ m_kalemler: [...lines] }),
+    rst_satir_iade() {
+      lines.pop();
+      return answer;
+    },
+  });
+  await deliveries.showLines(one);
+  expect(deliveries.shown.get()?.lines).toEqual([line]);
+  await deliveries.returnLine(one, line, '1', '');
+  expect(deliveries.shown.get()?.lines).toEqual([]);
 });

@@ -176,11 +176,13 @@ export class Deliveries {
     return outcome.state === 'done' ? outcome.reply.result : undefined;
   }
 
+  private async readLines(order: DeliveryOrder): Promise<void> {
+    const detail = await this.detail(order);
+    this.shown.set({ order, lines: detail?.m_kalemler });
+  }
+
   async showLines(order: DeliveryOrder): Promise<void> {
-    await alone(this.isBusy, async () => {
-      const detail = await this.detail(order);
-      this.shown.set({ order, lines: detail?.m_kalemler });
-    });
+    await alone(this.isBusy, () => this.readLines(order));
   }
 
   /** At the customer's door. */
@@ -255,7 +257,7 @@ export class Deliveries {
       };
       const outcome = await this.world.call('rst_satir_iade', { params }, 'rst');
       if (outcome.state === 'done') this.world.say(outcome.reply.msg || 'Satır iade edildi.', 'Success');
-      if (outcome.state !== 'refused') await this.showLines(order);
+      if (outcome.state !== 'refused') await this.readLines(order);
       if (mayBeDone(outcome)) this.world.say(UNANSWERED, 'Warning');
       return outcome.state === 'done';
     });
