@@ -69,6 +69,7 @@ async function compute(
       hesaplananfiyat: unitPrice(lines, v.miktar, v.fiyatyuzde),
       $hesaplanan: keyText(stock),
       $hesaplananmiktar: v.miktar,
+      $bekleyenmiktar: undefined,
     },
   };
 }
@@ -83,9 +84,9 @@ async function match(f: Form, io: Io): Promise<Patch | undefined> {
   const before = f.v.$hesaplananmiktar ?? f.record.miktar;
   if (!f.lines(LINES).length || amount(before).eq(amount(f.v.miktar))) return undefined;
   const text = 'Miktar değişti. Malzemeler yeni miktara göre hesaplansın mı?';
-  return (await io.ask('Miktar Değişti', text, 'Hesapla', 'Hayır')) === 'Hesapla'
-    ? compute(f, io)
-    : undefined;
+  const isWanted = (await io.ask('Miktar Değişti', text, 'Hesapla', 'Hayır')) === 'Hesapla';
+  const computed = isWanted ? await compute(f, io) : undefined;
+  return computed ?? { set: { $bekleyenmiktar: isWanted ? f.v.miktar : undefined } };
 }
 
 /** Another main material has other units, another usual place, and is made of other things. */
@@ -182,6 +183,10 @@ export const Scf2751 = defineForm({
       const text = 'Malzemeler hesaplanamadı. Fiş malzemesiz kaydedilsin mi?';
       return (await io.ask('Malzeme Yok', text, 'Vazgeç', 'Kaydet')) === 'Kaydet' ? undefined : true;
     },
+    f =>
+      f.v.$bekleyenmiktar && f.v.$bekleyenmiktar === f.v.miktar
+        ? 'Malzemeler yeni miktara göre hesaplanamadı, fiş kaydedilmedi.'
+        : undefined,
     f =>
       f.lines(LINES).length &&
       (f.v.$hesaplanan ?? keyText(keyOf(f.record._key_scf_stokkart))) !==

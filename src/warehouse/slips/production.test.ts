@@ -118,6 +118,17 @@ test.each([
   expect(sent(world).m_kalemler).toMatchObject([{ tutari }]);
 });
 
+test('materials that could not be worked out for another quantity are not saved with it, unless the user says so', async () => {
+  const answers = { 'Miktar Değişti': 'Hesapla' };
+  const { open: slip, form, world } = await open(undefined, { answers });
+  form.choose('miktar', '5');
+  await slip.save();
+  expect(sent(world)).toBeUndefined();
+  answers['Miktar Değişti'] = 'Hayır';
+  await slip.save();
+  expect(sent(world)).toMatchObject({ miktar: '5', m_kalemler: [{ tutari: '100' }] });
+});
+
 test('price and rate give one amount, whichever is typed; a price of 0 counts, and opening changes nothing', async () => {
   const world = testWorld({ replies: { scf_stokkart_birimleri_listele: [] } });
   const form = new FormModel(
