@@ -6,8 +6,11 @@ export interface Road extends SessionRoad {
   title: string;
   /** The document as it was first opened, to tell whether it has been stored since. */
   opened?: Opened;
-  /** The app was closed while the document was on its way to the server, and nobody has found out yet if it arrived. */
-  unheard?: boolean;
+  /**
+   * The app was closed while the document was on its way to the server, and nobody has found out yet if it arrived: the
+   * date that it bore. Built up again on another day it bears another one.
+   */
+  unheard?: string;
 }
 
 export interface Opened {

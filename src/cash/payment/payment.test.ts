@@ -217,3 +217,16 @@ test('an invoice in dollars is paid in dollars, or in as much other money as the
     '250.00 USD',
   ]);
 });
+
+test('money in another currency isn’t entered again by itself when its rate has changed', async () => {
+  const dollar = { _key: 2, adi: 'USD', kur1: '40' };
+  const { payment, open } = await invoice({
+    parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
+    replies: { scf_odeme_plani_listele: [], [methods.dovizKurlari]: [dollar] },
+  });
+  payment.enter(payment.boxes[0]!, '6.25');
+  expect(payment.left.toFixed()).toBe('0');
+  dollar.kur1 = '20';
+  const next = await open();
+  expect([next.left.toFixed(), next.rest(next.boxes[0]!)]).toEqual(['250', '12.50']);
+});

@@ -101,7 +101,8 @@ export class Payment {
     return rates
       .filter(row => rateOf(row).gt(0))
       .map(row => ({
-        id: `cash ${row._key}`,
+        // At another rate, what was entered before is worth something else.
+        id: `cash ${row._key} ${rateOf(row)}`,
         title: `Nakit - ${row.adi}`,
         currency: row.adi,
         cash: { currency: row._key, rate: rateOf(row).toFixed() },

@@ -99,8 +99,8 @@ export class OpenDocument {
   private readonly plural = new Set<string>();
   private wasEnded = false;
   private closed = false;
-  /** A save of it has gone out and wasn't refused. */
-  private isOut = false;
+  /** The date with which a save of it has gone out that wasn't refused. */
+  private sent?: string;
   /** Steps that the document began with; what was brought back from the device is the user's own from the start. */
   private begun = -1;
 
@@ -379,7 +379,7 @@ export class OpenDocument {
         totals: totalsOf(doc),
         stamp: road.opened?.stamp,
         at: road.opened?.at,
-        sent: this.isOut || road.unheard,
+        sent: this.sent ?? road.unheard,
         about: aboutDocument(doc),
         waiting: waiting.map(({ kind, entry }) => [kind, entry]),
       };
@@ -496,7 +496,7 @@ export class OpenDocument {
       },
       terminalWantsScenario: () => hasTerminalApp(world),
       sending: async isOut => {
-        this.isOut = isOut;
+        this.sent = isOut ? String(this.session.document?.tarih) : undefined;
         this.keep();
         await this.draft?.settled();
       },

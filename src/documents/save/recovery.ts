@@ -89,8 +89,8 @@ export interface KeptMore {
   stamp?: string;
   /** When the document was opened, on the server's clock. */
   at?: string;
-  /** Its save had gone out, and no answer had come yet. */
-  sent?: boolean;
+  /** Its save had gone out with this date, and no answer had come yet. */
+  sent?: string;
   about: string;
   /** Codes that were still on their way. */
   waiting: [kind: string, entry: Row][];

@@ -268,16 +268,29 @@ test.each<[string, Answers[string], Row, boolean, unknown[], RegExp]>([
   }
 });
 
+const listed = (more: Row) => ({
+  result: [{ _key: 500, fisno: 'F1', __carikartkodu: 'C8', net: '10', ...more }],
+});
+const onlyOn = (day: string) => (args: Row) =>
+  args.filters[1].value === day ? listed({ _cdate: `${day} 18:05:00` }) : { result: [] };
 test.each<[string, Answers[string], boolean, string[]]>([
-  ['arrived', { result: [{ _key: 500, fisno: 'F1', __carikartkodu: 'C8' }] }, true, []],
+  ['arrived', listed({}), true, []],
+  ['arrived the day before', onlyOn('2026-03-04'), true, []],
+  ['another one like it did', listed({ net: '70' }), false, [approve, approve, 'Kaydedildi.']],
   ['didn’t arrive', { result: [] }, false, [approve, approve, 'Kaydedildi.']],
   ['can’t be looked for yet', 'unknown', false, [expect.stringContaining('önce listede aranır')]],
 ])('the app was closed while a document was saved, and it %s', async (_name, list, arrived, then) => {
   const { road, screen, told, again } = await save({
-    doc: { fisno: 'F1', _key_scf_carikart: { _key: 8, carikartkodu: 'C8' } },
+    doc: {
+      fisno: 'F1',
+      tarih: '2026-03-05',
+      net: '10.00',
+      _key_scf_carikart: { _key: 8, carikartkodu: 'C8' },
+    },
     missing: ['Tarih'],
     answers: { scf_fatura_listele: list },
   });
+  Object.assign(road, { unheard: '2026-03-04', opened: { stamp: '', at: '2026-03-04 18:00:00' } });
   screen.missing = () => [];
   expect(await hasArrived(road, screen)).toBe(arrived);
   told.length = 0;

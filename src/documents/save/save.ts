@@ -188,7 +188,7 @@ async function sendSave(road: Road, screen: SaveScreen, given: Row): Promise<Row
     await screen.sending(true);
     // A document that is perhaps saved is never sent again: its session has no successor.
     const outcome = await (stored ? send() : steady(road, send));
-    if (outcome.state === 'refused') await screen.sending(false);
+    if (outcome.state === 'refused' && !stored) await screen.sending(false);
     if (outcome.state === 'unknown') {
       if (stored) return stored;
       if (session.getState().ended === 'perhapsSaved') return 'perhaps';
@@ -249,8 +249,16 @@ async function offerReport(road: Road, key: unknown): Promise<void> {
   }
 }
 
+const isWorth = (row: Row, doc: Row): boolean => row.net !== undefined && amount(row.net).eq(amount(doc.net));
+
+/** What a stored document is recognised by. */
+function nameOf(found: Row): string {
+  const at = String(found._cdate ?? found.tarih ?? '');
+  return [found.fisno, found.belgeno2, `${showDay(at)} ${at.slice(11, 16)}`].filter(Boolean).join(' · ');
+}
+
 /** The stored document, where the server has it; undefined when it can't tell now. */
-async function findStored({ of, session, io, opened }: Road): Promise<Row | false | undefined> {
+async function findStored({ of, session, io, opened, unheard }: Road): Promise<Row | false | undefined> {
   const doc = session.document!;
   if (!isUnsaved(of)) {
     const now = await session.peek();
@@ -269,7 +277,8 @@ async function findStored({ of, session, io, opened }: Road): Promise<Row | fals
     const query = { filters, sorts, params: '', limit: 25, offset: 0 };
     const outcome = await io.call(`${of.kind.tag}_listele`, query, 'scf');
     if (outcome.state !== 'done') return undefined;
-    return ((outcome.reply.result ?? []) as Row[]).find(row => isLike(row) && fits(row)) ?? false;
+    const rows = ((outcome.reply.result ?? []) as Row[]).filter(row => isLike(row) && fits(row));
+    return rows.find(row => isWorth(row, doc)) ?? rows[0] ?? false;
   };
   const byNumber = doc.fisno
     ? await find({ field: 'fisno', operator: '=', value: doc.fisno }, row => row.fisno === doc.fisno)
@@ -277,17 +286,28 @@ async function findStored({ of, session, io, opened }: Road): Promise<Row | fals
   // A number that was taken meanwhile became another one.
   if (byNumber !== false || !opened?.at) return byNumber;
   return find(
-    { field: 'tarih', operator: '=', value: doc.tarih },
+    { field: 'tarih', operator: '=', value: unheard ?? doc.tarih },
     row => String(row._cdate ?? '') >= opened.at,
   );
+}
+
+/**
+ * The same after the app was closed. Much may have been sold since then, to the same account too: a document that is worth
+ * something else is only taken for this one if the user says so.
+ */
+async function findSent(road: Road): Promise<Row | false | undefined> {
+  const { session, io } = road;
+  if (!(await road.renewed()) || !(await session.refresh())) return undefined;
+  const found = await findStored(road);
+  if (!found || isWorth(found, session.document!)) return found;
+  const text = `${translate._('Son kaydınıza yanıt gelmemişti. Kaydettiğiniz belge bu mu?')} ${nameOf(found)}`;
+  return (await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır'])) && found;
 }
 
 /** The only way on from here is out: the document is there already. */
 async function tellStored({ of, io }: Road, screen: SaveScreen, found: Row): Promise<true> {
   await screen.stored(found._key);
-  const at = String(found._cdate ?? found.tarih ?? '');
-  const what = [found.fisno, found.belgeno2, `${showDay(at)} ${at.slice(11, 16)}`];
-  const text = `${translate._('Yanıt gelmedi, ama belge kaydedilmiş:')} ${what.filter(Boolean).join(' · ')}`;
+  const text = `${translate._('Yanıt gelmedi, ama belge kaydedilmiş:')} ${nameOf(found)}`;
   const answer = await io.ask('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
   if (answer === 'Belgeyi Göster')
     await io.open('Scf2201', {
@@ -302,12 +322,12 @@ async function tellStored({ of, io }: Road, screen: SaveScreen, found: Row): Pro
 async function settleDoubt(road: Road, screen: SaveScreen): Promise<boolean> {
   const { io } = road;
   screen.unsure();
-  const found = await findStored(road);
+  const found = await (road.unheard ? findSent(road) : findStored(road));
   if (found === undefined) return notice(io, 'Uyarı!', UNSURE, 'Warning');
   if (!found) {
     const text = 'Sunucudan yanıt alınamadı ve belge listede bulunamadı. Yeniden kaydedilsin mi?';
     const again = await confirm(io, 'Uyarı!', text, 'Warning', ['Yeniden Kaydet', 'Vazgeç']);
-    if (again) road.unheard = false;
+    if (again) road.unheard = undefined;
     return again && (await road.renewed(true)) && saveDocument(road, screen);
   }
   return tellStored(road, screen, found);
@@ -315,8 +335,8 @@ async function settleDoubt(road: Road, screen: SaveScreen): Promise<boolean> {
 
 /** For a document whose save was still on its way when the app was closed. True: it had arrived. */
 export async function hasArrived(road: Road, screen: SaveScreen): Promise<boolean> {
-  const found = await findStored(road);
-  road.unheard = found === undefined;
+  const found = await findSent(road);
+  if (found !== undefined) road.unheard = undefined;
   return !!found && tellStored(road, screen, found);
 }
 
