@@ -81,11 +81,11 @@ function isRetailCode(text: string): boolean {
 
 /**
  * A scanner types into whatever field has the focus. Gives the code that was typed where a quantity belongs, and
- * the quantity that stood before it: "58690123456789" is five of 8690123456789, as is "5 8690123456789".
+ * the quantity that stood before it: "58690123456789" is five of 8690123456789, as is "5 8690123456789". "10 adet" is ten.
  */
 export function scannedCode(typed: string): { code: string; quantity?: string } | undefined {
   const text = typed.trim();
-  const [, many, code] = /^(\d{1,6}(?:[.,]\d{1,4})?) +((?=.*\p{L})\S{4,}|\d{8,})$/u.exec(text) ?? [];
+  const [, many, code] = /^(\d{1,6}(?:[.,]\d{1,4})?) +((?=.*\p{L})(?=.*\d)\S{4,}|\d{8,})$/u.exec(text) ?? [];
   if (many && code) return { code, quantity: readNumber(many) };
   if (isRetailCode(text) || /^\d{12,13}$/.test(text)) return { code: text };
   for (const length of [13, 14, 12, 8]) {

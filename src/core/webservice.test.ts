@@ -202,11 +202,14 @@ test('the bar takes a complaint back when the call that failed works, and no oth
   await then(fine);
   await then('cut');
   await then(fine, save());
+  await then('cut', save());
+  await then(fine);
+  await then(fine, save());
   await then('cut');
   infoPanel.updatePanel('Barkod bulunamadı');
   await then(fine);
   const lost = 'Sunucuya erişilemiyor!';
-  expect(words).toEqual(['Kilitli', 'Kilitli', '', lost, '', lost, 'Barkod bulunamadı']);
+  expect(words).toEqual(['Kilitli', 'Kilitli', '', lost, '', lost, lost, '', lost, 'Barkod bulunamadı']);
 });
 
 test('a refusal is no success and brings its reasons', async () => {

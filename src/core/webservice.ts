@@ -221,7 +221,10 @@ const UNSENT: Sent = { handed: false, unsent: true };
 const RENEWED = 'Bağlantı yenilendi, lütfen tekrar deneyiniz.';
 const NOT_RENEWED = 'Bağlantı yenilenemedi, lütfen tekrar deneyiniz.';
 
-/** What the bar last said of a call that failed. It is taken back when that call works; a lost connection when any does. */
+/**
+ * What the bar last said of a call that failed. It is taken back when that call works. That nothing could be read for want
+ * of a connection is taken back when any call works; a change that got no answer isn't made by reading the list again.
+ */
 let complaint = { method: '', msg: '' };
 const ANY = '*';
 
@@ -234,7 +237,7 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
   };
   const complainOfNetwork = (text: string, type: AlertType) => {
     complain(text, type);
-    complaint.method = ANY;
+    if (method === 'login' || READS.test(method)) complaint.method = ANY;
   };
   if (checkNetwork) {
     if (connection().connectionLostFlag && (silent || !(await connectionIsBack()))) {
