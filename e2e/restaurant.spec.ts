@@ -177,6 +177,24 @@ test('money in advance and a discount come off the bill; what was typed at the t
   await expect(total()).toHaveText('₺ 255,00');
 });
 
+test('a till with a mistyped code charges nobody, least of all the guest who was there before', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap } = waiter(app);
+  await tap(/^Masa 3,/, 'Tahsilat', /^ODA KREDİ/);
+  await page.getByText('Oda No:').first().click();
+  await tap('Tamam', 'Bilgiler');
+  const code = page.getByLabel('Pos Kart', { exact: true });
+  await code.fill('yokyok');
+  await code.press('Enter');
+  await tap('Geri', 'Tahsilat Yap');
+  await expect(page.getByText(/^Yazdığınız kod bir kayda dönüşmedi/)).toBeVisible();
+  expect(server.calls('rst_selfservis_ekle')).toEqual([]);
+});
+
 test('an account whose code was typed is the one that is saved, however slowly it is found', async ({
   app,
 }) => {

@@ -232,6 +232,7 @@ function Info({ collection }: { collection: Collection }) {
           targetresultkey="unvan"
           value={account}
           onChange={(_, row) => collection.choose(row)}
+          onUnresolved={collection.onUnresolved('account')}
         />
       ) : null}
       {!advance && world.session().may('ote.ote1060.00') ? (
@@ -242,6 +243,7 @@ function Info({ collection }: { collection: Collection }) {
           infofields={['misafiradisoyadi']}
           value={card}
           onChange={(_, row) => collection.card.set(row)}
+          onUnresolved={collection.onUnresolved('card')}
         />
       ) : null}
       {!advance && collection.kind !== 'delivery' ? (

@@ -1,5 +1,6 @@
 import type { Outcome } from '@/core/webservice';
 import { testWorld } from '@/framework/form/testing';
+import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
 import type { OrderLine } from '../order/lines';
@@ -136,4 +137,15 @@ test('dinner on the room names the guest’s card; without an account nothing go
   await press('ODA KREDİ');
   await collection.save();
   expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_ote_poskarti: 9n, _odemeler: [{ turu: 'O' }] });
+});
+
+test('no money goes to the account that was there before a code that nobody has', async () => {
+  const { collection, press, sent } = till();
+  collection.choose({ _key: 4 });
+  await press('KREDİ KARTI');
+  const typed = collection.onUnresolved('account');
+  typed('120.99');
+  expect([await collection.save(), sent, collection.problem.get()]).toEqual([false, [], UNRESOLVED]);
+  typed();
+  expect(await collection.save()).toBe(true);
 });

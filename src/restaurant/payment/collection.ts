@@ -4,6 +4,7 @@ import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
+import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import { sumOf } from '../house/numbers';
@@ -65,6 +66,8 @@ export class Collection {
   private readonly opened = Date.now();
   /** Whom the till had to ask for. They go with the amounts: it may have been the wrong guest. */
   private readonly askedFor = new Set<Cell<Row | undefined>>();
+  /** Where a code stands that is nobody yet: the money would go to whoever was there before. */
+  private readonly unresolved = new Set<'account' | 'card'>();
   /** The bill before anybody entered money. */
   private fresh: Bill;
 
@@ -105,6 +108,12 @@ export class Collection {
       ? 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Yine de çıkmak istiyor musunuz?'
       : 'Girilen ödemeler kaydedilmedi. Çıkmak istiyor musunuz?';
   }
+
+  /** What a field for an account or a guest says of the code that was typed there. */
+  readonly onUnresolved = (who: 'account' | 'card') => (typed?: string) => {
+    if (typed) this.unresolved.add(who);
+    else this.unresolved.delete(who);
+  };
 
   private restart(bill: Bill): void {
     this.fresh = bill;
@@ -220,6 +229,7 @@ export class Collection {
     try {
       // Whose room or account it is may still be looked for.
       await this.world.fieldsDone();
+      if (this.unresolved.size) return this.stop(UNRESOLVED);
       const bill = this.bill.get();
       const refusal = this.refusal(bill);
       if (refusal) {
