@@ -24,7 +24,8 @@ export const keptIn = (area: string) => ({
   read: <T>(name: string): Promise<T | undefined> => readFrom<T>(placeOf(area, name)),
   write(name: string, value: unknown): Promise<void> {
     const place = placeOf(area, name);
-    return inTurn(async () => storage.set(place, await seal(toJson(value))));
+    const login = loginText();
+    return inTurn(async () => storage.set(place, await seal(toJson(value), login)));
   },
   remove(name: string): Promise<void> {
     const place = placeOf(area, name);
