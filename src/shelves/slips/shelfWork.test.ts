@@ -120,6 +120,14 @@ test('pieces that are read one by one are booked together', async () => {
   expect(booked.map(one => one.miktar)).toEqual(['3', '1']);
 });
 
+test('a piece that is read on top of a typed half leaves the half', async () => {
+  const { work, read } = hall(shelfSlips.transfer);
+  await read('u9');
+  work.change({ amount: '0.5' });
+  await read('u9');
+  expect(work.movement.get()?.amount).toBe('1.5');
+});
+
 test('a shelf that is read twice books, without a button', async () => {
   const { work, read, booked } = hall();
   await read('u1', 'A', 'A', 'u2', 'B', 'B', 'u3', 'B');

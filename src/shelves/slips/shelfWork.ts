@@ -165,7 +165,7 @@ export class ShelfWork {
     const now = this.movement.get();
     if (now && this.isOneMore(now, code)) {
       const before = toBig(now.amount) ?? new Big(0);
-      this.change({ amount: (before.gt(1) ? before : new Big(1)).plus(1).toFixed() });
+      this.change({ amount: (before.gt(0) ? before : new Big(1)).plus(1).toFixed() });
       return true;
     }
     if (now) {
