@@ -203,7 +203,9 @@ export class OpenService implements OpenRecord {
   }
 
   private async lookWhetherSaved(): Promise<void> {
+    this.saving.set(true);
     const found = await this.findStored(this.form!);
+    this.saving.set(false);
     this.unheard = found === undefined;
     if (!found || found === 'changed') return;
     await this.road.io.ask('Kaydet', storedText(found), ['Tamam'], 'Success');
