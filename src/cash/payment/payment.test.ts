@@ -218,6 +218,22 @@ test('an invoice in dollars is paid in dollars, or in as much other money as the
   ]);
 });
 
+test('the device, which knows lira only, takes nothing for an invoice in dollars', async () => {
+  const { payment, closed } = await invoice({
+    money: { fisDovizi: 2, fisDovizkuru: '40' },
+    replies: {
+      pos_tanimi_getir: { posturu: 2008 },
+      scf_odeme_plani_listele: [{ _key: 3829, aciklama: 'Kredi Kartı' }],
+      scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
+      [methods.dovizKurlari]: [{ _key: 2, adi: 'USD', kur1: '40' }],
+    },
+  });
+  payment.enter(payment.boxes[0]!, '250');
+  await payment.save();
+  expect(sell).not.toHaveBeenCalled();
+  expect(closed).not.toHaveBeenCalled();
+});
+
 test('money in another currency isn’t entered again by itself when its rate has changed', async () => {
   const dollar = { _key: 2, adi: 'USD', kur1: '40' };
   const { payment, open } = await invoice({

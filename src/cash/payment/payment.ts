@@ -240,8 +240,11 @@ export class Payment {
       const session = this.props.session!;
       const scenario = String(session.document!.efaturasenaryosu);
       let uuid: string | undefined = '';
-      if (this.withTerminal && parameters.fromKasa && ['0', '2'].includes(scenario))
-        uuid = await takeMoney({ ...this.world, session }, () => this.message());
+      const byDevice = this.withTerminal && parameters.fromKasa && ['0', '2'].includes(scenario);
+      // It takes lira only: what it took would never agree with the invoice.
+      if (byDevice && this.isForeign)
+        return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
+      if (byDevice) uuid = await takeMoney({ ...this.world, session }, () => this.message());
       if (uuid === undefined) return;
       const document = {
         currency: parameters.fisDovizi,
