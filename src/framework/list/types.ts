@@ -5,9 +5,9 @@ import type { RowDesign } from '../rows/design';
 import type { Choice, FieldTypeMap } from '../rows/fields';
 
 export type { Choice } from '../rows/fields';
+/** Lists that know their fields say so: defineList<Brand>(...). */
 export type { Row };
 
-/** A record as the server lists it. Lists that know their fields say so: defineList<Brand>(...). */
 export type Params = Record<string, unknown>;
 
 /** Field, operator, value; members that only this condition carries may follow. */
