@@ -6,7 +6,7 @@ import { navigation, useBack, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
-import { ask } from '@/ui/dialogs/dialogs';
+import { mayDrop } from '@/ui/dialogs/leaving';
 import type { FieldAction } from '@/ui/fields/Field';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -42,7 +42,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   const ticked =
     state?.c.opening.mode === 'pickMany' && state.selected !== state.c.opening.chosen && picked.length > 0;
   const leave = async () => {
-    if (!ticked || (await mayDrop(picked.length))) navigation.pop(componentId);
+    if (!ticked || (await mayDropRows(picked.length))) navigation.pop(componentId);
   };
   useBack(() => {
     void leave();
@@ -71,13 +71,11 @@ const barActions = ({ bar }: ListDef<any, any>, c: Ctx): FieldAction[] =>
   }));
 
 /** Rows were ticked, or given a quantity, that nobody has got yet. */
-const mayDrop = async (count: number): Promise<boolean> =>
-  (await ask({
-    type: 'Warning',
-    title: 'Seçim Aktarılmadı',
-    text: `${count} ${translate._('kayıt seçtiniz. Seçimi aktarmadan çıkmak istiyor musunuz?')}`,
-    choices: ['Çık', 'Vazgeç'],
-  })) === 'Çık';
+const mayDropRows = (count: number): Promise<boolean> =>
+  mayDrop(
+    `${count} ${translate._('kayıt seçtiniz. Seçimi aktarmadan çıkmak istiyor musunuz?')}`,
+    'Seçim Aktarılmadı',
+  );
 
 function Content({ model, state }: { model: ListModel; state: ListState }) {
   if (state.phase === 'left') return null;

@@ -9,8 +9,7 @@ import { translate } from '@/core/translate';
 import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
-import { useWayOut } from '@/ui/dialogs/leaving';
+import { mayDrop, useWayOut } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -65,9 +64,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
     // Money may be on its way: the screen waits for it.
     if (collection.isSaving.get()) return;
     const text = await collection.warning();
-    const choices = ['Çık', 'Vazgeç'] as const;
-    if (text && (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Çık') return;
-    navigation.pop(componentId);
+    if (!text || (await mayDrop(text))) navigation.pop(componentId);
   });
   useUnsaved(() => collection.isTouched);
   const close = (isPaid: boolean) => isPaid && navigation.answer(componentId, true);
