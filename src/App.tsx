@@ -3,7 +3,6 @@ import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { Component, type ComponentType, lazy, type ReactNode, Suspense, useEffect } from 'react';
 import { Dimensions, Platform } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
-import { Provider } from 'react-redux';
 import { AppFrame } from '@/shell/AppFrame';
 import { Sis2102 } from '@/shell/login/Sis2102';
 import { NuvScreenWrapper } from '@/shell/NuvScreenWrapper';
@@ -21,7 +20,6 @@ import {
   openingOf,
 } from './core/navigation';
 import { loadScreen, registerLater, registerScreens } from './core/registry';
-import { store } from './core/store';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 
@@ -94,23 +92,21 @@ offerKit();
 export function App() {
   useEffect(listenToBack, []);
   return (
-    <Provider store={store}>
-      <SafeAreaProvider initialMetrics={measures}>
-        <DialogHost>
-          <AppFrame>
-            <NavigationContainer
-              ref={navigationRef}
-              onReady={followRoutes}
-              onStateChange={followRoutes}
-              documentTitle={{ formatter: () => 'NUV Mobile' }}
-            >
-              <Stack.Navigator screenOptions={{ headerShown: false }}>
-                <Stack.Screen name="screen" component={Screen} initialParams={first} />
-              </Stack.Navigator>
-            </NavigationContainer>
-          </AppFrame>
-        </DialogHost>
-      </SafeAreaProvider>
-    </Provider>
+    <SafeAreaProvider initialMetrics={measures}>
+      <DialogHost>
+        <AppFrame>
+          <NavigationContainer
+            ref={navigationRef}
+            onReady={followRoutes}
+            onStateChange={followRoutes}
+            documentTitle={{ formatter: () => 'NUV Mobile' }}
+          >
+            <Stack.Navigator screenOptions={{ headerShown: false }}>
+              <Stack.Screen name="screen" component={Screen} initialParams={first} />
+            </Stack.Navigator>
+          </NavigationContainer>
+        </AppFrame>
+      </DialogHost>
+    </SafeAreaProvider>
   );
 }

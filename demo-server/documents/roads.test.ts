@@ -64,7 +64,7 @@ async function start(props: EntryProps & { parameters: Row }, answers: Row = {},
     session,
     io,
     title: of.kind.title,
-    renewed: async () => !session.getState().ended,
+    renewed: async () => !session.state.ended,
   };
   return { road, session, told };
 }
@@ -142,7 +142,7 @@ test('extra materials come when they are wanted, picked stocks and services too'
   const [service] = await ask('scf_hizmetkart_listele', { limit: 1 });
   await addPicked(road, [{ ...(await stock('KRT-007')), selectedMiktar: '4' }, service]);
   expect(session.lines.map(line => line.kalemturu)).toEqual(['MLZM', 'MLZM', 'MLZM', 'HZMT']);
-  await deleteLine(road, session.getState().ids[0]!);
+  await deleteLine(road, session.state.ids[0]!);
   expect(session.lines.map(line => Number(line.miktar))).toEqual([1, 4, 1]);
 });
 
@@ -179,7 +179,7 @@ test('promotion, withholding and a plan for the lines', async () => {
   const [offer] = await listPromotions(road);
   expect(await applyPromotion(road, offer!, { [String(offer!.hediyestokdetails[0]._key)]: '1' })).toBe(true);
   expect(session.lines).toHaveLength(2);
-  await removePromotion(road, session.getState().ids[0]!);
+  await removePromotion(road, session.state.ids[0]!);
   expect(session.lines).toHaveLength(1);
   const [plan] = (await ask('scf_odeme_plani_listele', { limit: 1 })) ?? [];
   expect(await changePaymentPlan(road, plan._key)).toBe(true);
@@ -205,9 +205,9 @@ test('a lost document is built up again as it was, with its prices, changes and 
     await scanCodes(first.road, 'multi_barcode', [{ no: barkodu, miktar: '3' }]);
   }
   await scanCodes(first.road, 'multi_serial', [{ no: 'BO20261002', miktar: '1', turu: 'S' }]);
-  const [gone, , , priced] = session.getState().ids;
+  const [gone, , , priced] = session.state.ids;
   await session.deleteLine(gone!);
-  const line = session.editLine(priced ?? session.getState().ids.at(-1)!);
+  const line = session.editLine(priced ?? session.state.ids.at(-1)!);
   await line.change('birimfiyati', '12.34');
   await line.keep();
   const edit = session.editFooter();
@@ -215,7 +215,7 @@ test('a lost document is built up again as it was, with its prices, changes and 
   await edit.keep();
   await session.refresh();
   const lost = session.document!;
-  const { ids } = session.getState();
+  const { ids } = session.state;
   expect(ordered).toBeGreaterThan(0);
 
   const shown = ({ net, toplam, toplamindirim, m_kalemler, m_altlar }: Row) => ({
@@ -235,7 +235,7 @@ test('a lost document is built up again as it was, with its prices, changes and 
   expect(await second.session.rebuild(journal)).toEqual({ steps: [], lines: [] });
   await second.session.refresh();
   expect(shown(second.session.document!)).toEqual(shown(lost));
-  expect(second.session.getState().ids).toEqual(ids);
+  expect(second.session.state.ids).toEqual(ids);
 });
 
 test('a copied invoice is built up again as well', async () => {
@@ -244,7 +244,7 @@ test('a copied invoice is built up again as well', async () => {
     limit: 1,
   });
   const copied = await start(invoice('3', { mod: 'Modify', isDataCopy: true, data: row }));
-  const [first] = copied.session.getState().ids;
+  const [first] = copied.session.state.ids;
   await copied.session.changeLine(first!, 'miktar', '7');
   login();
   const { session } = await start(invoice());

@@ -109,14 +109,13 @@ function MonthPicker({ day, close }: { day: Day; close: (day?: Day) => void }) {
 
 interface Props {
   componentId: string;
-  callback?: () => unknown;
   /** The day to open at, and whether its month is shown in place of its week. */
   eklenenEtkinlikTarihi?: Day;
   gorunumDurumuEkledenListeye?: boolean;
 }
 
 /** The week or the month at a glance, and what stands in it from the chosen day on. */
-export function Sis4000({ componentId, callback, ...opening }: Props) {
+export function Sis4000({ componentId, ...opening }: Props) {
   const [day, setDay] = useState(() => opening.eklenenEtkinlikTarihi?.slice(0, 10) ?? today());
   const [view, setView] = useState<Shown>(opening.gorunumDurumuEkledenListeye ? 'month' : 'week');
   /** Of the month that was read last; undefined: it couldn't be read. */
@@ -142,8 +141,6 @@ export function Sis4000({ componentId, callback, ...opening }: Props) {
   const onMonth = useEffectEvent(retry);
   useEffect(() => onMonth(), [month]);
   useAppeared(componentId, () => void load());
-  const onClose = useEffectEvent(() => void callback?.());
-  useEffect(() => () => onClose(), []);
 
   async function remove({ _key }: Entry) {
     const text = 'Etkinliği silmek istediğinize emin misiniz?';

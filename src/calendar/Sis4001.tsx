@@ -223,12 +223,10 @@ interface Props {
   title?: string;
   duzenleAciklama?: string;
   duzenleRenk?: string;
-  callback?: () => void;
 }
 
 /** An appointment, with its reminder, the colleagues who see it, and its repetitions. */
-export function Sis4001({ __mod: mod = 'New', data: entry, callback, ...p }: Props) {
-  const parameters = { ...p, isCallbackActive: !!callback };
+export function Sis4001({ __mod: mod = 'New', data: entry, ...p }: Props) {
   return (
     <NuvDynamicView
       def={entryForm}
@@ -236,8 +234,7 @@ export function Sis4001({ __mod: mod = 'New', data: entry, callback, ...p }: Pro
       mod={mod}
       title={p.title}
       data={entry && heldOf(entry, data.kullaniciKey)}
-      parameters={parameters}
-      callback={callback}
+      parameters={p}
     />
   );
 }

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
+import { useCell } from '@/core/cell';
+import { type Conversation, chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
@@ -8,8 +10,6 @@ import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
-import { chatActions, store, useStore } from '@/core/store';
-import type { Conversation } from '@/core/store/chat';
 import { foldTurkish } from '@/core/text';
 import { translate } from '@/core/translate';
 import { reasonOf, webservice } from '@/core/webservice';
@@ -26,15 +26,15 @@ import { Portrait } from './Portrait';
 import { whenText } from './when';
 
 const REFRESH_MS = 10_000;
-const NONE: Conversation[] = [];
+const NONE: readonly Conversation[] = [];
 
 const nameOf = (row: Conversation): string => (row.turu ? row.grupadi : row.kullaniciadi) ?? '';
 
 function clearUnread(row: Conversation) {
-  const index = (store.getState().ChatMessageReducer.channels.sohbetler ?? NONE).findIndex(other =>
-    sameKey(other._key, row._key),
+  const rows = chat.state.get().conversations ?? NONE;
+  chat.setConversations(
+    rows.map(other => (sameKey(other._key, row._key) ? { ...other, okunmayanmesaj: 0 } : other)),
   );
-  store.dispatch(chatActions.updateChannels({ index, key: 'okunmayanmesaj', value: 0 }));
 }
 
 /** Does it on the server; what it answers otherwise is said. */
@@ -105,7 +105,7 @@ async function openOptions(row: Conversation) {
 
 /** All conversations, the latest first. */
 export function Sis5500({ componentId }: { componentId: string }) {
-  const rows = useStore(state => state.ChatMessageReducer.channels.sohbetler);
+  const rows = useCell(chat.state, state => state.conversations);
   const [text, setText] = useState('');
   const [problem, setProblem] = useState<string>();
   async function load() {

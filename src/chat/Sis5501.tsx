@@ -10,13 +10,14 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native';
+import { useCell } from '@/core/cell';
+import { chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
-import { useStore } from '@/core/store';
 import { translate } from '@/core/translate';
 import { reasonOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -87,8 +88,8 @@ async function chooseFile(): Promise<PickedFile | undefined> {
 export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat_durum, ...of }: Props) {
   const { convoKey, selfKey, turu } = of;
   const [talk] = useState(() => createTalk(of));
-  const held = useStore(state => state.ChatMessageReducer.messages[keyText(convoKey)]) as
-    | ChatMessageItem[]
+  const held = useCell(chat.state, state => state.messages[keyText(convoKey)]) as
+    | readonly ChatMessageItem[]
     | undefined;
   const messages = [...(held ?? NONE)].reverse();
   const [loaded, setLoaded] = useState<boolean>();

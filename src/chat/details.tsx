@@ -1,9 +1,9 @@
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { useCell } from '@/core/cell';
+import { type Conversation, chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { useStore } from '@/core/store';
-import type { Conversation } from '@/core/store/chat';
 import { translate } from '@/core/translate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Portrait } from './Portrait';
@@ -40,7 +40,7 @@ export function Sis5500Detay({ componentId, channelInfo: person }: Props) {
 
 /** What a group is for, and who reads what is written there. */
 export function Sis5500GrupDetay({ componentId, channelInfo: group }: Props) {
-  const people = useStore(state => state.ChatMessageReducer.channels.sohbetler) ?? [];
+  const people = useCell(chat.state, state => state.conversations) ?? [];
   const members = people.filter(
     row => !row.turu && group.kullanicikeys?.some((key: unknown) => sameKey(key, row._key)),
   );

@@ -1,5 +1,5 @@
+import type { ChatMessage } from '@/core/chat';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
-import type { ChatMessage } from '@/core/store/chat';
 import { plainText } from '@/shell/messageText';
 
 /** Stands for the content of a file that hasn't been fetched. */

@@ -1,4 +1,4 @@
-import { store } from '@/core/store';
+import { chat } from '@/core/chat';
 import { webservice } from '@/core/webservice';
 import { type ChatMessageItem, joined, mayDelete, mayWrite } from './messages';
 import { createTalk, heldMessages } from './talk';
@@ -56,7 +56,7 @@ beforeEach(() => {
   mishaps = [];
   sends = 0;
   refusesRemoval = false;
-  store.dispatch({ type: 'chat/clearChatStates' });
+  chat.clear();
   jest.spyOn(webservice, 'call').mockImplementation(async body => {
     const [[method, args]] = Object.entries(body) as [[string, any]];
     return server[method]!(args) as any;
@@ -103,7 +103,7 @@ test('a file that was not sent before the app was closed is neither forgotten no
   await talk.look();
   mishaps = ['refused'];
   await talk.send({ text: '', file: { name: 'raf.png', type: 'image/png', size: 3, base64: 'AAAA' } });
-  store.dispatch({ type: 'chat/clearChatStates' });
+  chat.clear();
   const later = createTalk(of);
   await later.look();
   expect(states()).toEqual([['raf.png', false, 'failed']]);

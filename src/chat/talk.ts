@@ -1,7 +1,7 @@
 import { WebServiceBody } from '@/core/bodies';
+import { chat } from '@/core/chat';
 import { dayOf, secondOf } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
-import { chatActions, store } from '@/core/store';
 import { mayBeDone, type Outcome, webservice } from '@/core/webservice';
 import type { PickedFile } from '@/platform/files';
 import {
@@ -34,12 +34,12 @@ interface Draft {
 
 export const PAGE = 25;
 
-export const heldMessages = (convoKey: Key): ChatMessageItem[] =>
-  (store.getState().ChatMessageReducer.messages[keyText(convoKey)] ?? []) as ChatMessageItem[];
+export const heldMessages = (convoKey: Key): readonly ChatMessageItem[] =>
+  chat.messagesOf(convoKey) as ChatMessageItem[];
 
 let serial = 0;
 
-/** The calls of one conversation. What it knows stands in the store, so that it outlives the screen. */
+/** The calls of one conversation. What it knows outlives the screen. */
 export function createTalk(of: TalkProps) {
   const { convoKey, selfKey } = of;
   const partner = of.isGroup ? { grupkey: convoKey, grupadi: of.channelName } : { alicikey: of.aliciKey };
@@ -50,10 +50,10 @@ export function createTalk(of: TalkProps) {
 
   const held = () => heldMessages(convoKey);
   const hold = (newestFirst: readonly ChatMessageItem[]) => {
-    const messageList = newestFirst.filter(({ _id }) => !removed.has(keyText(_id))).reverse();
+    const messages = newestFirst.filter(({ _id }) => !removed.has(keyText(_id)));
     const waited = held().some(({ sent }) => !sent);
-    store.dispatch(chatActions.addMessages({ messageKey: convoKey, messageList }));
-    if (waited || messageList.some(({ sent }) => !sent)) void unsent.write(convoKey, held());
+    chat.setMessages(convoKey, messages);
+    if (waited || messages.some(({ sent }) => !sent)) void unsent.write(convoKey, held());
   };
   const find = (id: Key) => held().find(message => sameKey(message._id, id));
   const change = (id: Key, by: Partial<ChatMessageItem>) =>
@@ -293,9 +293,7 @@ export function createTalk(of: TalkProps) {
       if (!data) return undefined;
       const dataType = given.startsWith('video/') ? 'video/mp4' : given;
       const image = `data:${dataType};base64,${data}`;
-      store.dispatch(
-        chatActions.setDocumentData({ messageKey: convoKey, key: message._id, image, dataType }),
-      );
+      change(message._id, { image, dataType });
       return { image, dataType };
     },
   };

@@ -4,8 +4,8 @@ import { fonts } from '@/core/fonts';
 import { amount, Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { useForm } from '@/framework/form/cell';
 import type { LiveForm } from '@/framework/form/types';
+import { useForm } from '@/framework/form/useForm';
 
 /** What lies on the counter, to be compared with what was entered: how many, and how much together. */
 export function Totals({ form }: { form: LiveForm }) {

@@ -1,25 +1,45 @@
+import { Cell } from './cell';
+import { timeOf } from './days';
 import { type AlertType, enums } from './enums';
-import { panelActions, store } from './store';
 import { translate } from './translate';
+
+export interface PanelLogEntry {
+  msg: string;
+  iconColor: string;
+}
 
 const COLOR_MS = 900;
 let colorTimer: ReturnType<typeof setTimeout> | undefined;
 
+/** The info bar's latest message, and the session's log. */
+const panel = new Cell({ logList: [] as PanelLogEntry[], msg: '', bgColor: '' });
+
 export const infoPanel = {
+  state: panel,
+  get msg(): string {
+    return panel.get().msg;
+  },
   /** Puts a status message into the info bar of every screen and into the session's log. */
   updatePanel(text: string | readonly string[], type: AlertType = 'Default'): void {
-    const look = enums.infoType[type] ?? enums.infoType.Default;
+    const [bgColor] = enums.infoType[type] ?? enums.infoType.Default;
     const msg = typeof text === 'string' ? translate._(text) : text.map(line => translate._(line)).join('\n');
-    store.dispatch(panelActions.addLog({ msg, iconColor: look[0] }));
-    store.dispatch(panelActions.changePanelColors(look));
+    const entry = { msg: `[ ${timeOf(new Date())} ] ${msg}`, iconColor: bgColor };
+    panel.set({ msg, bgColor, logList: [...panel.get().logList, entry] });
     clearTimeout(colorTimer);
-    colorTimer = setTimeout(
-      () => store.dispatch(panelActions.changePanelColors(enums.infoType.Default)),
-      COLOR_MS,
-    );
+    colorTimer = setTimeout(() => panel.change({ bgColor: enums.infoType.Default[0] }), COLOR_MS);
   },
-  /** What no longer holds leaves the bar; another message stays. */
+  /** What no longer holds leaves the bar; another message and the log stay. */
   takeBack(text: string): void {
-    store.dispatch(panelActions.takeBack(translate._(text)));
+    if (panel.get().msg === translate._(text)) panel.change({ msg: '' });
   },
+  removeLogs: (): void => panel.change({ logList: [] }),
 };
+
+export interface AlertParams {
+  alertType: AlertType;
+  title: string;
+  subject: string;
+}
+
+/** Messages for which no screen owns a dialog; the frame shows them one after the other. */
+export const alerts = new Cell<readonly AlertParams[]>([]);

@@ -7,13 +7,16 @@ import {
 } from '@react-navigation/native';
 import { createContext, useContext, useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { BackHandler, Platform } from 'react-native';
+import { Cell, useCell } from './cell';
 import { infoPanel } from './info';
 import { isRegistered } from './registry';
-import { panelActions, store } from './store';
 import { translate } from './translate';
 
 /** The one module that knows the router. Screens are opened by their registered names. */
 export const navigationRef = createNavigationContainerRef<{ screen: { id: string } }>();
+
+/** The registered name of the screen now showing. */
+export const route = new Cell('');
 
 interface Opening {
   id: string;
@@ -80,12 +83,12 @@ export const navigation = {
     });
   },
 
-  /** Closes a screen with its answer. */
-  answer(componentId: string, value: unknown): void {
+  /** Closes a screen with its answer. One that `stays` has still something to ask, and its opener needn't wait for that. */
+  answer(componentId: string, value: unknown, stays = false): void {
     const opening = openings.get(componentId);
     const resolve = opening?.resolve;
     if (opening) opening.resolve = undefined;
-    navigation.pop(componentId);
+    if (!stays) navigation.pop(componentId);
     resolve?.(value);
   },
 
@@ -130,8 +133,7 @@ export function followRoutes(): void {
       opening.resolve?.(undefined);
     }
   const top = openings.get(open.at(-1) ?? '');
-  if (top && store.getState().panelReducer.currentRoute !== top.name)
-    store.dispatch(panelActions.setCurrentRoute(top.name));
+  if (top) route.set(top.name);
   release();
   for (const listener of [...appeared]) if (listener.componentId === top?.id) listener.run();
 }
@@ -167,8 +169,9 @@ export const useFrontScreen = (): string | undefined => useSyncExternalStore(fol
 export const ScreenId = createContext<string | undefined>(undefined);
 
 type BackHandlerFunction = () => boolean;
-const backHandlers: { componentId: string | undefined; handle: BackHandlerFunction }[] = [];
-const handlersChanged = new Set<() => void>();
+const backHandlers = new Cell<readonly { componentId: string | undefined; handle: BackHandlerFunction }[]>(
+  [],
+);
 
 /**
  * The device's back key, and Escape or the back button in a browser. The handler registered last is asked
@@ -181,12 +184,8 @@ export function useBack(handler: BackHandlerFunction, active = true): void {
   useEffect(() => {
     if (!active) return;
     const listener = { componentId, handle: () => onBack() };
-    backHandlers.push(listener);
-    for (const changed of handlersChanged) changed();
-    return () => {
-      backHandlers.splice(backHandlers.indexOf(listener), 1);
-      for (const changed of handlersChanged) changed();
-    };
+    backHandlers.set([...backHandlers.get(), listener]);
+    return () => backHandlers.set(backHandlers.get().filter(one => one !== listener));
   }, [active, componentId]);
 }
 
@@ -222,25 +221,19 @@ export async function leaveQuestion(): Promise<string | undefined> {
 
 function back(): boolean {
   const shown = navigation.currentComponentId();
-  for (const { componentId, handle } of [...backHandlers].reverse())
+  for (const { componentId, handle } of [...backHandlers.get()].reverse())
     if ((!componentId || componentId === shown) && handle()) return true;
   if (routes().length < 2) return false;
   navigation.pop();
   return true;
 }
 
-const followHandlers = (listener: () => void) => {
-  handlersChanged.add(listener);
-  return () => void handlersChanged.delete(listener);
-};
-
 /**
  * An iPhone closes a screen by a swipe from its edge. Where the screen has something to say to the back key, the swipe is
  * taken for that key, so there is one way out.
  */
 export function EdgeSwipe({ componentId }: { componentId: string }): null {
-  const asks = () => backHandlers.some(handler => handler.componentId === componentId);
-  const guarded = useSyncExternalStore(followHandlers, asks, asks);
+  const guarded = useCell(backHandlers, all => all.some(handler => handler.componentId === componentId));
   usePreventRemove(guarded, ({ data }) => {
     if (closing) navigationRef.dispatch(data.action);
     else back();

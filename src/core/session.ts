@@ -5,13 +5,13 @@ import { storage } from '@/platform/storage';
 import { synchronise } from '@/platform/updates';
 import { appinfo } from './appinfo';
 import { SisWebServiceBody, WebServiceBody } from './bodies';
+import { chat } from './chat';
+import { connection } from './connection';
 import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Sube } from './data';
 import { infoPanel } from './info';
 import { deepCopy, readStored, toJson } from './json';
 import { keyText, sameKey } from './keys';
 import { anythingUnsaved, navigation } from './navigation';
-import { chatActions, panelActions, store } from './store';
-import { connectionSlice } from './store/connection';
 import { type Dictionary, translate } from './translate';
 import {
   isCode,
@@ -194,7 +194,7 @@ export async function loginDemo(endOther = false): Promise<LoginStep> {
   if (refusal) return refusal;
   const { reply } = outcome as { reply: WsReply };
   data.session_id = String(reply.msg);
-  store.dispatch(panelActions.removeLogs());
+  infoPanel.removeLogs();
   infoPanel.updatePanel('Demo sisteme giriş yapıldı.', 'Success');
   void updateApp(reply);
   return 'company';
@@ -211,7 +211,7 @@ const updateApp = (reply: WsReply): Promise<void> =>
   );
 
 function greet(reply: WsReply): void {
-  store.dispatch(panelActions.removeLogs());
+  infoPanel.removeLogs();
   const warnings = textsOf(reply.warnings);
   if (warnings.length) infoPanel.updatePanel(warnings.join(','), 'Warning');
   else infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sisteme bağlandı.')}`, 'Success');
@@ -527,14 +527,14 @@ function leave(): void {
   webservice.stopPingLoop();
   data.setLogoutDefaultObject();
   translate.setLangDictionary({});
-  store.dispatch(chatActions.clearChatStates());
+  chat.clear();
   navigation.setRoot('Sis2102');
 }
 
 export async function logout(): Promise<void> {
   const { user_name } = data;
   await webservice._getir(SisWebServiceBody.getLogout(), 'sis', true, LOGOUT_MS, false);
-  store.dispatch(panelActions.removeLogs());
+  infoPanel.removeLogs();
   infoPanel.updatePanel(`${user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
   leave();
 }
@@ -542,7 +542,7 @@ export async function logout(): Promise<void> {
 /** Somebody else works under this name now. */
 export function giveWay(): void {
   // The bar still says what happened; the messages before it are the user's own.
-  store.dispatch(panelActions.removeLogs());
+  infoPanel.removeLogs();
   leave();
 }
 
@@ -550,5 +550,5 @@ export function giveWay(): void {
 sessionEvents.takenOver = () => {
   if (!anythingUnsaved()) return giveWay();
   webservice.stopPingLoop();
-  store.dispatch(connectionSlice.actions.setConnection({ takenOver: true }));
+  connection.change({ takenOver: true });
 };

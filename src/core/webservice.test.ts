@@ -1,9 +1,8 @@
 import { SisWebServiceBody, WebServiceBody } from './bodies';
+import { connection } from './connection';
 import { data } from './data';
 import { infoPanel } from './info';
 import { parseJson } from './json';
-import { store } from './store';
-import { connectionSlice } from './store/connection';
 import { classify, serverUrl, sessionEvents, webservice } from './webservice';
 
 jest.mock('@/platform/network', () => ({ isHasNetwork: async () => true }));
@@ -44,7 +43,7 @@ const forgetful = (login: () => Reply | Promise<Reply>) => {
   };
 };
 const letIn = { body: { code: 200, msg: 'new' } };
-const panel = () => store.getState().panelReducer.msg;
+const panel = () => infoPanel.msg;
 
 test.each([
   ['127.0.0.1:4247', 'http://127.0.0.1:4247/'],
@@ -88,11 +87,11 @@ test('a server that drops every session is asked twice, not for ever', async () 
 
 test('a password that is no longer right is sent once, then the user is asked whenever they try', async () => {
   forgetful(() => ({ body: { code: 401, msg: 'NOUSER' } }));
-  const { connectionReducer } = store.getState();
+  const before = connection.get();
   await webservice.pingWs();
-  const wanted = () => store.getState().connectionReducer.wanted;
+  const wanted = () => connection.get().wanted;
   expect(wanted()).toBe('password');
-  store.dispatch(connectionSlice.actions.setConnection(connectionReducer));
+  connection.set(before);
   await webservice.pingWs();
   expect(wanted()).toBeUndefined();
   await webservice.call(save(), 'scf');
@@ -108,13 +107,13 @@ test('a renewal without an answer keeps nobody waiting, and its late answer stil
   forgetful(() => new Promise(resolve => (release = () => resolve(letIn))));
   const waiting = webservice.call(save(), 'scf');
   while (!count('login')) await new Promise(setImmediate);
-  expect(store.getState().connectionReducer.autoLogin).toBe(true);
+  expect(connection.get().autoLogin).toBe(true);
   webservice.stopWaiting();
   expect(await waiting).toMatchObject({
     state: 'refused',
     reasons: [expect.stringContaining('yenilenemedi')],
   });
-  expect(store.getState().connectionReducer.autoLogin).toBe(false);
+  expect(connection.get().autoLogin).toBe(false);
   release();
   expect(await webservice.call(list(), 'scf')).toMatchObject({ state: 'done' });
   expect(count('login')).toBe(1);
@@ -172,7 +171,7 @@ test('a re-login that needs a code asks for it and keeps the session', async () 
     body: { code: 401, msg: method === 'login' ? 'TWOFACTORCODE_ERROR' : 'INVALID_SESSION' },
   });
   await webservice.call(list(), 'scf');
-  expect(store.getState().connectionReducer).toMatchObject({ autoLogin: false, wanted: 'code' });
+  expect(connection.get()).toMatchObject({ autoLogin: false, wanted: 'code' });
   expect(data.session_id).toBe('old');
 });
 

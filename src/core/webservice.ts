@@ -3,14 +3,13 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { isHasNetwork } from '@/platform/network';
 import { appinfo } from './appinfo';
 import { SisWebServiceBody, type WsRequestBody } from './bodies';
+import { connection } from './connection';
 import { data } from './data';
 import type { AlertType } from './enums';
 import { infoPanel } from './info';
 import { parseJson, toJson } from './json';
 import type { Key } from './keys';
 import { methods } from './methods';
-import { panelActions, store } from './store';
-import { connectionSlice } from './store/connection';
 import { translate } from './translate';
 
 export interface WsReply<T = any> {
@@ -56,10 +55,6 @@ const TIME_LIMIT = 90_000;
 const PING_MS = 60_000;
 const PING_LOST_MS = 20_000;
 const PING_LIMIT = 18_000;
-
-const connection = () => store.getState().connectionReducer;
-const setConnection = (change: Partial<ReturnType<typeof connection>>) =>
-  store.dispatch(connectionSlice.actions.setConnection(change));
 
 export const isCode = (reply: WsReply | undefined, code: number): boolean => Number(reply?.code) === code;
 
@@ -233,14 +228,14 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
   const method = Object.keys(body)[0]!;
   const complain = (text?: string, type?: AlertType) => {
     if (text) infoPanel.updatePanel(text, type);
-    complaint = { method, msg: store.getState().panelReducer.msg };
+    complaint = { method, msg: infoPanel.msg };
   };
   const complainOfNetwork = (text: string, type: AlertType) => {
     complain(text, type);
     if (method === 'login' || READS.test(method)) complaint.method = ANY;
   };
   if (checkNetwork) {
-    if (connection().connectionLostFlag && (silent || !(await connectionIsBack()))) {
+    if (connection.get().connectionLostFlag && (silent || !(await connectionIsBack()))) {
       if (!silent) complainOfNetwork('Bağlantı yok!', 'Warning');
       return UNSENT;
     }
@@ -260,7 +255,7 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
   }
   if (!answer) {
     // A login is always waited for, also the one that renews a dropped session.
-    if (method === 'login' || (!silent && !connection().autoLogin))
+    if (method === 'login' || (!silent && !connection.get().autoLogin))
       complainOfNetwork('Sunucuya erişilemiyor!', 'Error');
     return NOTHING;
   }
@@ -293,7 +288,7 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
   }
   // What the app asks by itself every few seconds leaves the user the time to read.
   if (isCode(reply, 200) && (complaint.method === method || (complaint.method === ANY && !silent))) {
-    store.dispatch(panelActions.takeBack(complaint.msg));
+    infoPanel.takeBack(complaint.msg);
     complaint = { method: '', msg: '' };
   }
   if (reply && verdict.hand && method === 'login') webservice.startPingLoop(PING_MS);
@@ -328,12 +323,12 @@ function renewalOver(): Promise<void> {
     const end = () => {
       clearTimeout(timer);
       waiting = undefined;
-      setConnection({ autoLogin: false });
+      connection.change({ autoLogin: false });
       resolve();
     };
     const timer = setTimeout(end, RENEWAL_WAIT_MS);
     waiting = { over, end };
-    setConnection({ autoLogin: true });
+    connection.change({ autoLogin: true });
   }
   return waiting.over;
 }
@@ -346,7 +341,7 @@ async function connectionIsBack(): Promise<boolean> {
     asked = undefined;
   });
   await asked;
-  return !connection().connectionLostFlag;
+  return !connection.get().connectionLostFlag;
 }
 
 export const webservice = {
@@ -388,7 +383,7 @@ export const webservice = {
     waiting?.end();
     wanted = undefined;
     takesBack = false;
-    setConnection({ connectionLostFlag: false, wanted });
+    connection.change({ connectionLostFlag: false, wanted });
   },
 
   async pingWs(): Promise<void> {
@@ -402,10 +397,10 @@ export const webservice = {
   },
 
   toggleIcon(lost: boolean): void {
-    if (lost === connection().connectionLostFlag) return;
+    if (lost === connection.get().connectionLostFlag) return;
     if (lost) infoPanel.updatePanel('Bağlantı koptu', 'Warning');
     else infoPanel.updatePanel('Bağlantı yeniden sağlandı', 'Success');
-    setConnection({ connectionLostFlag: lost });
+    connection.change({ connectionLostFlag: lost });
     webservice.startPingLoop(lost ? PING_LOST_MS : PING_MS);
   },
 
@@ -417,7 +412,7 @@ export const webservice = {
     if (!data.session_id) return false;
     if (droppedSession === data.session_id) {
       if (wanted) {
-        if (!silent) setConnection({ wanted });
+        if (!silent) connection.change({ wanted });
         return false;
       }
       relogin ??= renew().finally(() => {
@@ -465,7 +460,7 @@ const clientProof = (serverId: string): string =>
   bytesToHex(sha256(utf8ToBytes(appinfo.proofPrefix + serverId + appinfo.proofSuffix)));
 
 async function renew(): Promise<void> {
-  setConnection({ connectionLostFlag: false });
+  connection.change({ connectionLostFlag: false });
   const outcome = await webservice.call(SisWebServiceBody.getLogin(takesBack), 'sis', { silent: true });
   // A login without an answer may have opened a session all the same: the next one would find it.
   if (outcome.state === 'unknown') takesBack ||= !outcome.unsent;
@@ -476,6 +471,6 @@ async function renew(): Promise<void> {
     await webservice.getFirmaDonem();
   } else if (isCode(outcome.reply, 401) && outcome.reply.msg !== 'ALREADY_CONNECTED') {
     wanted = wantsCode(outcome.reply) ? 'code' : 'password';
-    setConnection({ wanted });
+    connection.change({ wanted });
   }
 }

@@ -84,7 +84,7 @@ export async function testRoad(
     session,
     io,
     title: of.kind.title,
-    renewed: async () => !session.getState().ended,
+    renewed: async () => !session.state.ended,
   };
   return { road, told, sent };
 }

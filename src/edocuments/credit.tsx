@@ -1,11 +1,11 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text } from 'react-native';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { Cell, useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 
 /** What the company still has with its integrator: one count for all boxes. */

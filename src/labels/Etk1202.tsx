@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -11,7 +12,6 @@ import { translate } from '@/core/translate';
 import { isCode, reasonOf, webservice } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE } from '@/framework/barcode/modes';
-import { useCell } from '@/framework/form/cell';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';

@@ -1,11 +1,11 @@
 import { ScfWebServiceBody, WebServiceBody } from '@/core/bodies';
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { Patience } from '@/framework/barcode/patience';
 import { ScanQueue } from '@/framework/barcode/queue';
-import { Cell } from '@/framework/form/cell';
 import {
   allWith,
   type Barcodes,

@@ -1,9 +1,12 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
+import { chat } from '@/core/chat';
 import { colors } from '@/core/colors';
+import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { navigation } from '@/core/navigation';
-import { chatActions, store, useStore } from '@/core/store';
+import { infoPanel } from '@/core/info';
+import { navigation, route } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
@@ -17,22 +20,21 @@ const LOGIN_ROUTES = ['', 'erp', 'Sis2102', 'Sis2101'];
 export function NuvInfoBar({ bottom }: { bottom: number }) {
   // It outlives logins and languages, which compiled components read only once.
   'use no memo';
-  const { msg, bgColor, currentRoute } = useStore(state => state.panelReducer);
-  const lost = useStore(state => state.connectionReducer.connectionLostFlag);
-  const unread = useStore(state => state.ChatMessageReducer.unreadCounter);
-  // The session redraws nothing by itself; it is asked whenever the store changes, as it does with each screen.
-  const mayChat = useStore(
-    () =>
-      data.loginInfo &&
-      (zxcommon.getAuth('gen.sis.sis5500.01') || zxcommon.getAuth('gen.sis.sis5500.00')) &&
-      navigation.isRegistered('Sis5500'),
-  );
+  const { msg, bgColor } = useCell(infoPanel.state);
+  const currentRoute = useCell(route);
+  const lost = useCell(connection, state => state.connectionLostFlag);
+  const unread = useCell(chat.state, state => state.unread);
+  // The session redraws nothing by itself; the bar is drawn again with each screen.
+  const mayChat =
+    data.loginInfo &&
+    (zxcommon.getAuth('gen.sis.sis5500.01') || zxcommon.getAuth('gen.sis.sis5500.00')) &&
+    navigation.isRegistered('Sis5500');
   const content = useBarContent();
   const atLogin = LOGIN_ROUTES.includes(currentRoute);
   const inChat = isChatRoute(currentRoute);
 
   function openChat() {
-    store.dispatch(chatActions.clearUnreadCounter());
+    chat.setUnread(0);
     if (inChat) navigation.pop();
     else navigation.push('Sis5500');
   }
@@ -80,7 +82,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
           />
           {unread ? (
             <View style={styles.badge}>
-              <Text style={styles.count}>{unread}</Text>
+              <Text style={styles.count}>{unread < 100 ? unread : '99+'}</Text>
             </View>
           ) : null}
         </Pressable>

@@ -1,11 +1,12 @@
 import { useState } from 'react';
 import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import type { OptionName } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { leaveQuestion, navigation } from '@/core/navigation';
+import { infoPanel } from '@/core/info';
+import { leaveQuestion, navigation, route } from '@/core/navigation';
 import { logout } from '@/core/session';
-import { useStore } from '@/core/store';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
@@ -79,7 +80,8 @@ export const openSettings = (): Promise<void> =>
 const TABS = (['Ayarlar', 'Log Kayıtları'] as const).map(name => ({ key: name, label: name }));
 
 function Settings({ close }: { close: (run?: () => unknown) => void }) {
-  const { currentRoute, logList } = useStore(state => state.panelReducer);
+  const currentRoute = useCell(route);
+  const { logList } = useCell(infoPanel.state);
   const offered = rowsOfScreen[currentRoute] ?? [rows.cikis, rows.anaMenuyeDon];
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>(offered.length ? 'Ayarlar' : 'Log Kayıtları');
   const { height } = useWindowDimensions();

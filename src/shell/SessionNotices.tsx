@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
+import { alerts, infoPanel } from '@/core/info';
+import { route } from '@/core/navigation';
 import { giveWay, rememberPassword } from '@/core/session';
-import { alertActions, store, useStore } from '@/core/store';
-import { connectionSlice } from '@/core/store/connection';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { ask, askText, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
@@ -16,11 +17,9 @@ const NOTICE_MS = 800;
 
 /** What the session has to say, whatever screen is open. */
 export function SessionNotices() {
-  const autoLogin = useStore(state => state.connectionReducer.autoLogin);
-  const wanted = useStore(state => state.connectionReducer.wanted);
-  const takenOver = useStore(state => state.connectionReducer.takenOver);
-  const atLogin = useStore(state => state.panelReducer.currentRoute === 'Sis2102');
-  const alert = useStore(state => state.alertReducer.queue[0]);
+  const { autoLogin, wanted, takenOver } = useCell(connection);
+  const atLogin = useCell(route, name => name === 'Sis2102');
+  const alert = useCell(alerts)[0];
 
   useEffect(() => {
     if (wanted) void renewWith(wanted);
@@ -31,7 +30,7 @@ export function SessionNotices() {
   useEffect(() => {
     if (!alert) return;
     void ask({ type: alert.alertType, title: alert.title, text: alert.subject }).then(() =>
-      store.dispatch(alertActions.hideAlert()),
+      alerts.set(alerts.get().slice(1)),
     );
   }, [alert]);
 
@@ -44,7 +43,7 @@ export function SessionNotices() {
 
 /** The session has ended: what it still wanted to say or ask is nobody's any more. */
 function dropQuestions(): void {
-  for (const _ of store.getState().alertReducer.queue) store.dispatch(alertActions.hideAlert());
+  alerts.set([]);
   layers.leaveAll();
 }
 
@@ -60,19 +59,19 @@ const QUESTIONS = {
 
 /** The session has ended and the server wants more than it was told: what was typed waits behind the question. */
 async function renewWith(wanted: keyof typeof QUESTIONS): Promise<void> {
-  const stillWanted = () => store.getState().connectionReducer.wanted === wanted;
+  const stillWanted = () => connection.get().wanted === wanted;
   const answer = await askText({
     ...QUESTIONS[wanted],
     required: true,
     async check(text) {
       const given = wanted === 'code' ? { twoFactorCode: text } : { password: text };
       if ((await webservice.answerWanted(given)) || !stillWanted()) return undefined;
-      return store.getState().panelReducer.msg;
+      return infoPanel.msg;
     },
   });
   // Otherwise the next question is open already.
   if (!stillWanted()) return;
-  store.dispatch(connectionSlice.actions.setConnection({ wanted: undefined }));
+  connection.change({ wanted: undefined });
   if (answer === undefined) return;
   sayRenewed(true);
   if (wanted === 'password') await rememberPassword();
@@ -85,7 +84,7 @@ async function offerLoginBack(): Promise<void> {
     text: 'Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı. Kaydetmediğiniz bilgiler duruyor: oturumu geri alıp devam edebilirsiniz.',
     choices: ['Oturumu Geri Al', 'Çıkış'],
   });
-  store.dispatch(connectionSlice.actions.setConnection({ takenOver: false }));
+  connection.change({ takenOver: false });
   if (answer === 'Çıkış') giveWay();
   else if (answer) sayRenewed(await webservice.takeBack());
 }

@@ -1,8 +1,9 @@
 import { WebServiceBody } from '@/core/bodies';
+import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { clockText, type Day, dayOf, minuteOfDay, showDay, today } from '@/core/days';
+import { alerts } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { alertActions, store } from '@/core/store';
 import { isCode, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 
@@ -87,7 +88,7 @@ export function startReminders(): () => void {
   let asking = false;
   const pass = async () => {
     const user = keyText(data.kullaniciKey);
-    const { autoLogin, connectionLostFlag } = store.getState().connectionReducer;
+    const { autoLogin, connectionLostFlag } = connection.get();
     if (asking || !data.session_id || !data.loginInfo || !user || autoLogin || connectionLostFlag) return;
     const now = new Date();
     const minute = Math.floor(now.getTime() / MINUTE);
@@ -105,13 +106,10 @@ export function startReminders(): () => void {
       // What fell due while there was no answer is shown by a later pass. Another user may have come meanwhile.
       if (!isCode(reply, 200) || keyText(data.kullaniciKey) !== user) return;
       for (const entry of dueReminders(reply!.result ?? [], user, last, now))
-        store.dispatch(
-          alertActions.showNuvAlert({
-            alertType: 'Info',
-            title: 'Takvim Hatırlatma Mesajı',
-            subject: reminderText(entry),
-          }),
-        );
+        alerts.set([
+          ...alerts.get(),
+          { alertType: 'Info', title: 'Takvim Hatırlatma Mesajı', subject: reminderText(entry) },
+        ]);
       last = now;
       await storage.set(passKey(user), String(now.getTime())).catch(() => {});
     } finally {

@@ -1,6 +1,6 @@
+import { chat } from '@/core/chat';
 import { data } from '@/core/data';
-import { navigation } from '@/core/navigation';
-import { chatActions, panelActions, store } from '@/core/store';
+import { navigation, route } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { PushMessageData } from '@/platform/push';
@@ -24,8 +24,8 @@ test.each([
   [{ gonderici: '7', gondericiadi: 'depo', grupadi: 'Mağaza' }, 'Sis5501', 900, true],
   [{ gonderici: '8', gondericiadi: 'yeni' }, 'Sis5500', undefined, undefined],
 ])('the banner of %j leads to where it was written', async (message, screen, convoKey, isGroup) => {
-  store.dispatch(chatActions.clearChatStates());
-  store.dispatch(panelActions.setCurrentRoute('Sis2100'));
+  chat.clear();
+  route.set('Sis2100');
   data.loginInfo = true;
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: rows } });
@@ -37,5 +37,5 @@ test.each([
   await new Promise(setImmediate);
   const [opened, props] = push.mock.lastCall as [string, any];
   expect([opened, props?.convoKey, props?.isGroup]).toEqual([screen, convoKey, isGroup]);
-  expect(store.getState().ChatMessageReducer.unreadCounter).toBe(1);
+  expect(chat.state.get().unread).toBe(1);
 });

@@ -1,9 +1,8 @@
 import { WebServiceBody } from '@/core/bodies';
+import { type Conversation, chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { sameKey } from '@/core/keys';
-import { navigation } from '@/core/navigation';
-import { chatActions, store } from '@/core/store';
-import type { Conversation } from '@/core/store/chat';
+import { navigation, route } from '@/core/navigation';
 import { type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { onPushMessage } from '@/platform/push';
@@ -31,13 +30,11 @@ export async function loadConversations(silent = true): Promise<Outcome<Conversa
     { silent },
   );
   if (outcome.state === 'done')
-    store.dispatch(
-      chatActions.setChannels(
-        (outcome.reply.result ?? []).map(row => ({
-          ...row,
-          lastmessagetime: row.lastmessagetime || '1900-01-01 00:00:00',
-        })),
-      ),
+    chat.setConversations(
+      (outcome.reply.result ?? []).map(row => ({
+        ...row,
+        lastmessagetime: row.lastmessagetime || '1900-01-01 00:00:00',
+      })),
     );
   return outcome;
 }
@@ -69,7 +66,7 @@ const conversationOf = (
   );
 
 async function openAnnounced(message: { gonderici?: unknown; grupadi?: string }): Promise<void> {
-  const find = () => conversationOf(store.getState().ChatMessageReducer.channels.sohbetler ?? [], message);
+  const find = () => conversationOf(chat.state.get().conversations ?? [], message);
   if (!find()) await loadConversations();
   const row = find();
   if (row) openConversation(row);
@@ -81,9 +78,8 @@ export function listenToChat(): void {
   onPushMessage(message => {
     const { gondericiadi = '', grupadi, mesaj, dosya } = message;
     if (!data.loginInfo || !zxcommon.getAuth('gen.sis.sis5500.01')) return;
-    const { currentRoute } = store.getState().panelReducer;
-    if (!isChatRoute(currentRoute)) store.dispatch(chatActions.increaseUnreadCounter());
-    if (currentRoute === 'Sis2100')
+    if (!isChatRoute(route.get())) chat.setUnread(chat.state.get().unread + 1);
+    if (route.get() === 'Sis2100')
       notifications.show({
         title: grupadi ? `${gondericiadi} - ${grupadi}` : gondericiadi,
         text: mesaj,

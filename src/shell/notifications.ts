@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { Cell, useCell } from '@/core/cell';
 
 export interface Notification {
   title?: string;
@@ -10,32 +10,16 @@ export interface Notification {
 }
 type Shown = Notification & { id: number };
 
-let shown: readonly Shown[] = [];
+const shown = new Cell<readonly Shown[]>([]);
 let lastId = 0;
-const listeners = new Set<() => void>();
-
-function set(next: readonly Shown[]) {
-  shown = next;
-  for (const listener of listeners) listener();
-}
 
 export const notifications = {
   show(notification: Notification): void {
-    set([...shown, { ...notification, id: ++lastId }]);
+    shown.set([...shown.get(), { ...notification, id: ++lastId }]);
   },
   hide(id: number): void {
-    set(shown.filter(other => other.id !== id));
+    shown.set(shown.get().filter(other => other.id !== id));
   },
 };
 
-const subscribe = (listener: () => void) => {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-};
-
-export const useNotifications = (): readonly Shown[] =>
-  useSyncExternalStore(
-    subscribe,
-    () => shown,
-    () => shown,
-  );
+export const useNotifications = (): readonly Shown[] => useCell(shown);

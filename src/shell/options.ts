@@ -1,13 +1,12 @@
-import { useSyncExternalStore } from 'react';
+import { Cell, useCell } from '@/core/cell';
 import { data, type OptionName, options } from '@/core/data';
 import { readStored } from '@/core/json';
 import { storage } from '@/platform/storage';
 
 const keyOf = (name: OptionName) => `@erp:${name}`;
-const listeners = new Set<() => void>();
-const tell = () => {
-  for (const listener of listeners) listener();
-};
+/** Raised with every change: the values stand in `data`, for all who only read them. */
+const changes = new Cell(0);
+const tell = () => changes.set(changes.get() + 1);
 
 /** The user's switches, as this device keeps them. */
 export async function loadOptions(): Promise<void> {
@@ -26,14 +25,4 @@ export function toggleOption(name: OptionName): void {
   storage.set(keyOf(name), String(data[name])).catch(() => {});
 }
 
-const subscribe = (listener: () => void) => {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-};
-
-export const useOption = (name: OptionName): boolean =>
-  useSyncExternalStore(
-    subscribe,
-    () => data[name],
-    () => data[name],
-  );
+export const useOption = (name: OptionName): boolean => useCell(changes, () => data[name]);

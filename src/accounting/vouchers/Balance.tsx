@@ -3,8 +3,8 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { useForm } from '@/framework/form/cell';
 import type { LiveForm } from '@/framework/form/types';
+import { useForm } from '@/framework/form/useForm';
 import { totals } from '@/framework/form/vouchers';
 import { mustBalance } from './kinds';
 

@@ -46,21 +46,14 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
   const visit = useVisit(rotaCariData, address, ziyaretBasladiFisiVarMi);
 
   async function open(work: Omit<Work, 'parameters'>, parameters: Params) {
-    let heard = false;
-    const tell = (key: unknown) => {
-      heard = true;
-      if (work.visit) void visit.did(work.visit, key);
-    };
     const flags = { fromDagitim: true, isCallbackActive: true };
     const answer = await navigation.open<{ key?: unknown }>(work.screen, {
       mod: work.mod ?? 'New',
       title: work.title,
       parameters: { ...parameters, ...flags },
       ...flags,
-      callback: tell,
     });
-    // Documents tell at once, forms answer when they close.
-    if (answer && !heard) tell(answer.key);
+    if (answer && work.visit) void visit.did(work.visit, answer.key);
   }
 
   async function finish() {

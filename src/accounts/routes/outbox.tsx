@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { Cell, useCell } from '@/framework/form/cell';
 import { keptIn } from '@/framework/session/kept';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { addVisit, type NewVisit } from './calls';

@@ -1,8 +1,8 @@
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, over } from '@/core/numbers';
-import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { hasTerminalApp } from '@/framework/payment/sales';

@@ -86,12 +86,11 @@ test('a movement names the kind of a slip in its own words: the slip knows bette
 });
 
 test('a stored slip can only be printed or closed, and whoever waits for it hears of it first', async () => {
-  const heard = jest.fn();
   jest.spyOn(jest.requireActual('@/core/registry'), 'isRegistered').mockReturnValue(true);
   const parameters = { fisTuru: 'TAH', cariData: visited, isCallbackActive: true };
-  const { closed, world, open } = await saveInTest(
+  const { closed, heard, world, open } = await saveInTest(
     Scf3101.def,
-    { mod: 'New', parameters, callback: heard },
+    { mod: 'New', parameters },
     {
       ...around,
       parameters: { ...around.parameters, 'mob.yazdirma.kasafisi': 'E' },
@@ -103,7 +102,8 @@ test('a stored slip can only be printed or closed, and whoever waits for it hear
     },
     { borc: '10' },
   );
-  expect(heard).toHaveBeenCalledWith(500);
+  expect(heard?.key).toBe(500);
+  expect(heard?.after).not.toContain('Rapor ekranına gidilsin mi?');
   expect(world.asked.at(-1)).toBe('Rapor ekranına gidilsin mi?');
   expect(closed?.key).toBe(500);
   await open.save();

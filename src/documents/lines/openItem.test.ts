@@ -12,7 +12,7 @@ async function openItem() {
   const { road, sent } = await testRoad(opened, { m_kalemler: lines });
   const item = new OpenItem('item', {
     document: { road, session: road.session, showHeader: () => {} },
-    edit: road.session.editLine(road.session.getState().ids[0]!),
+    edit: road.session.editLine(road.session.state.ids[0]!),
     pages: [page('Kalem', [field('scf_fatura_kalemi._key_prj_proje', 'Proje', 'lookup')])],
     locked: false,
     look: () => ({}),

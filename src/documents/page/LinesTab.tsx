@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { withoutPrices } from '@/framework/records/amounts';
 import { design as designOf, type RowDesign } from '@/framework/rows/design';
 import { getListDesign } from '@/framework/rows/stored';

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { useLeaveWarning } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import { chooseEntry } from '@/framework/list/menu';
 import { useSession } from '@/framework/session/useSession';

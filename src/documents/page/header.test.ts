@@ -138,7 +138,7 @@ test('a customer is in the document although the login was lost twice on the way
     },
   );
   const { session } = road;
-  road.renewed = async () => !session.getState().ended || (await session.open({ key: '0' })).state === 'done';
+  road.renewed = async () => !session.state.ended || (await session.open({ key: '0' })).state === 'done';
   await headerChanged(road, '_key_scf_carikart', 7);
   expect(session.document?._key_scf_carikart).toEqual({ _key: 7 });
 });

@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
@@ -6,7 +7,6 @@ import { navigation } from '@/core/navigation';
 import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { ScanQueue } from '@/framework/barcode/queue';
-import { Cell } from '@/framework/form/cell';
 import { duringSave, ioOf, refusal, showStop } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
 import { inPeriod, world } from '@/framework/form/outside';
@@ -55,7 +55,6 @@ export type Stage =
 export interface DocumentProps extends EntryProps {
   componentId: string;
   alertParams?: { alertApproveParams?: Approval; alertCancelParams?: Approval };
-  callback?: (key: unknown) => void;
 }
 
 export const documentIo: Io = { ...world, has: navigation.isRegistered };
@@ -116,14 +115,14 @@ export class OpenDocument {
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const renewed = async (unsaved = false) => {
-      const { ended } = this.session.getState();
+      const { ended } = this.session.state;
       if (!this.restoring && (ended === 'lost' || (ended && unsaved))) this.restoration = this.restore();
       const goesOn = !this.restoring || (await this.restoration) !== false;
-      return goesOn && !this.session.getState().ended;
+      return goesOn && !this.session.state.ended;
     };
     const io = inPeriod(documentIo, props.donem_kodu);
     this.road = { of: this.of, session: this.session, io, title: full, renewed };
-    this.session.subscribe(() => this.follow());
+    this.session.shown.watch(() => this.follow());
     this.session.onSurplus = surplus => void this.tellSurplus(surplus);
     this.session.onLoss = names =>
       void documentIo.ask(
@@ -294,7 +293,7 @@ export class OpenDocument {
         {
           on: 'tab:Alt Toplamlar',
           run: async () => {
-            if (!session.getState().saved) await session.refresh();
+            if (!session.state.saved) await session.refresh();
             return { set: values() };
           },
         },
@@ -357,7 +356,7 @@ export class OpenDocument {
   // ---- while it is open ---------------------------------------------------------------------------
 
   private follow(): void {
-    const { ended } = this.session.getState();
+    const { ended } = this.session.state;
     this.keep();
     const isNews = ended === 'lost' && !this.wasEnded;
     this.wasEnded = !!ended;
@@ -367,7 +366,7 @@ export class OpenDocument {
   /** Keeps the newest state on the device. */
   private keep(): void {
     const { session, scans, road } = this;
-    const { document: doc, saved } = session.getState();
+    const { document: doc, saved } = session.state;
     if (!this.keeping || this.restoring || saved || !doc) return;
     const { journal } = session;
     const isChanged = isUnsaved(this.of) ? isWorthKeeping(doc) : journal.steps.some(step => !step.quiet);
@@ -504,7 +503,8 @@ export class OpenDocument {
       stored: async key => {
         this.keeping = false;
         changes.note();
-        if (hasKey(key) && this.of.parameters.isCallbackActive) this.props.callback?.(key);
+        if (hasKey(key) && this.of.parameters.isCallbackActive)
+          navigation.answer(this.props.componentId, { key }, true);
         await sales.settle(this.session.document);
         await this.draft?.forget();
       },

@@ -32,7 +32,7 @@ async function updateLineRates(road: Road, currencies: Set<string>): Promise<voi
   const { of, session } = road;
   const rates = await ratesOf(road);
   const decimals = Number(of.par('sis.ondalik.doviz')) || 0;
-  const { ids } = session.getState();
+  const { ids } = session.state;
   for (const id of ids) {
     const line = session.lineOf(id);
     const currency = refText(line?._key_sis_doviz);

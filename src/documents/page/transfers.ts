@@ -198,7 +198,7 @@ async function askForOwnNote({ of, session, io }: Road, rows: Row[]): Promise<vo
       const at = session.lines.findLastIndex(line =>
         sameKey(keyOf(line._key_scf_irsaliye_kalemi?._key_scf_irsaliye), of.row._key),
       );
-      const id = session.getState().ids[at];
+      const id = session.state.ids[at];
       if (id !== undefined) await session.deleteLine(id);
     }
 }

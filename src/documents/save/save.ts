@@ -191,7 +191,7 @@ async function sendSave(road: Road, screen: SaveScreen, given: Row): Promise<Row
     if (outcome.state === 'refused' && !stored) await screen.sending(false);
     if (outcome.state === 'unknown') {
       if (stored) return stored;
-      if (session.getState().ended === 'perhapsSaved') return 'perhaps';
+      if (session.state.ended === 'perhapsSaved') return 'perhaps';
       await notice(io, 'Uyarı!', NOT_SAVED, 'Warning');
       return undefined;
     }
@@ -343,7 +343,7 @@ export async function hasArrived(road: Road, screen: SaveScreen): Promise<boolea
 /** The whole road of a save. True: the document is stored (or most likely is) and the screen can only close. */
 export async function saveDocument(road: Road, screen: SaveScreen): Promise<boolean> {
   const { io } = road;
-  if (road.unheard || road.session.getState().ended === 'perhapsSaved') return settleDoubt(road, screen);
+  if (road.unheard || road.session.state.ended === 'perhapsSaved') return settleDoubt(road, screen);
   if (!(await isApproved(io, screen.approval))) return false;
   if (!(await isComplete(road, screen))) return false;
   const params = await saveParameters(road, screen);

@@ -1,5 +1,6 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
@@ -7,7 +8,6 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
-import { Cell, useCell } from '@/framework/form/cell';
 import { mayForget } from '@/framework/form/formRoad';
 import { world } from '@/framework/form/outside';
 import { chooseEntry } from '@/framework/list/menu';

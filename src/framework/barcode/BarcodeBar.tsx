@@ -1,6 +1,7 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -14,7 +15,6 @@ import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
-import { useCell } from '../form/cell';
 import { chooseEntry } from '../list/menu';
 import { CodeEntry, type EntryHandle, KeyboardButton } from './CodeEntry';
 import { BARCODE, entryOf, MODES, type Mode } from './modes';

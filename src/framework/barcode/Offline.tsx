@@ -1,8 +1,8 @@
 import { StyleSheet, Text } from 'react-native';
+import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { type Cell, useCell } from '../form/cell';
 
 /** Says, while there is no connection, what becomes of codes that are read all the same. */
 export const Offline = ({ offline, text }: { offline: Cell<boolean>; text: string }) =>

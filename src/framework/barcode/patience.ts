@@ -1,8 +1,8 @@
 import { WebServiceBody } from '@/core/bodies';
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { isCode, type Outcome, webservice } from '@/core/webservice';
-import { Cell } from '../form/cell';
 
 /** What scanning needs of the outside. Tests bring their own. */
 export interface Line {

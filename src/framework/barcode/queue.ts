@@ -1,5 +1,5 @@
+import { Cell } from '@/core/cell';
 import { beep, missSound } from '@/platform/sound';
-import { Cell } from '../form/cell';
 
 export interface ScanEntry {
   no?: string;

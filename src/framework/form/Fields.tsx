@@ -6,9 +6,9 @@ import {
   useEffect,
   useRef,
   useState,
-  useSyncExternalStore,
 } from 'react';
 import { Platform, type ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
@@ -17,12 +17,12 @@ import { Reading } from '@/ui/fields/Field';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { optionOf, readOptions } from '@/ui/fields/options';
 import { Columns } from '@/ui/page/columns';
-import { useCell, useForm } from './cell';
 import { controlOf } from './controls';
 import type { FormModel } from './model';
 import { world } from './outside';
 import { hasQuickActions, openQuickActions } from './quickActions';
 import { isEmpty, isSet, keyOf, valueName } from './template';
+import { useForm } from './useForm';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
 const row = Platform.select({
@@ -111,7 +111,7 @@ export function Fields(p: FieldsProps) {
   const isLocked = (name: string) => form.field(name).get().field.readonly;
   // A document's totals can only be read, also while its lines are typed.
   const reads = () => form.viewOnly.get() || (names.length > 0 && names.every(isLocked));
-  return useSyncExternalStore(form.revision.watch, reads, reads) ? <Reader {...p} /> : <FieldColumn {...p} />;
+  return useCell(form.revision, reads) ? <Reader {...p} /> : <FieldColumn {...p} />;
 }
 
 function FieldColumn({ form, names }: FieldsProps) {

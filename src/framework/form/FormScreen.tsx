@@ -1,5 +1,6 @@
 import { type ComponentRef, lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useUnsaved } from '@/core/navigation';
@@ -13,13 +14,13 @@ import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { chooseEntry } from '../list/menu';
-import { type Cell, useCell, useForm } from './cell';
 import { Fields, ScrollTo } from './Fields';
 import { LineTab } from './LineTab';
 import type { FormModel, PageView } from './model';
 import { type FormOpenProps, OpenForm } from './open';
 import { inPeriod, type World, world } from './outside';
 import type { Action, Form, FormDef } from './types';
+import { useForm } from './useForm';
 
 type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; world?: World };
 
@@ -27,8 +28,8 @@ type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; worl
 export function NuvDynamicView({ def, componentId, world: outside = world, ...props }: FormScreenProps) {
   const [open] = useState(
     () =>
-      new OpenForm(def, props, inPeriod(outside, props.donem_kodu), answer =>
-        navigation.answer(componentId, answer),
+      new OpenForm(def, props, inPeriod(outside, props.donem_kodu), (answer, stays) =>
+        navigation.answer(componentId, answer, stays),
       ),
   );
   const stage = useCell(open.stage);

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
+import { type Cell, useCell } from '@/core/cell';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { type Cell, useCell } from './cell';
 import { ActionsButton, Ready } from './FormScreen';
 import type { FormModel } from './model';
 

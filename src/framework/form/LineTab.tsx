@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey } from '@/core/keys';
@@ -12,7 +13,6 @@ import { DesignedRow } from '../rows/DesignedRow';
 import { defaultDetailDesign, type RowDesign } from '../rows/design';
 import type { FieldTypeMap } from '../rows/fields';
 import { getListDesign } from '../rows/stored';
-import { useCell } from './cell';
 import { editLine, lineTitle } from './formRoad';
 import type { Line } from './lineList';
 import type { FormModel } from './model';

@@ -1,5 +1,5 @@
+import type { Cell } from '@/core/cell';
 import { translate } from '@/core/translate';
-import type { Cell } from './cell';
 import type { LineResult } from './lineList';
 import type { FormModel } from './model';
 import type { World } from './outside';

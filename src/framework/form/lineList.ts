@@ -1,5 +1,5 @@
+import { Cell } from '@/core/cell';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { Cell } from './cell';
 import { isSame } from './template';
 import type { Tab, Values } from './types';
 

@@ -1,6 +1,6 @@
+import { Cell } from '@/core/cell';
 import { hasKey } from '@/core/keys';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
-import { Cell } from './cell';
 import { Lines } from './lineList';
 import {
   choicesOf,

@@ -1,10 +1,10 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { hasKey } from '@/core/keys';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, textsOf, type WsReply } from '@/core/webservice';
 import { bodyOf } from './body';
-import { Cell } from './cell';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
 import { FormModel } from './model';
 import type { World } from './outside';
@@ -80,7 +80,8 @@ export class OpenForm {
     readonly def: FormDef,
     readonly props: FormOpenProps,
     private readonly world: World,
-    private readonly close: (answer?: Saved) => void,
+    /** `stays`: the opener is answered, and something is still to be asked here. */
+    private readonly close: (answer?: Saved, stays?: boolean) => void,
   ) {
     const { isDataCopy = false } = props;
     const mod = def.viewOnly ? 'View' : (props.mod ?? 'New');
@@ -268,8 +269,9 @@ export class OpenForm {
     const warnings = textsOf(reply.warnings);
     if (warnings.length) this.world.say(warnings, 'Warning');
     if (reply.msg) this.world.say(reply.msg, 'Success');
-    // Whoever waits for the record hears of it before any question about it.
-    if (this.props.parameters?.isCallbackActive) this.props.callback?.(reply.key ?? keyOf(reply.result));
+    const key = reply.key ?? keyOf(reply.result) ?? form.key;
+    const saved: Saved = { key: hasKey(key) ? key : undefined, values: form.v, body, msg: reply.msg };
+    if (this.props.parameters?.isCallbackActive) this.close(saved, true);
     let next: Maybe<'next'>;
     try {
       next = await this.def.after?.(reply, form, ioOf(this.world, this.def.module, form), pressed);
@@ -277,8 +279,7 @@ export class OpenForm {
       // The record is stored: whatever happened since, the form must not offer to store it again.
       if (next !== 'next') {
         this.stored = true;
-        const key = reply.key ?? keyOf(reply.result) ?? form.key;
-        this.close({ key: hasKey(key) ? key : undefined, values: form.v, body, msg: reply.msg });
+        this.close(saved);
       }
     }
     if (next !== 'next') return;

@@ -1,5 +1,5 @@
+import { Cell } from '@/core/cell';
 import { lineResult } from './body';
-import { Cell } from './cell';
 import {
   duringSave,
   firstStop,

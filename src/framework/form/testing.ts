@@ -95,17 +95,25 @@ export interface FormCase {
   said?: string;
 }
 
+/** What the opener was told before the form closed, and what had been asked until then. */
+interface Heard {
+  key: unknown;
+  after: string[];
+}
+
 /** Opens a declared form as a list would, makes the edits as a user would, and saves. */
 export async function saveInTest(
   def: FormDef,
   props: Values,
   around: Surroundings,
   edits: Values = {},
-): Promise<{ body?: Values; closed?: Saved | null; open: OpenForm; world: World & Told }> {
+): Promise<{ body?: Values; closed?: Saved | null; heard?: Heard; open: OpenForm; world: World & Told }> {
   const world = testWorld(around);
   let closed: Saved | null | undefined;
-  const open = new OpenForm(def, props, world, answer => {
-    closed = answer ?? null;
+  let heard: Heard | undefined;
+  const open = new OpenForm(def, props, world, (answer, stays) => {
+    if (stays) heard = { key: answer?.key, after: [...world.asked] };
+    else closed = answer ?? null;
   });
   await open.load();
   for (const [name, value] of Object.entries(edits)) {
@@ -113,7 +121,7 @@ export async function saveInTest(
     open.form?.choose(name, value, row);
   }
   await open.save();
-  return { body: world.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, open, world };
+  return { body: world.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, heard, open, world };
 }
 
 /** What a user does in an opened line form: edits and accepts. For `screens` of the surroundings. */

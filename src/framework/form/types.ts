@@ -1,10 +1,10 @@
 import type { ComponentType } from 'react';
+import type { Cell } from '@/core/cell';
 import type { AlertType } from '@/core/enums';
 import type { Outcome, WsReply } from '@/core/webservice';
 import type { TextQuestion } from '@/ui/dialogs/dialogs';
 import type { Mode } from '../barcode/modes';
 import type { RowDesign } from '../rows/design';
-import type { Cell } from './cell';
 import type { FieldDefinition, Page } from './template';
 
 /** By value name. A name that begins with $ is remembered in the form and never sent. */

@@ -1,5 +1,6 @@
-import { type ReactNode, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
 import { foldTurkish } from '@/core/text';
@@ -56,8 +57,7 @@ export function Page(p: {
 }
 
 /** The list's state, drawn again with every change of it. */
-export const useListState = (model: ListModel): ListState =>
-  useSyncExternalStore(model.subscribe, model.snapshot, model.snapshot);
+export const useListState = (model: ListModel): ListState => useCell(model.shown);
 
 /** The list's fields whose titles contain what is typed, and the box to type in. */
 export function useFieldSearch(model: ListModel): { fields: ListField[]; box: ReactNode } {

@@ -2,7 +2,6 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { registerScreens } from '@/core/registry';
-import { store } from '@/core/store';
 import type { Outcome } from '@/core/webservice';
 import { design } from '../rows/design';
 import { plainFields } from '../rows/fields';
@@ -404,7 +403,7 @@ test('a number typed into the search is a code, or else a text; an unknown code 
   await settled();
   await calls.at(-1)!.answer(rowsFrom(0, 1));
   await calls.at(-1)!.answer([]);
-  expect(store.getState().panelReducer.msg).toBe('');
+  expect(infoPanel.msg).toBe('');
 });
 
 test('a code read while the list is still opening waits for its own rows', async () => {

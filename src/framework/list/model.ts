@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
@@ -88,10 +89,10 @@ const CODE = /^\d{8,}$/;
 
 /** One open list (or one tab of it): its query, its rows and the only road on which pages arrive. */
 export class ListModel {
-  state: ListState;
+  /** Whoever shows the list follows this. */
+  readonly shown: Cell<ListState>;
   readonly rights: Record<keyof Rights, boolean>;
   private readonly memory: Memory;
-  private readonly listeners = new Set<() => void>();
   /** Raised whenever the query changes: what an older run brings is dropped. */
   private run = 0;
   private offset = 0;
@@ -129,7 +130,7 @@ export class ListModel {
     this.period = shared.opening.period;
     this.memory = memoryOf(this.stateKey);
     const own = shared.opening.mode === 'list' ? this.memory : {};
-    this.state = {
+    this.shown = new Cell<ListState>({
       phase: 'first',
       reasons: [],
       rows: [],
@@ -167,7 +168,11 @@ export class ListModel {
         opens: () => false,
         menu: () => {},
       },
-    };
+    });
+  }
+
+  get state(): ListState {
+    return this.shown.get();
   }
 
   get stateKey(): string {
@@ -207,15 +212,8 @@ export class ListModel {
     return { ...this.body.row.types, ...getFieldTypes(fields) };
   }
 
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => void this.listeners.delete(listener);
-  };
-  snapshot = (): ListState => this.state;
-
   private set(change: Partial<ListState>): void {
-    this.state = { ...this.state, ...change };
-    for (const listener of this.listeners) listener();
+    this.shown.change(change);
   }
 
   get context(): Ctx {

@@ -1,10 +1,11 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
+import { Cell, useCell } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
 import { useAppeared } from '@/core/navigation';
 import { definitionOf, isRegistered } from '@/core/registry';
 import { withScreen } from './actions';
 import { look, rowDesign } from './entries';
-import { can, ListModel, type Shared } from './model';
+import { can, ListModel, type ListState, type Shared } from './model';
 import { onlySeen, recordOf } from './open';
 import {
   type Cond,
@@ -113,7 +114,8 @@ export async function bodyOf(def: ListDef<any, any>, { of, shown, ...tab }: Tab)
   };
 }
 
-const subscribeToNothing = () => () => {};
+/** Until the tab's list is there. */
+const NONE = new Cell(undefined);
 
 /** The logic of an opened list. A screen of one's own can stand on it as well as the engine's. */
 export function useList(
@@ -153,10 +155,6 @@ export function useList(
   }, [model, tab, tabs, def, shared]);
   useAppeared(props.componentId, () => model?.show());
 
-  const state = useSyncExternalStore(
-    model?.subscribe ?? subscribeToNothing,
-    () => model?.state,
-    () => model?.state,
-  );
+  const state = useCell<ListState | undefined>(model?.shown ?? NONE);
   return { model, state, tabs, tab, setTab, shared };
 }

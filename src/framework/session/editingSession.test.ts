@@ -85,7 +85,7 @@ const started = async (cards: number[]) => {
   const there = server(cards);
   const session = new EditingSession(names, there.call);
   await session.open({ key: '0', sifType: 'FAT', sifTur: '3' });
-  return { there, session, ids: session.getState().ids };
+  return { there, session, ids: session.state.ids };
 };
 const cardsOf = (lines: Row[]) => lines.map(line => line._key_kalemturu._key);
 const quantities = (lines: Row[]) => Object.fromEntries(lines.map(l => [l._key_kalemturu._key, l.miktar]));
@@ -161,13 +161,13 @@ test('a new login ends the session; the record is opened again with all that was
   await session.deleteLine(ids[0]!);
   there.faults = ['relogin'];
   expect((await session.changeLine(ids[2]!, 'miktar', '3')).state).toBe('unknown');
-  expect(session.getState().ended).toBe('lost');
+  expect(session.state.ended).toBe('lost');
   const sent = there.log.length;
   await session.changeLine(ids[2]!, 'miktar', '3');
   expect(there.log).toHaveLength(sent);
 
   expect(await session.rebuild()).toEqual({ steps: [], lines: [] });
-  expect(session.getState()).toMatchObject({ ended: undefined, ids: ids.slice(1) });
+  expect(session.state).toMatchObject({ ended: undefined, ids: ids.slice(1) });
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '2', 30: '1' });
   expect(cardsOf(session.lines)).toEqual([20, 30]);
   expect(there.log.at(-1)).toMatchObject({ kayit_key: 77 });

@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { type Key, keyText, type Row } from '@/core/keys';
@@ -144,8 +145,8 @@ const gone = (text: string): Outcome<any> => ({
  * an answer may still have been carried out, so the record is read again before anything else is sent.
  */
 export class EditingSession {
-  private state: SessionState = { ids: [], saved: false, busy: 0 };
-  private listeners = new Set<() => void>();
+  /** Whoever shows the record follows this. */
+  readonly shown = new Cell<SessionState>({ ids: [], saved: false, busy: 0 });
   private queue: Promise<unknown> = Promise.resolve();
   private serial = data.sessionSerial;
   /** The local copy may be behind the server: the last call got no answer, or one that shows nothing. */
@@ -168,14 +169,11 @@ export class EditingSession {
     private readonly call: Caller,
   ) {}
 
-  getState = (): SessionState => this.state;
-  subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
+  get state(): SessionState {
+    return this.shown.get();
+  }
   private set(change: Partial<SessionState>) {
-    this.state = { ...this.state, ...change };
-    for (const listener of this.listeners) listener();
+    this.shown.change(change);
   }
 
   get journal(): Journal {
@@ -391,8 +389,9 @@ export class EditingSession {
     this.saving = false;
     this.doubt = undefined;
     this.held.clear();
-    this.state = { ...this.state, document: undefined, ids: [], ended: undefined, saved: false };
-    this.take(outcome.reply.result, 'document', -1);
+    const document: Doc = { ...outcome.reply.result };
+    const ids = alignLines([], [], document[this.names.lines] ?? [], this.names.marks);
+    this.set({ document, ids, ended: undefined, saved: false });
     this.made = { opening: fields, lines: this.state.ids.map(this.madeOf), steps: [] };
     return outcome;
   }

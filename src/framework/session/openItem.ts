@@ -1,6 +1,6 @@
+import { Cell } from '@/core/cell';
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
-import { Cell } from '../form/cell';
 import { duringSave, firstStop, ioOf, mayLeave, showStop } from '../form/formRoad';
 import { FormModel } from '../form/model';
 import { world } from '../form/outside';

@@ -1,15 +1,13 @@
-import { store } from '@/core/store';
+import { connection } from '@/core/connection';
 import { webservice } from '@/core/webservice';
 import type { Caller } from './editingSession';
 
-const connection = () => store.getState().connectionReducer;
-
 /** Somebody else holds the login: until the user has decided whether to take it back, nothing can be sent. */
 async function loginDecided(): Promise<void> {
-  if (!connection().takenOver) return;
-  while (connection().takenOver || connection().autoLogin)
+  if (!connection.get().takenOver) return;
+  while (connection.get().takenOver || connection.get().autoLogin)
     await new Promise<void>(resolve => {
-      const stop = store.subscribe(() => {
+      const stop = connection.watch(() => {
         stop();
         resolve();
       });

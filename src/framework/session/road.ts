@@ -46,7 +46,7 @@ export async function steady(
     const outcome = await run();
     // The new session can end as well before the change is in it; one that always does is left to the user.
     const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
-    if (!lost || turn === TURNS || session.getState().ended === 'perhapsSaved') return outcome;
+    if (!lost || turn === TURNS || session.state.ended === 'perhapsSaved') return outcome;
     if (!(await renewed())) return STOPPED;
   }
 }
@@ -68,7 +68,7 @@ export async function insist(
   for (let turn = 0; ; turn++) {
     const outcome = await steady(road, run);
     if (outcome.state === 'done' && turn) sayIn();
-    if (outcome.state !== 'unknown' || session.getState().ended) return outcome;
+    if (outcome.state !== 'unknown' || session.state.ended) return outcome;
     if (turn && !(await again())) return outcome;
     if (!isIn) continue;
     while (!(await session.refresh())) if (!(await again())) return outcome;

@@ -1,4 +1,4 @@
-import { useSyncExternalStore } from 'react';
+import { useCell } from '@/core/cell';
 import type { EditingSession, LineId, Row, SessionState } from './editingSession';
 
 interface SessionView extends SessionState {
@@ -9,7 +9,7 @@ interface SessionView extends SessionState {
 
 /** What the server's answers have made of the record. What a screen draws comes from here, not from the session. */
 export function useSession(session: EditingSession): SessionView {
-  const state = useSyncExternalStore(session.subscribe, session.getState, session.getState);
+  const state = useCell(session.shown);
   const { names } = session;
   const lines: Row[] = state.document?.[names.lines] ?? [];
   const footers: Row[] = (names.footers && state.document?.[names.footers]) || [];

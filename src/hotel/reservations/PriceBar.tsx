@@ -4,8 +4,8 @@ import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { useForm } from '@/framework/form/cell';
 import type { LiveForm } from '@/framework/form/types';
+import { useForm } from '@/framework/form/useForm';
 
 /** What the guest at the desk asks first, on every page: how many nights, and what they cost. */
 export function PriceBar({ form }: { form: LiveForm }) {

@@ -1,11 +1,11 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { entryOf } from '@/framework/form/offered';
 import type { Saved } from '@/framework/form/open';
 import { chooseEntry } from '@/framework/list/menu';

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -11,7 +12,6 @@ import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { EntryHandle } from '@/framework/barcode/CodeEntry';
 import type { Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
-import { useCell } from '@/framework/form/cell';
 import type { Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';

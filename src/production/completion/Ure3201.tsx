@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { Saving } from '@/framework/form/FormScreen';
 import { mayForget } from '@/framework/form/formRoad';
 import { world } from '@/framework/form/outside';

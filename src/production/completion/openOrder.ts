@@ -1,10 +1,10 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { today } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome } from '@/core/webservice';
-import { Cell } from '@/framework/form/cell';
 import { ioOf } from '@/framework/form/formRoad';
 import { entryOf, withChosen } from '@/framework/form/offered';
 import type { World } from '@/framework/form/outside';

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf, webservice } from '@/core/webservice';
-import { useCell } from '@/framework/form/cell';
 import type { FormModel } from '@/framework/form/model';
 import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';

@@ -1,7 +1,7 @@
+import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { Cell } from '@/framework/form/cell';
 import { firstStop, ioOf } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
 import { world } from '@/framework/form/outside';

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';

@@ -1,11 +1,11 @@
 import { useRef, useState } from 'react';
 import { FlatList, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
-import { Cell, useCell } from '@/framework/form/cell';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';

@@ -1,8 +1,8 @@
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { addDays, timeOf, today } from '@/core/days';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { mayBeDone } from '@/core/webservice';
-import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';

@@ -1,4 +1,4 @@
-import type { Cell } from '@/framework/form/cell';
+import type { Cell } from '@/core/cell';
 
 /** One step at a time, however often somebody taps meanwhile. Undefined: another one isn't over yet. */
 export async function alone<T>(isBusy: Cell<boolean>, step: () => Promise<T>): Promise<T | undefined> {

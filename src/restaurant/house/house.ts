@@ -1,10 +1,10 @@
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { readStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { zxcommon } from '@/core/zxcommon';
-import { Cell } from '@/framework/form/cell';
 import { storage } from '@/platform/storage';
 import { commands, type Io } from './commands';
 import { type Parameters, readParameters } from './parameters';

@@ -1,4 +1,4 @@
-import { Cell } from '@/framework/form/cell';
+import { Cell } from '@/core/cell';
 import type { House } from './house';
 import type { Parameters } from './parameters';
 import type { Dish, Hall, Row, Table, TableLine } from './types';

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
@@ -9,7 +10,6 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { reasonOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { Cell, useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { ACCOUNTS } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';

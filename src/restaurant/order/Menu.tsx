@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askAmount } from '../house/askAmount';
 import type { Dish, Heading } from '../house/types';

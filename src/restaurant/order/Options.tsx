@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { hasKey, keyText } from '@/core/keys';
-import { useCell } from '@/framework/form/cell';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { Option } from '@/ui/fields/options';

@@ -1,12 +1,12 @@
 import { useRef, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose } from '@/ui/dialogs/dialogs';

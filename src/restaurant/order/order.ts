@@ -1,7 +1,7 @@
+import { Cell } from '@/core/cell';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
-import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { ALL, type House } from '../house/house';
 import { isTreat } from '../house/numbers';

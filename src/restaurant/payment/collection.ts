@@ -1,6 +1,6 @@
+import { Cell } from '@/core/cell';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';

@@ -1,4 +1,4 @@
-import type { Cell } from '@/framework/form/cell';
+import type { Cell } from '@/core/cell';
 import { world } from '@/framework/form/outside';
 import { isThisOne } from '../order/isThisOne';
 import { Collection, type CollectionOpening } from './collection';

@@ -1,10 +1,10 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { Icon } from '@/ui/buttons/Icon';
 import { may } from '../house/house';
 import { isTreat } from '../house/numbers';

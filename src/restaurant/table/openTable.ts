@@ -1,6 +1,6 @@
+import { Cell } from '@/core/cell';
 import { keyNumber, sameKey } from '@/core/keys';
 import { mayBeDone, type Outcome } from '@/core/webservice';
-import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';

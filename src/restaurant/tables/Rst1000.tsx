@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation, useAppeared, useFrontScreen } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';

@@ -1,6 +1,6 @@
+import { Cell } from '@/core/cell';
 import { type Key, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { Cell } from '@/framework/form/cell';
 import type { World } from '@/framework/form/outside';
 import { commands, PATIENCE } from '../house/commands';
 import { kept } from '../house/draft';

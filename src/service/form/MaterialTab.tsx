@@ -1,11 +1,11 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
-import { useCell } from '@/framework/form/cell';
 import { keyOf } from '@/framework/form/template';
 import { chooseEntry } from '@/framework/list/menu';
 import { design } from '@/framework/rows/design';

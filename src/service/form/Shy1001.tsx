@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useCell } from '@/framework/form/cell';
+import { useCell } from '@/core/cell';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/open';
 import { Failed } from '@/shell/ScreenState';

@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
@@ -8,7 +9,6 @@ import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, textsOf } from '@/core/webservice';
 import { type Scan, ScanQueue } from '@/framework/barcode/queue';
 import { bodyOf } from '@/framework/form/body';
-import { Cell } from '@/framework/form/cell';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from '@/framework/form/formRoad';
 import { type Line, Lines } from '@/framework/form/lineList';
 import { FormModel } from '@/framework/form/model';
@@ -122,7 +122,7 @@ export class OpenService implements OpenRecord {
     const io: Io = { ...inPeriod(outside, props.donem_kodu), has: navigation.isRegistered };
     this.road = { session: this.session, io, renewed: unsaved => this.renewed(unsaved) };
     this.parts = parts(this);
-    this.session.subscribe(() => this.keep());
+    this.session.shown.watch(() => this.keep());
     this.scans.scans.watch(() => this.keep());
   }
 
@@ -416,14 +416,14 @@ export class OpenService implements OpenRecord {
 
   /** The server has dropped the session: it is built up again. What only the device has is still there. */
   private async renewed(unsaved = false): Promise<boolean> {
-    const { ended } = this.session.getState();
+    const { ended } = this.session.state;
     if (ended === 'lost' || (ended && unsaved)) {
       this.restoring ??= this.restore().finally(() => {
         this.restoring = undefined;
       });
       await this.restoring;
     }
-    return !this.session.getState().ended;
+    return !this.session.state.ended;
   }
 
   private async restore(journal?: Journal): Promise<boolean> {
@@ -481,7 +481,7 @@ export class OpenService implements OpenRecord {
     if (process && this.storedKey && !(await this.signFirst(process))) return;
     const outcome = await this.send(form);
     if (outcome.state === 'unknown') {
-      const isPerhaps = this.session.getState().ended === 'perhapsSaved';
+      const isPerhaps = this.session.state.ended === 'perhapsSaved';
       if (isPerhaps) changes.note();
       return this.problem.set(translate._(isPerhaps ? UNSURE : NOT_SAVED));
     }
@@ -495,7 +495,7 @@ export class OpenService implements OpenRecord {
     this.signed = undefined;
     sayWarnings(io, reply);
     if (reply.msg) io.say(reply.msg, 'Success');
-    if (this.props.parameters?.isCallbackActive) this.props.callback?.(key);
+    if (this.props.parameters?.isCallbackActive) navigation.answer(this.props.componentId, { key }, true);
     changes.note();
     // From here on it is the stored form that counts: what stands on the device must not become a second one.
     this.closed = true;
@@ -534,7 +534,7 @@ export class OpenService implements OpenRecord {
   private async send(form: FormModel): Promise<Outcome<any>> {
     const { session, road } = this;
     for (;;) {
-      const isDoubtful = () => this.unheard || session.getState().ended === 'perhapsSaved';
+      const isDoubtful = () => this.unheard || session.state.ended === 'perhapsSaved';
       const outcome: Outcome<any> = isDoubtful() ? { state: 'unknown' } : await this.sendOut(form);
       if (outcome.state !== 'unknown' || !isDoubtful()) return outcome;
       const found = await this.findStored(form);

@@ -13,6 +13,7 @@ import { appinfo } from '@/core/appinfo';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { allScreens } from '@/core/registry';
 import {
@@ -24,7 +25,6 @@ import {
   loginDemo,
   rememberedLogin,
 } from '@/core/session';
-import { store } from '@/core/store';
 import { storage } from '@/platform/storage';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
@@ -88,7 +88,7 @@ export function Sis2102() {
     const rest = () => {
       setBusy(false);
       // The reason also stands beside the button: the info bar keeps it for a moment only.
-      setProblem(store.getState().panelReducer.msg);
+      setProblem(infoPanel.msg);
     };
     Keyboard.dismiss();
     setProblem('');
@@ -115,9 +115,7 @@ export function Sis2102() {
           if (!(await mayEndOther())) return 'failed';
           sent = { ...sent, endOther: true };
         } else {
-          const twoFactorCode = await askTwoFactorCode(
-            sent.twoFactorCode && store.getState().panelReducer.msg,
-          );
+          const twoFactorCode = await askTwoFactorCode(sent.twoFactorCode && infoPanel.msg);
           if (!twoFactorCode) return 'failed';
           sent = { ...sent, twoFactorCode };
         }

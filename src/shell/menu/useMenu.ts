@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { SisWebServiceBody, WebServiceBody } from '@/core/bodies';
+import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
 import { navigation } from '@/core/navigation';
 import { allScreens } from '@/core/registry';
 import { loadUser } from '@/core/session';
-import { chatActions, store } from '@/core/store';
 import { translate } from '@/core/translate';
 import { isCode, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -41,7 +41,7 @@ async function loadMenu(): Promise<MenuItem[] | undefined> {
 async function countUnread(): Promise<void> {
   if (!zxcommon.getAuth('gen.sis.sis5500.01')) return;
   const reply = await webservice._getir<number>(SisWebServiceBody.getOkunmayanMesaj(), 'sis', true);
-  if (isCode(reply, 200)) store.dispatch(chatActions.setUnreadCounter(reply!.result ?? 0));
+  if (isCode(reply, 200)) chat.setUnread(Number(reply!.result) || 0);
 }
 
 /** The menu's content and what a tap does; how it looks is the screen's matter. */
@@ -105,6 +105,6 @@ export function useMenu() {
       else if (entry.prms) navigation.push(screenToOpen(entry.prms), launchProps(entry.prms));
     },
     up: () => setGroups(groups.slice(0, -1)),
-    openCalendar: () => navigation.push('Sis4000', { title: 'Takvim', callback: countTodays }),
+    openCalendar: () => void navigation.open('Sis4000', { title: 'Takvim' }).then(countTodays),
   };
 }

@@ -1,7 +1,7 @@
 import { ScrollView, StyleSheet } from 'react-native';
+import { useCell } from '@/core/cell';
 import { keyText } from '@/core/keys';
 import { shelfStates } from '@/core/methods';
-import { useCell } from '@/framework/form/cell';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { NuvListSearchBar } from '@/framework/list/SearchBar';
 import { useList } from '@/framework/list/useList';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { useCell } from '@/framework/form/cell';
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
 import type { Ctx } from '@/framework/list/types';

@@ -1,5 +1,5 @@
+import { Cell } from '@/core/cell';
 import { zxcommon } from '@/core/zxcommon';
-import { Cell } from '@/framework/form/cell';
 import type { Cond, Part } from '@/framework/list/types';
 
 /** What the lines of documents can be ordered by: as the company's parameters spell it, and as the lines do. */

@@ -1,4 +1,5 @@
 import { WebServiceBody } from '@/core/bodies';
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
@@ -7,7 +8,6 @@ import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { Cell } from '@/framework/form/cell';
 import { world } from '@/framework/form/outside';
 import { keyOf } from '@/framework/form/template';
 import { readTracked, type Tracked } from '../tracked';

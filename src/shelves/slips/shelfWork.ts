@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
@@ -7,7 +8,6 @@ import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome, reasonOf } from '@/core/webservice';
 import { type Line, line, Patience } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { Cell } from '@/framework/form/cell';
 import { Copy } from '@/framework/session/kept';
 import { beep, missSound } from '@/platform/sound';
 import {

@@ -1,4 +1,5 @@
-import { type ReactNode, useSyncExternalStore } from 'react';
+import type { ReactNode } from 'react';
+import { Cell, useCell } from '@/core/cell';
 
 /** What stands above the screens: dialogs and sheets, drawn by DialogHost in this order. */
 export interface Layer {
@@ -15,53 +16,43 @@ export interface Layer {
   tapBeside?: boolean;
 }
 
-let open: readonly Layer[] = [];
+const open = new Cell<readonly Layer[]>([]);
 let waiting: readonly Layer[] = [];
 let lastId = 0;
-const listeners = new Set<() => void>();
 
 function set(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]) {
-  open = nextOpen;
+  const shown = [...nextOpen];
   waiting = nextWaiting;
-  while (waiting.length && !open.at(-1)?.question) {
-    open = [...open, waiting[0]!];
+  while (waiting.length && !shown.at(-1)?.question) {
+    shown.push(waiting[0]!);
     waiting = waiting.slice(1);
   }
-  for (const listener of listeners) listener();
+  open.set(shown);
 }
-
-const subscribe = (listener: () => void) => {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-};
 
 export const layers = {
   add(layer: Omit<Layer, 'id'>): number {
     const id = ++lastId;
-    set(open, [...waiting, { ...layer, id }]);
+    set(open.get(), [...waiting, { ...layer, id }]);
     return id;
   },
   change(id: number, part: Partial<Layer>): void {
     const changed = (layer: Layer) => (layer.id === id ? { ...layer, ...part } : layer);
-    set(open.map(changed), waiting.map(changed));
+    set(open.get().map(changed), waiting.map(changed));
   },
   remove(id: number): void {
     const others = (layer: Layer) => layer.id !== id;
-    if (!open.every(others) || !waiting.every(others)) set(open.filter(others), waiting.filter(others));
+    if (!open.get().every(others) || !waiting.every(others))
+      set(open.get().filter(others), waiting.filter(others));
   },
   leaveAll(): void {
-    for (const layer of [...waiting, ...open]) layer.leave();
+    for (const layer of [...waiting, ...open.get()]) layer.leave();
   },
   leaveTop(): boolean {
-    const top = open.at(-1);
+    const top = open.get().at(-1);
     top?.leave();
     return !!top;
   },
 };
 
-export const useLayers = (): readonly Layer[] =>
-  useSyncExternalStore(
-    subscribe,
-    () => open,
-    () => open,
-  );
+export const useLayers = (): readonly Layer[] => useCell(open);

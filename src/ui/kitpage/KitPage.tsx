@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { today } from '@/core/days';
 import { enums } from '@/core/enums';
@@ -281,28 +282,11 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
   );
 }
 
-/** Values that fields share, each of which hears only of its own. */
-function createValues() {
-  const values: Record<string, string | null> = {};
-  const listeners = new Set<() => void>();
-  return {
-    get: (name: string) => values[name] ?? null,
-    set(name: string, value: string | null) {
-      values[name] = value;
-      for (const listener of listeners) listener();
-    },
-    subscribe(listener: () => void) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-  };
-}
-
 /** How often each field was drawn, for the measurement. */
 const draws: Record<string, number> = {};
 
 function ManyFields({ count }: { count: number }) {
-  const [values] = useState(createValues);
+  const [values] = useState(() => new Cell<Record<string, string | null>>({}));
   useEffect(() => {
     Object.assign(globalThis, { kitDraws: draws });
   }, []);
@@ -311,13 +295,18 @@ function ManyFields({ count }: { count: number }) {
   ));
 }
 
-function OneOfMany(p: { name: string; order: number; values: ReturnType<typeof createValues> }) {
+function OneOfMany(p: { name: string; order: number; values: Cell<Record<string, string | null>> }) {
   const { name, order, values } = p;
-  const value = useSyncExternalStore(values.subscribe, () => values.get(name));
+  const value = useCell(values, all => all[name] ?? null);
   useEffect(() => {
     draws[name] = (draws[name] ?? 0) + 1;
   });
-  const bind = { label: name, order, value, onChange: (next: string | null) => values.set(name, next) };
+  const bind = {
+    label: name,
+    order,
+    value,
+    onChange: (next: string | null) => values.change({ [name]: next }),
+  };
   return order % 2 ? <NuvNumberInput {...bind} decimals={2} /> : <NuvTextInput {...bind} />;
 }
 

@@ -1,8 +1,8 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { useState } from 'react';
+import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { store } from '@/core/store';
 import { type Outcome, webservice } from '@/core/webservice';
 import { lookupsSettled, onLeaving, recordIn } from './lookup';
 import { NuvLookup } from './NuvLookup';
@@ -20,7 +20,7 @@ let answer: Outcome;
 const call = jest.spyOn(webservice, 'call').mockImplementation(async () => answer);
 const open = jest.spyOn(navigation, 'open');
 jest.spyOn(navigation, 'isRegistered').mockReturnValue(true);
-const lastMessage = () => store.getState().panelReducer.msg;
+const lastMessage = () => infoPanel.msg;
 
 const heard: unknown[] = [];
 let value: unknown;

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { WebServiceBody } from '@/core/bodies';
+import { useCell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
@@ -14,7 +15,6 @@ import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
 import { Offline } from '@/framework/barcode/Offline';
 import type { Scan } from '@/framework/barcode/queue';
-import { useCell } from '@/framework/form/cell';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';

@@ -1,9 +1,9 @@
+import { Cell } from '@/core/cell';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
 import { type Outcome, reasonOf } from '@/core/webservice';
 import { type Line, line, Patience } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { Cell } from '@/framework/form/cell';
 import { keyOf } from '@/framework/form/template';
 import { Copy, keptIn } from '@/framework/session/kept';
 import {

@@ -1,0 +1,34 @@
+import { useSyncExternalStore } from 'react';
+
+/** One value that many can watch: whoever shows it redraws when it changes, and nobody else. All shared state is held so. */
+export class Cell<T> {
+  private readonly watchers = new Set<() => void>();
+
+  constructor(private value: T) {}
+
+  get = (): T => this.value;
+
+  set(value: T): void {
+    if (Object.is(value, this.value)) return;
+    this.value = value;
+    for (const watcher of [...this.watchers]) watcher();
+  }
+
+  /** Some parts of a record; the others stay. */
+  change(parts: Partial<T>): void {
+    this.set({ ...this.value, ...parts });
+  }
+
+  watch = (watcher: () => void): (() => void) => {
+    this.watchers.add(watcher);
+    return () => void this.watchers.delete(watcher);
+  };
+}
+
+/** The value, or what `read` takes from it: that must be the same object for as long as nothing changed. */
+export function useCell<T>(cell: Cell<T>): T;
+export function useCell<T, S>(cell: Cell<T>, read: (value: T) => S): S;
+export function useCell<T>(cell: Cell<T>, read: (value: T) => unknown = value => value): unknown {
+  const now = () => read(cell.get());
+  return useSyncExternalStore(cell.watch, now, now);
+}

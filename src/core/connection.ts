@@ -1,0 +1,13 @@
+import { Cell } from './cell';
+
+/** How things stand between the app and the server. */
+export const connection = new Cell({
+  /** The last ping failed; ordinary calls are refused until one succeeds. */
+  connectionLostFlag: false,
+  /** Somebody waits for a re-login. */
+  autoLogin: false,
+  /** The re-login needs something from the user. */
+  wanted: undefined as 'code' | 'password' | undefined,
+  /** Somebody else logged in under this name while something typed here isn't saved yet. */
+  takenOver: false,
+});
