@@ -11,7 +11,7 @@ const keep = (file: string, module: { area?: Area }) => {
   found.set(basename(dirname(file)), module.area);
 };
 
-/** Once, before the first world. Tests under jest can't wait while they load: there `require` has it done by now. */
+/** Once, before the first io. Tests under jest can't wait while they load: there `require` has it done by now. */
 export async function findAreas(): Promise<void> {
   if (!found.size) for (const file of files) keep(file, await import(pathToFileURL(file).href));
 }

@@ -166,11 +166,7 @@ test.each([...screens.keys()])('%s fits the server', name => {
     return;
   }
   const def = screen.def as ListDef;
-  if (/^[A-Z][a-z]{2}\d{4}i?$/.test(name))
-    expect(listBehind(name)).toEqual({
-      method: def.method,
-      module: def.module ?? name.slice(0, 3).toLowerCase(),
-    });
+  if (/^[A-Z][a-z]{2}\d{4}i?$/.test(name)) expect(listBehind(name)).toBe(def.method);
   const bodies = [
     def,
     ...(def.tabs ?? []).filter(tab => tab.method).map(tab => ({ ...def, ...tab }) as ListDef),

@@ -6,7 +6,7 @@ const saves = ({ server }: App) =>
 
 async function cashInvoice(app: App) {
   const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
-  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', moduleName: 'scf', parameters });
+  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
   await scan(app, codes(2));
   await expect(app.page.getByRole('button', { name: /^2\. .*Yaprak$/ })).toBeVisible();
@@ -94,7 +94,7 @@ test('an invoice that was being saved when the app was closed isn’t booked aga
 
   await app.login('satis');
   const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
-  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', moduleName: 'scf', parameters });
+  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
   await app.press('Tamam');
   await expect(page.getByText(/ama belge kaydedilmiş: FT/)).toBeVisible();
   await app.press('Tamam');

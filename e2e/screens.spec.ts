@@ -196,8 +196,8 @@ class Look {
       items.flatMap(({ caption, prms, submenu }) => {
         const path = above + caption;
         if (submenu) return below(submenu, `${path} › `);
-        const [screenName, templateType, moduleName, mod, pageType, title, parameters] = prms;
-        return { path, props: { screenName, templateType, moduleName, mod, pageType, title, parameters } };
+        const [screenName, templateType, , mod, pageType, title, parameters] = prms;
+        return { path, props: { screenName, templateType, mod, pageType, title, parameters } };
       });
     return below(this.ask('sis_mobile_menu_getir'), '');
   }
@@ -218,7 +218,6 @@ class Look {
     const props = {
       screenName: name,
       templateType: name.toLowerCase().replace('functional', ''),
-      moduleName: name.slice(0, 3).toLowerCase(),
       mod: data ? 'Modify' : 'New',
       pageType: 'Normal',
       title: name,

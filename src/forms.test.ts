@@ -6,6 +6,7 @@ import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { parseJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
+import { resultOf } from '@/core/webservice';
 import { type FormCase, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import { declaredScreens } from '../demo-server/declared.ts';
@@ -26,10 +27,7 @@ function server(method: string, args: Values): Outcome {
     ? { state: 'done', reply }
     : { state: 'refused', reply, reasons: [String(reply.msg)] };
 }
-const resultOf = (method: string, args: Values): any => {
-  const outcome = server(method, args);
-  return outcome.state === 'done' ? outcome.reply.result : undefined;
-};
+const read = (method: string, args: Values): any => resultOf(server(method, args));
 
 const forms = new Map<string, FormDef>(
   [...declaredScreens(require)].flatMap(([name, load]) => {
@@ -38,10 +36,10 @@ const forms = new Map<string, FormDef>(
   }),
 );
 const listed = (def: FormDef): Values[] =>
-  resultOf(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
+  read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
 const keyOf = (def: FormDef, row: Values) => (def.key ? def.key(row, {}) : row._key);
 const stored = (def: FormDef, row: Values) => {
-  const { _date, ...record } = resultOf(`${def.api}_getir`, { key: keyOf(def, row) }) ?? {};
+  const { _date, ...record } = read(`${def.api}_getir`, { key: keyOf(def, row) }) ?? {};
   return record;
 };
 
@@ -49,9 +47,9 @@ test.each([...forms.keys()])('%s: opened and saved unchanged, the record stays a
   const def = forms.get(name)!;
   const data = listed(def)[0];
   const before = structuredClone(stored(def, data));
-  const { closed, open, world: told } = await saveInTest(def, { mod: 'Modify', data }, { server });
+  const { closed, open, io } = await saveInTest(def, { mod: 'Modify', data }, { server });
   expect(open.problem.get()).toBe('');
-  if (open.form?.viewOnly.get()) return expect(told.asked).toHaveLength(1);
+  if (open.form?.viewOnly.get()) return expect(io.asked).toHaveLength(1);
   expect(closed).toBeTruthy();
   expect(stored(def, data)).toEqual(before);
 });

@@ -1,7 +1,7 @@
 /** The client's own roads, walked against this server: what one sends is what the other understands. */
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
-import type { Outcome } from '@/core/webservice';
+import { type Call, resultOf } from '@/core/webservice';
 import type { Road } from '@/documents/documentRoad';
 import { documentSession } from '@/documents/documentSession';
 import { type EntryProps, readEntry } from '@/documents/entry';
@@ -12,8 +12,9 @@ import { type ActionKey, sourceOf, transfer, transferFrom } from '@/documents/pa
 import { openingFields, stampOf } from '@/documents/save/recovery';
 import { saveDocument } from '@/documents/save/save';
 import { addPicked, scanCodes } from '@/documents/scan/scan';
+import type { Io } from '@/framework/io';
+import { outside } from '@/framework/io';
 import { EditingSession, type Journal, type Row } from '@/framework/session/editingSession';
-import type { Io } from '@/framework/session/road';
 import { readJson, writeJson } from '../json.ts';
 import { listMethod } from '../lists.ts';
 import { parameters } from '../system/parameters.ts';
@@ -24,8 +25,9 @@ let world: ReturnType<typeof createWorld>;
 let twice = '';
 
 /** As over the wire, so that a key that became a double on the way is found out. */
-async function call(body: Row): Promise<Outcome<any>> {
-  const [[method, args]] = Object.entries<Row>(readJson(toJson(body)));
+const call: Call = async (method, given = {}) => {
+  const { session_id, firma_kodu, donem_kodu } = data;
+  const args: Row = readJson(toJson({ session_id, firma_kodu, donem_kodu, ...given }));
   if (method === twice) {
     twice = '';
     world.answer(method, args);
@@ -33,12 +35,8 @@ async function call(body: Row): Promise<Outcome<any>> {
   const reply = parseJson(writeJson(world.answer(method, args))) as Row & { code: number };
   if (Number(reply.code) === 200) return { state: 'done', reply };
   return { state: 'refused', reply, reasons: reply.errors ?? [reply.msg] };
-}
-const ask = async (method: string, args: Row = {}): Promise<any> => {
-  const { session_id, firma_kodu, donem_kodu } = data;
-  const outcome = await call({ [method]: { session_id, firma_kodu, donem_kodu, ...args } });
-  return outcome.state === 'done' ? outcome.reply.result : undefined;
 };
+const ask = async (method: string, args?: Row): Promise<any> => resultOf(await call(method, args));
 const login = () => {
   data.session_id = String(world.answer('login', { username: 'demo', password: 'demo' }).msg);
 };
@@ -46,16 +44,16 @@ const login = () => {
 async function start(props: EntryProps & { parameters: Row }, answers: Row = {}, opens: Row = {}) {
   const told: string[] = [];
   const io: Io = {
+    ...outside,
     ask: async (title, text, choices) => {
       told.push(`${title}: ${text}`);
       return answers[title] ?? choices?.[0];
     },
-    say: text => told.push([text].flat().join(' / ')),
+    say: text => void told.push([text].flat().join(' / ')),
     open: async (screen, given) => opens[screen]?.(given),
     has: screen => screen in opens,
-    call: (method, args) =>
-      call({ [method]: { session_id: data.session_id, firma_kodu: 1, donem_kodu: 2, ...args } }),
-  } as Io;
+    call,
+  };
   const of = readEntry(props, { may: () => true, par: name => String(parameters[name] ?? '') });
   const session = new EditingSession(documentSession, call);
   expect((await session.open(openingFields(of))).state).toBe('done');

@@ -1,9 +1,10 @@
 import { LegendList } from '@legendapp/list/react-native';
 import { Text, View } from 'react-native';
+import type { Call } from '@/core/webservice';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
-import { type World, world } from '@/framework/form/outside';
 import type { FieldDefinition, Page } from '@/framework/form/template';
 import type { FormDef } from '@/framework/form/types';
+import { outside } from '@/framework/io';
 
 /** The least that can be opened. */
 export const BenchEmpty = () => <Text>Boş ekran</Text>;
@@ -58,7 +59,6 @@ const TABS = [1, 2, 3, 4, 5];
 const def: FormDef = {
   code: 'BenchForm',
   title: 'Büyük Form',
-  module: 'scf',
   template: ['bench', 'SHS'],
   api: 'bench',
   tabs: TABS.map(tab => ({ tag: `m_satirlar${tab}`, form: 'BenchEmpty' })),
@@ -76,7 +76,7 @@ export function BenchForm(p: { componentId: string; fields: number; lines: numbe
     subpages: [],
   });
   const lines = Array.from({ length: p.lines }, (_, at) => record(line, at + 1));
-  const answers: Record<string, unknown> = {
+  const answers: Record<string, any> = {
     sis_dinamik_ekran_getir: [
       page('Genel', head),
       ...TABS.map(tab => page(`Satırlar ${tab}`, line, `m_satirlar${tab}`)),
@@ -86,7 +86,7 @@ export function BenchForm(p: { componentId: string; fields: number; lines: numbe
       ...Object.fromEntries(TABS.map(tab => [`m_satirlar${tab}`, lines])),
     },
   };
-  const call: World['call'] = async method => {
+  const call: Call = async method => {
     await new Promise(resolve => setTimeout(resolve, 50));
     Object.assign(globalThis, { benchAnswered: performance.now() });
     return { state: 'done', reply: { code: 200, result: answers[method] } };
@@ -97,7 +97,7 @@ export function BenchForm(p: { componentId: string; fields: number; lines: numbe
       def={def}
       mod="Modify"
       data={{ _key: 1 }}
-      world={{ ...world, call }}
+      io={{ ...outside, call }}
     />
   );
 }

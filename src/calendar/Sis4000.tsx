@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { type Day, MONTHS, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
@@ -8,7 +7,7 @@ import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { listArgs, rowsOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { calendarChoice } from '@/shell/calendar';
 import { Failed } from '@/shell/ScreenState';
@@ -41,36 +40,33 @@ const monthName = (day: Day) => translate._(MONTHS[monthOf(day)]!);
 
 async function readEntries(day: Day): Promise<Entry[] | undefined> {
   const [from, to] = rangeOf(day);
-  const body = WebServiceBody.getDataList('sis_tumtakvim_girdi_listele', {
-    filters: [
-      { field: '_key_sis_takvim', operator: 'IN', value: await calendarChoice.get() },
-      { field: 'tarih', operator: '>=', value: from },
-      { field: 'tarih', operator: '<=', value: to },
-    ],
-    sorts: [
-      { field: 'tarih', sorttype: 'ASC' },
-      { field: 'baslangic', sorttype: 'ASC' },
-    ],
-    params: {},
-    offset: 0,
-  });
-  const outcome = await webservice.call<Entry[]>(body, 'sis');
-  return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
+  return rowsOf(
+    await webservice.call<Entry[]>(
+      'sis_tumtakvim_girdi_listele',
+      listArgs({
+        filters: [
+          { field: '_key_sis_takvim', operator: 'IN', value: await calendarChoice.get() },
+          { field: 'tarih', operator: '>=', value: from },
+          { field: 'tarih', operator: '<=', value: to },
+        ],
+        sorts: [
+          { field: 'tarih', sorttype: 'ASC' },
+          { field: 'baslangic', sorttype: 'ASC' },
+        ],
+        params: {},
+        offset: 0,
+      }),
+    ),
+  );
 }
 
 /** Which calendars are shown; true when the choice has changed. The user's own entries always are. */
 async function chooseCalendars(): Promise<boolean> {
-  const body = WebServiceBody.getDataList('sis_takvim_listele', {
-    filters: [],
-    params: {},
-    limit: 500,
-    offset: 0,
-  });
-  const outcome = await webservice.call<{ _key: Key; kodu: string; aciklama: string }[]>(body, 'sis');
-  if (outcome.state !== 'done') {
-    infoPanel.updatePanel(reasonOf(outcome), 'Warning');
-    return false;
-  }
+  const outcome = await webservice.call<{ _key: Key; kodu: string; aciklama: string }[]>(
+    'sis_takvim_listele',
+    listArgs({ filters: [], params: {}, limit: 500, offset: 0 }),
+  );
+  if (outcome.state !== 'done') return false;
   const calendars = outcome.reply.result ?? [];
   if (!calendars.length) {
     await warn('Etkinlik olan takvim bulunmamakta');
@@ -146,10 +142,8 @@ export function Sis4000({ componentId, ...opening }: Props) {
     const text = 'Etkinliği silmek istediğinize emin misiniz?';
     const choices = ['Sil', 'Vazgeç'] as const;
     if ((await ask({ type: 'Warning', title: 'Uyarı', text, choices })) !== 'Sil') return;
-    const body = WebServiceBody.dataDeleteWithKey(_key as Key, 'sis_takvim_girdi_sil');
-    const outcome = await webservice.call(body, 'sis');
+    const outcome = await webservice.call('sis_takvim_girdi_sil', { key: _key as Key, params: '' });
     if (outcome.state === 'done') infoPanel.updatePanel(outcome.reply.msg ?? 'Silindi', 'Success');
-    else infoPanel.updatePanel(reasonOf(outcome), 'Warning');
     await load();
   }
 

@@ -6,11 +6,13 @@ import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
 import { isValidEmailFormat } from '@/core/text';
 import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
 import type { ControlProps } from '@/framework/form/controls';
 import { defineForm } from '@/framework/form/define';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import { field, page } from '@/framework/form/template';
-import type { Form, FormDef, Io, Look, Looks, Values } from '@/framework/form/types';
+import type { Form, FormDef, Look, Looks, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvMultiCombo } from '@/ui/fields/NuvCombo';
@@ -66,7 +68,7 @@ const People = ({ field: _, form: __, ...p }: ControlProps) => (
 );
 
 const listOf = async (io: Io, method: string): Promise<Values[]> => {
-  const rows = await io.call(method, { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 }, 'sis');
+  const rows = resultOf(await io.call(method, { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 }));
   return Array.isArray(rows) ? rows : [];
 };
 
@@ -99,7 +101,6 @@ const OLD = 'Eski tarihli bir takvim girdisi giriyorsunuz,devam edilsin mi?';
 const entryForm: FormDef = {
   code: 'Sis4001',
   title: 'Takvim Girdisi',
-  module: 'sis',
   question: false,
   async template({ row }, io) {
     const calendars = await calendarsOf(io);
@@ -203,7 +204,7 @@ const entryForm: FormDef = {
       v.tumgun || lengthOf(v, record) > 0 ? undefined : 'Başlangıç saati, bitiş saatinden büyük olamaz!',
     wrongReminder,
     async ({ v, mode }, io) =>
-      mode !== 'New' || v.tarih >= today() || (await io.ask('Uyarı', OLD, 'Evet', 'Hayır')) === 'Evet'
+      mode !== 'New' || v.tarih >= today() || (await io.ask('Uyarı', OLD, ['Evet', 'Hayır'])) === 'Evet'
         ? undefined
         : true,
   ],
@@ -244,7 +245,6 @@ const NO_GROUPS = 'Gruba özel bir takvim oluşturabilmek için öncelikle kulla
 export const Sis4001Takvim = defineForm({
   code: 'Sis4001Takvim',
   title: 'Takvim Ekleme',
-  module: 'sis',
   question: false,
   async template(_, io) {
     const groups = await listOf(io, 'sis_kullanici_grup_listele');
@@ -273,7 +273,7 @@ export const Sis4001Takvim = defineForm({
       on: 'turu',
       run({ v }, io) {
         if (v.turu !== 'G' || v._key_sis_grup) return;
-        io.say(NO_GROUPS, 'Uyarı', 'Warning');
+        void io.ask('Uyarı', NO_GROUPS, ['Tamam'], 'Warning');
         return { set: { turu: 'B' } };
       },
     },

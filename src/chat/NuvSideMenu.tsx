@@ -1,12 +1,10 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { webservice } from '@/core/webservice';
 import { Icon } from '@/ui/buttons/Icon';
 import { askText } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -20,11 +18,8 @@ export function NuvSideMenu({ componentId }: { componentId: string }) {
 
   /** The card shows what the others see: it changes when the server has taken the change. */
   async function change(params: { chat_durum: string } | { chat_durum_mesaj: string }) {
-    const outcome = await webservice.call(
-      WebServiceBody.getDataWithParam('sis_chatdurum_guncelle', params),
-      'sis',
-    );
-    if (outcome.state !== 'done') return infoPanel.updatePanel(reasonOf(outcome), 'Warning');
+    const outcome = await webservice.call('sis_chatdurum_guncelle', { params });
+    if (outcome.state !== 'done') return;
     data.kullaniciDict = { ...data.kullaniciDict, ...params };
     setUser(data.kullaniciDict);
   }

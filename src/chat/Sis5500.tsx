@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { useCell } from '@/core/cell';
 import { type Conversation, chat } from '@/core/chat';
 import { colors } from '@/core/colors';
@@ -39,18 +38,18 @@ function clearUnread(row: Conversation) {
 
 /** Does it on the server; what it answers otherwise is said. */
 async function carryOut(method: string, args: Record<string, unknown>): Promise<boolean> {
-  const outcome = await webservice.call(WebServiceBody.body(method, args), 'sis');
-  if (outcome.state !== 'done') infoPanel.updatePanel(reasonOf(outcome), 'Warning');
-  return outcome.state === 'done';
+  return (await webservice.call(method, args)).state === 'done';
 }
 
 async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | undefined> {
   const outcome = await webservice.call(
-    WebServiceBody.getDataWithParam('sis_bildirim_tercihi_getir', {
-      tercihKodu: kullaniciadi,
-      kullaniciKey: data.kullaniciKey,
-    }),
-    'sis',
+    'sis_bildirim_tercihi_getir',
+    {
+      params: {
+        tercihKodu: kullaniciadi,
+        kullaniciKey: data.kullaniciKey,
+      },
+    },
     { silent: true },
   );
   return outcome.state === 'done' ? outcome.reply.result === 'E' : undefined;

@@ -14,12 +14,10 @@ import { useCell } from '@/core/cell';
 import { chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { today } from '@/core/days';
-import { infoPanel } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
-import { reasonOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { files, type PickedFile } from '@/platform/files';
 import { pickImageFile } from '@/platform/images';
@@ -170,8 +168,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     else if (chosen === 'delete') {
       const choices = ['Evet', 'Hayır'] as const;
       if ((await ask({ type: 'Warning', title: 'Uyarı', text: 'sis01039', choices })) !== 'Evet') return;
-      const failure = await talk.remove(message);
-      if (failure) infoPanel.updatePanel(reasonOf(failure), 'Warning');
+      await talk.remove(message);
     }
   }
 

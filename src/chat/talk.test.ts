@@ -57,10 +57,7 @@ beforeEach(() => {
   sends = 0;
   refusesRemoval = false;
   chat.clear();
-  jest.spyOn(webservice, 'call').mockImplementation(async body => {
-    const [[method, args]] = Object.entries(body) as [[string, any]];
-    return server[method]!(args) as any;
-  });
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => server[method]!(args) as any);
 });
 
 test('a message whose answer was lost is there once, and is not sent again', async () => {
@@ -138,7 +135,7 @@ test('a message goes when the server has removed it, not before', async () => {
   await talk.look();
   const [message] = heldMessages(PARTNER);
   refusesRemoval = true;
-  expect(await talk.remove(message!)).toMatchObject({ state: 'refused' });
+  await talk.remove(message!);
   expect(texts()).toEqual(['Yanlış']);
   refusesRemoval = false;
   await talk.remove(message!);

@@ -1,8 +1,7 @@
-import { WebServiceBody } from '@/core/bodies';
 import { chat } from '@/core/chat';
 import { dayOf, secondOf } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
-import { mayBeDone, type Outcome, webservice } from '@/core/webservice';
+import { listArgs, mayBeDone, resultOf, webservice } from '@/core/webservice';
 import type { PickedFile } from '@/platform/files';
 import {
   type ChatMessageItem,
@@ -62,7 +61,8 @@ export function createTalk(of: TalkProps) {
   /** The messages behind a key, newest first, from the given place on. */
   async function read(key: Key, start: number): Promise<ChatMessageItem[] | undefined> {
     const outcome = await webservice.call<Record<string, any>[]>(
-      WebServiceBody.getDataList('sis_chatekran_guncelle', {
+      'sis_chatekran_guncelle',
+      listArgs({
         filters: [],
         sorts: [],
         limit: PAGE,
@@ -76,7 +76,6 @@ export function createTalk(of: TalkProps) {
           ...partner,
         },
       }),
-      'sis',
       { silent: true },
     );
     if (outcome.state !== 'done') return undefined;
@@ -85,8 +84,8 @@ export function createTalk(of: TalkProps) {
 
   const markRead = () =>
     webservice.call(
-      WebServiceBody.getDataWithParam('sis_okundu_isaretle', { kullanicikey: selfKey, ...partner }),
-      'sis',
+      'sis_okundu_isaretle',
+      { params: { kullanicikey: selfKey, ...partner } },
       { silent: true },
     );
 
@@ -173,10 +172,7 @@ export function createTalk(of: TalkProps) {
     const message = find(id);
     if (!message) return;
     if (!doubtful) change(id, { after: newestKey(held(), lastKey) });
-    const outcome = await webservice.call<Key>(
-      WebServiceBody.getDataWithParam('sis_mesaj_gonder', bodyOf(message)),
-      'sis',
-    );
+    const outcome = await webservice.call<Key>('sis_mesaj_gonder', { params: bodyOf(message) });
     if (outcome.state === 'done') {
       const key = outcome.reply.result;
       if (!keyText(key)) await look();
@@ -252,26 +248,20 @@ export function createTalk(of: TalkProps) {
     },
 
     /** Takes a message away once the server has done so; one that never got there, at once. */
-    async remove(message: ChatMessageItem): Promise<Outcome | undefined> {
+    async remove(message: ChatMessageItem): Promise<void> {
       const drop = () => {
         removed.add(keyText(message._id));
         hold(held());
       };
-      if (!message.sent) {
-        drop();
-        return undefined;
-      }
-      const outcome = await webservice.call(
-        WebServiceBody.getDataWithParam('sis_mesaj_sil', {
+      if (!message.sent) return drop();
+      const outcome = await webservice.call('sis_mesaj_sil', {
+        params: {
           _key_sis_kullanici_gonderici: selfKey,
           _key_sis_kullanici_alici: of.aliciKey,
           _key: message._id,
-        }),
-        'sis',
-      );
-      if (outcome.state !== 'done') return outcome;
-      drop();
-      return undefined;
+        },
+      });
+      if (outcome.state === 'done') drop();
     },
 
     /** Fetches the content of a file and keeps it with its message. */
@@ -279,17 +269,17 @@ export function createTalk(of: TalkProps) {
       if (message.image && message.image !== NOT_LOADED)
         return { image: message.image, dataType: message.dataType ?? '' };
       const outcome = await webservice.call<{ dataType?: string; data?: string }>(
-        WebServiceBody.getDataList('sis_chatdosya_getir', {
+        'sis_chatdosya_getir',
+        listArgs({
           filters: [],
           sorts: [],
           limit: PAGE,
           offset: 0,
           params: { fileKey: message._id },
         }),
-        'sis',
         { silent: true },
       );
-      const { dataType: given = '', data } = (outcome.state === 'done' && outcome.reply.result) || {};
+      const { dataType: given = '', data } = resultOf(outcome) || {};
       if (!data) return undefined;
       const dataType = given.startsWith('video/') ? 'video/mp4' : given;
       const image = `data:${dataType};base64,${data}`;

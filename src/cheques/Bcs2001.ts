@@ -34,7 +34,6 @@ export const Bcs2001 = defineForm({
   code: 'Bcs2001',
   lead: ['tutar', 'vade'],
   title: 'Çek-Senet',
-  module: 'bcs',
   template: ['bcs2001', ''],
   api: 'bcs_ceksenet',
   pages: withTotal,
@@ -56,7 +55,7 @@ export const Bcs2001 = defineForm({
       on: 'open',
       run(f, io) {
         const text = 'İşlem görmüş çek-senetlerin sadece sabit bilgileri değiştirilebilir!';
-        if (isProcessed(f)) io.say(text, 'İşlem Görmüş!');
+        if (isProcessed(f)) void io.ask('İşlem Görmüş!', text, ['Tamam'], 'Information');
       },
     },
     rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),

@@ -3,7 +3,7 @@ import { editLine } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { lineScreen, type Surroundings, testWorld } from '@/framework/form/testing';
+import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Bcs2101, Bcs2101Kalemler } from './Bcs2101';
 
@@ -53,18 +53,18 @@ async function enter(
 ) {
   const all = { ...around, ...more };
   const waiting = lines.map(line => lineScreen(Bcs2101Kalemler.line, line, all));
-  const world = testWorld({ ...all, screens: { Bcs2101Kalemler: (p: any) => waiting.shift()!(p) } });
+  const io = testIo({ ...all, screens: { Bcs2101Kalemler: (p: any) => waiting.shift()!(p) } });
   const open = new OpenForm(
     Bcs2101.def,
     { mod: 'New', parameters: { cariData: customer, ...kind } },
-    world,
+    io,
     () => {},
   );
   await open.load();
-  for (const _ of lines) await editLine(world, open.form!, 'm_ceksenet');
+  for (const _ of lines) await editLine(io, open.form!, 'm_ceksenet');
   then?.(open.form!);
   await open.save();
-  const sent = world.calls.find(call => call.method === 'bcs_cs_bordro_ekle')?.args.kart;
+  const sent = io.calls.find(call => call.method === 'bcs_cs_bordro_ekle')?.args.kart;
   return { sent, entered: open.form!.lines('m_ceksenet'), problem: open.problem.get() };
 }
 const received = { turu: 'CG', kalemturu: 'CEK_MST' };

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, whole } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { field, isSet, keyOf, type Page, valueName } from '@/framework/form/template';
+import { field, isSet, type Page, valueName } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import {
   atPar,
@@ -76,7 +76,7 @@ const redate: Rule = {
     const reports = hasKey(keyOf(f.v._key_sis_doviz_raporlama)) && !whole(f.v.raporlamadovizkuru).eq(1);
     if (!lines.length && !reports) return undefined;
     const text = 'Fiş kalemlerinde bu dövize ait kurları değiştirmek istiyor musunuz?';
-    if ((await io.ask('Döviz Kur Değişikliği!', text, 'Tamam', 'Vazgeç')) !== 'Tamam') return undefined;
+    if ((await io.ask('Döviz Kur Değişikliği!', text, ['Tamam', 'Vazgeç'])) !== 'Tamam') return undefined;
     const currencies = lines.flatMap(line => [line._key_sis_doviz, line._key_sis_doviz_cari]);
     const keys = [...new Set(currencies.map(one => keyText(keyOf(one))))].filter(Boolean);
     const rates = new Map(
@@ -128,7 +128,6 @@ const changeAccount: Rule = {
 export const Bcs2101 = defineForm({
   code: 'Bcs2101',
   title: 'Çek-Senet Bordrosu',
-  module: 'bcs',
   list: 'Bcs2100',
   template: ['bcs2101', ''],
   api: 'bcs_cs_bordro',

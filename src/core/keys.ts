@@ -16,3 +16,9 @@ export const sameKey = (a: unknown, b: unknown): boolean => keyText(a) === keyTe
 
 /** As the server takes it: an exact integer, whatever dress the key wears here; 0 for none. */
 export const keyNumber = (key: unknown): bigint | 0 => (hasKey(key) ? BigInt(keyText(key)) : 0);
+
+/** A key comes as number, text, record or list of one. */
+export function keyOf(value: any): any {
+  const one = Array.isArray(value) && value.length === 1 ? value[0] : value;
+  return typeof one === 'object' && one !== null && !Array.isArray(one) ? one._key : one;
+}

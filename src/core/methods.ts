@@ -59,6 +59,15 @@ export const methods = {
   servisImzaListele: 'shy_servisformu_imza_listele',
 } as const;
 
+/** Methods whose module isn't their first word. */
+const MODULES: Record<string, string> = { login: 'sis', [methods.logout]: 'sis', tsifm: 'scf', crm: 'scf' };
+
+/** The server's part that a method belongs to: it stands in the address of the call. */
+export function moduleOf(method: string): string {
+  const word = method.split('_')[0] ?? '';
+  return MODULES[word] ?? word;
+}
+
 /** Codes of the server's own, to be confirmed as well. */
 export const shelfSlips = { entry: '1', exit: '2', transfer: '3' } as const;
 export const shelfStates = { open: '1', done: '2' } as const;

@@ -1,6 +1,6 @@
 import { storage } from '@/platform/storage';
-import { SisWebServiceBody } from './bodies';
 import { parseJson, toJson } from './json';
+import { methods } from './methods';
 import { loadLanguage, rememberedLogin } from './session';
 import { translate } from './translate';
 
@@ -8,7 +8,7 @@ jest.mock('@/platform/network', () => ({ isHasNetwork: async () => true }));
 jest.mock('expo-notifications', () => ({}));
 
 const dictionary = { sis00250: 'Çıkmak istiyor musunuz?', sis00264: 'Parola değişti.' };
-const method = Object.keys(SisWebServiceBody.ceviriGetir(0))[0]!;
+const method = methods.ceviri;
 
 /** Sends the dictionary to whoever has another number of entries. */
 function serve(up: boolean) {

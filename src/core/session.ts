@@ -4,18 +4,20 @@ import { pushToken } from '@/platform/push';
 import { storage } from '@/platform/storage';
 import { synchronise } from '@/platform/updates';
 import { appinfo } from './appinfo';
-import { SisWebServiceBody, WebServiceBody } from './bodies';
 import { chat } from './chat';
 import { connection } from './connection';
 import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Sube } from './data';
 import { infoPanel } from './info';
 import { deepCopy, readStored, toJson } from './json';
 import { keyText, sameKey } from './keys';
+import { methods } from './methods';
 import { anythingUnsaved, navigation } from './navigation';
 import { type Dictionary, translate } from './translate';
 import {
-  isCode,
+  listArgs,
   type Outcome,
+  resultOf,
+  sendLogin,
   serverUrl,
   sessionEvents,
   textsOf,
@@ -23,6 +25,7 @@ import {
   type WsReply,
   wantsCode,
   webservice,
+  withoutCompany,
 } from './webservice';
 
 /** A row of the list of companies: the user's branches, warehouses and defaults in it, and its periods. */
@@ -101,10 +104,7 @@ export async function login(form: LoginForm, onLate: () => void = () => {}): Pro
     twoFactorCode: twoFactorCode || data.datalogin.twoFactorCode,
   };
   data.disconnect_same_user = form.disconnect;
-  const outcome = await webservice.call(
-    SisWebServiceBody.getLogin(form.disconnect || Boolean(form.endOther)),
-    'sis',
-  );
+  const outcome = await sendLogin(form.disconnect || Boolean(form.endOther));
   const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
 
@@ -144,9 +144,9 @@ function refusalOf(outcome: Outcome, mine: number): LoginStep | undefined {
 
 /** Everything between the open session and the first screen that uses it. */
 async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean): Promise<LoginStep> {
-  const info = await webservice._getir(SisWebServiceBody.getUyeBilgi(), 'sis');
+  const info = await webservice.call<{ sunucuturu?: string }[]>(methods.uyeBilgi);
   if (isGivenUp()) return 'failed';
-  data.testUser = isCode(info, 200) && info!.result?.[0]?.sunucuturu === 'master';
+  data.testUser = resultOf(info)?.[0]?.sunucuturu === 'master';
   await rememberLogin(form).catch(() => {});
   await updateApp(reply);
 
@@ -182,14 +182,20 @@ export function cancelLogin(): void {
   data.setLogoutDefaultObject();
 }
 
-const endSession = (id: string): void =>
-  void webservice._getir(SisWebServiceBody.getLogout(id), 'sis', true, LOGOUT_MS, false);
+const sendLogout = (session_id: string) =>
+  webservice.call(
+    methods.logout,
+    { ...withoutCompany, session_id },
+    { silent: true, ms: LOGOUT_MS, checkNetwork: false },
+  );
+
+const endSession = (id: string): void => void sendLogout(id);
 
 /** Trying the product out: a fixed account, nothing of it is remembered. */
 export async function loginDemo(endOther = false): Promise<LoginStep> {
   const mine = ++attempt;
   data.datalogin = { ...appinfo.demo, twoFactorCode: undefined };
-  const outcome = await webservice.call(SisWebServiceBody.getLogin(endOther), 'sis');
+  const outcome = await sendLogin(endOther);
   const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
   const { reply } = outcome as { reply: WsReply };
@@ -220,7 +226,7 @@ function greet(reply: WsReply): void {
 async function registerForPush(): Promise<void> {
   try {
     const token = await pushToken();
-    if (token) await webservice._getir(SisWebServiceBody.tokenKaydet(token), 'sis', true);
+    if (token) await webservice.call(methods.token, { token }, { silent: true });
   } catch {
     // Without a token messages wait until the app asks for them.
   }
@@ -312,10 +318,11 @@ export async function rememberedChoice(): Promise<{ firmakodu: number; periodKey
 
 /** The user's companies; the reply also names the server, to which the client proves itself. */
 export async function loadCompanies(): Promise<CompanyRow[]> {
-  const reply = await webservice._getir<CompanyRow[]>(SisWebServiceBody.getFirmaDonem(), 'sis');
-  if (!isCode(reply, 200) || !Array.isArray(reply!.result)) return [];
-  await webservice.getFirmaDonem(reply!.msg, false);
-  return reply!.result.map(row => ({ ...row, donemler: row.donemler ?? [] }));
+  const outcome = await webservice.call<CompanyRow[]>(methods.firmaDonem, withoutCompany);
+  const rows = resultOf(outcome);
+  if (outcome.state !== 'done' || !Array.isArray(rows)) return [];
+  await webservice.getFirmaDonem(outcome.reply.msg, false);
+  return rows.map(row => ({ ...row, donemler: row.donemler ?? [] }));
 }
 
 /** The rights on a warehouse, and which lists of branches and warehouses follow from each. */
@@ -404,25 +411,22 @@ async function setUp(
   isGivenUp: () => boolean,
 ): Promise<boolean> {
   const serial = data.loginSerial;
-  const ask = (method: string) =>
-    webservice._getir(WebServiceBody.getSystemData(method, company.firmakodu), 'sis');
+  const { firmakodu: firma_kodu } = company;
+  const ask = (method: string) => webservice.call(method, { ...withoutCompany, firma_kodu });
   const [parameters, rights, rates] = await Promise.all([
     ask('sis_parametreler_getir'),
     ask('sis_firma_yetki_listesi_getir'),
-    webservice._getir(
-      SisWebServiceBody.dovizKuruListele({ firma_kodu: company.firmakodu, donem_kodu: period.donemkodu }),
-      'sis',
-    ),
+    webservice.call(methods.dovizKurlari, { firma_kodu, donem_kodu: period.donemkodu }),
   ]);
-  if (serial !== data.loginSerial || isGivenUp() || !isCode(parameters, 200) || !isCode(rights, 200))
-    return false;
-  if (!rates) infoPanel.updatePanel('Döviz Kuru Listeleme Yetkiniz Yok', 'Warning');
+  if (serial !== data.loginSerial || isGivenUp()) return false;
+  if (parameters.state !== 'done' || rights.state !== 'done') return false;
+  if (rates.state === 'refused') infoPanel.updatePanel('Döviz Kuru Listeleme Yetkiniz Yok', 'Warning');
 
   const next: Company = emptyCompany();
   for (const name of Object.keys(next) as (keyof Company)[])
     if (company[name] !== undefined && company[name] !== null)
       (next as Record<string, unknown>)[name] = company[name];
-  const sistemParametreleri = parameterTree(parameters!.result ?? []);
+  const sistemParametreleri = parameterTree(parameters.reply.result ?? []);
   Object.assign(data, next, branchesOf(company), {
     firmsInfo: company,
     firma_kodu: company.firmakodu,
@@ -438,8 +442,8 @@ async function setUp(
     ontanimli_sube_key: company.ontanimli__key_sis_sube ?? 0,
     ontanimliyetkikodlari: authorityCodes(company.ontanimliyetkikodlari),
     sistemParametreleri,
-    firmaYetkiListesi: Object.fromEntries((rights!.result ?? []).map((key: string) => [key, true])),
-    dovizKurList: rates?.result ?? [],
+    firmaYetkiListesi: Object.fromEntries((rights.reply.result ?? []).map((key: string) => [key, true])),
+    dovizKurList: resultOf(rates) ?? [],
     isAlwaysUpperCharacter:
       sistemParametreleri[company.firmakodu]?.sis?.['sis.sistem.herzamanbuyukharf']?.degeri === 'E',
     loginInfo: true,
@@ -461,18 +465,17 @@ export async function loadLanguage(): Promise<void> {
   // Messages are codes without it: until the server answers, and when it doesn't, the last one speaks.
   if (kept) translate.setLangDictionary(Object.assign({}, ...halves));
   const count = kept ? Number(length) || 0 : 0;
-  const reply = await webservice._getir<Dictionary | ''>(SisWebServiceBody.ceviriGetir(count), 'sis');
-  if (!isCode(reply, 200)) return;
-  if (reply!.result && typeof reply!.result === 'object') {
-    translate.setLangDictionary(reply!.result);
-    await keepDictionary(reply!.result).catch(() =>
-      storage.set('@erp:DictionaryLength', '0').catch(() => {}),
-    );
+  const outcome = await webservice.call<Dictionary | ''>(methods.ceviri, { adet: count });
+  if (outcome.state !== 'done') return;
+  const { result, msg } = outcome.reply;
+  if (result && typeof result === 'object') {
+    translate.setLangDictionary(result);
+    await keepDictionary(result).catch(() => storage.set('@erp:DictionaryLength', '0').catch(() => {}));
   }
-  if (reply!.msg) {
+  if (msg) {
     data.lang = 'tr';
     await Promise.all([storage.set('@erp:DictionaryLength', '0'), storage.set('lang', 'tr')]).catch(() => {});
-    infoPanel.updatePanel(reply!.msg, 'Warning');
+    infoPanel.updatePanel(msg, 'Warning');
   }
 }
 
@@ -488,13 +491,13 @@ async function keepDictionary(dictionary: Dictionary): Promise<void> {
 
 /** Finds the user's own row; one day the name comes back with other capitals, so Turkish upper case decides. */
 export async function loadUser(): Promise<void> {
-  const reply = await webservice._getir(
-    WebServiceBody.getDataList('sis_kullanici_listele', { limit: 0, offset: 0 }),
-    'sis',
+  const outcome = await webservice.call<Company['firmsInfo'][]>(
+    'sis_kullanici_listele',
+    listArgs({ limit: 0, offset: 0 }),
   );
-  if (!isCode(reply, 200)) return;
+  if (outcome.state !== 'done') return;
   const upper = (name: unknown) => String(name ?? '').toLocaleUpperCase('tr');
-  data.kullaniciList = reply!.result ?? [];
+  data.kullaniciList = outcome.reply.result ?? [];
   data.kullaniciDict = data.kullaniciList.findLast(row => upper(row.kullaniciadi) === upper(data.user_name));
   data.kullaniciKey = data.kullaniciDict?._key;
 }
@@ -510,12 +513,8 @@ export async function changePassword(of: {
   parola: string;
   parolatekrar: string;
 }): Promise<boolean> {
-  const outcome = await webservice.call(SisWebServiceBody.setSifreDegistir(of), 'sis');
-  if (outcome.state !== 'done') {
-    if (outcome.state === 'refused' && isCode(outcome.reply, 202))
-      infoPanel.updatePanel(outcome.reasons, 'Error');
-    return false;
-  }
+  const outcome = await webservice.call(methods.parolaDegistir, { ...of });
+  if (outcome.state !== 'done') return false;
   data.datalogin = { ...data.datalogin, password: of.parola };
   await rememberPassword();
   infoPanel.updatePanel(`[${data.user_name}] ${translate._('sis00264')}`, 'Success');
@@ -533,7 +532,7 @@ function leave(): void {
 
 export async function logout(): Promise<void> {
   const { user_name } = data;
-  await webservice._getir(SisWebServiceBody.getLogout(), 'sis', true, LOGOUT_MS, false);
+  await sendLogout(data.session_id);
   infoPanel.removeLogs();
   infoPanel.updatePanel(`${user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
   leave();

@@ -1,9 +1,17 @@
-import { SisWebServiceBody, WebServiceBody } from './bodies';
 import { connection } from './connection';
 import { data } from './data';
 import { infoPanel } from './info';
 import { parseJson } from './json';
-import { classify, serverUrl, sessionEvents, webservice } from './webservice';
+import { methods } from './methods';
+import {
+  classify,
+  listArgs,
+  sendLogin,
+  serverUrl,
+  sessionEvents,
+  webservice,
+  withoutCompany,
+} from './webservice';
 
 jest.mock('@/platform/network', () => ({ isHasNetwork: async () => true }));
 
@@ -31,8 +39,8 @@ beforeEach(() => {
 });
 afterEach(() => webservice.stopPingLoop());
 
-const list = () => WebServiceBody.getDataList('scf_marka_listele');
-const save = () => WebServiceBody.dataAdd({ kod: 'A' }, 'scf_marka_ekle');
+const list = () => webservice.call('scf_marka_listele', listArgs());
+const save = () => webservice.call('scf_marka_ekle', { kart: { kod: 'A' } });
 const count = (name: string) => calls.filter(method => method === name).length;
 const dropped = { body: { code: 401, msg: 'INVALID_SESSION' } };
 /** A server that has forgotten the session and does this with a login. */
@@ -72,7 +80,7 @@ test.each([
 
 test('calls that meet a dropped session log in once; what only reads is sent again, what stores never', async () => {
   forgetful(() => letIn);
-  const outcomes = await Promise.all([list(), save(), list()].map(body => webservice.call(body, 'scf')));
+  const outcomes = await Promise.all([list(), save(), list()]);
   expect(outcomes.map(o => o.state)).toEqual(['done', 'refused', 'done']);
   expect([count('login'), count('scf_marka_ekle')]).toEqual([1, 1]);
   expect(data.session_id).toBe('new');
@@ -81,7 +89,7 @@ test('calls that meet a dropped session log in once; what only reads is sent aga
 
 test('a server that drops every session is asked twice, not for ever', async () => {
   answer = method => (method === 'login' ? { body: { code: 200, msg: `new${calls.length}` } } : dropped);
-  expect(await webservice.call(list(), 'scf')).toMatchObject({ state: 'refused' });
+  expect(await list()).toMatchObject({ state: 'refused' });
   expect(count('scf_marka_listele')).toBe(2);
 });
 
@@ -94,7 +102,7 @@ test('a password that is no longer right is sent once, then the user is asked wh
   connection.set(before);
   await webservice.pingWs();
   expect(wanted()).toBeUndefined();
-  await webservice.call(save(), 'scf');
+  await save();
   expect(wanted()).toBe('password');
   expect(count('login')).toBe(1);
   forgetful(() => letIn);
@@ -105,7 +113,7 @@ test('a password that is no longer right is sent once, then the user is asked wh
 test('a renewal without an answer keeps nobody waiting, and its late answer still counts', async () => {
   let release = () => {};
   forgetful(() => new Promise(resolve => (release = () => resolve(letIn))));
-  const waiting = webservice.call(save(), 'scf');
+  const waiting = save();
   while (!count('login')) await new Promise(setImmediate);
   expect(connection.get().autoLogin).toBe(true);
   webservice.stopWaiting();
@@ -115,7 +123,7 @@ test('a renewal without an answer keeps nobody waiting, and its late answer stil
   });
   expect(connection.get().autoLogin).toBe(false);
   release();
-  expect(await webservice.call(list(), 'scf')).toMatchObject({ state: 'done' });
+  expect(await list()).toMatchObject({ state: 'done' });
   expect(count('login')).toBe(1);
 });
 
@@ -138,22 +146,22 @@ test('a session that drops again while it is being renewed ends the renewal', as
 
 test('logging out of a dropped session opens no other one', async () => {
   forgetful(() => letIn);
-  await webservice._getir(SisWebServiceBody.getLogout(), 'sis');
+  await webservice.call(methods.logout, withoutCompany);
   expect(count('login')).toBe(0);
 });
 
 test.each([
   ['a list without rows', list, { result: {} }],
-  ['a login without a session', () => SisWebServiceBody.getLogin(false), { msg: null }],
-])('%s is no success', async (_, body, reply) => {
+  ['a login without a session', () => sendLogin(false), { msg: null }],
+])('%s is no success', async (_, call, reply) => {
   answer = () => ({ body: { code: 200, ...reply } });
-  expect(await webservice.call(body(), 'scf')).toEqual({ state: 'unknown' });
+  expect(await call()).toEqual({ state: 'unknown' });
   expect(panel()).toBe('Sunucunun yanıtı anlaşılamadı.');
 });
 
 test('a refusal without a word has a reason all the same', async () => {
   answer = () => ({ status: 401, body: { code: 401, msg: null } });
-  expect(await webservice.call(list(), 'scf')).toMatchObject({ reasons: ['Sunucunun yanıtı anlaşılamadı.'] });
+  expect(await list()).toMatchObject({ reasons: ['Sunucunun yanıtı anlaşılamadı.'] });
 });
 
 test('somebody else has taken over: the session ends', async () => {
@@ -161,7 +169,7 @@ test('somebody else has taken over: the session ends', async () => {
   answer = method => ({
     body: { code: 401, msg: method === 'login' ? 'ALREADY_CONNECTED' : 'INVALID_SESSION' },
   });
-  await webservice.call(list(), 'scf');
+  await list();
   expect(takenOver).toHaveBeenCalledTimes(1);
   expect(panel()).toBe('Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı.');
 });
@@ -170,40 +178,40 @@ test('a re-login that needs a code asks for it and keeps the session', async () 
   answer = method => ({
     body: { code: 401, msg: method === 'login' ? 'TWOFACTORCODE_ERROR' : 'INVALID_SESSION' },
   });
-  await webservice.call(list(), 'scf');
+  await list();
   expect(connection.get()).toMatchObject({ autoLogin: false, wanted: 'code' });
   expect(data.session_id).toBe('old');
 });
 
 test('a dropped session that can’t be renewed is no silent failure', async () => {
   answer = method => (method === 'login' ? 'cut' : { body: { code: 401, msg: 'INVALID_SESSION' } });
-  const outcome = await webservice.call(list(), 'scf');
+  const outcome = await list();
   expect(outcome).toMatchObject({ state: 'refused', reasons: [expect.stringContaining('yenilenemedi')] });
   expect(panel()).toBe('Sunucuya erişilemiyor!');
 });
 
 test('a cut connection ends the call at once and is told; what became of it is unknown', async () => {
   answer = () => 'cut';
-  expect(await webservice.call(list(), 'scf')).toEqual({ state: 'unknown' });
+  expect(await list()).toEqual({ state: 'unknown' });
   expect(panel()).toBe('Sunucuya erişilemiyor!');
 });
 
 test('the bar takes a complaint back when the call that failed works, and no other word', async () => {
   const words: string[] = [];
-  const then = async (reply: Reply, body = list()) => {
+  const then = async (reply: Reply, call = list) => {
     answer = () => reply;
-    await webservice.call(body, 'scf');
+    await call();
     words.push(panel());
   };
   const fine = { body: { code: 200, result: [] } };
   await then({ body: { code: 501, msg: 'Kilitli' } });
-  await then(fine, save());
+  await then(fine, save);
   await then(fine);
   await then('cut');
-  await then(fine, save());
-  await then('cut', save());
+  await then(fine, save);
+  await then('cut', save);
   await then(fine);
-  await then(fine, save());
+  await then(fine, save);
   await then('cut');
   infoPanel.updatePanel('Barkod bulunamadı');
   await then(fine);
@@ -213,7 +221,7 @@ test('the bar takes a complaint back when the call that failed works, and no oth
 
 test('a refusal is no success and brings its reasons', async () => {
   answer = () => ({ body: { code: 202, errors: [['Marka kullanımda'], ''], msg: '' } });
-  expect(await webservice.call(list(), 'scf')).toMatchObject({
+  expect(await list()).toMatchObject({
     state: 'refused',
     reasons: ['Marka kullanımda'],
   });
@@ -223,11 +231,11 @@ test('a reply that comes after the logout belongs to nobody', async () => {
   let release = () => {};
   answer = () =>
     new Promise(resolve => (release = () => resolve({ body: { code: 200, result: ['gizli'] } })));
-  const late = webservice._getir(list(), 'scf');
+  const late = list();
   while (!calls.length) await Promise.resolve();
   data.setLogoutDefaultObject();
   release();
-  expect(await late).toBeUndefined();
+  expect(await late).toEqual({ state: 'unknown' });
   expect(data.datalogin.password).toBe('');
 });
 
@@ -236,10 +244,10 @@ test('a failed ping marks the connection lost once; whoever tries then asks the 
   await webservice.pingWs();
   await webservice.pingWs();
   calls = [];
-  const tries = [save(), save()].map(body => webservice.call(body, 'scf'));
+  const tries = [save(), save()];
   expect(await Promise.all(tries)).toEqual(Array(2).fill({ state: 'unknown', unsent: true }));
   expect(calls).toEqual(['sis_ping']);
   expect(panel()).toBe('Bağlantı yok!');
   answer = () => ({ body: { code: 200 } });
-  expect(await webservice.call(SisWebServiceBody.dovizListele(), 'sis')).toMatchObject({ state: 'done' });
+  expect(await webservice.call(methods.dovizListele)).toMatchObject({ state: 'done' });
 });

@@ -2,14 +2,13 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { isHasNetwork } from '@/platform/network';
 import { appinfo } from './appinfo';
-import { SisWebServiceBody, type WsRequestBody } from './bodies';
 import { connection } from './connection';
 import { data } from './data';
 import type { AlertType } from './enums';
 import { infoPanel } from './info';
 import { parseJson, toJson } from './json';
 import type { Key } from './keys';
-import { methods } from './methods';
+import { methods, moduleOf } from './methods';
 import { translate } from './translate';
 
 export interface WsReply<T = any> {
@@ -41,6 +40,35 @@ export const mayBeDone = (outcome: Outcome): boolean => outcome.state === 'unkno
 export const reasonOf = (outcome: Outcome, otherwise = 'Sunucuya erişilemiyor!'): string =>
   (outcome.state === 'refused' && outcome.reasons.join('\n')) || translate._(otherwise);
 
+/** What a change brought or a list holds; nothing unless the server said yes. */
+export const resultOf = <T>(outcome: Outcome<T> | undefined): T | undefined =>
+  outcome?.state === 'done' ? outcome.reply.result : undefined;
+
+/** The rows of a list, also when there are none; undefined when they couldn't be read. */
+export const rowsOf = <T>(outcome: Outcome<T[]> | undefined): T[] | undefined =>
+  outcome?.state === 'done' ? (outcome.reply.result ?? []) : undefined;
+
+export type Args = Record<string, unknown>;
+
+/**
+ * The one way to ask the server. The session, the company and the period go with it; what `args` says of them counts.
+ * Why it failed has been said when this answers.
+ */
+export type Call = <T = any>(method: string, args?: Args, options?: CallOptions) => Promise<Outcome<T>>;
+
+/** For calls about the login itself, and about a record whose session knows its company. */
+export const withoutCompany = { firma_kodu: undefined, donem_kodu: undefined };
+
+/** All that the server wants to hear when rows are read. */
+export const listArgs = (query: Args = {}): Args => ({
+  filters: '',
+  sorts: '',
+  params: '',
+  limit: '',
+  offset: '',
+  ...query,
+});
+
 export interface CallOptions {
   /** A background call: its time-out or lost connection is nobody's news. */
   silent?: boolean;
@@ -49,6 +77,8 @@ export interface CallOptions {
   checkNetwork?: boolean;
   /** What meets a dropped session is sent again by the caller, so the user isn't asked to do it again. */
   repeats?: boolean;
+  /** The caller shows by itself why the server refused. */
+  tells?: boolean;
 }
 
 const TIME_LIMIT = 90_000;
@@ -160,17 +190,18 @@ export function classify(
 
 /** Any answer counts, whatever its status; a refused or cut connection ends the wait at once. */
 async function post(
-  url: string,
-  body: WsRequestBody,
+  server: string,
+  method: string,
+  args: Args,
   ms: number,
 ): Promise<{ status: number; text: string } | undefined> {
   const cancel = new AbortController();
   const timer = setTimeout(() => cancel.abort(), ms);
   try {
-    const response = await fetch(url, {
+    const response = await fetch(`${server}api/v3/${moduleOf(method)}/json`, {
       method: 'POST',
       headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
-      body: toJson(body),
+      body: toJson({ [method]: args }),
       // Passwords and data are for this server only.
       redirect: 'error',
       signal: cancel.signal,
@@ -223,9 +254,8 @@ const NOT_RENEWED = 'Bağlantı yenilenemedi, lütfen tekrar deneyiniz.';
 let complaint = { method: '', msg: '' };
 const ANY = '*';
 
-async function send(body: WsRequestBody, module: string, options: CallOptions): Promise<Sent> {
+async function send(method: string, args: Args, options: CallOptions): Promise<Sent> {
   const { silent = false, ms = TIME_LIMIT, checkNetwork = true } = options;
-  const method = Object.keys(body)[0]!;
   const complain = (text?: string, type?: AlertType) => {
     if (text) infoPanel.updatePanel(text, type);
     complaint = { method, msg: infoPanel.msg };
@@ -245,12 +275,15 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
     }
   }
   const serial = data.loginSerial;
-  const url = `${serverUrl(data.datalogin.uye_kodu)}api/v3/${module}/json`;
-  const answer = await post(url, body, ms);
+  const { session_id, firma_kodu, donem_kodu } = data;
+  const given: Args = { session_id, firma_kodu, donem_kodu, ...args };
+  const server = serverUrl(data.datalogin.uye_kodu);
+  const answer = await post(server, method, given, ms);
   if (serial !== data.loginSerial) {
     const opened = method === 'login' && answer && readReply(answer.text);
     // Nobody will use this session, and it would keep the user out next time.
-    if (opened && isCode(opened, 200)) void post(url, SisWebServiceBody.getLogout(String(opened.msg)), ms);
+    if (opened && isCode(opened, 200))
+      void post(server, methods.logout, { session_id: String(opened.msg) }, ms);
     return NOTHING;
   }
   if (!answer) {
@@ -268,15 +301,11 @@ async function send(body: WsRequestBody, module: string, options: CallOptions): 
   }
   if (verdict.effect === 'relogin') {
     if (SESSION_CALLS.includes(method)) return { reply, handed: false, dropped: true };
-    const renewed = await webservice.autoLogin(String(body[method]!.session_id ?? ''), silent);
+    const renewed = await webservice.autoLogin(String(given.session_id ?? ''), silent);
     if (serial !== data.loginSerial) return NOTHING;
     if (renewed && !options.repeats && READS.test(method))
-      return send(
-        { [method]: { ...body[method], session_id: data.session_id } },
-        module,
-        // Once: a server that drops every session must not keep us busy.
-        { ...options, repeats: true },
-      );
+      // Once: a server that drops every session must not keep us busy.
+      return send(method, args, { ...options, repeats: true });
     const reason = renewed ? RENEWED : NOT_RENEWED;
     // What the user has just done was not carried out; why there is no new session has been said already.
     if (renewed && !silent && !options.repeats) complain(reason, 'Warning');
@@ -345,25 +374,17 @@ async function connectionIsBack(): Promise<boolean> {
 }
 
 export const webservice = {
-  /** The reply, for the caller to test and read, or nothing; what failed has then been said already. */
-  async _getir<T = any>(
-    body: WsRequestBody,
-    module: string,
-    silent = false,
-    ms = TIME_LIMIT,
-    checkNetwork = true,
-  ): Promise<WsReply<T> | undefined> {
-    const sent = await send(body, module, { silent, ms, checkNetwork });
-    return sent.handed ? sent.reply : undefined;
-  },
-
-  async call<T = any>(body: WsRequestBody, module: string, options: CallOptions = {}): Promise<Outcome<T>> {
-    const { reply, reasons, unsent } = await send(body, module, options);
+  /** See `Call`. */
+  async call<T = any>(method: string, args: Args = {}, options: CallOptions = {}): Promise<Outcome<T>> {
+    const { reply, reasons, unsent } = await send(method, args, options);
     if (!reply) return { state: 'unknown', ...(unsent && { unsent }) };
     if (isCode(reply, 200)) return { state: 'done', reply };
     const told = textsOf(reply.errors);
     const all = [told, reasons ?? [], textsOf(reply.msg), [translate._(UNREADABLE)]];
-    return { state: 'refused', reply, reasons: all.find(some => some.length)! };
+    const why = all.find(some => some.length)!;
+    // All other refusals have been reported on the way.
+    if (isCode(reply, 202) && !options.silent && !options.tells) infoPanel.updatePanel(why, 'Error');
+    return { state: 'refused', reply, reasons: why };
   },
 
   async networkState(): Promise<boolean> {
@@ -390,7 +411,7 @@ export const webservice = {
     if (!data.session_id) return webservice.stopPingLoop();
     const session = data.session_id;
     const options = { silent: true, ms: PING_LIMIT, checkNetwork: false };
-    const { reply, dropped } = await send(SisWebServiceBody.getPing(), 'sis', options);
+    const { reply, dropped } = await send('sis_ping', withoutCompany, options);
     // That the session is gone, or was renewed meanwhile, is an answer too.
     const answered = isCode(reply, 200) || dropped || session !== data.session_id;
     if (data.session_id) webservice.toggleIcon(!answered);
@@ -442,26 +463,39 @@ export const webservice = {
   /** Proves to the server that this is its client. */
   async getFirmaDonem(serverId?: unknown, silent = true): Promise<void> {
     if (!data.session_id) return;
-    const id =
-      serverId ??
-      (await webservice._getir(SisWebServiceBody.getSunucuId(), 'sis', silent, TIME_LIMIT, false))?.msg;
+    const options = { silent, checkNetwork: false };
+    const idOf = (asked: Outcome) => (asked.state === 'done' ? asked.reply.msg : undefined);
+    const id = serverId ?? idOf(await webservice.call('sis_sunucu_id_getir', withoutCompany, options));
     if (id === undefined) return;
-    await webservice._getir(
-      SisWebServiceBody.getFirmaListele(clientProof(String(id))),
-      'sis',
-      silent,
-      TIME_LIMIT,
-      false,
-    );
+    const filters = clientProof(String(id));
+    await webservice.call('sis_firma_listele', { ...withoutCompany, filters }, options);
   },
 };
 
 const clientProof = (serverId: string): string =>
   bytesToHex(sha256(utf8ToBytes(appinfo.proofPrefix + serverId + appinfo.proofSuffix)));
 
+/** With what the login form holds. */
+export const sendLogin = (disconnect_same_user: boolean, options?: CallOptions): Promise<Outcome> => {
+  const { user_name, password, twoFactorCode } = data.datalogin;
+  return webservice.call(
+    'login',
+    {
+      ...withoutCompany,
+      session_id: undefined,
+      username: user_name.trim(),
+      password: password.trim(),
+      disconnect_same_user,
+      lang: data.lang,
+      params: { twoFactorCode, mobile_version: appinfo.VERSION },
+    },
+    options,
+  );
+};
+
 async function renew(): Promise<void> {
   connection.change({ connectionLostFlag: false });
-  const outcome = await webservice.call(SisWebServiceBody.getLogin(takesBack), 'sis', { silent: true });
+  const outcome = await sendLogin(takesBack, { silent: true });
   // A login without an answer may have opened a session all the same: the next one would find it.
   if (outcome.state === 'unknown') takesBack ||= !outcome.unsent;
   else if (outcome.state === 'done') {

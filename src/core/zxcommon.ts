@@ -1,11 +1,11 @@
 import { Linking, Platform } from 'react-native';
-import { ScfWebServiceBody } from './bodies';
 import { data } from './data';
 import { infoPanel } from './info';
 import { type Key, sameKey } from './keys';
+import { methods } from './methods';
 import { showNumber, toBig } from './numbers';
 import { translate } from './translate';
-import { webservice } from './webservice';
+import { resultOf, webservice } from './webservice';
 
 export type NumberKind = 'para' | 'yerelpara' | 'dövizkuru' | 'miktar';
 const DECIMALS: Record<NumberKind, string> = {
@@ -59,8 +59,8 @@ export const zxcommon = {
   /** The rate of a day; a parameter can choose among the day's four rates. 0 when there is none. */
   async getDovizKurWithDate(key: Key, day: string, parameter = '', module = 'sis'): Promise<string | number> {
     const kind = parameter ? Number(zxcommon.getScreenParameterValue(module, parameter) ?? 0) + 1 : 1;
-    const reply = await webservice._getir(ScfWebServiceBody.getDovizKuruListele(key, day), 'sis');
-    return reply?.result?.[0]?.[`kur${kind}`] ?? 0;
+    const outcome = await webservice.call(methods.dovizKuru, { _key_sis_doviz: key, tarih: day });
+    return resultOf(outcome)?.[0]?.[`kur${kind}`] ?? 0;
   },
 
   /** Hands a number or an address to the phone's dialler, message, mail or map app. */

@@ -36,7 +36,6 @@ export const Crm1120 = defineList({
   ...picked,
   code: 'Crm1120',
   title: 'Müşteri Kaynak Listeleme',
-  module: 'scf',
   method: 'crm_musteri_kaynak_listele',
   rights: { list: 'crm.crm1120.00', view: 'crm.crm1120.01' },
   base: { filters: [['durum', '=', 'A']] },

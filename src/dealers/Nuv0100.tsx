@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { addDays, today } from '@/core/days';
@@ -50,7 +49,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
     const problems: string[] = [];
     setBusy(work);
     for (const method of methods) {
-      const answer = await webservice.call(WebServiceBody.dataUpdate(kart, method), 'nuv');
+      const answer = await webservice.call(method, { kart });
       if (answer.state !== 'done') problems.push(reasonOf(answer, 'unsent' in answer ? UNSENT : UNANSWERED));
       else if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
     }

@@ -1,12 +1,11 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { listArgs, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { warn } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -34,13 +33,15 @@ export function Nuv1001({ componentId, title = 'Yeni Üye' }: { componentId: str
 
   async function check() {
     setBusy(true);
-    const body = WebServiceBody.getDataList('nuv_uye_listele', {
-      filters: [{ field: 'uyekodu', operator: '=', value: memberCode(entry.uyekodu) }],
-      params: {},
-    });
-    const answer = await webservice.call<unknown[]>(body, 'nuv');
+    const answer = await webservice.call<unknown[]>(
+      'nuv_uye_listele',
+      listArgs({
+        filters: [{ field: 'uyekodu', operator: '=', value: memberCode(entry.uyekodu) }],
+        params: {},
+      }),
+    );
     setBusy(false);
-    if (answer.state !== 'done') return infoPanel.updatePanel(reasonOf(answer), 'Warning');
+    if (answer.state !== 'done') return;
     const problem = problemOf(entry, Boolean(answer.reply.result?.length), data.kullaniciDict?.eposta);
     if (problem) infoPanel.updatePanel(problem, 'Warning');
     else await warn('Bilgiler uygun. Kayıt buradan yapılamaz: üyenin bayi masasında girilmesi gerekir.');

@@ -1,11 +1,10 @@
 import { type ComponentRef, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
-import { reasonOf, webservice } from '@/core/webservice';
+import { webservice } from '@/core/webservice';
 import { ScreenLoading } from '@/shell/ScreenState';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Member, serverOf } from './member';
@@ -41,8 +40,11 @@ interface Props {
 
 export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
   const values = useOnce(async () => {
-    const body = WebServiceBody.getDataWithParam('nuv_sunucu_durumu_getir', serverOf(uye));
-    const answer = await webservice.call<unknown[]>(body, 'nuv', { silent: true });
+    const answer = await webservice.call<unknown[]>(
+      'nuv_sunucu_durumu_getir',
+      { params: serverOf(uye) },
+      { silent: true },
+    );
     const read = answer.state === 'done' && Array.isArray(answer.reply.result);
     if (read) infoPanel.updatePanel('Sunucu durumu getirildi.', 'Success');
     else infoPanel.updatePanel('Sunucu muhtemelen çalışmıyor.', 'Warning');
@@ -78,12 +80,10 @@ export function Nuv0100Log({
 }: Props & { wsName: string; prefix: string }) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
   const lines = useOnce(async () => {
-    const body = WebServiceBody.getDataWithParam(wsName, { ...serverOf(uye), satirsayisi: 400 });
-    const answer = await webservice.call<{ durum?: string; sonuc?: string; mesaj?: string }>(body, 'nuv');
-    if (answer.state !== 'done') {
-      infoPanel.updatePanel(reasonOf(answer), 'Warning');
-      return [];
-    }
+    const answer = await webservice.call<{ durum?: string; sonuc?: string; mesaj?: string }>(wsName, {
+      params: { ...serverOf(uye), satirsayisi: 400 },
+    });
+    if (answer.state !== 'done') return [];
     const { durum, sonuc = '', mesaj } = answer.reply.result ?? {};
     const read = durum === 'tamam';
     if (mesaj) infoPanel.updatePanel(mesaj, read ? 'Success' : 'Warning');

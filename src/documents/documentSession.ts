@@ -3,7 +3,6 @@ import { methods } from '@/core/methods';
 import type { SessionNames } from '@/framework/session/editingSession';
 
 export const documentSession: SessionNames = {
-  module: 'scf',
   key: 'tsifm_key',
   openKey: 'key',
   lines: 'm_kalemler',

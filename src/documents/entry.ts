@@ -6,9 +6,8 @@ import {
   subKind,
   turuList,
 } from '@/core/documentKinds';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
-import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
 import { unitsOf } from '@/framework/session/lineCard';
 

@@ -1,6 +1,7 @@
-import type { Outcome } from '@/core/webservice';
+import type { Call, Outcome } from '@/core/webservice';
+import type { Io } from '@/framework/io';
+import { outside } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
-import type { Io } from '@/framework/session/road';
 import type { Road } from './documentRoad';
 import { documentSession } from './documentSession';
 import { type EntryProps, readEntry } from './entry';
@@ -41,9 +42,8 @@ export async function testRoad(
     return { state: 'refused', reply: full, reasons: [full.errors ?? full.msg ?? ''].flat() };
   };
   let open: EditingSession | undefined;
-  const call = async (body: Row) => {
-    const [[method, { session_id: _, firma_kodu: __, donem_kodu: ___, tsifm_key: ____, ...args }]] =
-      Object.entries(body) as [[string, Row]];
+  const call: Call = async (method, given: Row = {}) => {
+    const { firma_kodu: _, donem_kodu: __, tsifm_key: ___, ...args } = given;
     if (method === documentSession.open && !(method in answers))
       return {
         state: 'done',
@@ -56,6 +56,7 @@ export async function testRoad(
     return reply(method, args);
   };
   const io: Io = {
+    ...outside,
     ask: async (title, text) => {
       told.push(`${title}: ${text}`);
       const answer = says[text] ?? says[title];
@@ -70,7 +71,7 @@ export async function testRoad(
       return typeof answer === 'function' ? answer(props) : answer;
     },
     has: screen => screen in opens,
-    call: async (method, args) => {
+    call: async (method, args: Row = {}) => {
       sent.push([method, args]);
       return reply(method, args);
     },

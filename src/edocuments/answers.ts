@@ -1,8 +1,8 @@
-import type { World } from '@/framework/form/outside';
+import type { Io } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
 
 /** Only what waits for an answer takes one. */
-function mayAnswer({ durum }: Row, io: World): boolean {
+function mayAnswer({ durum }: Row, io: Io): boolean {
   const waits = ['6', 'H'].includes(String(durum));
   if (!waits) void io.ask('Uyarı!', 'efa0189', ['Tamam'], 'Error');
   return waits;
@@ -12,7 +12,7 @@ type More = (row: Row) => Params;
 
 export const accept =
   (more: More = () => ({})) =>
-  (row: Row, io: World): Params | undefined =>
+  (row: Row, io: Io): Params | undefined =>
     mayAnswer(row, io)
       ? { keys: [row._key], responsecode: 'KABUL', responsedesc: 'Kabul Edildi', ...more(row) }
       : undefined;
@@ -25,7 +25,7 @@ let last: { list?: string; reason: string } = { reason: '' };
 
 export const reject =
   (more: More = () => ({})) =>
-  async (row: Row, io: World, list?: string): Promise<Params | undefined> => {
+  async (row: Row, io: Io, list?: string): Promise<Params | undefined> => {
     if (!mayAnswer(row, io)) return undefined;
     const value = last.list === list ? last.reason : '';
     const typed = await io.enter({ title: 'Reddet', label: 'efa0191', kind: 'note', value });

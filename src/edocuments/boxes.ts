@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { hasKey } from '@/core/keys';
-import { inPeriod, type World, world } from '@/framework/form/outside';
+import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Option, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { type Picture, showPicture } from '@/framework/records/picture';
 import { behind, records } from '@/framework/records/records';
@@ -40,7 +40,7 @@ export const archivedFor = (right: string): Option => ({ ...ARCHIVED, fixed: c =
 /** The integrator knows nothing of what others have sent. */
 export const inquiry =
   (integrator: string, number: string, missing: string) =>
-  (row: Row, io: World): Params | undefined => {
+  (row: Row, io: Io): Params | undefined => {
     if (hasKey(row[integrator])) return { keys: [row._key], extraInfo: row[number] };
     void io.ask('Uyarı!', missing, ['Tamam'], 'Error');
     return undefined;
@@ -51,7 +51,7 @@ const picture = (text: string, right: Right, missing: string, of: (row: Row) => 
   text,
   right,
   async run(row, c) {
-    const io = inPeriod(world, c.period);
+    const io = inPeriod(outside, c.period);
     if (!(await showPicture(of(row), row, io))) io.say(missing, 'Error');
   },
 });

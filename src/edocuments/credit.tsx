@@ -5,15 +5,16 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 
 /** What the company still has with its integrator: one count for all boxes. */
 const credit = new Cell<unknown>(undefined);
 
-export async function readCredit(io: Pick<typeof world, 'call'> = world): Promise<void> {
-  const outcome = await io.call('efa_kontor_sayisi', {}, 'efa', { silent: true });
-  credit.set(outcome.state === 'done' ? outcome.reply.result : undefined);
+export async function readCredit(io: Pick<typeof outside, 'call'> = outside): Promise<void> {
+  const outcome = await io.call('efa_kontor_sayisi', {}, { silent: true });
+  credit.set(resultOf(outcome));
 }
 
 const prices = { 'e-fatura': '1', 'e-arşiv': '0.6', 'e-irsaliye': '0.6' };

@@ -1,5 +1,5 @@
 import type { Outcome } from '@/core/webservice';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
 import { accept, reject } from './answers';
 import { worthOf } from './credit';
@@ -57,7 +57,7 @@ describe('a document that must not be sent twice', () => {
     ['sent by somebody else', draft(6), [done([])], done(), true, 'artık burada değil', 0],
     ['of unknown state', draft(7), [lost], done(), false, 'hiçbir şey gönderilmedi', 0],
   ])('%s', async (_, row, found, answer, result, said, sends) => {
-    const io = testWorld({ server: method => (method === send.method ? answer : found.shift()!) });
+    const io = testIo({ server: method => (method === send.method ? answer : found.shift()!) });
     expect(await operate(send, row, io)).toBe(result);
     expect(io.said.join()).toContain(said);
     if (!result) expect(io.said).not.toContain('Gönderildi');
@@ -70,7 +70,7 @@ describe('a document that must not be sent twice', () => {
       server: (method: string) => (method === send.method ? answer : done([draft(50)])) as Outcome,
       answers: { 'Uyarı!': null },
     };
-    const io = testWorld(around);
+    const io = testIo(around);
     const sends = () => io.calls.filter(call => call.method === send.method).length;
     await operate(send, draft(50), io);
     await operate(send, draft(50), io);
@@ -103,7 +103,7 @@ test.each<[Row, Row[], Route | undefined, unknown]>([
   ],
 ])('a new envelope for %j', async (row, found, route, expected) => {
   const choose = jest.fn(async () => route);
-  const io = testWorld({ replies: { sorgula: found } });
+  const io = testIo({ replies: { sorgula: found } });
   const make = newEnvelope('sorgula', () => ({ gblist: ['gb'] }), choose);
   expect(await make({ _key: 9, ...row }, io)).toEqual(expected);
   expect(choose.mock.calls).toEqual(expected ? [[['own', 'new'], ['gb']]] : []);
@@ -115,7 +115,7 @@ test('every address can be chosen once, the document’s own first', () => {
 });
 
 test('only what waits for an answer takes one, and a reason that was typed is offered again', async () => {
-  const io = testWorld({ typed: { Reddet: ['Eksik geldi'] } });
+  const io = testIo({ typed: { Reddet: ['Eksik geldi'] } });
   expect(accept()({ _key: 1, durum: '1' }, io)).toBeUndefined();
   expect(io.asked).toEqual(['Uyarı!']);
   expect(accept()({ _key: 1, durum: 'H' }, io)).toMatchObject({ keys: [1], responsecode: 'KABUL' });

@@ -1,7 +1,7 @@
 import { changes } from '@/core/changes';
 import { keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { inPeriod, type World, world } from '@/framework/form/outside';
+import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Cond, Ctx, Params, Right, Row } from '@/framework/list/types';
 import { readCredit } from './credit';
 
@@ -19,11 +19,11 @@ export interface Operation {
   ask?: string | ((row: Row) => string);
   method: string;
   /** What the call carries; without it there is no call. `list`: the opened list that asks. */
-  params(row: Row, io: World, list?: string): Params | undefined | Promise<Params | undefined>;
+  params(row: Row, io: Io, list?: string): Params | undefined | Promise<Params | undefined>;
   /** Said after a success, where the server's own words aren't enough. */
   done?(row: Row): string;
   /** Why it comes to nothing for this document, whatever the server replies. */
-  fails?(row: Row, io: World): string | undefined;
+  fails?(row: Row, io: Io): string | undefined;
   /** Costs credit, or gives some back. */
   credit?: true;
   /** Must not happen twice: the document is read again before, and when no answer came. */
@@ -36,7 +36,7 @@ const differs = (a: Row, b: Row): boolean =>
   TRACES.some(name => String(a[name] ?? '') !== String(b[name] ?? ''));
 
 /** The document as it is now; null when it has left its place, undefined when nobody can say. */
-async function find({ method, filters }: Place, row: Row, io: World): Promise<Row | null | undefined> {
+async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row | null | undefined> {
   const query = {
     filters: filters.map(([field, operator, value]) => ({ field, operator, value })),
     sorts: [],
@@ -44,12 +44,12 @@ async function find({ method, filters }: Place, row: Row, io: World): Promise<Ro
     limit: 1,
     offset: 0,
   };
-  const outcome = await io.call(method, query, method.slice(0, 3));
+  const outcome = await io.call(method, query);
   return outcome.state === 'done' ? (outcome.reply.result?.[0] ?? null) : undefined;
 }
 
 /** Without an answer: the document is still there, and has changed or left its place. */
-async function happened(place: Place, before: Row, io: World): Promise<boolean> {
+async function happened(place: Place, before: Row, io: Io): Promise<boolean> {
   const after = await find({ ...place, filters: [] }, before, io);
   return Boolean(after && (differs(before, after) || (await find(place, before, io)) === null));
 }
@@ -60,7 +60,7 @@ const open = new Map<string, 'sent' | 'lost'>();
 const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
 
 /** False: nothing has changed, or nobody knows. */
-export async function operate(o: Operation, row: Row, io: World, list?: string): Promise<boolean> {
+export async function operate(o: Operation, row: Row, io: Io, list?: string): Promise<boolean> {
   const id = `${o.method} ${keyText(row._key)}`;
   if (open.get(id) === 'sent') {
     io.say('Bu belge için işlem sürüyor.');
@@ -86,7 +86,7 @@ export async function operate(o: Operation, row: Row, io: World, list?: string):
 
   open.set(id, 'sent');
   const slow = setTimeout(() => io.say('Gönderiliyor ...', 'Info'), 500);
-  const outcome = await io.call(o.method, { params }, 'efa');
+  const outcome = await io.call(o.method, { params });
   clearTimeout(slow);
   open.delete(id);
   const failure = o.fails?.(now, io);
@@ -111,7 +111,7 @@ export const operation = (o: Operation): Action => ({
   text: o.text,
   right: o.right ?? true,
   async run(row, c: Ctx) {
-    const io = inPeriod(world, c.period);
+    const io = inPeriod(outside, c.period);
     const done = await operate(o, row, io, c.componentId);
     if (done) changes.note();
     c.reload();

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { colors } from '@/core/colors';
-import type { World } from '@/framework/form/outside';
+import type { Io } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -57,13 +57,13 @@ const askRoute: AskRoute = (boxes, units) =>
 /** A document whose envelope came back goes out in a new one, to a mailbox that its receiver has. */
 export const newEnvelope =
   (method: string, senders: () => unknown, choose: AskRoute = askRoute) =>
-  async (row: Row, io: World): Promise<Params | undefined> => {
+  async (row: Row, io: Io): Promise<Params | undefined> => {
     if (!cameBack(row)) {
       void io.ask('Uyarı!', 'efa0182', ['Tamam'], 'Error');
       return undefined;
     }
     const vergitcno = row.cariverginumarasi || row.caritckimlikno;
-    const known = await io.call(method, { vergitcno }, 'efa');
+    const known = await io.call(method, { vergitcno });
     if (known.state !== 'done') return undefined;
     const found: Row[] = known.reply.result ?? [];
     const boxes = addresses(

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -9,7 +8,7 @@ import { keyText, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { isCode, reasonOf, webservice } from '@/core/webservice';
+import { webservice } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE } from '@/framework/barcode/modes';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -92,13 +91,13 @@ export function Etk1202({
       branch,
       empty,
     });
-    const body = WebServiceBody.body('etk_etiket_hazirla', { params });
-    const answer = await webservice.call<string>(body, 'etk').finally(() => setBusy(false));
+    const answer = await webservice
+      .call<string>('etk_etiket_hazirla', { params })
+      .finally(() => setBusy(false));
     if (answer.state === 'done' && answer.reply.result) {
       open.printed = now;
       output.show({ content: answer.reply.result, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });
-    } else if (answer.state === 'refused' && isCode(answer.reply, 202))
-      infoPanel.updatePanel(reasonOf(answer), 'Error');
+    }
   }
 
   const labels = Number(now?.labels) || 0;

@@ -1,9 +1,9 @@
-import { ScfWebServiceBody, WebServiceBody } from '@/core/bodies';
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { type Outcome, reasonOf, resultOf, webservice } from '@/core/webservice';
 import { Patience } from '@/framework/barcode/patience';
 import { ScanQueue } from '@/framework/barcode/queue';
 import {
@@ -28,8 +28,7 @@ export interface Labelled {
   labels: string;
 }
 
-const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> =>
-  webservice.call<T>(WebServiceBody.body(method, args), 'scf');
+const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> => webservice.call<T>(method, args);
 
 /** The stock whose labels are wanted: handed over by a list, or read here. */
 export class OpenLabels {
@@ -62,7 +61,7 @@ export class OpenLabels {
     const answer = await this.calls.ask('scf_stokkart_birimleri_barkodlu_getir', args, { reads: true });
     // Another stock was read meanwhile.
     if (mine !== this.turn) return undefined;
-    const barcodes: Barcodes | undefined = answer.state === 'done' ? answer.reply.result : undefined;
+    const barcodes: Barcodes | undefined = resultOf(answer);
     this.now.set({ stock, barcodes, unit: units[0]?.[0] ?? stock.anabirimkey, labels: '0' });
     if (barcodes) this.set({});
     return barcodes ? undefined : reasonOf(answer);
@@ -132,14 +131,13 @@ export class OpenLabels {
           __whereOR: [['_key', stock._key]],
         },
       }),
-      webservice.call<Row[]>(
-        ScfWebServiceBody.getStokVaryantMiktarlariListele({
+      webservice.call<Row[]>(methods.stokVaryantMiktar, {
+        params: {
           __dictFormat: true,
           __depolar: branch[2],
           _key: stock._key,
-        }),
-        'scf',
-      ),
+        },
+      }),
     ]);
     if (stocks.state !== 'done') return reasonOf(stocks);
     if (variants.state !== 'done') return reasonOf(variants);

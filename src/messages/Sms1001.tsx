@@ -1,13 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { reasonOf, resultOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
@@ -30,8 +29,7 @@ interface Props extends Recipient {
 
 async function read<T>(method: string): Promise<T | undefined> {
   const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
-  const answer = await webservice.call<T>(WebServiceBody.getDataList(method, query), 'msj');
-  return answer.state === 'done' ? answer.reply.result : undefined;
+  return resultOf(await webservice.call<T>(method, query));
 }
 
 /** One SMS, sent by the ERP server. */
@@ -90,7 +88,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
       ...(to.card !== undefined && { cariKartKey: to.card }),
       ...(_key_shy_servisformu !== undefined && { _key_shy_servisformu }),
     };
-    const answer = await webservice.call(WebServiceBody.getDataWithParam('sis_sms_gonder', params), 'sis');
+    const answer = await webservice.call('sis_sms_gonder', { params });
     setSending(false);
     if (answer.state === 'done') {
       await ask({ type: 'Success', title: 'Sms Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });

@@ -150,7 +150,7 @@ test('a month that is changed before the card has come doesn’t lose the wage',
   const card = () =>
     new Promise(done => setTimeout(done, 5, { maas: '50000', isebaslamatarihi: '2020-01-01' }));
   const edits = { _key_per_personel: { _key: 5 }, duzenlemetarihi: '2026-04-30' };
-  const { body, world } = await saveInTest(
+  const { body, io } = await saveInTest(
     Per2001.def,
     { mod: 'New' },
     around({ per_personel_getir: card }),
@@ -158,7 +158,7 @@ test('a month that is changed before the card has come doesn’t lose the wage',
   );
   expect(body).toMatchObject({ maas: '50000', toplamsigortagun: '30.00' });
   expect(body!.m_kesintikalemleri).toHaveLength(1);
-  expect(world.asked.filter(title => title === 'Uyarı!')).toHaveLength(1);
+  expect(io.asked.filter(title => title === 'Uyarı!')).toHaveLength(1);
 });
 
 test('an employee whose card can’t be read is not paid nothing', async () => {
@@ -183,9 +183,9 @@ test.each<[string, Values, Surroundings['replies'], string]>([
   ],
   ['overtime unread', {}, { per_personel_puantaj_listele: { state: 'unknown' } }, 'okunamadı'],
 ])('%s: the timesheet stays open and says why', async (_, edits, replies, said) => {
-  const { open, world } = await saveInTest(Per2001.def, stored, around(replies), edits);
+  const { open, io } = await saveInTest(Per2001.def, stored, around(replies), edits);
   expect(open.problem.get()).toContain(said);
-  expect(world.calls.map(call => call.method)).not.toContain('per_personel_puantaj_guncelle');
+  expect(io.calls.map(call => call.method)).not.toContain('per_personel_puantaj_guncelle');
 });
 
 function overtimeRow(toplamfazlamesaisaat: number) {
@@ -225,9 +225,9 @@ test('a copy takes its lines along under their keys and names the first', async 
 test('a wage that may not be seen is neither read, told nor sent', async () => {
   const low = { _key: 1, _key_per_personel: { _key: 5, sigortagrubu: '2' }, maas: '8000', odemeturu: 'A' };
   const without = around({ per_personel_puantaj_getir: low }, { rights: [] });
-  const { body, world } = await saveInTest(Per2001.def, stored, without);
+  const { body, io } = await saveInTest(Per2001.def, stored, without);
   expect(body).toMatchObject({ _key: 1 });
   for (const name of ['maas', 'sigortagrubu']) expect(body).not.toHaveProperty(name);
-  expect(world.said.join()).not.toContain('8000');
-  expect(world.calls.map(call => call.method)).not.toContain('per_personel_getir');
+  expect(io.said.join()).not.toContain('8000');
+  expect(io.calls.map(call => call.method)).not.toContain('per_personel_getir');
 });

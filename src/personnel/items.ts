@@ -1,5 +1,4 @@
-import { hasKey } from '@/core/keys';
-import { keyOf } from '@/framework/form/template';
+import { hasKey, keyOf } from '@/core/keys';
 import type { Form, Looks, Values } from '@/framework/form/types';
 
 /** What is paid or kept back names an item of its kind (`turu`): extra earning, deduction, social aid. */

@@ -58,7 +58,7 @@ export const moveRule = (method: string, turu: 'ISEMRI' | 'URETIMEMRI'): Rule =>
   on: [...new Set(stateActions.map(action => `press:${action.key}`))],
   async run(f, io, { field }) {
     const leaves =
-      !f.isTouched || (await io.ask('Değişiklik Kaydedilmedi', 'sis00250', 'Tamam', 'Vazgeç')) === 'Tamam';
+      !f.isTouched || (await io.ask('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
     if (!leaves) return;
     const state = field.at(-1)!;
     if (state === DONE) {
@@ -66,11 +66,11 @@ export const moveRule = (method: string, turu: 'ISEMRI' | 'URETIMEMRI'): Rule =>
       // Quantities may have been saved there all the same.
       return completed ? { close: true } : { load: f.row };
     }
-    const reply = await io.reply(method, { kart: stateChange(f.row._key, state) });
+    const outcome = await io.call(method, { kart: stateChange(f.row._key, state) });
     // Without an answer it may have been done all the same: the list shows what is true.
     changes.note();
-    if (!reply) return;
-    if (reply.msg) io.say(reply.msg, undefined, 'Success');
+    if (outcome.state !== 'done') return;
+    if (outcome.reply.msg) io.say(outcome.reply.msg, 'Success');
     return { close: true };
   },
 });

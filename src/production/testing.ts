@@ -1,5 +1,6 @@
 import { parseJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
+import { resultOf } from '@/core/webservice';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../demo-server/json.ts';
 import { createWorld } from '../../demo-server/world.ts';
@@ -18,7 +19,7 @@ export function company() {
   };
   const result = (method: string, args: Values): any => {
     const outcome = send(method, args);
-    return outcome.state === 'done' ? outcome.reply.result : undefined;
+    return resultOf(outcome);
   };
   const work = (code: string): Values =>
     result('ure_is_emri_listele', { limit: 50 }).find((row: Values) => row.isemrikodu === code);

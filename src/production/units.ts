@@ -2,7 +2,7 @@ import { sameKey } from '@/core/keys';
 import { amount, toBig } from '@/core/numbers';
 import { readUnits } from '@/framework/form/cards';
 import { type Entry, entryOf, optionsOf } from '@/framework/form/offered';
-import type { Io } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 
 /** Units of a card as choices, each with how many main units it is. `named`: the same units with their full names. */
 export async function unitChoices(stock: unknown, io: Pick<Io, 'call'>, named: unknown): Promise<Entry[]> {

@@ -13,7 +13,6 @@ export const Prj1001 = defineForm({
   code: 'Prj1001',
   lead: ['aciklama'],
   title: 'Proje Kartı',
-  module: 'prj',
   template: ['prj1001', 'SHS'],
   api: 'prj_proje',
   ...validity,

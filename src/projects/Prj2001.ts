@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { keyOf, valueName } from '@/framework/form/template';
+import { valueName } from '@/framework/form/template';
 import type { Check, Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 import { validity } from './Prj1001';
@@ -36,7 +36,7 @@ const complete: Check = async (f, io) => {
   const sum = lines.reduce<Big>((all, line) => all.plus(amount(line.oran)), new Big(0));
   if (sum.eq(100)) return undefined;
   const text = `Oranların toplamı %${sum.toFixed().replace('.', ',')}. %100 olmadan kaydedilsin mi?`;
-  return (await io.ask('Oranlar', text, 'Kaydet', 'Vazgeç')) === 'Kaydet' ? undefined : true;
+  return (await io.ask('Oranlar', text, ['Kaydet', 'Vazgeç'])) === 'Kaydet' ? undefined : true;
 };
 
 /** Keys go as texts, and the box for all in one of the two lists at most. */
@@ -53,7 +53,6 @@ function ticked(body: Values): Values {
 export const Prj2001 = defineForm({
   code: 'Prj2001',
   title: 'Proje Dağıtım Şablonu',
-  module: 'prj',
   template: ['prj2001', 'SHS'],
   api: 'prj_proje_dagitim',
   ...validity,

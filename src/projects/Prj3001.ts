@@ -1,7 +1,6 @@
 import { data } from '@/core/data';
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { atPar, each, rateOf } from '@/framework/form/vouchers';
 
@@ -52,7 +51,6 @@ const unlinked: Rule = { on: 'belgeturu', run: () => ({ set: { _key_belge: null 
 export const Prj3001 = defineForm({
   code: 'Prj3001',
   title: 'Proje İşlem Fişi',
-  module: 'prj',
   template: ['prj3001', 'SHS'],
   api: 'prj_proje_fisi',
   clears: ['fisno'],

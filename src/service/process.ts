@@ -1,7 +1,7 @@
-import { hasKey, type Key, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
-import { isSet, keyOf } from '@/framework/form/template';
-import type { Io } from './sure';
+import { isSet } from '@/framework/form/template';
+import type { Io } from '@/framework/io';
 
 /** A step in the life of a service form. */
 export interface Process {
@@ -20,7 +20,7 @@ export const asksWork = (process: Process): boolean => isSet(process[serviceProc
 
 /** Those of one form type; all where the server doesn't say whose they are. Undefined: they couldn't be read. */
 export async function processesOf(io: Io, type?: unknown): Promise<Process[] | undefined> {
-  const outcome = await io.call('shy_servisformu_tipi_sureci_getir', {}, 'shy');
+  const outcome = await io.call('shy_servisformu_tipi_sureci_getir');
   if (outcome.state !== 'done') return undefined;
   const all = (outcome.reply.result ?? []) as Process[];
   const owner = (process: Process) => keyOf(process[serviceProcess.type]);

@@ -1,9 +1,9 @@
 import { parseJson } from '@/core/json';
 import { navigation } from '@/core/navigation';
-import type { Outcome } from '@/core/webservice';
-import { type Surroundings, testWorld } from '@/framework/form/testing';
+import type { Call, Outcome } from '@/core/webservice';
+import { resultOf } from '@/core/webservice';
+import { type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import type { Caller } from '@/framework/session/editingSession';
 import { writeJson } from '../../demo-server/json.ts';
 import { createWorld } from '../../demo-server/world.ts';
 import { totalsOf } from './form/header';
@@ -40,7 +40,7 @@ function workshop(faults: Record<string, Fault[]> = {}) {
   };
   const stored = (row: Values): any => {
     const outcome = answer('shy_servisformu_getir', { key: row._key });
-    return outcome.state === 'done' ? outcome.reply.result : undefined;
+    return resultOf(outcome);
   };
   return { answer, calls, rows, stored };
 }
@@ -58,11 +58,8 @@ const processOf = (shop: Workshop, row: Values, name: string) =>
 /** Opens a form with the demo company behind it, and a customer who signs. */
 async function open(shop: Workshop, props: Values, answers: Surroundings['answers'] = {}) {
   jest.spyOn(navigation, 'pop').mockReturnValue().mockClear();
-  const world = testWorld({ server: shop.answer, answers });
-  const call: Caller = async body => {
-    const [[method, args]] = Object.entries(body) as [[string, Values]];
-    return shop.answer(method, args);
-  };
+  const world = testIo({ server: shop.answer, answers });
+  const call: Call = async (method, args = {}) => shop.answer(method, args);
   const sign = jest.fn(async () => PNG);
   const service = new OpenService({ componentId: 'x', ...props }, () => ({}), world, call, sign);
   await service.load();
@@ -194,7 +191,7 @@ describe('a form moved on from the list', () => {
   async function move(name: string, faults: Record<string, Fault[]>, hands = {}, durum = 'A') {
     const shop = workshop(faults);
     const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    const world = testWorld({ server: shop.answer });
+    const world = testIo({ server: shop.answer });
     const process = processOf(shop, row, name);
     const given = { sign: jest.fn(async () => PNG), work: async () => work, ...hands };
     const done = await changeProcess(world, { ...row, durum }, process, given);

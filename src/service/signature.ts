@@ -2,8 +2,9 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { keptIn } from '@/framework/session/kept';
-import { type Io, surely } from './sure';
+import { surely } from './sure';
 
 export interface Signature {
   _key: Key;
@@ -19,7 +20,7 @@ const MOST = 10;
 export async function signaturesOf(io: Io, form: unknown): Promise<Signature[] | undefined> {
   const filters = [{ field: '_key_shy_servisformu', operator: '=', value: form }];
   const args = { filters, sorts: '', params: '', limit: MOST };
-  const outcome = await io.call(methods.servisImzaListele, args, 'shy');
+  const outcome = await io.call(methods.servisImzaListele, args);
   return outcome.state === 'done' ? ((outcome.reply.result as Signature[]) ?? []) : undefined;
 }
 
@@ -29,11 +30,9 @@ export const storeSignature = (io: Io, form: unknown, process: unknown, png: str
     io,
     LOST,
     () =>
-      io.call(
-        'shy_servisformu_imza_ekle',
-        { kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png } },
-        'shy',
-      ),
+      io.call('shy_servisformu_imza_ekle', {
+        kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png },
+      }),
     async () => {
       const stored = await signaturesOf(io, form);
       if (!stored) return undefined;
@@ -47,7 +46,7 @@ export const storeSignature = (io: Io, form: unknown, process: unknown, png: str
 /** Nothing may stay signed that didn't happen. */
 export async function withdrawSignature(io: Io, key: unknown): Promise<boolean> {
   if (!keyText(key)) return true;
-  const outcome = await io.call('shy_servisformu_imza_sil', { key }, 'shy');
+  const outcome = await io.call('shy_servisformu_imza_sil', { key });
   return outcome.state === 'done';
 }
 
@@ -85,7 +84,7 @@ export async function signStored(
     const unsigned = translate._('Servis formu kaydedildi, ancak imzası yok. İmzasız form silinir.');
     const question = `${about}\n${unsigned}`;
     if ((await io.ask('Mobil İmza', question, [again, 'Formu Sil'], 'Warning')) !== 'Formu Sil') continue;
-    const gone = await io.call('shy_servisformu_sil', { key: keyText(form), params: '' }, 'shy');
+    const gone = await io.call('shy_servisformu_sil', { key: keyText(form), params: '' });
     if (gone.state === 'done') {
       const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;
       io.say(text.trim(), 'Warning');

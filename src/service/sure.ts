@@ -1,8 +1,6 @@
 import type { Row } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
-import type { World } from '@/framework/form/outside';
-
-export type Io = Pick<World, 'ask' | 'say' | 'call'>;
+import type { Io } from '@/framework/io';
 
 const AGAIN = 'Tekrar Dene';
 

@@ -42,7 +42,6 @@ export const Shy1910 = defineList({
 export const Shy1911 = defineForm({
   code: 'Shy1911',
   title: 'Sorun-Çözüm Tipi',
-  module: 'shy',
   template: ['shy1911', 'SHS'],
   api: 'shy_soruncozumturu',
   clears: ['kodu'],

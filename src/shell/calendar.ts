@@ -1,10 +1,9 @@
-import { WebServiceBody } from '@/core/bodies';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { clockText, type Day, dayOf, minuteOfDay, showDay, today } from '@/core/days';
 import { alerts } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { isCode, webservice } from '@/core/webservice';
+import { listArgs, resultOf, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 
 /** A calendar entry as the reminder list gives it; times are minutes of the day. */
@@ -98,14 +97,17 @@ export function startReminders(): () => void {
       if (user !== of || !last) last = await lastPass(user);
       of = user;
       asked = minute;
-      const body = WebServiceBody.getDataList('sis_takvim_girdi_hatirla', {
-        filters: [],
-        params: { __mobilhatirlatma: 'True' },
-      });
-      const reply = await webservice._getir<CalendarEntry[]>(body, 'sis', true);
+      const outcome = await webservice.call<CalendarEntry[]>(
+        'sis_takvim_girdi_hatirla',
+        listArgs({
+          filters: [],
+          params: { __mobilhatirlatma: 'True' },
+        }),
+        { silent: true },
+      );
       // What fell due while there was no answer is shown by a later pass. Another user may have come meanwhile.
-      if (!isCode(reply, 200) || keyText(data.kullaniciKey) !== user) return;
-      for (const entry of dueReminders(reply!.result ?? [], user, last, now))
+      if (outcome.state !== 'done' || keyText(data.kullaniciKey) !== user) return;
+      for (const entry of dueReminders(outcome.reply.result ?? [], user, last, now))
         alerts.set([
           ...alerts.get(),
           { alertType: 'Info', title: 'Takvim Hatırlatma Mesajı', subject: reminderText(entry) },
@@ -153,14 +155,18 @@ export const calendarChoice = {
 
 /** How many of today's entries are still to come. */
 export async function todaysEntries(): Promise<number> {
-  const body = WebServiceBody.getDataList('sis_tumtakvim_girdi_listele', {
-    filters: [
-      { field: '_key_sis_takvim', operator: 'IN', value: await chosenCalendars() },
-      { field: 'tarih', operator: 'IN', value: today() },
-    ],
-    limit: 500,
-    offset: 0,
-  });
-  const reply = await webservice._getir<CalendarEntry[]>(body, 'sis', true);
-  return isCode(reply, 200) && Array.isArray(reply!.result) ? countOpen(reply!.result, new Date()) : 0;
+  const outcome = await webservice.call<CalendarEntry[]>(
+    'sis_tumtakvim_girdi_listele',
+    listArgs({
+      filters: [
+        { field: '_key_sis_takvim', operator: 'IN', value: await chosenCalendars() },
+        { field: 'tarih', operator: 'IN', value: today() },
+      ],
+      limit: 500,
+      offset: 0,
+    }),
+    { silent: true },
+  );
+  const entries = resultOf(outcome);
+  return Array.isArray(entries) ? countOpen(entries, new Date()) : 0;
 }

@@ -1,9 +1,8 @@
-import { WebServiceBody } from '@/core/bodies';
 import { type Conversation, chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import { navigation, route } from '@/core/navigation';
-import { type Outcome, webservice } from '@/core/webservice';
+import { listArgs, type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { onPushMessage } from '@/platform/push';
 import { notifications } from './notifications';
@@ -13,7 +12,8 @@ export const isChatRoute = (route: string): boolean => /^(Sis550[01].*|NuvSideMe
 /** All people and groups the user may write to, with what was said last. */
 export async function loadConversations(silent = true): Promise<Outcome<Conversation[]>> {
   const outcome = await webservice.call<Conversation[]>(
-    WebServiceBody.getDataList('sis_sohbet_listele', {
+    'sis_sohbet_listele',
+    listArgs({
       filters: [],
       sorts: [],
       limit: 0,
@@ -26,7 +26,6 @@ export async function loadConversations(silent = true): Promise<Outcome<Conversa
         fromMobile: 'True',
       },
     }),
-    'sis',
     { silent },
   );
   if (outcome.state === 'done')

@@ -1,4 +1,3 @@
-import { WebServiceBody } from '@/core/bodies';
 import type { Key } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { reasonOf, webservice } from '@/core/webservice';
@@ -8,7 +7,7 @@ export type Tracked = [key: Key, name: string];
 
 /** The warehouses that keep shelf places. Without an answer nobody may take that for "none". */
 export async function readTracked(): Promise<Tracked[]> {
-  const answer = await webservice.call<Tracked[]>(WebServiceBody.body(methods.rafYeriTakipliDepolar), 'scf');
+  const answer = await webservice.call<Tracked[]>(methods.rafYeriTakipliDepolar);
   if (answer.state !== 'done') throw new Unread(reasonOf(answer));
   return answer.reply.result ?? [];
 }

@@ -3,7 +3,7 @@ import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
-import { listService } from '@/framework/list/service';
+import { readRows } from '@/framework/list/service';
 import type { Choice, Option } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { voucherState } from '../options';
@@ -32,7 +32,15 @@ const costCentre: Option = {
   start: '',
   async read(c) {
     const seen = c.can('muh.muh1100.01');
-    const rows = seen ? await listService.getListData('muh', 'muh_masrafmerkezi_listele', [], [], {}, 0) : [];
+    const rows = seen
+      ? await readRows('muh_masrafmerkezi_listele', {
+          filters: [],
+          sorts: [],
+          params: {},
+          limit: 0,
+          offset: 0,
+        })
+      : [];
     const centres = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
     return [['', 'Tüm Masraf Merkezleri'], ...centres];
   },

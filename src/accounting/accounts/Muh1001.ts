@@ -1,8 +1,7 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/home';
 import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
-import { keyOf } from '@/framework/form/template';
 import type { Looks } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 
@@ -28,7 +27,6 @@ export const Muh1001 = defineForm({
   code: 'Muh1001',
   lead: ['aciklama'],
   title: 'Muhasebe Hesabı Bilgileri',
-  module: 'muh',
   template: ['muh1001', 'SHS'],
   api: 'muh_hesapkarti',
   clears: ['hesapkodu'],

@@ -5,7 +5,7 @@ import { editLine } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { type Surroundings, testWorld } from '@/framework/form/testing';
+import { type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
@@ -55,7 +55,7 @@ async function open(props: FormOpenProps, around: Surroundings = {}) {
       },
     ]),
   );
-  const world = testWorld({ server, screens, rates: { [USD]: '41.2345' }, my: { currency: TL }, ...around });
+  const world = testIo({ server, screens, rates: { [USD]: '41.2345' }, my: { currency: TL }, ...around });
   const opened = new OpenForm(Muh1201.def, props, world, () => {});
   await opened.load();
   const line = async (form: FormModel, tag: string, index: number | undefined, work: Work | Values) => {

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import {
   each,
@@ -49,10 +49,10 @@ function differing(f: Form): string | undefined {
 const closingLines: Rule = {
   on: 'press:kapanisfisihazirla',
   async run(f, io) {
-    if ((await io.ask('Kapanış Mizanı', 'Kapanış Değerleri Getirilsin mi?', 'Evet', 'Hayır')) !== 'Evet')
+    if ((await io.ask('Kapanış Mizanı', 'Kapanış Değerleri Getirilsin mi?', ['Evet', 'Hayır'])) !== 'Evet')
       return;
     const whose = 'Kapanış değerleri hangi şubeler için getirilsin? Fişin satırları bunlarla değişir.';
-    const answer = await io.ask('Uyarı', whose, 'Seçili Şube', 'Tüm Şubeler');
+    const answer = await io.ask('Uyarı', whose, ['Seçili Şube', 'Tüm Şubeler']);
     if (!answer) return;
     const _key_sis_sube = keyOf((f.mode === 'New' ? f.v : f.record)._key_sis_sube);
     const ofBranch = answer === 'Seçili Şube';
@@ -63,13 +63,15 @@ const closingLines: Rule = {
       muhfisdurum: '1',
       ...(ofBranch && { _key_sis_sube }),
     };
-    const found = await io.call('muh_kapanmafisi_kalemleri_getir', {
-      filters: [],
-      sorts: [],
-      params,
-      limit: 0,
-      offset: 0,
-    });
+    const found = resultOf(
+      await io.call('muh_kapanmafisi_kalemleri_getir', {
+        filters: [],
+        sorts: [],
+        params,
+        limit: 0,
+        offset: 0,
+      }),
+    );
     if (!Array.isArray(found?.__satirlar)) return;
     const lines = found.__satirlar.map(({ _key, ...row }: Values) => ({
       dovizkuru: '1',
@@ -88,7 +90,6 @@ const closingLines: Rule = {
 export const Muh1201 = defineForm({
   code: 'Muh1201',
   title: 'Muhasebe Fişi Bilgileri',
-  module: 'muh',
   template: ['muh1201', ''],
   api: 'muh_muhasebefisi',
   // No two vouchers stand in the journal under one number.
@@ -128,7 +129,7 @@ export const Muh1201 = defineForm({
       on: 'open',
       run(f, io) {
         if (f.mode !== 'Modify' || !f.record._edefter) return;
-        io.say(String(f.record._edefter), 'Uyarı');
+        void io.ask('Uyarı', String(f.record._edefter), ['Tamam'], 'Information');
         return { view: true };
       },
     },
@@ -155,7 +156,7 @@ export const Muh1201 = defineForm({
   checks: [
     (f, io) => {
       const text = differing(f);
-      if (text) io.say(text, 'Hata');
+      if (text) void io.ask('Hata', text, ['Tamam'], 'Information');
     },
     f =>
       !f.lines(LINES).length && f.par('muh.muhasebefisi.boskaydet') !== 'E'

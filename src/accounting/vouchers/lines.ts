@@ -1,7 +1,6 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { defineLineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { atPar, each, rateOf, twoSides } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
@@ -47,7 +46,7 @@ const account: Rule = {
         ? 'Lütfen cinsi kasa olan bir hesap seçiniz!'
         : row.anahesap === 'E' && 'Lütfen alt hesap seçiniz!';
     if (!refusal) return;
-    io.say(refusal, 'Uyarı');
+    void io.ask('Uyarı', refusal, ['Tamam'], 'Information');
     return { set: { _key_muh_hesapkarti: null } };
   },
 };

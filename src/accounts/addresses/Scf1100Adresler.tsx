@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { FlatList, Linking, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -21,13 +20,10 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { type Address, appsFor, NO_POSITION, pointOf, rounded, routeLink } from './route';
 
-type Stage = { at: 'loading' } | { at: 'failed'; reason: string } | { at: 'ready'; addresses: Address[] };
+type Answer = { at: 'loading' } | { at: 'failed'; reason: string } | { at: 'ready'; addresses: Address[] };
 
-async function read(cariKey: Key): Promise<Stage> {
-  const outcome = await webservice.call<{ m_adresler?: Address[] }>(
-    WebServiceBody.getDataWithKey(cariKey, 'scf_carikart_getir'),
-    'scf',
-  );
+async function read(cariKey: Key): Promise<Answer> {
+  const outcome = await webservice.call<{ m_adresler?: Address[] }>('scf_carikart_getir', { key: cariKey });
   return outcome.state === 'done'
     ? { at: 'ready', addresses: outcome.reply.result?.m_adresler ?? [] }
     : { at: 'failed', reason: reasonOf(outcome) };
@@ -41,10 +37,7 @@ async function store({ _key }: Address, point: Point): Promise<boolean> {
     koordinat_longitude: rounded(point.longitude),
   };
   for (;;) {
-    const outcome = await webservice.call(
-      WebServiceBody.dataUpdate(kart, 'scf_carikart_adresleri_guncelle'),
-      'scf',
-    );
+    const outcome = await webservice.call('scf_carikart_adresleri_guncelle', { kart });
     if (outcome.state === 'done') {
       changes.note();
       if (outcome.reply.msg) infoPanel.updatePanel(outcome.reply.msg, 'Success');
@@ -75,7 +68,7 @@ async function handOver(from: Point, address: Address): Promise<void> {
 
 /** Where an account can be found, and the way there by the phone's navigation app. */
 export function Scf1100Adresler({ componentId, cariKey }: { componentId: string; cariKey: Key }) {
-  const [stage, setStage] = useState<Stage>({ at: 'loading' });
+  const [stage, setStage] = useState<Answer>({ at: 'loading' });
   /** The address for which the device looks for its own position. */
   const [busy, setBusy] = useState<Address>();
 

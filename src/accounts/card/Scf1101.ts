@@ -1,9 +1,9 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { inquiry, taxpayer } from '@/framework/form/taxpayer';
-import { keyOf, type Page, valueName } from '@/framework/form/template';
+import { type Page, valueName } from '@/framework/form/template';
 import type { Form, Tab, Values } from '@/framework/form/types';
 import { startSalesPerson } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
@@ -117,7 +117,6 @@ export const Scf1101 = defineForm({
   code: 'Scf1101',
   lead: ['unvan'],
   title: 'Cari Kart Bilgileri',
-  module: 'scf',
   template: ['scf1101', 'SHS'],
   variants: [POTENTIAL],
   api: 'scf_carikart',

@@ -3,7 +3,7 @@ import type { Outcome } from '@/core/webservice';
 import { editLine } from '@/framework/form/formRoad';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { type Surroundings, testWorld } from '@/framework/form/testing';
+import { type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
@@ -44,7 +44,7 @@ async function openCard(props: FormOpenProps, around: Surroundings = {}) {
         }),
     ]),
   );
-  const world = testWorld({ server, screens, ...around });
+  const world = testIo({ server, screens, ...around });
   const close = jest.fn();
   const open = new OpenForm(Scf1101.def, props, world, close);
   await open.load();

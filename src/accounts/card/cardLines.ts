@@ -1,7 +1,6 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { defineLineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/home';
-import { keyOf } from '@/framework/form/template';
 
 export const Scf1101Adresler = defineLineForm({
   code: 'Scf1101Adresler',

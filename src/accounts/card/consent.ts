@@ -1,6 +1,8 @@
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import type { Form, Io, Maybe, Patch } from '@/framework/form/types';
+import { resultOf } from '@/core/webservice';
+import type { Form, Maybe, Patch } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 import { mobileNumber } from './phone';
 
 /** The company wants a new customer's consent to commercial messages, given by a code sent to the mobile phone. */
@@ -13,7 +15,7 @@ export async function askConsent(f: Form, io: Io): Promise<Maybe<Patch>> {
   if (!typed) return io.say('scf03549');
   const ceptel = mobileNumber(typed);
   if (!ceptel) return io.say('scf03550');
-  const sent = await io.call(methods.iletiOnayi, { ceptel }, 'msj');
+  const sent = resultOf(await io.call(methods.iletiOnayi, { ceptel }));
   if (!sent) return;
   const code = await io.enter({
     title: 'İYS KODU',
@@ -23,13 +25,13 @@ export async function askConsent(f: Form, io: Io): Promise<Maybe<Patch>> {
     async check(verificationCode) {
       if (!verificationCode.trim()) return 'scf03552';
       const args = { verificationCode: verificationCode.trim(), requestId: sent.requestId, verify: true };
-      const answer = await io.call(methods.iletiOnayi, args, 'msj');
+      const answer = resultOf(await io.call(methods.iletiOnayi, args));
       if (!answer) return 'Kod kontrol edilemedi, tekrar deneyin.';
       return answer.succeeded ? undefined : 'scf03528';
     },
   });
   if (code === undefined) return;
   const confirmed = `${f.v.carikartkodu ?? ''} ${translate._('scf03529', { d: ['%s'] })}`.trim();
-  io.say(confirmed, 'scf03553', 'Success');
+  void io.ask('scf03553', confirmed, ['Tamam'], 'Success');
   return { set: { $iys: ceptel } };
 }

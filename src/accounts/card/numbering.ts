@@ -1,6 +1,5 @@
 import type { ListFilterEntry } from '@/core/data';
-import { hasKey, keyText } from '@/core/keys';
-import { keyOf } from '@/framework/form/template';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import type { Form, Values } from '@/framework/form/types';
 
 export const POTENTIAL = 'miy1001';

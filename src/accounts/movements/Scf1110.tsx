@@ -1,5 +1,4 @@
 import { StyleSheet, Text } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey } from '@/core/keys';
@@ -24,10 +23,7 @@ async function load({ opening }: Ctx): Promise<Loaded> {
   const { dataScreen: account, scf1700 } = opening.parameters ?? {};
   if (!account) return { group: scf1700?._key_scf_cari_grupsirket };
   if (account.carikartkodu) return { account };
-  const answer = await webservice.call<Account>(
-    WebServiceBody.getDataWithKey(account._key, 'scf_carikart_getir'),
-    'scf',
-  );
+  const answer = await webservice.call<Account>('scf_carikart_getir', { key: account._key });
   return { account: { ...account, ...(answer.state === 'done' && answer.reply.result) } };
 }
 

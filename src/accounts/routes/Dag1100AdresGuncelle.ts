@@ -1,8 +1,10 @@
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
-import { field, keyOf, page } from '@/framework/form/template';
-import type { Form, Io, Values } from '@/framework/form/types';
+import { field, page } from '@/framework/form/template';
+import type { Form, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 
 const lookup = (name: string, title: string, targetscreenid: string, targetresultkey: string) =>
   field(name, title, 'lookup', { targetscreenid, targetresultkey });
@@ -15,12 +17,12 @@ async function districts(f: Form, io: Io, city: Values | undefined): Promise<str
   if (!plaka) {
     const params = { __where: [['_key', '=', key]] };
     const query = { filters: [], sorts: [], params, limit: 500, offset: 0 };
-    const rows: Values[] | undefined = await io.call('sis_sehirler_listele', query, 'sis');
+    const rows: Values[] | undefined = resultOf(await io.call('sis_sehirler_listele', query));
     plaka = rows?.find(row => sameKey(row._key, key))?.plaka;
   }
   if (!plaka) return [];
   const query = { filters: [], sorts: [], params: { ilkodu: keyText(plaka) }, limit: 500, offset: 0 };
-  const rows: Values[] | undefined = await io.call('sis_ilceler_listele', query, 'sis');
+  const rows: Values[] | undefined = resultOf(await io.call('sis_ilceler_listele', query));
   return (rows ?? []).map(row => String(row.ilce));
 }
 
@@ -28,7 +30,6 @@ async function districts(f: Form, io: Io, city: Values | undefined): Promise<str
 export const Dag1100AdresGuncelle = defineForm({
   code: 'Dag1100AdresGuncelle',
   title: 'dag00026',
-  module: 'scf',
   template: [
     page('Adres', [
       field('adresadi', 'Adres Adı'),
@@ -70,7 +71,7 @@ export const Dag1100AdresGuncelle = defineForm({
       on: '_key_sis_sehirler',
       async run(f, io, { row }) {
         const $ilceler = await districts(f, io, row);
-        if (!$ilceler.length) io.say('Seçili şehir bulunamadı.', undefined, 'Warning');
+        if (!$ilceler.length) io.say('Seçili şehir bulunamadı.', 'Warning');
         return { set: { ilce: '', $ilceler } };
       },
     },

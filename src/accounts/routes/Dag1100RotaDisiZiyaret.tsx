@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { type Key, keyText } from '@/core/keys';
@@ -51,9 +50,7 @@ export function Dag1100RotaDisiZiyaret({
     setAccount(undefined);
     if (!row?._key) return;
     setBusy(true);
-    const answer = answerOf(
-      await webservice.call<Row>(WebServiceBody.getDataWithKey(row._key, 'scf_carikart_getir'), 'scf'),
-    );
+    const answer = answerOf(await webservice.call<Row>('scf_carikart_getir', { key: row._key }));
     setBusy(false);
     setAccount(answer);
     const addresses: Row[] = ('value' in answer && answer.value?.m_adresler) || [];

@@ -1,10 +1,8 @@
-import { WebServiceBody } from '@/core/bodies';
 import { changes } from '@/core/changes';
 import { data, type ListFilterEntry } from '@/core/data';
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome, reasonOf, webservice } from '@/core/webservice';
-import { keyOf } from '@/framework/form/template';
 import {
   inOrder,
   type RouteCustomer,
@@ -35,14 +33,12 @@ async function list<T>(
   sort?: { field: string; sorttype: 'ASC' | 'DESC' },
 ): Promise<Answer<T[]>> {
   const query = { filters, sorts: sort ? [sort] : [], params: {}, limit, offset: 0 };
-  const answer = answerOf(await webservice.call<T[]>(WebServiceBody.getDataList(method, query), 'dag'));
+  const answer = answerOf(await webservice.call<T[]>(method, query));
   return 'value' in answer ? { value: answer.value ?? [] } : answer;
 }
 
 async function serverTime(): Promise<Answer<ServerTime>> {
-  const answer = answerOf(
-    await webservice.call<string>(WebServiceBody.getDataWithParam('sis_sistem_zamani_getir'), 'sis'),
-  );
+  const answer = answerOf(await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }));
   if ('reason' in answer) return answer;
   const value = readTime(answer.value);
   return value ? { value } : { reason: translate._(NO_TIME) };
@@ -74,10 +70,7 @@ async function customersOf(date: string): Promise<Answer<RouteCustomer[]>> {
   const [route] = routes.value;
   if (!route) return { value: [] };
   const answer = answerOf(
-    await webservice.call<{ m_cariler?: RouteCustomer[] }>(
-      WebServiceBody.getDataWithKey(route._key, 'dag_rota_getir'),
-      'dag',
-    ),
+    await webservice.call<{ m_cariler?: RouteCustomer[] }>('dag_rota_getir', { key: route._key }),
   );
   if ('reason' in answer) return answer;
   // A reference comes as a key or as the record itself.
@@ -161,7 +154,7 @@ export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
   }
   const { date: tarih, time: saat } = now.value;
   const kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
-  const outcome = await webservice.call(WebServiceBody.dataAdd(kart, 'dag_rota_ziyaret_ekle'), 'dag');
+  const outcome = await webservice.call('dag_rota_ziyaret_ekle', { kart });
   if (outcome.state === 'done') {
     changes.note();
     return { value: outcome.reply.msg ?? '' };

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
-import { ScfWebServiceBody, SisWebServiceBody, WebServiceBody } from '@/core/bodies';
 import { changes } from '@/core/changes';
 import { type Key, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { useAppeared } from '@/core/navigation';
-import { webservice } from '@/core/webservice';
+import { type Args, rowsOf, webservice } from '@/core/webservice';
 import type { Choice, Row } from '@/framework/list/types';
 import { type Answer, answerOf } from './calls';
 
@@ -13,9 +13,8 @@ interface BalanceFilter {
   branch: string;
 }
 
-const listOf = async (body: Parameters<typeof webservice.call>[0], module = 'scf') => {
-  const outcome = await webservice.call<Row[]>(body, module);
-  return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
+const listOf = async (method: string, args?: Args) => {
+  return rowsOf(await webservice.call<Row[]>(method, args));
 };
 
 async function readBalances(key: Key, { type, branch }: BalanceFilter) {
@@ -31,10 +30,11 @@ async function readBalances(key: Key, { type, branch }: BalanceFilter) {
   };
   const query = { filters: [], sorts: [], limit: 500, offset: 0, params };
   const [rows, due] = await Promise.all([
-    listOf(WebServiceBody.getDataList('scf_carikart_listele', query)),
-    listOf(
-      ScfWebServiceBody.cariVadeBakiyeListele(key, { ...own, ...(branch && { _key_sis_sube: branch }) }),
-    ),
+    listOf('scf_carikart_listele', query),
+    listOf(methods.cariVadeBakiye, {
+      key,
+      params: { ...own, ...(branch && { _key_sis_sube: branch }) },
+    }),
   ]);
   // The row is looked for: a server that knows no such condition gives everybody's.
   return { row: rows?.find(one => sameKey(one._key, key)), overdue: due && (due[0]?.vadesigecentutar ?? 0) };
@@ -50,9 +50,7 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
   const turn = useRef(0);
 
   async function readAccount() {
-    const answer = answerOf(
-      await webservice.call<Row>(WebServiceBody.getDataWithKey(key, 'scf_carikart_getir'), 'scf'),
-    );
+    const answer = answerOf(await webservice.call<Row>('scf_carikart_getir', { key }));
     // What is in view stays there when it can't be read anew.
     setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer));
   }
@@ -66,7 +64,7 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
   useEffect(() => {
     void readAccount();
     void readSums(filter);
-    void listOf(SisWebServiceBody.ustIslemListele(), 'sis').then(rows =>
+    void listOf(methods.ustIslem).then(rows =>
       setTypes((rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama])),
     );
   }, [key]);

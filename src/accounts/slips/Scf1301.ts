@@ -1,7 +1,7 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { field, keyOf, type Page, valueName } from '@/framework/form/template';
+import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import {
   atPar,
@@ -68,7 +68,6 @@ const isBlank = (line: Values): boolean =>
 export const Scf1301 = defineForm({
   code: 'Scf1301',
   title: 'Cari Hesap Fişi',
-  module: 'scf',
   template: ['scf1301', 'SHS'],
   api: 'scf_carihesap_fisi',
   clears: ['fisno', 'belgeno'],
@@ -118,7 +117,7 @@ export const Scf1301 = defineForm({
     async (f, io) => {
       if (f.lines(LINES).some(line => !isBlank(line))) return;
       const text = `«${kinds[kindOf(f)]?.[0] ?? ''} Fişi» boş olarak kaydedilecektir. Devam etmek istiyor musunuz?`;
-      return (await io.ask('Kalemler Boş!', text, 'Evet', 'Hayır')) !== 'Evet' || undefined;
+      return (await io.ask('Kalemler Boş!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
     },
     f =>
       kindOf(f) === 'VF' && unbalanced(f, LINES)

@@ -1,3 +1,4 @@
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { FormDef } from '@/framework/form/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
@@ -7,13 +8,12 @@ const read = 'scf_carikart_hesapdurumu_getir';
 const def: FormDef = {
   code: 'Scf1140',
   title: 'Cari Hesap Durumu',
-  module: 'scf',
   template: ['scf1140', 'SHS'],
   api: { get: read, add: read, change: read },
   viewOnly: true,
   key: (row, opener) => opener.dataScreen?._key ?? row._key,
   async fit(record, io) {
-    const account = await io.call('scf_carikart_getir', { key: record._key });
+    const account = resultOf(await io.call('scf_carikart_getir', { key: record._key }));
     return account ? { ...record, _key: account } : record;
   },
   look: form => {

@@ -7,7 +7,6 @@ export const Bcs1001 = defineForm({
   code: 'Bcs1001',
   lead: ['hesapadi'],
   title: 'Banka Hesabı',
-  module: 'bcs',
   template: ['bcs1001', 'SHS'],
   api: 'bcs_bankahesabi',
   first: f => ({ _key_sis_seviyekodu: f.my.authority(AUTHORITY) }),

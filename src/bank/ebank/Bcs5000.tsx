@@ -1,15 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
 import { Image, Pressable, RefreshControl, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { appinfo } from '@/core/appinfo';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { reasonOf, resultOf, webservice } from '@/core/webservice';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { InBar } from '@/ui/buttons/InBar';
@@ -34,15 +32,12 @@ const ALL = '0';
 const branchName = (key: string) => data.subeler.find(one => keyText(one._key) === key)?.subeadi;
 
 const readBanks = (branch: string) =>
-  webservice.call<Ebank[]>(
-    WebServiceBody.body('bcs_ebanka_hesabi_listele', {
-      filters: '',
-      sorts: '',
-      params: { _key_sis_sube: BigInt(branch) },
-      offset: 0,
-    }),
-    'bcs',
-  );
+  webservice.call<Ebank[]>('bcs_ebanka_hesabi_listele', {
+    filters: '',
+    sorts: '',
+    params: { _key_sis_sube: BigInt(branch) },
+    offset: 0,
+  });
 
 function openMovements(of: object) {
   navigation.push('Bcs5000Hareketler', {
@@ -73,12 +68,10 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
     setBusy(true);
     setOpen(undefined);
     // Whatever the banks answer, the server may know something new.
-    const news =
-      fresh && (await webservice.call(WebServiceBody.body('bcs_ebanka_guncel_verileri_al', {}), 'bcs'));
-    if (news && news.state === 'refused') infoPanel.updatePanel(news.reasons, 'Error');
+    if (fresh) await webservice.call('bcs_ebanka_guncel_verileri_al');
     const answer = await readBanks(of);
     if (mine !== turn.current) return;
-    setBanks((answer.state === 'done' && answer.reply.result) || []);
+    setBanks(resultOf(answer) || []);
     setProblem(answer.state === 'done' ? undefined : reasonOf(answer));
     setBusy(false);
   }

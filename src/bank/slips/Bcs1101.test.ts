@@ -88,9 +88,9 @@ test.each<[string, Values, Values, Values?]>([
   ['what may be from cheques', { _key_bcs_cs_bordro: undefined }, {}],
   ['what paid a debt', {}, {}, { m_borcalacakesleme_baglantilari: [{}] }],
 ])('%s is only looked at', async (_, row, more, first = {}) => {
-  const { open, world } = await opened({ ...stored, ...row }, [line(1, { borc: '5', ...first })], more);
+  const { open, io } = await opened({ ...stored, ...row }, [line(1, { borc: '5', ...first })], more);
   expect(open.form?.viewOnly.get()).toBe(true);
-  expect(world.asked).toHaveLength(1);
+  expect(io.asked).toHaveLength(1);
 });
 
 test.each<[string, Values, Values]>([
@@ -108,8 +108,8 @@ test.each<[string, Values, Values]>([
 test('a movement opens its slip, not itself; all lines are sent, a copy takes a number of its own', async () => {
   const movement = { _key: 5, _key_bcs_banka_fisi: 77, _key_bcs_cs_bordro: 0 };
   const lines = [line(1, { borc: '5', _key_bcs_banka_fisi: 77 }), line(2, { alacak: '5' })];
-  const { body, world } = await opened(movement, lines);
-  expect(world.calls.find(call => call.method === 'bcs_banka_fisi_getir')?.args.key).toBe(77);
+  const { body, io } = await opened(movement, lines);
+  expect(io.calls.find(call => call.method === 'bcs_banka_fisi_getir')?.args.key).toBe(77);
   expect(body).toMatchObject({
     _key: 77,
     m_kalemler: [{ _key: 1, _key_bcs_bankahesabi: 1, _key_bcs_banka_fisi: 77 }, { _key: 2 }],

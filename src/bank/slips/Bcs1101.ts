@@ -1,7 +1,7 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { keyOf, valueName } from '@/framework/form/template';
+import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import {
   atPar,
@@ -47,7 +47,6 @@ function fromLines(record: Values): Values {
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',
   title: 'Banka Fişi Bilgileri',
-  module: 'bcs',
   template: ['bcs1101', ''],
   api: 'bcs_banka_fisi',
   key: slipKey,
@@ -204,7 +203,8 @@ export const Bcs1101Kalemler = defineLineForm({
       on: '_key_scf_cari',
       async run(f, io, { row }) {
         if (!row || isService(f)) return;
-        if (f.par('bcs.bordro.not.bilgi') === 'E' && row.note) io.say(String(row.note), 'Cari Hesap Notu');
+        if (f.par('bcs.bordro.not.bilgi') === 'E' && row.note)
+          void io.ask('Cari Hesap Notu', String(row.note), ['Tamam'], 'Information');
         const currency = keyOf(row._key_sis_doviz);
         const person = await salesPerson(f, io, row);
         return {

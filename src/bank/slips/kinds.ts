@@ -1,6 +1,5 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { keyOf } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 
 interface SlipKind {

@@ -1,10 +1,9 @@
+import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 
 export const Scf3001 = defineForm({
   code: 'Scf3001',
   title: 'Kasa Kartı',
-  module: 'scf',
   template: ['scf3001', 'SHS'],
   api: 'scf_kasakart',
   look: f => ({

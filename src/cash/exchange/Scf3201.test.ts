@@ -50,10 +50,10 @@ test.each<[string, number, number, Values, Values]>([
 });
 
 test('another day brings the rate of the foreign side, whichever that is', async () => {
-  const { open, world, body } = await exchange(LIRA, DOLLAR, { tutari: '4000' }, { rights: [] });
+  const { open, io, body } = await exchange(LIRA, DOLLAR, { tutari: '4000' }, { rights: [] });
   expect(body).toBeUndefined();
   expect(open.problem.get()).toContain('scf.scf3100.02');
-  world.rate = async () => '50';
+  io.rate = async () => '50';
   open.form!.choose('tarih', '2026-02-01');
   await open.form!.settle();
   expect(open.form!.v).toMatchObject({ dovizkuru: '1', dovizkuru2: '50', tutari: '4000', tutari2: '80.00' });

@@ -1,6 +1,5 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { dayRate, each, headRate, isMain, voucherDay } from '@/framework/form/vouchers';
 import { converted, follow, given, type Sides } from './exchange';
@@ -37,7 +36,6 @@ const mayChange = needs('scf.scf3100.01', 'Kasa Fişi Görüntüleme');
 export const Scf3201 = defineForm({
   code: 'Scf3201',
   title: 'Döviz İşlemi',
-  module: 'scf',
   template: ['scf3201', 'SHS'],
   api: 'scf_doviz_islem',
   clears: ['fisno', 'belgeno'],

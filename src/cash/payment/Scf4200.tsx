@@ -7,7 +7,7 @@ import { navigation, useBack } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askNumber } from '@/ui/dialogs/dialogs';
@@ -23,7 +23,7 @@ export function Scf4200({
   ...props
 }: PaymentProps & { componentId: string; title?: string }) {
   const [payment] = useState(
-    () => new Payment(props, world, answer => navigation.answer(componentId, answer)),
+    () => new Payment(props, outside, answer => navigation.answer(componentId, answer)),
   );
   const stage = useCell(payment.stage);
   const saving = useCell(payment.saving);

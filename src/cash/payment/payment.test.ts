@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
-import type { Outcome } from '@/core/webservice';
-import { type Surroundings, testWorld } from '@/framework/form/testing';
+import type { Call, Outcome } from '@/core/webservice';
+import { type Surroundings, testIo } from '@/framework/form/testing';
 import { sales } from '@/framework/payment/sales';
 import { EditingSession, type Row, type SessionNames } from '@/framework/session/editingSession';
 import { storage } from '@/platform/storage';
@@ -14,7 +14,6 @@ const sell = jest.mocked(terminal.sell);
 const heard = jest.mocked(terminal.answer);
 
 const names: SessionNames = {
-  module: 'scf',
   key: 'tsifm_key',
   openKey: 'key',
   lines: 'm_kalemler',
@@ -46,8 +45,7 @@ async function invoice(more: Surroundings & { document?: Row; money?: Row; deaf?
     m_kalemler: [],
     ...more.document,
   };
-  const call = async (body: Row): Promise<Outcome<any>> => {
-    const [[method, args]] = Object.entries(body) as [[string, Row]];
+  const call: Call = async (method, args: Row = {}): Promise<Outcome<any>> => {
     if (method === 'change') {
       if (more.deaf?.()) return { state: 'unknown' };
       document[args.veri_key] = args.deger;
@@ -56,7 +54,7 @@ async function invoice(more: Surroundings & { document?: Row; money?: Row; deaf?
   };
   const session = new EditingSession(names, call);
   await session.open({ key: '0' });
-  const world = testWorld({
+  const io = testIo({
     replies: {
       pos_tanimi_getir: { posturu: 2008 },
       scf_odeme_plani_listele: [
@@ -71,11 +69,11 @@ async function invoice(more: Surroundings & { document?: Row; money?: Row; deaf?
   const closed = jest.fn();
   const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
   const open = async () => {
-    const payment = new Payment({ selectedOdemePlani: 3829, parameters, session }, world, closed);
+    const payment = new Payment({ selectedOdemePlani: 3829, parameters, session }, io, closed);
     await payment.load();
     return payment;
   };
-  return { payment: await open(), open, world, closed, session, document };
+  return { payment: await open(), open, io, closed, session, document };
 }
 
 beforeEach(async () => {
@@ -104,10 +102,10 @@ test('the device takes the money once, however often "Kaydet" is pressed, and th
 
 test('money that could not be written down is only written by the next try', async () => {
   let deaf = true;
-  const { payment, closed, world } = await invoice({ deaf: () => deaf });
+  const { payment, closed, io } = await invoice({ deaf: () => deaf });
   await payment.save();
   expect(closed).not.toHaveBeenCalled();
-  expect(world.asked).toEqual(['Ödeme Cihazı']);
+  expect(io.asked).toEqual(['Ödeme Cihazı']);
   deaf = false;
   await payment.save();
   expect(sell).toHaveBeenCalledTimes(1);
@@ -134,9 +132,9 @@ test('the app was killed while the device took the money: the invoice that is bu
   void before.payment.save();
   await jest.requireActual('timers/promises').setTimeout(20);
   heard.mockResolvedValue(taken(250));
-  const { payment, closed, world } = await invoice({ document: { _key: 901 } });
+  const { payment, closed, io } = await invoice({ document: { _key: 901 } });
   await payment.save();
-  expect(world.asked).toEqual(['Bekleyen Ödeme']);
+  expect(io.asked).toEqual(['Bekleyen Ödeme']);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: 'sale-1' }));
 });

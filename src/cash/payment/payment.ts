@@ -3,7 +3,8 @@ import { data } from '@/core/data';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, over } from '@/core/numbers';
-import type { World } from '@/framework/form/outside';
+import { resultOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
@@ -43,7 +44,7 @@ export class Payment {
 
   constructor(
     private readonly props: PaymentProps,
-    private readonly world: World,
+    private readonly io: Io,
     private readonly close: (answer: { _odemeler: Row[]; uuid: string }) => void,
   ) {
     const { session = this } = props;
@@ -51,7 +52,7 @@ export class Payment {
     entered.set(session, this.payments);
   }
 
-  private par = (name: string) => this.world.session().par(name);
+  private par = (name: string) => this.io.session().par(name);
   private get of() {
     return { total: this.total, decimals: this.decimals };
   }
@@ -66,9 +67,8 @@ export class Payment {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
   }
 
-  private async read(method: string, args: Row, module = 'scf'): Promise<any> {
-    const outcome = await this.world.call(method, args, module);
-    return outcome.state === 'done' ? outcome.reply.result : undefined;
+  private async read(method: string, args: Row): Promise<any> {
+    return resultOf(await this.io.call(method, args));
   }
 
   /** Read once; one that couldn't be read is asked for again. */
@@ -82,12 +82,12 @@ export class Payment {
 
   private get isForeign(): boolean {
     const { fisDovizi } = this.props.parameters;
-    return hasKey(fisDovizi) && !sameKey(fisDovizi, this.world.session().my.currency);
+    return hasKey(fisDovizi) && !sameKey(fisDovizi, this.io.session().my.currency);
   }
 
   /** What each currency is worth today. Not asked for where nothing is paid in another one. */
   private async readRates(): Promise<Row[] | undefined> {
-    return this.isForeign || this.par(CASH_BOXES) === 'E' ? this.read(methods.dovizKurlari, {}, 'sis') : [];
+    return this.isForeign || this.par(CASH_BOXES) === 'E' ? this.read(methods.dovizKurlari, {}) : [];
   }
 
   /** One for each currency. Their money counts in that of the invoice. */
@@ -135,7 +135,7 @@ export class Payment {
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
     const [withTerminal, rates, plans, isRead] = await Promise.all([
-      hasTerminalApp(this.world),
+      hasTerminalApp(this.io),
       this.readRates(),
       this.readPlans(),
       session?.refresh(),
@@ -182,7 +182,7 @@ export class Payment {
     if (now[box.id] && amount(typed).eq(amount(now[box.id]!.amount))) return;
     const next = book(box, typed, now, this.of);
     if (next) this.payments.set(next);
-    else this.world.say('Girilen tutar kalan tutardan fazla.', 'Warning');
+    else this.io.say('Girilen tutar kalan tutardan fazla.', 'Warning');
   }
 
   clear = (): void => this.payments.set({});
@@ -206,11 +206,11 @@ export class Payment {
   }
 
   private refuse(text: string): undefined {
-    void this.world.ask('Hata', text, ['Tamam'], 'Information');
+    void this.io.ask('Hata', text, ['Tamam'], 'Information');
   }
 
   private authority(group: number | undefined): Authority | undefined {
-    const own = group && this.world.session().my.authority(group);
+    const own = group && this.io.session().my.authority(group);
     return own ? { key: own._key, kodu: own.kodu } : undefined;
   }
 
@@ -244,7 +244,7 @@ export class Payment {
       // It takes lira only: what it took would never agree with the invoice.
       if (byDevice && this.isForeign)
         return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
-      if (byDevice) uuid = await takeMoney({ ...this.world, session }, () => this.message());
+      if (byDevice) uuid = await takeMoney({ ...this.io, session }, () => this.message());
       if (uuid === undefined) return;
       const document = {
         currency: parameters.fisDovizi,

@@ -88,7 +88,7 @@ test('a movement names the kind of a slip in its own words: the slip knows bette
 test('a stored slip can only be printed or closed, and whoever waits for it hears of it first', async () => {
   jest.spyOn(jest.requireActual('@/core/registry'), 'isRegistered').mockReturnValue(true);
   const parameters = { fisTuru: 'TAH', cariData: visited, isCallbackActive: true };
-  const { closed, heard, world, open } = await saveInTest(
+  const { closed, heard, io, open } = await saveInTest(
     Scf3101.def,
     { mod: 'New', parameters },
     {
@@ -104,8 +104,8 @@ test('a stored slip can only be printed or closed, and whoever waits for it hear
   );
   expect(heard?.key).toBe(500);
   expect(heard?.after).not.toContain('Rapor ekranına gidilsin mi?');
-  expect(world.asked.at(-1)).toBe('Rapor ekranına gidilsin mi?');
+  expect(io.asked.at(-1)).toBe('Rapor ekranına gidilsin mi?');
   expect(closed?.key).toBe(500);
   await open.save();
-  expect(world.calls.filter(call => call.method === 'scf_kasaislemleri_ekle')).toHaveLength(1);
+  expect(io.calls.filter(call => call.method === 'scf_kasaislemleri_ekle')).toHaveLength(1);
 });

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import { amount, Big, cut, over } from '@/core/numbers';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import type { Form, Looks, Rule, Values } from '@/framework/form/types';
 import {
   DATE_RIGHT,
@@ -72,7 +72,7 @@ const otherSide: Rule = {
 /** What a stay still owes, in the main currency. */
 async function balanceOf(key: unknown, io: Parameters<Rule['run']>[1]): Promise<Big> {
   const params = { tableWhere: [], _key: key, odemeturu: 'E' };
-  const rows = await io.call('ote_rezervasyonkarti_bakiye_ozet', { params }, 'ote');
+  const rows = resultOf(await io.call('ote_rezervasyonkarti_bakiye_ozet', { params }));
   if (!Array.isArray(rows)) return new Big(0);
   return rows.reduce((sum, row) => sum.plus(amount(row.alt_yerelbakiye)), new Big(0));
 }
@@ -84,7 +84,7 @@ const stay: Rule[] = [
       if (!isStay(f)) return;
       const key = keyOf(f.mode === 'New' ? f.row : f.record._key_ote_rezervasyonkarti);
       if (!hasKey(key)) return;
-      const booking = await io.call('ote_rezervasyonkarti_getir', { key }, 'ote');
+      const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key }));
       const guests = (booking?.m_misafirler ?? []).map((one: Values) => [
         one._key,
         `${one.adi} ${one.soyadi}`,
@@ -124,7 +124,6 @@ export const Scf3101 = defineForm({
   code: 'Scf3101',
   lead: ['_key_scf_carikart', 'borc', 'alacak'],
   title: 'Kasa Fişi',
-  module: 'scf',
   template: ['scf3101', 'SHS'],
   api: 'scf_kasaislemleri',
   clears: ['fisno', 'belgeno'],
@@ -189,7 +188,7 @@ export const Scf3101 = defineForm({
       async run(f, io) {
         const key = data.ontanimli__key_scf_kasakart;
         if (f.mode !== 'New' || !hasKey(key) || hasKey(keyOf(f.v._key_scf_kasa))) return;
-        const box = await io.call('scf_kasakart_getir', { key });
+        const box = resultOf(await io.call('scf_kasakart_getir', { key }));
         if (!box) return;
         const { kasakartkodu, adi, _key_sis_sube } = box;
         return { set: { _key_scf_kasa: { _key: keyText(key), kasakartkodu, adi, _key_sis_sube } } };
@@ -218,7 +217,8 @@ export const Scf3101 = defineForm({
       async run(f, io, { row, value }) {
         const account = row ?? value;
         if (!hasKey(keyOf(account))) return;
-        if (f.par('scf.cari.not.bilgi') === 'E' && account.note) io.say(String(account.note), 'Cari Notu');
+        if (f.par('scf.cari.not.bilgi') === 'E' && account.note)
+          void io.ask('Cari Notu', String(account.note), ['Tamam'], 'Information');
         const { _key_scf_satiselemani } = await salesPerson(f, io, account);
         const currency = keyOf(account._key_sis_doviz);
         return {

@@ -1,7 +1,6 @@
 import { timeOf } from '@/core/days';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
 
@@ -15,7 +14,6 @@ export const Gts2001 = defineForm({
   code: 'Gts2001',
   lead: ['konu'],
   title: 'Görüşme Notları',
-  module: 'gts',
   template: ['gts2001', ''],
   api: 'gts_notlar',
   first: f => ({

@@ -65,7 +65,6 @@ export const Miy1000 = defineList<Row>({
   },
   record: row =>
     form('Scf1101', row ? 'Potansiyel Kart Bilgileri' : 'Yeni Potansiyel Müşteri Ekle', {
-      module: 'scf',
       template: 'miy1001',
     }),
   menu: [

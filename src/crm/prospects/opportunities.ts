@@ -49,7 +49,6 @@ export const Miy1100 = defineList({
 export const Miy1101 = defineForm({
   code: 'Miy1101',
   title: 'Fırsat',
-  module: 'miy',
   template: ['miy1101', ''],
   api: 'miy_firsat',
   clears: ['kodu'],

@@ -1,8 +1,7 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
-import { hasKey, keyText, sameKey } from '@/core/keys';
-import { keyOf } from '@/framework/form/template';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { chooseEntry } from '@/framework/list/menu';
@@ -74,7 +73,6 @@ const note = (row: Task, c: C, more = {}) =>
     {
       mod: 'New',
       title: 'Görüşme Notu Ekle',
-      moduleName: 'gts',
       templateType: 'gts2001',
       parameters: {
         gorevno: { _key: row._key, gorevno: row.gorevno },

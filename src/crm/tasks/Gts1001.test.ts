@@ -1,23 +1,23 @@
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import { Gts1001 } from './Gts1001';
 
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 
 test('whoever may not see task types is told so, and the form closes', async () => {
-  const world = testWorld({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
+  const io = testIo({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
   const close = jest.fn();
-  const open = new OpenForm(Gts1001.def, { mod: 'New' }, world, close);
+  const open = new OpenForm(Gts1001.def, { mod: 'New' }, io, close);
   await open.load();
   await open.form?.settle();
-  expect([world.asked, close.mock.calls.length]).toEqual([['Yetki Hatası'], 1]);
+  expect([io.asked, close.mock.calls.length]).toEqual([['Yetki Hatası'], 1]);
 });
 
 test('a step wants one note, also when the save has to be tried again', async () => {
   const note = jest.fn(() => ({ values: { note: 'Görüşüldü' }, names: ['note'] }));
-  const world = testWorld({
+  const io = testIo({
     replies: {
       sis_dinamik_ekran_getir: [
         page('Genel', [
@@ -35,7 +35,7 @@ test('a step wants one note, also when the save has to be tried again', async ()
     },
     screens: { Gts1001Notlar: note },
   });
-  const open = new OpenForm(Gts1001.def, { mod: 'Modify', data: { _key: 1 } }, world, () => {});
+  const open = new OpenForm(Gts1001.def, { mod: 'Modify', data: { _key: 1 } }, io, () => {});
   await open.load();
   await open.form!.settle();
   open.form!.choose('_key_gts_gorev_surec', '12');
@@ -43,6 +43,6 @@ test('a step wants one note, also when the save has to be tried again', async ()
   // The server refuses both times.
   await open.save();
   await open.save();
-  expect(world.calls.filter(call => call.method === 'gts_gorev_guncelle')).toHaveLength(2);
+  expect(io.calls.filter(call => call.method === 'gts_gorev_guncelle')).toHaveLength(2);
   expect(note).toHaveBeenCalledTimes(1);
 });

@@ -1,10 +1,12 @@
 import { data } from '@/core/data';
 import { timeOf } from '@/core/days';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { choicesOf, keyOf, valueName } from '@/framework/form/template';
-import type { Form, Io, Rule, Values } from '@/framework/form/types';
+import { choicesOf, valueName } from '@/framework/form/template';
+import type { Form, Rule, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
+import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { documentLists, notLinked, openDocument } from './linked';
 import { hoursBetween, keysOf, offered, type Step } from './rules';
@@ -30,7 +32,7 @@ const asked = (step: Step | undefined): Values =>
 
 const typeOf = (io: Io, type: unknown): Promise<Values | undefined> =>
   hasKey(keyOf(type))
-    ? io.call('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) })
+    ? io.call('gts_gorev_tipi_getir', { key: keyText(keyOf(type)) }).then(resultOf)
     : Promise.resolve(undefined);
 
 /** Those who follow every task of a type. */
@@ -52,7 +54,7 @@ const seesTypes: Rule = {
   on: 'open',
   async run(f, io) {
     if (f.may('gts.gts1900.01')) return;
-    await io.ask('Yetki Hatası', 'Yetki ya da yetkileriniz yok, Görev Tipleri Görüntüleme', 'Tamam');
+    await io.ask('Yetki Hatası', 'Yetki ya da yetkileriniz yok, Görev Tipleri Görüntüleme', ['Tamam']);
     return { close: true };
   },
 };
@@ -139,7 +141,6 @@ export const Gts1001 = defineForm({
   code: 'Gts1001',
   lead: ['aciklama'],
   title: 'Görev Tanımı',
-  module: 'gts',
   template: ['gts1001', ''],
   api: 'gts_gorev',
   clears: ['gorevno'],

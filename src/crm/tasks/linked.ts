@@ -1,4 +1,4 @@
-import { keyOf } from '@/framework/form/template';
+import { keyOf } from '@/core/keys';
 import type { Rule, Values } from '@/framework/form/types';
 import type { Ctx, RecordForm } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
@@ -38,7 +38,6 @@ export const openDocument: Rule['run'] = async (_, io, { value }) => {
     isAuthChange: false,
     data: document,
     screenName: record.screen,
-    moduleName: record.screen.slice(0, 3).toLowerCase(),
     templateType: record.screen.toLowerCase(),
     parameters: record.parameters?.({ ...document, kasa: line.kasa }, {} as Ctx),
   });

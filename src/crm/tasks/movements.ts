@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
+import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
 import { form, rowDesign, view } from '@/framework/list/entries';
@@ -38,7 +38,6 @@ export const Gts1030 = defineList({
 export const Gts1031 = defineForm({
   code: 'Gts1031',
   title,
-  module: 'gts',
   template: ['gts1031', 'SHS'],
   api: 'gts_gorev_surec_hareket',
   listProps: f => ({ task: keyOf(f.v._key_gts_gorev) }),

@@ -1,4 +1,4 @@
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, report, rowDesign, to, view } from '@/framework/list/entries';
 import { tradeDocuments } from '@/framework/records/documentList';
@@ -39,7 +39,7 @@ export const Scf2220 = defineList({
   },
   record: records.invoice,
   menu: (_row, c) => [
-    { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, c, world) },
+    { key: 'sil', text: 'Sil', right: 'remove', run: row => deleteInvoice(row, c, outside) },
     copy,
     view,
     ...(c.rights.change ? [cancelEntry(cancelling.invoice)] : []),

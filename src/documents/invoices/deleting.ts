@@ -1,9 +1,9 @@
 import { translate } from '@/core/translate';
-import type { World } from '@/framework/form/outside';
+import type { Io } from '@/framework/io';
 import type { Ctx, Row } from '@/framework/list/types';
 
 /** Deletes an invoice, with or without its dispatch notes. Left questions delete nothing. */
-export async function deleteInvoice(row: Row, c: Pick<Ctx, 'send'>, io: Pick<World, 'ask'>): Promise<void> {
+export async function deleteInvoice(row: Row, c: Pick<Ctx, 'send'>, io: Pick<Io, 'ask'>): Promise<void> {
   const number = row.belgeno2 ?? '';
   if (row.kasa === 'K') {
     const text = translate._('scf02178').replace('<b>%s</b>', number).replace('%s', number);
@@ -15,9 +15,6 @@ export async function deleteInvoice(row: Row, c: Pick<Ctx, 'send'>, io: Pick<Wor
   const withNotes = await ask('Bağlı İrsaliyeler Silinecek!', 'scf02782');
   if (!withNotes) return;
   if ((await ask('Fatura Silinecek!', 'scf02781')) !== 'Sil') return;
-  await c.send(
-    'scf_fatura_sil',
-    { key: row._key, params: { deleteIrsaliyeler: withNotes === 'Sil' } },
-    'scf',
-  );
+  const params = { deleteIrsaliyeler: withNotes === 'Sil' };
+  await c.send('scf_fatura_sil', { key: row._key, params });
 }

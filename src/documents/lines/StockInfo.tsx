@@ -2,11 +2,10 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { sameKey } from '@/core/keys';
+import { keyOf, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
-import { world } from '@/framework/form/outside';
-import { keyOf } from '@/framework/form/template';
+import { outside } from '@/framework/io';
 import type { ItemEdit, LineId, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { sayRefusal } from '@/framework/session/road';
@@ -42,7 +41,7 @@ function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unkno
   const [card, setCard] = useState<Row>({});
   const key = keyOf(cardOf(line));
   useEffect(() => {
-    void world.call('scf_stokkart_getir', { key }, 'scf').then(outcome => {
+    void outside.call('scf_stokkart_getir', { key }).then(outcome => {
       if (outcome.state === 'done') setCard(outcome.reply.result ?? {});
     });
   }, [key]);

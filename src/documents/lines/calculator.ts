@@ -1,6 +1,5 @@
-import { sameKey } from '@/core/keys';
+import { keyOf, sameKey } from '@/core/keys';
 import { Big, over, amount as read, toBig } from '@/core/numbers';
-import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
 import { type Entry, isOff, isPlain } from '../entry';
 

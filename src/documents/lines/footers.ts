@@ -1,5 +1,4 @@
-import { sameKey } from '@/core/keys';
-import { keyOf } from '@/framework/form/template';
+import { keyOf, sameKey } from '@/core/keys';
 import type { Look, Looks } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
 

@@ -1,9 +1,8 @@
 import { data } from '@/core/data';
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
-import { keyOf } from '@/framework/form/template';
 import { chooseEntry } from '@/framework/list/menu';
 import { STOCKS } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
@@ -59,7 +58,6 @@ function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
       navigation.push(screen, {
         screenName: screen,
         templateType: screen.toLowerCase(),
-        moduleName: 'scf',
         mod: '',
         pageType: '',
         title,

@@ -1,6 +1,7 @@
 import { methods } from '@/core/methods';
 import { amount, Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
@@ -25,7 +26,7 @@ export const promotionKinds = [
 export async function listPromotions({ of, session }: Road): Promise<Row[]> {
   if (of.mode !== 'New' || !promotionsApply(of)) return [];
   const outcome = await session.run(methods.tsifmPromosyonListele, {}, 'nothing');
-  return outcome.state === 'done' ? (outcome.reply.result ?? []) : [];
+  return rowsOf(outcome) ?? [];
 }
 
 export const promotionQuantity = (promotion: Row): Big =>

@@ -1,8 +1,6 @@
 import { translate } from '@/core/translate';
-import { inPeriod, type World, world } from '@/framework/form/outside';
+import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Ctx, Row } from '@/framework/list/types';
-
-export type Io = Pick<World, 'ask' | 'say' | 'session' | 'enter'>;
 
 interface Cancelling {
   right: string;
@@ -57,7 +55,7 @@ export async function cancel(how: Cancelling, row: Row, c: Pick<Ctx, 'send'>, io
     if (reason === undefined) return;
     kart.iptalnedeni = reason || null;
   }
-  await c.send(how.method, { kart }, 'scf');
+  await c.send(how.method, { kart });
 }
 
 /** The entry of a list's menu that does it. */
@@ -65,5 +63,5 @@ export const cancelEntry = (how: Cancelling): Action => ({
   key: 'iptalet',
   text: 'İptal Et',
   right: how.right,
-  run: (row, c) => cancel(how, row, c, inPeriod(world, c.period)),
+  run: (row, c) => cancel(how, row, c, inPeriod(outside, c.period)),
 });

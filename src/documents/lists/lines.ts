@@ -1,5 +1,5 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { inPeriod, world } from '@/framework/form/outside';
+import { inPeriod, outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, five, look, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
@@ -29,7 +29,7 @@ function linesOf(
     method: `${tag}_listele_ayrintili`,
     record: behind(record, `_key_${tag}`),
     options: [movementBranches(branchField({ type }))],
-    load: async (c: Ctx) => ({ linked: await linkedTo(type, c, inPeriod(world, c.opening.period).call) }),
+    load: async (c: Ctx) => ({ linked: await linkedTo(type, c, inPeriod(outside, c.opening.period).call) }),
     base: (c: Ctx<{ linked?: Cond[] }>): Part => {
       const part = where();
       return { ...part, filters: [...(part.filters ?? []), ...(c.loaded.linked ?? [])] };

@@ -1,9 +1,8 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import type { World } from '@/framework/form/outside';
-import { keyOf } from '@/framework/form/template';
+import type { Io } from '@/framework/io';
 import { type Cond, type Ctx, type Row, Unread } from '@/framework/list/types';
 
 /** In the order in which one becomes the next. */
@@ -22,13 +21,13 @@ function linkedCondition(own: SifType, from: SifType, lines: Row[]): Cond {
 }
 
 /** What a list of lines is restricted to when it was opened for one document. */
-export async function linkedTo(own: SifType, c: Ctx, call: World['call']): Promise<Cond[]> {
+export async function linkedTo(own: SifType, c: Ctx, call: Io['call']): Promise<Cond[]> {
   const { defaultParam: key, parameters } = c.opening.props;
   const from: SifType | undefined = parameters?.sifType;
   if (!from || from === own || !hasKey(key) || typeof key === 'object') return [];
   if (from === 'TLP' && own === 'TEK') return [['_key_scf_talep', '=', key]];
   const fields = { key, sifType: from, sifTur: parameters.sifTur };
-  const opened = await call(methods.tsifmGetir, fields, 'scf');
+  const opened = await call(methods.tsifmGetir, fields);
   if (opened.state === 'unknown') throw new Unread(translate._('Kayıt okunamadı.'));
   return [linkedCondition(own, from, (opened.state === 'done' && opened.reply.result?.m_kalemler) || [])];
 }

@@ -1,9 +1,9 @@
-import { inPeriod, type World, world } from '@/framework/form/outside';
+import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Ctx, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
 import { type Picture, showPicture } from '@/framework/records/picture';
 
-type Company = Pick<World, 'session'>;
+type Company = Pick<Io, 'session'>;
 
 const begins = (row: Row, field: string, word: string) => String(row[field] ?? '').startsWith(word);
 
@@ -48,7 +48,7 @@ function pictureOfNote(row: Row, { session }: Company): Picture | undefined {
 
 /** `key`: where the row keeps the invoice's key. */
 export async function printInvoice(row: Row, c: Ctx, key = '_key'): Promise<void> {
-  const io = inPeriod(world, c.period);
+  const io = inPeriod(outside, c.period);
   const picture = pictureOfInvoice(row, io);
   if (picture) {
     if (!(await showPicture(picture, row, io)))
@@ -61,7 +61,7 @@ export async function printInvoice(row: Row, c: Ctx, key = '_key'): Promise<void
 
 /** Where the picture can't be had, the report is still better than nothing. */
 export async function printNote(row: Row, c: Ctx): Promise<void> {
-  const io = inPeriod(world, c.period);
+  const io = inPeriod(outside, c.period);
   const picture = pictureOfNote(row, io);
   if (picture && (await showPicture(picture, row, io))) return;
   if (picture || (row.eirsaliyesenaryosu_txt ?? '-') !== '-') io.say('scf03105', 'Error');

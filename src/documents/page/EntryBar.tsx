@@ -1,8 +1,8 @@
 import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
+import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
-import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
 import { depotField, isFull, isOff, startMode } from '../entry';
 import { collect } from '../scan/collect';

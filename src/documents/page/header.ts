@@ -1,11 +1,10 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
-import { keyOf } from '@/framework/form/template';
+import type { Io } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import {
   answerTo,
   confirm,
-  type Io,
   insist,
   keyOrZero,
   questionsOf,

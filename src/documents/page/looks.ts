@@ -1,9 +1,8 @@
 import { lineAmounts } from '@/core/documentKinds';
-import { sameKey } from '@/core/keys';
+import { keyOf, sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { FieldDefinition, Page } from '@/framework/form/template';
-import { keyOf } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
 import { cardOf } from '@/framework/session/lineCard';

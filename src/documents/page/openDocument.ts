@@ -9,10 +9,11 @@ import { translate } from '@/core/translate';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { duringSave, ioOf, refusal, showStop } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
-import { inPeriod, world } from '@/framework/form/outside';
+import type { Stage } from '@/framework/form/open';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
+import { inPeriod, outside } from '@/framework/io';
 import { hasTerminalApp, sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import { Draft } from '@/framework/session/draft';
@@ -24,8 +25,8 @@ import {
   type Surplus,
 } from '@/framework/session/editingSession';
 import { cardOf } from '@/framework/session/lineCard';
-import { callInPeriod, patientCall } from '@/framework/session/patientCall';
-import { confirm, type Io, steady } from '@/framework/session/road';
+import { patientCall } from '@/framework/session/patientCall';
+import { confirm, steady } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
@@ -49,15 +50,10 @@ import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings 
 import { askForTransferredRates } from './rates';
 import { transfer } from './transfers';
 
-export type Stage =
-  { at: 'loading' } | { at: 'failed'; reasons: string[] } | { at: 'ready'; form: FormModel };
-
 export interface DocumentProps extends EntryProps {
   componentId: string;
   alertParams?: { alertApproveParams?: Approval; alertCancelParams?: Approval };
 }
-
-export const documentIo: Io = { ...world, has: navigation.isRegistered };
 
 const APPROVE: Approval = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 const CANCEL: Approval = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
@@ -107,8 +103,11 @@ export class OpenDocument {
     readonly props: DocumentProps,
     readonly parts: (document: OpenDocument) => Sheet['parts'],
   ) {
-    this.session = new EditingSession(documentSession, callInPeriod(patientCall, props.donem_kodu));
-    const { may, par } = world.session();
+    this.session = new EditingSession(
+      documentSession,
+      inPeriod({ ...outside, call: patientCall }, props.donem_kodu).call,
+    );
+    const { may, par } = outside.session();
     const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
     this.of = readEntry(props, { may, par: text });
     const { title = this.of.kind.title } = props;
@@ -120,12 +119,12 @@ export class OpenDocument {
       const goesOn = !this.restoring || (await this.restoration) !== false;
       return goesOn && !this.session.state.ended;
     };
-    const io = inPeriod(documentIo, props.donem_kodu);
+    const io = inPeriod(outside, props.donem_kodu);
     this.road = { of: this.of, session: this.session, io, title: full, renewed };
     this.session.shown.watch(() => this.follow());
     this.session.onSurplus = surplus => void this.tellSurplus(surplus);
     this.session.onLoss = names =>
-      void documentIo.ask(
+      void outside.ask(
         'Uyarı!',
         `${translate._('Silinen satırla birlikte sunucu şunu da sildi, yeniden ekleyin:')} ${names.join(', ')}`,
         ['Tamam'],
@@ -159,15 +158,11 @@ export class OpenDocument {
       return this.close();
     }
     const [template, opened] = await Promise.all([
-      world.call(
-        'sis_dinamik_ekran_getir',
-        {
-          screen_name: `scf2201.${of.kind.template}`,
-          screen_type: '',
-          params: { __belgeturufilter: of.turu },
-        },
-        'sis',
-      ),
+      outside.call('sis_dinamik_ekran_getir', {
+        screen_name: `scf2201.${of.kind.template}`,
+        screen_type: '',
+        params: { __belgeturufilter: of.turu },
+      }),
       this.session.open(openingFields(of)),
     ]);
     const failed = [template, opened].find(outcome => outcome.state !== 'done');
@@ -320,8 +315,8 @@ export class OpenDocument {
         linesLocked: of.linesLocked,
         pages: this.pages,
       },
-      world.session(),
-      model => ioOf(world, 'scf', model),
+      outside.session(),
+      model => ioOf(outside, model),
     );
     this.stage.set({ at: 'ready', form });
   }
@@ -386,9 +381,9 @@ export class OpenDocument {
   }
 
   private tellKeeping(isKept: boolean): void {
-    if (isKept) documentIo.say('Belge yeniden cihazda saklanıyor.', 'Info');
+    if (isKept) outside.say('Belge yeniden cihazda saklanıyor.', 'Info');
     else
-      void documentIo.ask(
+      void outside.ask(
         'Uyarı!',
         'Cihazda yer kalmadı: girdikleriniz saklanamıyor. Uygulama kapanırsa kaybolurlar. Belgeyi kaydedin ya da yer açın.',
         ['Tamam'],
@@ -405,7 +400,7 @@ export class OpenDocument {
     const text =
       `${[...new Set(names)].join(', ')}: ${showNumber(sent)} ${translate._('gönderildi')}, ` +
       `${showNumber(added)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
-    const answer = await documentIo.ask('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
+    const answer = await outside.ask('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
     if (answer === 'Doğru') this.plural.add(code);
     if (answer !== 'Düzelt') return;
     // Either the lines came twice, or their quantities did.
@@ -464,9 +459,9 @@ export class OpenDocument {
   async save(): Promise<void> {
     const { form } = this;
     if (!form || this.isViewed || this.saving.get()) return;
-    await duringSave(world, this, async () => {
+    await duringSave(outside, this, async () => {
       const refused = refusal(form);
-      if (refused) return showStop(world, this, refused);
+      if (refused) return showStop(outside, this, refused);
       if (!(await this.allScanned())) return;
       if (await saveDocument(this.road, this.saveScreen(form))) this.close();
     });
@@ -477,7 +472,7 @@ export class OpenDocument {
     await this.scans.settled();
     const codes = this.scans.failed.map(({ entry }) => entry.no ?? entry.start).join(', ');
     const question = `${translate._('Belgeye eklenemeyen kodlar var:')} ${codes}. ${translate._('Bunlar olmadan kaydedilsin mi?')}`;
-    return !codes || confirm(documentIo, 'Uyarı!', question, 'Warning');
+    return !codes || confirm(outside, 'Uyarı!', question, 'Warning');
   }
 
   private saveScreen(form: FormModel): SaveScreen {
@@ -493,7 +488,7 @@ export class OpenDocument {
         form.target.set(undefined);
         form.target.set(first.fieldname);
       },
-      terminalWantsScenario: () => hasTerminalApp(world),
+      terminalWantsScenario: () => hasTerminalApp(outside),
       sending: async isOut => {
         this.sent = isOut ? String(this.session.document?.tarih) : undefined;
         this.keep();
@@ -530,7 +525,7 @@ export class OpenDocument {
     const free = this.isViewed || !this.form || cancel.shouldPopUp === false;
     const money = await this.warning();
     const asks = money ?? (!free && this.isTouched && cancel.subject);
-    if (asks && !(await confirm(documentIo, cancel.title, asks, money ? 'Warning' : 'Info'))) return;
+    if (asks && !(await confirm(outside, cancel.title, asks, money ? 'Warning' : 'Info'))) return;
     this.keeping = false;
     if (!free) await this.draft?.forget();
     this.leaveNow();
@@ -540,7 +535,7 @@ export class OpenDocument {
     for (const { id } of this.scans.scans.get()) this.scans.drop(id);
     if (!this.isViewed)
       void this.session.forget().then(outcome => {
-        if (outcome?.state === 'refused') documentIo.say(outcome.reasons, 'Error');
+        if (outcome?.state === 'refused') outside.say(outcome.reasons, 'Error');
       });
     this.close();
   }

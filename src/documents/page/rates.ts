@@ -1,6 +1,7 @@
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { toBig } from '@/core/numbers';
+import { rowsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
 import { confirm } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
@@ -19,9 +20,9 @@ export async function askForRates(road: Road): Promise<void> {
 
 async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> {
   const args = { _key_sis_doviz: '', tarih: session.document?.tarih };
-  const outcome = await io.call(methods.dovizKuru, args, 'sis');
+  const outcome = await io.call(methods.dovizKuru, args);
   const column = `kur${(Number(of.par('sis.doviz.genel')) || 0) + 1}`;
-  const rows: Row[] = outcome.state === 'done' ? (outcome.reply.result ?? []) : [];
+  const rows: Row[] = rowsOf(outcome) ?? [];
   return new Map(
     rows.filter(row => Number(row[column]) > 0).map(row => [keyText(row._key), String(row[column])]),
   );

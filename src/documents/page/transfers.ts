@@ -6,11 +6,10 @@ import {
   turuList,
   unorderedRequest,
 } from '@/core/documentKinds';
-import { sameKey } from '@/core/keys';
+import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
-import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
 import { confirm, insist, questionsOf } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
@@ -173,7 +172,6 @@ export async function transferFrom(road: Road, key: ActionKey): Promise<void> {
   const { screen, filters, defaultParam } = source;
   const rows: Row[] | undefined = await io.open(screen, {
     screenName: screen,
-    moduleName: 'scf',
     templateType: screen.charAt(0).toLowerCase() + screen.slice(1),
     isMultiLookup: true,
     widgetData: [],

@@ -1,3 +1,4 @@
+import { resultOf } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';
 import type { Row } from '@/framework/session/editingSession';
 import type { Road } from '../documentRoad';
@@ -20,20 +21,11 @@ export async function printNow({ of, session, io }: Road, key: unknown): Promise
   const { report } = of.kind;
   const doc = session.document;
   if (!report || !doc) return false;
-  const call = async (method: string, args: Row, module = 'rpr') => {
-    const outcome = await io.call(method, args, module);
-    return outcome.state === 'done' ? outcome.reply.result : undefined;
-  };
-  const say = (text: string | readonly string[], title = '') =>
-    io.ask(title, String(text), ['Tamam'], 'Information');
   const view = electronicView(doc);
-  return printQuickly(
-    { call, say },
-    {
-      report: report.code,
-      title: report.quickTitle,
-      record: { _key: key },
-      instead: view && (() => call(view[0], { params: view[1] }, 'efa')),
-    },
-  );
+  return printQuickly(io, {
+    report: report.code,
+    title: report.quickTitle,
+    record: { _key: key },
+    instead: view && (async () => resultOf(await io.call(view[0], { params: view[1] }))),
+  });
 }

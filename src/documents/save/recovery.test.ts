@@ -2,10 +2,11 @@ import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
+import { outside } from '@/framework/io';
 import { Draft } from '@/framework/session/draft';
 import type { Row } from '@/framework/session/editingSession';
 import { storage } from '@/platform/storage';
-import { documentIo, OpenDocument } from '../page/openDocument';
+import { OpenDocument } from '../page/openDocument';
 import { testRoad } from '../testing';
 import { aboutDocument, differences, draftKind, offerDocument, totalsOf } from './recovery';
 
@@ -87,14 +88,12 @@ test('what can’t be built up again on a bad connection is offered the next tim
   (await leaveDraft(1)).draft.release();
   jest.spyOn(navigation, 'pop').mockReturnValue();
   const opens = [methods.tsifmGetir, 'sis_dinamik_ekran_getir'];
-  jest.spyOn(webservice, 'call').mockImplementation(async (body: Row) => {
-    if (!opens.includes(Object.keys(body)[0]!)) return { state: 'unknown' };
-    return {
-      state: 'done',
-      reply: { code: 200, result: 'sis_dinamik_ekran_getir' in body ? [] : { _key: 1 } },
-    };
+  jest.spyOn(webservice, 'call').mockImplementation(async method => {
+    if (!opens.includes(method)) return { state: 'unknown' };
+    const result: any = method === 'sis_dinamik_ekran_getir' ? [] : { _key: 1 };
+    return { state: 'done', reply: { code: 200, result } };
   });
-  const ask = jest.spyOn(documentIo, 'ask');
+  const ask = jest.spyOn(outside, 'ask');
   ask.mockImplementation(async (_, text) => (text.startsWith(QUESTION) ? 'Tamam' : 'Vazgeç'));
   await new OpenDocument({ ...invoice, componentId: 'invoice' }, () => ({})).load();
   expect(ask).toHaveBeenCalledTimes(2);

@@ -19,7 +19,7 @@ interface Case {
   answers?: Answers;
 }
 async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, opens, par, answers }: Case) {
-  const world = await testRoad(
+  const io = await testRoad(
     { mod: 'New', parameters: { sifType: kind[0], sifTur: kind[1], isKasaFisi: cash } },
     { m_kalemler: [line()], ...doc },
     {
@@ -41,12 +41,12 @@ async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, o
     stopped: () => {},
     terminalWantsScenario: async () => false,
     sending: async () => {},
-    unsure: () => void world.told.push('listeler yenilenir'),
+    unsure: () => void io.told.push('listeler yenilenir'),
     stored: async key => void kept.push(key),
   };
-  const closes = await saveDocument(world.road, screen);
-  const saves = world.sent.filter(([method]) => method === 'tsifm_islem').map(([, args]) => args.params);
-  return { ...world, screen, closes, saves, stored: kept, again: () => saveDocument(world.road, screen) };
+  const closes = await saveDocument(io.road, screen);
+  const saves = io.sent.filter(([method]) => method === 'tsifm_islem').map(([, args]) => args.params);
+  return { ...io, screen, closes, saves, stored: kept, again: () => saveDocument(io.road, screen) };
 }
 
 const variants = (miktar: string) => ({

@@ -1,13 +1,13 @@
 import { showDay } from '@/core/days';
 import { toJson } from '@/core/json';
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
-import { keyOf } from '@/framework/form/template';
+import type { Io } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
-import { answerTo, confirm, type Io, questionsOf, sayWarnings, steady } from '@/framework/session/road';
+import { answerTo, confirm, questionsOf, sayWarnings, steady } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { branchField, depotField, hasRef, isPlain, isUnsaved, sameRef } from '../entry';
 import { printNow } from './print';
@@ -104,7 +104,7 @@ function paymentOf({ of, session, io }: Road): Payment {
 async function splitPayment(road: Road, screen: SaveScreen): Promise<Row | undefined> {
   const { of, session, io } = road;
   const doc = session.document!;
-  const operations = await io.call(methods.ustIslem, {}, 'sis');
+  const operations = await io.call(methods.ustIslem);
   const chosen = hasRef(doc._key_sis_ust_islem_turu);
   if (!chosen && operations.state === 'done' && operations.reply.result?.length) {
     await notice(io, 'Uyarı!', 'Üst İşlem Seçilmelidir.', 'Warning');
@@ -127,13 +127,11 @@ async function splitPayment(road: Road, screen: SaveScreen): Promise<Row | undef
   return io.open('Scf4200', {
     screenName: 'Scf4200',
     templateType: 'scf4200',
-    moduleName: 'scf',
     title: 'Ödeme Planı',
     selectedOdemePlani: keyOf(doc._key_scf_odeme_plani) || 0,
     parameters: {
       sifType: of.type,
       sifTur: of.turu,
-      moduleName: 'scf',
       fromKasa: of.cash,
       fisDovizi: keyOf(doc._key_sis_doviz),
       fisDovizkuru: doc.dovizkuru,
@@ -275,7 +273,7 @@ async function findStored({ of, session, io, opened, unheard }: Road): Promise<R
     const filters = [{ field: 'turu', operator: '=', value: of.turu }, filter];
     const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
     const query = { filters, sorts, params: '', limit: 25, offset: 0 };
-    const outcome = await io.call(`${of.kind.tag}_listele`, query, 'scf');
+    const outcome = await io.call(`${of.kind.tag}_listele`, query);
     if (outcome.state !== 'done') return undefined;
     const rows = ((outcome.reply.result ?? []) as Row[]).filter(row => isLike(row) && fits(row));
     return rows.find(row => isWorth(row, doc)) ?? rows[0] ?? false;

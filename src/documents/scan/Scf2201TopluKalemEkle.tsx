@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { mayForget } from '@/framework/form/formRoad';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -50,7 +50,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
   const holds = () => rows.length > 0 || !!range.start || !!range.end;
-  const leave = useLeaving(componentId, holds, () => mayForget(world));
+  const leave = useLeaving(componentId, holds, () => mayForget(outside));
 
   function accept() {
     entry.current?.finish();

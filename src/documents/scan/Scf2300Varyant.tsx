@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayForget } from '@/framework/form/formRoad';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -48,7 +48,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
 
   async function load() {
     setStage('loading');
-    const outcome = await world.call('scf_stokkart_getir', { key: rowKey }, 'scf');
+    const outcome = await outside.call('scf_stokkart_getir', { key: rowKey });
     if (outcome.state !== 'done') return setStage('failed');
     const read = gridOf(outcome.reply.result?.m_varyantlar ?? []);
     setGrid(read);
@@ -66,7 +66,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
   }
 
   const holds = () => Object.values(cells).some(Boolean);
-  const leave = useLeaving(componentId, holds, () => mayForget(world));
+  const leave = useLeaving(componentId, holds, () => mayForget(outside));
   const nameOf = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
   const rows = [
     ...grid.rows.map(row => ({ key: row.id, title: nameOf(row), row })),

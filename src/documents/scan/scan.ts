@@ -1,15 +1,14 @@
-import { sameKey } from '@/core/keys';
+import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
-import { keyOf } from '@/framework/form/template';
+import type { Io } from '@/framework/io';
 import type { LineId, Row, Touched } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import {
   answerTo,
   confirm,
-  type Io,
   insist,
   questionsOf,
   type ServerQuestion,
@@ -107,7 +106,6 @@ async function enterVariants(road: Road, scan: Touched, code: string): Promise<v
     const rows: Row[] | undefined = await io.open('Scf2170', {
       screenName: 'Scf2170',
       templateType: 'scf2170',
-      moduleName: 'scf',
       mod: '',
       pageType: '',
       title: translate._('Varyant Miktarları'),
@@ -156,7 +154,6 @@ async function offerNewCard(road: Road, kind: BatchKind, rows: Row[]): Promise<b
     mod: 'New',
     title: translate._('Stok Kart Bilgileri'),
     screenName: 'Scf2101',
-    moduleName: 'scf',
     templateType: 'scf2101',
     parameters: { stokkartturu: 'ticari_mal', _barkodNo: rows[0]!.no },
   });

@@ -1,6 +1,5 @@
-import { keyText, sameKey } from '@/core/keys';
+import { keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big, toBig } from '@/core/numbers';
-import { keyOf } from '@/framework/form/template';
 import type { Row } from '@/framework/session/editingSession';
 
 const SLOTS = [2, 3, 4, 5, 6, 7, 8, 9];

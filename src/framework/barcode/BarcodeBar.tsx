@@ -1,6 +1,5 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -72,8 +71,8 @@ interface Definition {
 async function definitions(): Promise<Definition[]> {
   const filters = [{ field: 'durum', operator: '=' as const, value: 'A' }];
   const answer = await webservice.call<{ _key: unknown; kodu: string }[]>(
-    WebServiceBody.body(methods.kareBarkodListele, { filters, sorts: '', params: '', limit: '', offset: '' }),
-    'scf',
+    methods.kareBarkodListele,
+    { filters, sorts: '', params: '', limit: '', offset: '' },
     { silent: true },
   );
   const rows = answer.state === 'done' && Array.isArray(answer.reply.result) ? answer.reply.result : [];

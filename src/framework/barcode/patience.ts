@@ -1,11 +1,10 @@
-import { WebServiceBody } from '@/core/bodies';
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { isCode, type Outcome, webservice } from '@/core/webservice';
 
 /** What scanning needs of the outside. Tests bring their own. */
-export interface Line {
+export interface Wire {
   send(method: string, args: Row): Promise<Outcome>;
   /** Until another try makes sense. */
   pause(): Promise<void>;
@@ -17,7 +16,7 @@ async function send(method: string, args: Row): Promise<Outcome> {
   const { sessionSerial } = data;
   // Whoever scans has no eyes for messages about the connection: the codes themselves say how they fare.
   const options = { silent: true, repeats: true, ms: 30 * SECONDS };
-  const ask = () => webservice.call(WebServiceBody.body(method, args), 'scf', options);
+  const ask = () => webservice.call(method, args, options);
   const answer = await ask();
   // Refused for its old session alone: nothing was carried out, and there is a new one now.
   const renewed =
@@ -25,7 +24,7 @@ async function send(method: string, args: Row): Promise<Outcome> {
   return renewed ? ask() : answer;
 }
 
-export const line: Line = {
+export const wire: Wire = {
   send,
   async pause() {
     await new Promise(resolve => setTimeout(resolve, 3 * SECONDS));
@@ -41,7 +40,7 @@ export class Patience {
   readonly offline = new Cell(false);
   private left = false;
 
-  constructor(readonly io: Line = line) {}
+  constructor(readonly io: Wire = wire) {}
 
   /** The screen is gone: nobody waits for a connection any more. */
   close(): void {

@@ -12,16 +12,17 @@ import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
+import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { outside } from '@/framework/io';
 import { Reading } from '@/ui/fields/Field';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { optionOf, readOptions } from '@/ui/fields/options';
 import { Columns } from '@/ui/page/columns';
 import { controlOf } from './controls';
 import type { FormModel } from './model';
-import { world } from './outside';
 import { hasQuickActions, openQuickActions } from './quickActions';
-import { isEmpty, isSet, keyOf, valueName } from './template';
+import { isEmpty, isSet, valueName } from './template';
 import { useForm } from './useForm';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
@@ -88,7 +89,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
         readonly={field.readonly}
         beside={!data.isDynamicViewDesignVertical}
         testID={valueName(name)}
-        onLabelPress={hasQuickActions(field) ? () => void openQuickActions(world, form, field) : undefined}
+        onLabelPress={hasQuickActions(field) ? () => void openQuickActions(outside, form, field) : undefined}
         onChange={next => form.type(name, next)}
         onDone={(_, row) => form.leave(name, row)}
         onRefused={reason => form.refuse(name, reason)}

@@ -5,6 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { type Io, inPeriod, outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -18,17 +19,16 @@ import { Fields, ScrollTo } from './Fields';
 import { LineTab } from './LineTab';
 import type { FormModel, PageView } from './model';
 import { type FormOpenProps, OpenForm } from './open';
-import { inPeriod, type World, world } from './outside';
 import type { Action, Form, FormDef } from './types';
 import { useForm } from './useForm';
 
-type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; world?: World };
+type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; io?: Io };
 
 /** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
-export function NuvDynamicView({ def, componentId, world: outside = world, ...props }: FormScreenProps) {
+export function NuvDynamicView({ def, componentId, io = outside, ...props }: FormScreenProps) {
   const [open] = useState(
     () =>
-      new OpenForm(def, props, inPeriod(outside, props.donem_kodu), (answer, stays) =>
+      new OpenForm(def, props, inPeriod(io, props.donem_kodu), (answer, stays) =>
         navigation.answer(componentId, answer, stays),
       ),
   );

@@ -4,16 +4,17 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import type { Io } from '@/framework/io';
+import { outside } from '@/framework/io';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { LineOpening } from './formRoad';
 import { ItemScreen } from './ItemScreen';
 import { OpenLine } from './openLine';
-import { type World, world } from './outside';
 import type { LineDef } from './types';
 
-type LineFormProps = Partial<LineOpening> & { componentId: string; def: LineDef; world?: World };
+type LineFormProps = Partial<LineOpening> & { componentId: string; def: LineDef; io?: Io };
 
-export function LineForm({ componentId, def, world: outside = world, ...opening }: LineFormProps) {
+export function LineForm({ componentId, def, io = outside, ...opening }: LineFormProps) {
   const { up, tag } = opening;
   if (!up || !tag) {
     return (
@@ -23,12 +24,12 @@ export function LineForm({ componentId, def, world: outside = world, ...opening 
       </View>
     );
   }
-  return <LineScreen {...{ componentId, def, outside }} opening={opening as LineOpening} />;
+  return <LineScreen {...{ componentId, def, io }} opening={opening as LineOpening} />;
 }
 
-function LineScreen(p: { componentId: string; def: LineDef; outside: World; opening: LineOpening }) {
+function LineScreen(p: { componentId: string; def: LineDef; io: Io; opening: LineOpening }) {
   const [open] = useState(
-    () => new OpenLine(p.def, p.opening, p.outside, answer => navigation.answer(p.componentId, answer)),
+    () => new OpenLine(p.def, p.opening, p.io, answer => navigation.answer(p.componentId, answer)),
   );
   return <ItemScreen open={open} title={p.def.title ?? p.opening.title} />;
 }

@@ -5,6 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { outside } from '@/framework/io';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
@@ -16,7 +17,6 @@ import { getListDesign } from '../rows/stored';
 import { editLine, lineTitle } from './formRoad';
 import type { Line } from './lineList';
 import type { FormModel } from './model';
-import { world } from './outside';
 import { choicesOf, type FieldDefinition, isSet, type Page, valueName } from './template';
 import type { Tab, Values } from './types';
 
@@ -80,16 +80,16 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
 
   async function remove(line: Line, index: number) {
     const stop = tab.keep?.(index, line.values, form);
-    if (stop) return void (stop !== true && world.say(stop, 'Warning'));
+    if (stop) return void (stop !== true && outside.say(stop, 'Warning'));
     const question = 'Satırı silmek istediğinize emin misiniz?';
-    if ((await world.ask('Sil', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
+    if ((await outside.ask('Sil', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
     form.tabLines(tab.tag).remove(line.id);
     form.touch(tab.tag);
-    if (tab.gone) world.say(tab.gone, 'Warning');
+    if (tab.gone) outside.say(tab.gone, 'Warning');
   }
 
   async function designCards(line: Line) {
-    const saved: RowDesign | undefined = await world.open('NuvListDesigner', {
+    const saved: RowDesign | undefined = await outside.open('NuvListDesigner', {
       screenName: form.def.code + tab.tag,
       labels: page.alanlar.map(field => ({ [cardName(field)]: translate._(field.title ?? '') })),
       prototypeData: shown(line.values),
@@ -103,11 +103,11 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
 
   function press(line: Line, index: number) {
     if (tab.tap) form.fire(`press:${tab.tap}`, line.values, index);
-    else void editLine(world, form, tab.tag, line.id);
+    else void editLine(outside, form, tab.tag, line.id);
   }
 
   async function menu(line: Line, index: number) {
-    const open = () => editLine(world, form, tab.tag, line.id);
+    const open = () => editLine(outside, form, tab.tag, line.id);
     const looks = locked || tab.fixed?.(line.values);
     const own = (tab.actions ?? []).filter(
       ({ views, when }) => (views || !locked) && (!when || when(line.values, form)),
@@ -153,7 +153,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
       {lines.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
       {mayAdd && !locked && (tab.form || tab.take || tab.adds) ? (
         <AddLine
-          onPress={() => (tab.adds ? form.fire(`press:${tab.adds}`) : void editLine(world, form, tab.tag))}
+          onPress={() => (tab.adds ? form.fire(`press:${tab.adds}`) : void editLine(outside, form, tab.tag))}
         />
       ) : null}
     </View>

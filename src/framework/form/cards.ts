@@ -1,7 +1,8 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { design } from '../rows/design';
-import { keyOf } from './template';
-import type { Form, Io, LineDef, Looks, Rule, Tab, Values } from './types';
+import type { Form, LineDef, Looks, Rule, Tab, Values } from './types';
 import { each } from './vouchers';
 
 /** What cards of goods and of services have in common: units with ten prices, special taxes, withholding. */
@@ -48,7 +49,7 @@ export async function readUnits(stock: unknown, io: Pick<Io, 'call'>): Promise<V
   if (!hasKey(stock)) return undefined;
   const filters = [{ field: '_key_scf_stokkart', operator: '=', value: stock }];
   const args = { filters, sorts: [], params: {}, limit: 500, offset: 0 };
-  return io.call('scf_stokkart_birimleri_listele', args, 'scf');
+  return io.call('scf_stokkart_birimleri_listele', args).then(resultOf);
 }
 
 /** The main unit of a new card is the first of the company's units until the user says otherwise. */
@@ -56,7 +57,7 @@ export const firstUnit: Rule = {
   on: 'open',
   async run(f, io) {
     if (f.mode !== 'New') return;
-    const found = await io.call('sis_stok_birim_listesi_listele', { filters: [], limit: 1 }, 'sis');
+    const found = resultOf(await io.call('sis_stok_birim_listesi_listele', { filters: [], limit: 1 }));
     const _key_sis_stok_birim_listesi = found?.[0];
     if (!_key_sis_stok_birim_listesi) return;
     return {

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvAccordion } from '@/ui/accordion/NuvAccordion';
@@ -20,7 +21,7 @@ import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
 import type { FormModel } from './model';
-import { type FieldDefinition, flagLike, isSet, keyOf, valueName } from './template';
+import { type FieldDefinition, flagLike, isSet, valueName } from './template';
 
 /** What every control is given. The whole row comes along from lookups. */
 export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone'> {

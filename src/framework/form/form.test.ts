@@ -1,9 +1,10 @@
 import { changes } from '@/core/changes';
 import type { Outcome } from '@/core/webservice';
+import { resultOf } from '@/core/webservice';
 import type { FormModel } from './model';
 import { done, type FormOpenProps, OpenForm } from './open';
 import { field as own, page } from './template';
-import { type Surroundings, saveInTest, testWorld } from './testing';
+import { type Surroundings, saveInTest, testIo } from './testing';
 import type { FormDef, Rule, Values } from './types';
 
 const BIG = 9223365439785136625n;
@@ -69,7 +70,6 @@ const unchanged = {
 const def = (more: Partial<FormDef> = {}): FormDef => ({
   code: 'Xyz1',
   title: 'Deneme',
-  module: 'xyz',
   template: ['xyz1', 'SHS'],
   api: 'xyz_kart',
   tabs: [{ tag: 'm_kalemler', form: 'Xyz1Kalemler', gone: 'Kalem silindi.' }],
@@ -215,13 +215,13 @@ test.each<[string, Partial<FormDef>, Values, Values, Values]>([
 
 test('a slow answer gives way to a newer one, and to what the user typed meanwhile', async () => {
   const waiting: ((rate: string) => void)[] = [];
-  const world = testWorld(server());
+  const io = testIo(server());
   const rates = [
     rule('kod', undefined, async () => ({
       set: { tutar: await new Promise<string>(r => waiting.push(r)), ad: 'set' },
     })),
   ];
-  const open = new OpenForm(def({ rules: rates }), stored, world, () => {});
+  const open = new OpenForm(def({ rules: rates }), stored, io, () => {});
   await open.load();
   const form = open.form!;
   form.choose('kod', 'A');
@@ -239,13 +239,13 @@ test('a slow answer gives way to a newer one, and to what the user typed meanwhi
 });
 
 test('what is typed and not yet left has its say before the save', async () => {
-  const world = testWorld(server());
-  const open = new OpenForm(def({ rules: copyKod() }), stored, world, () => {});
+  const io = testIo(server());
+  const open = new OpenForm(def({ rules: copyKod() }), stored, io, () => {});
   await open.load();
   open.form!.type('kod', 'K9');
   expect(open.form!.v.ad).toBeNull();
   await open.save();
-  expect(world.calls.at(-1)!.args.kart).toMatchObject({ kod: 'K9', ad: 'K9:user' });
+  expect(io.calls.at(-1)!.args.kart).toMatchObject({ kod: 'K9', ad: 'K9:user' });
 });
 
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
@@ -276,8 +276,8 @@ test.each<[string, Outcome, string, number]>([
 test('a new record whose answer got lost is sent again only when the user says so', async () => {
   let reply: unknown = { state: 'unknown' };
   const around = { ...server({ xyz_kart_ekle: () => reply }), answers: { 'Uyarı!': 'Vazgeç' } };
-  const { open, world, closed } = await saveInTest(def(), { mod: 'New' }, around, { kod: 'N' });
-  const sent = () => world.calls.filter(call => call.method === 'xyz_kart_ekle').length;
+  const { open, io, closed } = await saveInTest(def(), { mod: 'New' }, around, { kod: 'N' });
+  const sent = () => io.calls.filter(call => call.method === 'xyz_kart_ekle').length;
   await open.save();
   expect([sent(), closed]).toEqual([1, undefined]);
   around.answers['Uyarı!'] = 'Tekrar Gönder';
@@ -288,7 +288,7 @@ test('a new record whose answer got lost is sent again only when the user says s
 
 test('one save at a time, however long the server takes', async () => {
   let answer: (result: unknown) => void = () => {};
-  const world = testWorld(
+  const io = testIo(
     server({
       xyz_kart_guncelle: () =>
         new Promise(resolve => {
@@ -296,7 +296,7 @@ test('one save at a time, however long the server takes', async () => {
         }),
     }),
   );
-  const open = new OpenForm(def(), stored, world, () => {});
+  const open = new OpenForm(def(), stored, io, () => {});
   await open.load();
   const first = open.save();
   await open.save();
@@ -304,7 +304,7 @@ test('one save at a time, however long the server takes', async () => {
   await Promise.all([open.save(), open.leave()]);
   answer({});
   await first;
-  expect(world.calls.filter(call => call.method === 'xyz_kart_guncelle')).toHaveLength(1);
+  expect(io.calls.filter(call => call.method === 'xyz_kart_guncelle')).toHaveLength(1);
 });
 
 test.each<[string, Partial<FormDef>, Values, Surroundings, string[], number]>([
@@ -336,9 +336,9 @@ test.each<[string, Partial<FormDef>, Values, Surroundings, string[], number]>([
   ['the question answered with no', {}, {}, { answers: { Kaydet: 'Vazgeç' } }, [], 0],
   ['the question left by the back key', {}, {}, { answers: { Kaydet: null } }, [], 0],
 ])('%s', async (_, more, edits, around, said, sent) => {
-  const { world } = await saveInTest(def(more), stored, { ...server(), ...around }, edits);
-  expect(world.said).toEqual(said);
-  expect(world.calls.filter(call => 'kart' in call.args)).toHaveLength(sent);
+  const { io } = await saveInTest(def(more), stored, { ...server(), ...around }, edits);
+  expect(io.said).toEqual(said);
+  expect(io.calls.filter(call => 'kart' in call.args)).toHaveLength(sent);
 });
 
 type Work = (form: FormModel) => void;
@@ -358,22 +358,22 @@ test.each<[string, Values, Work, Surroundings['answers'], boolean, number]>([
   ['a number that the form drew', { mod: 'New' }, form => form.receive('kod', '7'), {}, true, 0],
   ['typed, and as it was again', stored, asItWas, {}, true, 0],
 ])('leaving: %s', async (_, props, work, answers, leaves, questions) => {
-  const world = testWorld({ ...server(), answers });
+  const io = testIo({ ...server(), answers });
   const close = jest.fn();
   const rules = [
     rule('press:doldur', undefined, () => ({ set: { ad: 'dolu' } })),
     rule('open', undefined, () => ({ set: { tutar: '1' } })),
   ];
-  const open = new OpenForm(def({ rules, first: () => ({ ad: 'ilk' }) }), props, world, close);
+  const open = new OpenForm(def({ rules, first: () => ({ ad: 'ilk' }) }), props, io, close);
   await open.load();
   work(open.form!);
   await open.leave();
   expect(close).toHaveBeenCalledTimes(leaves ? 1 : 0);
-  expect(world.asked).toHaveLength(questions);
+  expect(io.asked).toHaveLength(questions);
   if (leaves) return;
   // The question that was left leaves nothing behind: the next save saves.
   await open.save();
-  expect(world.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
+  expect(io.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
 });
 
 test.each([
@@ -382,19 +382,19 @@ test.each([
   ['empty', null],
 ])('without its record (%s) a form offers another try and nothing to save', async (_, reply) => {
   let answer: unknown = reply;
-  const world = testWorld(server({ xyz_kart_getir: () => answer }));
-  const open = new OpenForm(def(), stored, world, () => {});
+  const io = testIo(server({ xyz_kart_getir: () => answer }));
+  const open = new OpenForm(def(), stored, io, () => {});
   await open.load();
   expect(open.stage.get().at).toBe('failed');
   await open.save();
-  expect(world.calls.some(call => 'kart' in call.args)).toBe(false);
+  expect(io.calls.some(call => 'kart' in call.args)).toBe(false);
   answer = record;
   await open.load();
   expect(open.form!.v.kod).toBe('K1');
 });
 
 test('typing in one field tells this field and nobody else', async () => {
-  const open = new OpenForm(def(), stored, testWorld(server()), () => {});
+  const open = new OpenForm(def(), stored, testIo(server()), () => {});
   await open.load();
   const form = open.form!;
   const told: string[] = [];
@@ -407,23 +407,25 @@ test('typing in one field tells this field and nobody else', async () => {
 });
 
 test('a typed code that is no record yet holds the save up, so that it is not lost', async () => {
-  const world = testWorld(server());
-  const open = new OpenForm(def(), stored, world, () => {});
+  const io = testIo(server());
+  const open = new OpenForm(def(), stored, io, () => {});
   await open.load();
   open.form!.refuse('x._key_cari', 'Kod yok');
   await open.save();
   expect(open.problem.get()).toContain('_KEY_CARI: ');
-  expect(world.asked).toEqual([]);
+  expect(io.asked).toEqual([]);
   open.form!.refuse('x._key_cari');
   await open.save();
-  expect(world.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
+  expect(io.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
 });
 
 test('a button whose rule waits works once, and the form says that it waits', async () => {
   let answer: (result: unknown) => void = () => {};
-  const world = testWorld(server({ sorgu: () => new Promise(resolve => (answer = resolve)) }));
-  const ask = rule('press:sorgu', undefined, async (_, io) => ({ set: { ad: await io.call('sorgu', {}) } }));
-  const open = new OpenForm(def({ rules: [ask] }), stored, world, () => {});
+  const io = testIo(server({ sorgu: () => new Promise(resolve => (answer = resolve)) }));
+  const ask = rule('press:sorgu', undefined, async (_, io) => ({
+    set: { ad: resultOf(await io.call('sorgu')) },
+  }));
+  const open = new OpenForm(def({ rules: [ask] }), stored, io, () => {});
   await open.load();
   const form = open.form!;
   for (let i = 0; i < 3; i++) form.fire('press:sorgu');
@@ -432,7 +434,7 @@ test('a button whose rule waits works once, and the form says that it waits', as
   await form.settle();
   expect(form.waiting.get()).toBe(0);
   expect(form.v.ad).toBe('A');
-  expect(world.calls.filter(call => call.method === 'sorgu')).toHaveLength(1);
+  expect(io.calls.filter(call => call.method === 'sorgu')).toHaveLength(1);
   form.fire('press:sorgu');
   expect(form.waiting.get()).toBe(1);
 });
@@ -440,16 +442,16 @@ test('a button whose rule waits works once, and the form says that it waits', as
 test('a form with pages and calls of its own has the same checks, and one save', async () => {
   const mail = def({
     template: [page('E-posta', [own('alici', 'Alıcı', 'text', { mandatory: true }), own('konu', 'Konu')])],
-    api: { add: ({ alici }, _, send) => send('posta_gonder', { kime: alici }, 'sis') },
+    api: { add: ({ alici }, _, send) => send('posta_gonder', { kime: alici }) },
     question: false,
   });
   const around = { replies: { posta_gonder: {} } };
-  const { open, closed, world } = await saveInTest(mail, { mod: 'New' }, around, { konu: 'x' });
+  const { open, closed, io } = await saveInTest(mail, { mod: 'New' }, around, { konu: 'x' });
   expect([open.problem.get(), closed]).toEqual(['Alıcı alanlarını doldurunuz!', undefined]);
   open.form!.choose('alici', 'a@b.c');
   await open.save();
-  expect(world.asked).toEqual([]);
-  expect(world.calls).toEqual([{ method: 'posta_gonder', args: { kime: 'a@b.c' }, module: 'sis' }]);
+  expect(io.asked).toEqual([]);
+  expect(io.calls).toEqual([{ method: 'posta_gonder', args: { kime: 'a@b.c' } }]);
 });
 
 test('an opened row can be the record, and the opener may be the one who takes what was entered', async () => {
@@ -465,10 +467,10 @@ test('who may change a record that is looked at can go on to that, and meets its
   const locked = def({ locks: [[f => f.record.kod === 'K1', 'Kilitli!', 'Değiştirilemez.']] });
   const view: FormOpenProps = { mod: 'View', data: { _key: BIG } };
   const opened = async (given: FormDef, props: FormOpenProps) => {
-    const world = testWorld(server());
-    const open = new OpenForm(given, props, world, () => {});
+    const io = testIo(server());
+    const open = new OpenForm(given, props, io, () => {});
     await open.load();
-    return { open, world };
+    return { open, io };
   };
   expect((await opened(def(), view)).open.changeable.get()).toBe(false);
   const { open } = await opened(def(), { ...view, isAuthChange: true });
@@ -477,5 +479,5 @@ test('who may change a record that is looked at can go on to that, and meets its
   expect([open.changeable.get(), open.form!.viewOnly.get()]).toEqual([false, false]);
   const other = await opened(locked, { ...view, isAuthChange: true });
   await other.open.edit();
-  expect([other.open.form!.viewOnly.get(), other.world.asked]).toEqual([true, ['Kilitli!']]);
+  expect([other.open.form!.viewOnly.get(), other.io.asked]).toEqual([true, ['Kilitli!']]);
 });

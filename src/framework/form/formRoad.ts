@@ -1,10 +1,10 @@
 import type { Cell } from '@/core/cell';
 import { translate } from '@/core/translate';
+import type { FormIo } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 import type { LineResult } from './lineList';
 import type { FormModel } from './model';
-import type { World } from './outside';
-import { keyOf } from './template';
-import type { Io, Sheet } from './types';
+import type { Sheet } from './types';
 
 /** What a line form answers: the line, and what the next new one starts with. */
 export type LineAnswer = LineResult & { next?: Record<string, unknown> };
@@ -26,12 +26,12 @@ export function lineTitle(pagename: string): string {
 }
 
 /** Opens a line in its form and takes over what was accepted there; true when the tab changed. */
-export async function editLine(world: World, form: FormModel, tag: string, id?: number): Promise<boolean> {
+export async function editLine(io: Io, form: FormModel, tag: string, id?: number): Promise<boolean> {
   const { form: screen, take, fixed } = form.tab(tag) ?? {};
   const line = form.tabLines(tag).list.find(one => one.id === id);
   const locked = form.viewOnly.get() || form.linesLocked || !!(line && fixed?.(line.values));
   if (take && id === undefined && !locked) {
-    const taken = await take(form, ioOf(world, moduleOf(form.def), form));
+    const taken = await take(form, ioOf(io, form));
     for (const values of taken ?? []) form.tabLines(tag).add({ values, names: Object.keys(values) });
     if (taken?.length) form.touch(tag);
     return !!taken?.length;
@@ -40,7 +40,7 @@ export async function editLine(world: World, form: FormModel, tag: string, id?: 
   const mod = locked ? 'View' : id === undefined ? 'New' : 'Modify';
   const title = lineTitle(form.linePage(tag)?.pagename ?? '');
   const opening: LineOpening = { up: form, tag, line: id, mod, title };
-  const answer: LineAnswer | undefined = await world.open(screen, opening);
+  const answer: LineAnswer | undefined = await io.open(screen, opening);
   if (!answer || locked) return false;
   if (id === undefined) form.tabLines(tag).add(answer);
   else form.tabLines(tag).change(id, answer);
@@ -49,37 +49,13 @@ export async function editLine(world: World, form: FormModel, tag: string, id?: 
   return true;
 }
 
-/** Module of the calls of a form, or of the form that a line belongs to. */
-export const moduleOf = (def: Sheet & { module?: string }): string =>
-  def.module ?? def.code.slice(0, 3).toLowerCase();
-
-export function ioOf(world: World, module: string, form?: FormModel): Io {
-  const wait = <T>(call: Promise<T>) => (form ? form.wait(call) : call);
-  const reply: Io['reply'] = async (method, args, other = module) => {
-    const outcome = await wait(world.call(method, args, other));
-    return outcome.state === 'done' ? outcome.reply : undefined;
-  };
-  return {
-    reply,
-    async call(method, args, other) {
-      const answer = await reply(method, args, other);
-      return answer?.result ?? answer;
-    },
-    rate: (currency, date, parameter) => wait(world.rate(keyOf(currency), date, parameter)),
-    // Three answers want three colours.
-    ask: (title, text, ...buttons) =>
-      buttons.length > 2
-        ? world.ask(title, text, buttons, 'SuccessMulti')
-        : world.ask(title, text, buttons.length ? buttons : ['Tamam', 'Vazgeç']),
-    say: (text, title, type) => {
-      if (title) void world.ask(title, [text].flat().join('\n'), ['Tamam'], type ?? 'Information');
-      else world.say(text, type);
-    },
-    enter: question => world.enter(question),
-    add: async tag => !!form && editLine(world, form, tag),
-    open: (screen, props) => world.open(screen, props),
-  };
-}
+/** The outside for the rules and checks of a form: a save waits until what they read is there. */
+export const ioOf = (io: Io, form: FormModel): FormIo => ({
+  ...io,
+  call: (method, args, options) => form.wait(io.call(method, args, options)),
+  rate: (currency, date, parameter) => form.wait(io.rate(currency, date, parameter)),
+  add: tag => editLine(io, form, tag),
+});
 
 /** "Kod,Marka alanlarını doldurunuz!" */
 const missingText = (titles: string[]): string =>
@@ -105,7 +81,7 @@ export function refusal(form: FormModel): Stopped | undefined {
 }
 
 /** Runs what must hold before a save, in its order, and answers the first thing that doesn't. */
-export async function firstStop(form: FormModel, sheet: Sheet, io: Io): Promise<Stopped | undefined> {
+export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Promise<Stopped | undefined> {
   const refused = refusal(form);
   if (refused) return refused;
   for (const check of sheet.checks ?? ['must']) {
@@ -130,14 +106,14 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: Io): Promise<
 
 /** A save waits for what is still being typed or found, and shows that it is under way. */
 export async function duringSave(
-  world: Pick<World, 'fieldsDone'>,
+  io: Pick<Io, 'fieldsDone'>,
   open: OpenPage & { saving: Cell<boolean> },
   save: () => Promise<void>,
 ): Promise<void> {
   open.saving.set(true);
   open.problem.set('');
   try {
-    await world.fieldsDone();
+    await io.fieldsDone();
     await open.form?.settle();
     await save();
   } finally {
@@ -146,13 +122,13 @@ export async function duringSave(
 }
 
 /** Shows what stands in the way of a save, and where. */
-export function showStop(world: World, open: OpenPage, { text, page, field }: Stopped): void {
+export function showStop(io: Io, open: OpenPage, { text, page, field }: Stopped): void {
   if (page) open.page.set(page);
   open.form?.target.set(undefined);
   open.form?.target.set(field);
   if (!text) return;
   open.problem.set(text);
-  world.say(text, 'Warning');
+  io.say(text, 'Warning');
 }
 
 interface OpenPage {
@@ -162,11 +138,11 @@ interface OpenPage {
 }
 
 /** Leaving forgets what was done: only "Tamam" agrees to that. */
-export const mayForget = async (io: Pick<World, 'ask'>): Promise<boolean> =>
+export const mayForget = async (io: Pick<Io, 'ask'>): Promise<boolean> =>
   (await io.ask('Değişiklik Kaydedilmedi', 'sis00250', ['Tamam', 'Vazgeç'])) === 'Tamam';
 
 export const mayLeave = async (
-  io: Pick<World, 'ask'>,
+  io: Pick<Io, 'ask'>,
   form: FormModel | undefined,
   free: boolean,
 ): Promise<boolean> => free || !form?.isTouched || mayForget(io);

@@ -1,6 +1,6 @@
 import { editLine } from './formRoad';
 import { OpenForm } from './open';
-import { lineScreen, type Surroundings, testWorld } from './testing';
+import { lineScreen, type Surroundings, testIo } from './testing';
 import type { FormDef, LineDef, Tab, Values } from './types';
 import { atPar, rateOf, redate, twoSides, unbalanced } from './vouchers';
 
@@ -58,7 +58,6 @@ const lineDef: LineDef = {
 const def = (tab: Partial<Tab> = {}, more: Partial<FormDef> = {}): FormDef => ({
   code: 'Xyz1',
   title: 'Fiş',
-  module: 'xyz',
   template: ['xyz1', 'SHS'],
   api: 'xyz_fis',
   tabs: [{ tag: 'm_kalemler', form: 'Xyz1Kalemler', ...tab }],
@@ -67,7 +66,7 @@ const def = (tab: Partial<Tab> = {}, more: Partial<FormDef> = {}): FormDef => ({
 const rates = { [USD]: '32.5' };
 
 async function opened(form: FormDef, props: Values = {}, around: Surroundings = {}) {
-  const world = testWorld({
+  const io = testIo({
     replies: {
       sis_dinamik_ekran_getir: template,
       xyz_fis_getir: record,
@@ -77,7 +76,7 @@ async function opened(form: FormDef, props: Values = {}, around: Surroundings = 
     rates,
     ...around,
   });
-  const open = new OpenForm(form, { mod: 'Modify', data: { _key: 5 }, ...props }, world, () => {});
+  const open = new OpenForm(form, { mod: 'Modify', data: { _key: 5 }, ...props }, io, () => {});
   await open.load();
   const model = open.form!;
   return {
@@ -85,14 +84,14 @@ async function opened(form: FormDef, props: Values = {}, around: Surroundings = 
     ids: () => model.tabLines('m_kalemler').list.map(one => one.id),
     edit: (id: number | undefined, edits: Values) =>
       editLine(
-        { ...world, open: (_, opening) => lineScreen(lineDef, edits, { rates })(opening as any) },
+        { ...io, open: (_, opening) => lineScreen(lineDef, edits, { rates })(opening as any) },
         model,
         'm_kalemler',
         id,
       ),
     async body() {
       await open.save();
-      return world.calls.at(-1)!.args.kart as Values;
+      return io.calls.at(-1)!.args.kart as Values;
     },
   };
 }
@@ -162,7 +161,7 @@ test.each<[string, Values, Partial<Tab>]>([
 
 test('new lines can come from elsewhere than the line form', async () => {
   const { model, body } = await opened(def({ take: async () => [{ cari: { _key: 7 }, borc: '3' }] }));
-  await editLine(testWorld(), model, 'm_kalemler');
+  await editLine(testIo(), model, 'm_kalemler');
   expect((await body()).m_kalemler).toEqual([{ _key: 0, cari: 7, borc: '3' }]);
 });
 
@@ -178,9 +177,9 @@ test('a line form works on a copy, with the lines of the line: left without acce
     return accept ? done : undefined;
   };
   const before = structuredClone(model.lines('m_kalemler'));
-  await editLine({ ...testWorld(), open: inLine(false) }, model, 'm_kalemler', first);
+  await editLine({ ...testIo(), open: inLine(false) }, model, 'm_kalemler', first);
   expect(model.lines('m_kalemler')).toEqual(before);
-  await editLine({ ...testWorld(), open: inLine(true) }, model, 'm_kalemler', first);
+  await editLine({ ...testIo(), open: inLine(true) }, model, 'm_kalemler', first);
   const [sent] = (await body()).m_kalemler;
   expect(sent).toMatchObject({ _key: 1, m_barkodlar: [], m_silinecek_barkodlar: [1001] });
 });

@@ -1,32 +1,10 @@
 import { Cell } from '@/core/cell';
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
+import type { Io, My, Session } from '../io';
 import { Lines } from './lineList';
-import {
-  choicesOf,
-  type FieldDefinition,
-  isEmpty,
-  isSame,
-  isSet,
-  keyOf,
-  type Page,
-  valueName,
-} from './template';
-import type {
-  By,
-  Change,
-  Io,
-  LiveForm,
-  Look,
-  Looks,
-  Maybe,
-  My,
-  Patch,
-  Rule,
-  Sheet,
-  Tab,
-  Values,
-} from './types';
+import { choicesOf, type FieldDefinition, isEmpty, isSame, isSet, type Page, valueName } from './template';
+import type { By, Change, LiveForm, Look, Looks, Maybe, Patch, Rule, Sheet, Tab, Values } from './types';
 
 interface FieldView {
   /** The definition with the form's looks laid over it: what the control is drawn from. */
@@ -51,13 +29,6 @@ export interface PageView {
   readonly fields: readonly string[];
   /** Its lines; none on a page of fields. */
   readonly tab?: Tab;
-}
-
-/** What the session knows: rights, parameters, defaults. */
-export interface Session {
-  may(right: string): boolean;
-  par(key: string): any;
-  my: My;
 }
 
 interface Start {

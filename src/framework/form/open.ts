@@ -1,15 +1,15 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, textsOf, type WsReply } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { bodyOf } from './body';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
 import { FormModel } from './model';
-import type { World } from './outside';
-import { keyOf, type Page } from './template';
-import type { Api, FormDef, Maybe, Opening, Send, Values, Write } from './types';
+import type { Page } from './template';
+import type { Api, FormDef, Maybe, Opening, Values, Write } from './types';
 
 /** What a list, the menu or another form hands over. */
 export interface FormOpenProps {
@@ -79,7 +79,7 @@ export class OpenForm {
   constructor(
     readonly def: FormDef,
     readonly props: FormOpenProps,
-    private readonly world: World,
+    private readonly io: Io,
     /** `stays`: the opener is answered, and something is still to be asked here. */
     private readonly close: (answer?: Saved, stays?: boolean) => void,
   ) {
@@ -107,16 +107,14 @@ export class OpenForm {
     return { key: keyOf(key), row: this.row, opener, copy: this.copy };
   }
 
-  private send: Send = (method, args, module = this.def.module) => this.world.call(method, args, module);
-
   private async readPages(): Promise<Outcome> {
-    const { template, module } = this.def;
+    const { template } = this.def;
     if (isServers(template)) {
       const args = { screen_name: this.screen, screen_type: template[1], params: {} };
-      return this.send('sis_dinamik_ekran_getir', args, 'sis');
+      return this.io.call('sis_dinamik_ekran_getir', args);
     }
     if (typeof template !== 'function') return done(template);
-    const made = await template(this.opening, ioOf(this.world, module));
+    const made = await template(this.opening, this.io);
     return made && 'state' in made ? made : done(made);
   }
 
@@ -127,10 +125,10 @@ export class OpenForm {
 
   async load(): Promise<void> {
     this.stage.set({ at: 'loading' });
-    const { world } = this;
+    const { io } = this;
     if (this.props.isAuthView === false && this.mode === 'Modify') {
       const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${translate._(this.title)}`;
-      await world.ask('Yetki Hatası', text, ['Tamam'], 'Information');
+      await io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
       return this.close();
     }
     const [template, record] = await Promise.all([
@@ -149,18 +147,20 @@ export class OpenForm {
   private readRecord(): Promise<Outcome> {
     const { get } = methodsOf(this.def);
     if (!get) return Promise.resolve(done(this.row));
-    return typeof get === 'string' ? this.send(get, { key: this.opening.key }) : get(this.opening, this.send);
+    return typeof get === 'string'
+      ? this.io.call(get, { key: this.opening.key })
+      : get(this.opening, this.io.call);
   }
 
   private write(form: FormModel, body: Values): Promise<Outcome> {
     const { add, change = add, copy = add } = methodsOf(this.def);
     const way: Write = form.copy ? copy : form.isNew ? add : change;
-    return typeof way === 'string' ? this.send(way, { kart: body }) : way(body, form, this.send);
+    return typeof way === 'string' ? this.io.call(way, { kart: body }) : way(body, form, this.io.call);
   }
 
   private async show(pages: Page[], read: Values): Promise<void> {
-    const { def, world, copy, mode } = this;
-    const fitted = def.fit ? await def.fit(read, ioOf(world, def.module)) : read;
+    const { def, io, copy, mode } = this;
+    const fitted = def.fit ? await def.fit(read, io) : read;
     const emptied = copy ? Object.fromEntries((def.clears ?? []).map(name => [name, undefined])) : {};
     const form = new FormModel(
       def,
@@ -174,8 +174,8 @@ export class OpenForm {
         linesLocked: this.props.isAuthListTabChange === false,
         pages,
       },
-      world.session(),
-      model => ioOf(world, def.module, model),
+      io.session(),
+      model => ioOf(io, model),
     );
     const lock =
       mode === 'Modify' && def.locks?.find(([when, , , copies]) => (!copy || copies) && when(form));
@@ -186,7 +186,7 @@ export class OpenForm {
     });
     this.changeable.set(mode === 'View' && !def.viewOnly && this.props.isAuthChange === true);
     this.stage.set({ at: 'ready', form });
-    if (lock) void world.ask(lock[1], lock[2], ['Tamam'], 'Warning');
+    if (lock) void io.ask(lock[1], lock[2], ['Tamam'], 'Warning');
     await form.begin();
   }
 
@@ -208,19 +208,19 @@ export class OpenForm {
 
   /** One save at a time, until the server has answered. Only its yes closes the form and forgets the input. */
   async save(pressed?: string): Promise<void> {
-    const { form, world, def } = this;
+    const { form, io, def } = this;
     if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
     this.doubt.set(undefined);
-    await duringSave(world, this, async () => {
+    await duringSave(io, this, async () => {
       let stop = refusal(form);
       if (!stop) {
         if (!(await this.confirmed())) return;
-        stop = await firstStop(form, def, ioOf(world, def.module, form));
+        stop = await firstStop(form, def, ioOf(io, form));
       }
       this.stopped = !!stop;
-      if (stop) return showStop(world, this, stop);
+      if (stop) return showStop(io, this, stop);
       const adds = form.isNew || form.copy;
-      if (this.perhapsAdded && (await world.ask('Uyarı!', TWICE, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN) {
+      if (this.perhapsAdded && (await io.ask('Uyarı!', TWICE, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN) {
         // The way to the list stays.
         this.problem.set(translate._(NO_ANSWER));
         this.doubt.set(this.list);
@@ -248,7 +248,7 @@ export class OpenForm {
       given?.title,
       given?.subject,
     ];
-    return (await this.world.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
+    return (await this.io.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
   }
 
   private get list(): string | undefined {
@@ -261,20 +261,20 @@ export class OpenForm {
   check(): void {
     const screen = this.doubt.get();
     const props = this.form && this.def.listProps?.(this.form);
-    if (screen) void this.world.open(screen, { screenName: screen, ...props });
+    if (screen) void this.io.open(screen, { screenName: screen, ...props });
   }
 
   private async finish(form: FormModel, body: Values, reply: WsReply, pressed?: string): Promise<void> {
     changes.note();
     const warnings = textsOf(reply.warnings);
-    if (warnings.length) this.world.say(warnings, 'Warning');
-    if (reply.msg) this.world.say(reply.msg, 'Success');
+    if (warnings.length) this.io.say(warnings, 'Warning');
+    if (reply.msg) this.io.say(reply.msg, 'Success');
     const key = reply.key ?? keyOf(reply.result) ?? form.key;
     const saved: Saved = { key: hasKey(key) ? key : undefined, values: form.v, body, msg: reply.msg };
     if (this.props.parameters?.isCallbackActive) this.close(saved, true);
     let next: Maybe<'next'>;
     try {
-      next = await this.def.after?.(reply, form, ioOf(this.world, this.def.module, form), pressed);
+      next = await this.def.after?.(reply, form, ioOf(this.io, form), pressed);
     } finally {
       // The record is stored: whatever happened since, the form must not offer to store it again.
       if (next !== 'next') {
@@ -295,7 +295,7 @@ export class OpenForm {
     this.asking = true;
     const free =
       this.def.leave === 'free' || this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
-    const leaves = await mayLeave(this.world, this.form, free);
+    const leaves = await mayLeave(this.io, this.form, free);
     this.asking = false;
     if (leaves) this.close();
   }

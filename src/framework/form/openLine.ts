@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import type { Io } from '@/framework/io';
 import { lineResult } from './body';
 import {
   duringSave,
@@ -7,11 +8,9 @@ import {
   type LineAnswer,
   type LineOpening,
   mayLeave,
-  moduleOf,
   showStop,
 } from './formRoad';
 import { FormModel } from './model';
-import type { World } from './outside';
 import type { LineDef, Values } from './types';
 
 /** One line of another form's tab. It works on a copy: the form above changes when the line is accepted. */
@@ -25,7 +24,7 @@ export class OpenLine {
   constructor(
     private readonly def: LineDef,
     { up, tag, line, mod }: LineOpening,
-    private readonly world: World,
+    private readonly io: Io,
     private readonly close: (answer?: LineAnswer) => void,
   ) {
     const page = up.linePage(tag);
@@ -45,22 +44,22 @@ export class OpenLine {
         up,
         pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }, ...(page.subpages ?? [])] : [],
       },
-      world.session(),
+      io.session(),
       form => this.ioOf(form),
     );
     this.form.wish.watch(() => this.form.wish.get()?.close && this.close());
     void this.form.begin();
   }
 
-  private ioOf = (form: FormModel) => ioOf(this.world, moduleOf(this.def), form);
+  private ioOf = (form: FormModel) => ioOf(this.io, form);
 
   async accept(): Promise<void> {
-    const { form, def, world } = this;
+    const { form, def, io } = this;
     if (this.saving.get() || form.viewOnly.get()) return;
-    await duringSave(world, this, async () => {
+    await duringSave(io, this, async () => {
       const stop = await firstStop(form, def, this.ioOf(form));
       if (!stop) return this.close({ ...lineResult(form), next: this.remembered() });
-      showStop(world, this, stop);
+      showStop(io, this, stop);
     });
   }
 
@@ -70,7 +69,7 @@ export class OpenLine {
   async leave(): Promise<void> {
     if (this.asking || this.saving.get()) return;
     this.asking = true;
-    const leaves = await mayLeave(this.world, this.form, false);
+    const leaves = await mayLeave(this.io, this.form, false);
     this.asking = false;
     if (leaves) this.close();
   }

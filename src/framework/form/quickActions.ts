@@ -1,10 +1,10 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { isOffered } from '@/core/registry';
+import type { Io } from '@/framework/io';
 import { screenOf } from '@/ui/lookup/lookup';
 import { chooseEntry } from '../list/menu';
 import type { FormModel } from './model';
-import type { World } from './outside';
-import { type FieldDefinition, keyOf, valueName } from './template';
+import { type FieldDefinition, valueName } from './template';
 
 interface Entry {
   key: string;
@@ -13,7 +13,7 @@ interface Entry {
 }
 
 /** The quick actions behind a field's label: screens about the record it points to, or ways to find its price. */
-function entriesOf(world: World, form: FormModel, field: FieldDefinition): Entry[] {
+function entriesOf(io: Io, form: FormModel, field: FieldDefinition): Entry[] {
   const rows: any[][] = Array.isArray(field.helperscreen) ? field.helperscreen : [];
   const name = valueName(field.fieldname);
   if (name === 'birimfiyati') {
@@ -29,7 +29,7 @@ function entriesOf(world: World, form: FormModel, field: FieldDefinition): Entry
       key: `${code}+${text}`,
       text,
       run: () =>
-        void world.open(screen, {
+        void io.open(screen, {
           title: text,
           helperscreen: true,
           parameters: { dataScreen: { _key } },
@@ -40,8 +40,8 @@ function entriesOf(world: World, form: FormModel, field: FieldDefinition): Entry
 export const hasQuickActions = (field: FieldDefinition): boolean =>
   Array.isArray(field.helperscreen) && field.helperscreen.length > 0;
 
-export async function openQuickActions(world: World, form: FormModel, field: FieldDefinition): Promise<void> {
-  const entries = entriesOf(world, form, field);
+export async function openQuickActions(io: Io, form: FormModel, field: FieldDefinition): Promise<void> {
+  const entries = entriesOf(io, form, field);
   if (entries.length) (await chooseEntry('Hızlı İşlem Menüsü', entries))?.run();
-  else world.say('Önce bu alana bir kayıt seçin.', 'Info');
+  else io.say('Önce bu alana bir kayıt seçin.', 'Info');
 }

@@ -1,3 +1,4 @@
+import type { Call } from '@/core/webservice';
 import { output } from '@/ui/files/output';
 import { printQuickly } from './quickPrint';
 
@@ -14,15 +15,18 @@ test.each([
   const calls: any[] = [];
   const words: unknown[] = [];
   const widgetinit = designs.map(key => [key, `Tasarım ${key}`]);
-  const call = async (method: string, args: any) => {
-    calls.push([method, args]);
+  const result = (method: string): any => {
     if (method === 'rpr_raporsonuc_getir') return 'JVBERi0=';
     const design = { fieldname: 'rpr2101.tasarim_key', default: usual, widgettype: 'combo', widgetinit };
     return [{ alanlar: [design, { fieldname: 'rpr2101.kopya', default: '1' }] }];
   };
-  const say = (text: unknown) => void words.push(text);
+  const call: Call = async (method, args) => {
+    calls.push([method, args]);
+    return { state: 'done', reply: { code: 200, result: result(method) } };
+  };
+  const ask = async (_title: string, text: string) => void words.push(text);
   const done = await printQuickly(
-    { call, say },
+    { call, ask },
     { report: 'scf2201b', title: 'Sipariş Fişi', record: { _key: 5 }, anyDesign },
   );
   expect([done, words[0]]).toEqual([!!printed, said]);

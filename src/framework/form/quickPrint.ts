@@ -1,9 +1,11 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
 import { choicesOf, type Page, valueName } from './template';
-import type { Io, Values } from './types';
+import type { Values } from './types';
 
 interface Printout {
   report: string;
@@ -18,14 +20,14 @@ interface Printout {
 
 /** Prints a record's report without asking for its parameters. False: nothing was printed, and the user knows why. */
 export async function printQuickly(
-  { call, say }: Pick<Io, 'call' | 'say'>,
+  io: Pick<Io, 'call' | 'ask'>,
   { report, title, record, anyDesign, instead }: Printout,
 ): Promise<boolean> {
   // By now the record is stored: a slow report keeps nobody from going on.
   const wait = <T>(answer: Promise<T>) => during('Yazdırılıyor', answer);
   const asked = { report_code: report, _fromMobile: true };
-  const pages: Page[] | undefined = await wait(call('rpr_dinamik_raporparametreleri_getir', asked, 'rpr'));
-  const fields = pages?.[0]?.alanlar;
+  const pages = await wait(io.call<Page[]>('rpr_dinamik_raporparametreleri_getir', asked));
+  const fields = resultOf(pages)?.[0]?.alanlar;
   if (!fields?.length) return false;
   const param: Values = Object.fromEntries(
     fields.map(({ fieldname, default: first }) => [valueName(fieldname), first ?? 0]),
@@ -38,14 +40,17 @@ export async function printQuickly(
     const none = anyDesign
       ? [' için tasarım bulunmamaktadır!']
       : [' Raporu', ' için aktif tasarım bulunmamaktadır!'];
-    await say([title, ...none].map(text => translate._(text)).join(''), 'Rapor Tasarımı');
+    const text = [title, ...none].map(part => translate._(part)).join('');
+    void io.ask('Rapor Tasarımı', text, ['Tamam'], 'Information');
     return false;
   }
   Object.assign(param, record, { yazdir: true });
   const { tasarim_key } = param;
   const make = async () =>
     (await instead?.()) ||
-    call('rpr_raporsonuc_getir', { report_code: report, tasarim_key, param, format_type: 'pdf' }, 'rpr');
+    resultOf(
+      await io.call('rpr_raporsonuc_getir', { report_code: report, tasarim_key, param, format_type: 'pdf' }),
+    );
   const content = await wait(make());
   if (typeof content !== 'string' || !content) return false;
   await output.print({ content, kind: 'pdf', title: translate._(title) });

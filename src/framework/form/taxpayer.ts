@@ -1,5 +1,6 @@
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { resultOf } from '@/core/webservice';
 import type { Form, Maybe, Patch, Rule, Values } from './types';
 
 /** The taxpayer registry, asked by the number in a field: a person by national id, a company by tax number. */
@@ -20,7 +21,7 @@ export const taxpayer = (fill: (found: Values, form: Form, number: NumberField) 
     const name = field.replace('press:', '') as NumberField;
     const numara = String(f.v[name] ?? '').trim();
     if (!numara) return io.say('Önce sorgulanacak numarayı yazın.');
-    const answer = await io.call(methods.mukellef, { numara, ...KINDS[name] }, 'sis');
+    const answer = resultOf(await io.call(methods.mukellef, { numara, ...KINDS[name] }));
     if (!answer) return;
     const found: Values | undefined = answer.__data;
     if (!found?.success) return io.say(['Sorgu yapılırken hata oluştu!', `Numarayı kontrol edin: ${numara}`]);

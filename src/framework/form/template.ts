@@ -1,5 +1,5 @@
 import { parseJson } from '@/core/json';
-import { keyText } from '@/core/keys';
+import { keyOf, keyText } from '@/core/keys';
 
 /** A field as the server's screen template describes it. */
 export interface FieldDefinition {
@@ -81,12 +81,6 @@ export function choicesOf(field: FieldDefinition): any[][] {
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
-
-/** A key comes as number, text, record or list of one. */
-export function keyOf(value: unknown): any {
-  const one = Array.isArray(value) && value.length === 1 ? value[0] : value;
-  return isRecord(one) ? one._key : one;
-}
 
 const numberText = (value: unknown) =>
   typeof value === 'number' || typeof value === 'bigint' ? String(value) : value;

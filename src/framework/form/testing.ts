@@ -1,9 +1,9 @@
 import type { Outcome } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import type { LineAnswer, LineOpening } from './formRoad';
 import type { Saved } from './open';
 import { OpenForm } from './open';
 import { OpenLine } from './openLine';
-import type { World } from './outside';
 import type { FormDef, LineDef, Values } from './types';
 
 /** A form's surroundings for tests: a server that answers by method, a user who answers by question. */
@@ -27,7 +27,7 @@ export interface Surroundings {
 
 interface Told {
   /** Every call, in order. */
-  calls: { method: string; args: any; module: string }[];
+  calls: { method: string; args: any }[];
   said: string[];
   asked: string[];
 }
@@ -35,7 +35,7 @@ interface Told {
 const isOutcome = (value: any): value is Outcome => ['done', 'refused', 'unknown'].includes(value?.state);
 const answerOf = (given: unknown, args: unknown) => (typeof given === 'function' ? given(args) : given);
 
-export function testWorld(around: Surroundings = {}): World & Told {
+export function testIo(around: Surroundings = {}): Io & Told {
   const told: Told = { calls: [], said: [], asked: [] };
   return {
     ...told,
@@ -52,8 +52,8 @@ export function testWorld(around: Surroundings = {}): World & Told {
         ...around.my,
       },
     }),
-    async call(method, args, module) {
-      told.calls.push({ method, args, module });
+    async call(method, args = {}) {
+      told.calls.push({ method, args });
       if (around.server) return around.server(method, args);
       if (!(method in (around.replies ?? {})))
         return { state: 'refused', reply: { code: 400 }, reasons: [method] };
@@ -61,7 +61,7 @@ export function testWorld(around: Surroundings = {}): World & Told {
       return isOutcome(answer) ? answer : { state: 'done', reply: { code: 200, result: answer } };
     },
     rate: async currency => around.rates?.[String(currency)],
-    async ask(title, _text, choices) {
+    async ask(title, _text, choices = ['Tamam', 'Vazgeç']) {
       told.asked.push(title);
       const answer = around.answers?.[title];
       return answer === null ? undefined : (answer ?? choices[0]);
@@ -76,6 +76,7 @@ export function testWorld(around: Surroundings = {}): World & Told {
       return undefined;
     },
     open: async (screen, props) => answerOf(around.screens?.[screen], props),
+    has: () => true,
     fieldsDone: async () => {},
   };
 }
@@ -107,12 +108,12 @@ export async function saveInTest(
   props: Values,
   around: Surroundings,
   edits: Values = {},
-): Promise<{ body?: Values; closed?: Saved | null; heard?: Heard; open: OpenForm; world: World & Told }> {
-  const world = testWorld(around);
+): Promise<{ body?: Values; closed?: Saved | null; heard?: Heard; open: OpenForm; io: Io & Told }> {
+  const io = testIo(around);
   let closed: Saved | null | undefined;
   let heard: Heard | undefined;
-  const open = new OpenForm(def, props, world, (answer, stays) => {
-    if (stays) heard = { key: answer?.key, after: [...world.asked] };
+  const open = new OpenForm(def, props, io, (answer, stays) => {
+    if (stays) heard = { key: answer?.key, after: [...io.asked] };
     else closed = answer ?? null;
   });
   await open.load();
@@ -121,7 +122,7 @@ export async function saveInTest(
     open.form?.choose(name, value, row);
   }
   await open.save();
-  return { body: world.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, heard, open, world };
+  return { body: io.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, heard, open, io };
 }
 
 /** What a user does in an opened line form: edits and accepts. For `screens` of the surroundings. */
@@ -129,7 +130,7 @@ export const lineScreen =
   (def: LineDef, edits: Values, around: Surroundings = {}) =>
   async (opening: LineOpening): Promise<LineAnswer | undefined> => {
     let answer: LineAnswer | undefined;
-    const open = new OpenLine(def, opening, testWorld(around), given => {
+    const open = new OpenLine(def, opening, testIo(around), given => {
       answer = given;
     });
     for (const [name, value] of Object.entries(edits)) {

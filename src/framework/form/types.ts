@@ -1,8 +1,7 @@
 import type { ComponentType } from 'react';
 import type { Cell } from '@/core/cell';
-import type { AlertType } from '@/core/enums';
-import type { Outcome, WsReply } from '@/core/webservice';
-import type { TextQuestion } from '@/ui/dialogs/dialogs';
+import type { Call, Outcome } from '@/core/webservice';
+import type { Io, My } from '@/framework/io';
 import type { Mode } from '../barcode/modes';
 import type { RowDesign } from '../rows/design';
 import type { FieldDefinition, Page } from './template';
@@ -17,21 +16,6 @@ export type Maybe<T> = T | undefined | void;
 
 /** Who set a value: the user; the form (first values of a new record, another rule); the stored record. */
 export type By = 'user' | 'form' | 'load';
-
-/** Defaults of the company and the user. */
-export interface My {
-  today: string;
-  /** The user as a lookup value. */
-  user?: Values;
-  branch: unknown;
-  salesPerson: unknown;
-  /** Key of the company's main currency. */
-  currency: unknown;
-  /** The user's default upper operation, as a lookup value. */
-  operation?: Values;
-  /** The user's default authority code for a group of records, as a lookup value. */
-  authority(group: number): Values | undefined;
-}
 
 /** All that looks, rules and checks may read. They never see a screen. */
 export interface Form {
@@ -89,24 +73,10 @@ interface LineAction extends Omit<Action, 'when'> {
   when?(line: Values, form: Form): boolean;
 }
 
-/** All that waits. A run that a newer one of the same rule overtook changes nothing. */
-export interface Io {
-  /** The result, or undefined when the server refused or didn't answer (the user has been told). */
-  call(method: string, args: Values, module?: string): Promise<any>;
-  /** The whole reply, where the answer stands beside its result. */
-  reply(method: string, args: Values, module?: string): Promise<WsReply | undefined>;
-  /** The rate of a currency on a day. */
-  rate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
-  /** The button that was pressed; undefined when the question was left. */
-  ask(title: string, text: string, ...buttons: string[]): Promise<string | undefined>;
-  /** With a title a dialog, else a line on the info panel. */
-  say(text: string | readonly string[], title?: string, type?: AlertType): void;
-  /** The text that was typed; undefined when the question was left. */
-  enter(question: TextQuestion): Promise<string | undefined>;
+/** The outside as a form's checks have it. */
+export interface FormIo extends Io {
   /** Opens the line form for a new line; true when a line was added. */
   add(tag: string): Promise<boolean>;
-  /** Opens another screen and answers what it hands back. */
-  open(screen: string, props?: Values): Promise<any>;
 }
 
 export interface Change {
@@ -134,7 +104,7 @@ export interface Patch {
   close?: true;
 }
 
-/** A value that follows a change. */
+/** A value that follows a change. A run that a newer one of the same rule overtook changes nothing. */
 export interface Rule {
   /** Value names, a tab's tag for its lines, 'open', 'tab:<page>', 'press:<action or field>', 'scan'. */
   on: string | string[];
@@ -175,7 +145,7 @@ export type Looks = Record<string, Look | undefined>;
 
 /** A text is said and stops the save; true stops it in silence. */
 export type Stop = Maybe<string | true>;
-export type Check = 'must' | `press:${string}` | ((form: Form, io: Io) => Stop | Promise<Stop>);
+export type Check = 'must' | `press:${string}` | ((form: Form, io: FormIo) => Stop | Promise<Stop>);
 
 export interface Tab {
   /** The record's name for the lines: "m_kalemler". */
@@ -259,10 +229,8 @@ export interface Opening {
   copy: boolean;
 }
 
-/** A call whose outcome decides: done, refused, unknown. */
-export type Send = (method: string, args: Values, module?: string) => Promise<Outcome>;
-export type Read = string | ((opening: Opening, send: Send) => Promise<Outcome>);
-export type Write = string | ((body: Values, form: Form, send: Send) => Promise<Outcome>);
+export type Read = string | ((opening: Opening, call: Call) => Promise<Outcome>);
+export type Write = string | ((body: Values, form: Form, call: Call) => Promise<Outcome>);
 
 /** How a record is read and written: names of methods, or functions where a name doesn't do. */
 export interface Api {
@@ -279,7 +247,6 @@ type Made = Maybe<Page[] | Outcome<Page[]>>;
 
 export interface FormDef extends Sheet {
   title: string;
-  module: string;
   /** Name and type of the server's screen template, or pages of one's own: see `page` and `field` in template.ts. */
   template: [name: string, type: string] | Page[] | ((opening: Opening, io: Io) => Made | Promise<Made>);
   /** Other templates that an opener may name as its `templateType`. */

@@ -1,10 +1,11 @@
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, toBig } from '@/core/numbers';
 import { isRegistered } from '@/core/registry';
+import { resultOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { printQuickly } from './quickPrint';
-import { keyOf } from './template';
-import type { Form, FormDef, Io, Look, Looks, Rule, Values } from './types';
+import type { Form, FormDef, Look, Looks, Rule, Values } from './types';
 
 /** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
 
@@ -171,11 +172,11 @@ export const redate = (tag: string, due?: string, title = 'Döviz Kur Değişikl
     });
     const rates = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?';
     const change =
-      foreign && (await io.ask(title, rates, 'Tamam', 'Vazgeç')) === 'Tamam'
+      foreign && (await io.ask(title, rates, ['Tamam', 'Vazgeç'])) === 'Tamam'
         ? await newRates(f, io, tag, value)
         : () => ({});
     const dues = 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?';
-    const isDue = due && (await io.ask('Vade Değişikliği!', dues, 'Tamam', 'Vazgeç')) === 'Tamam';
+    const isDue = due && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
     return { lines: { [tag]: line => ({ ...change(line), ...(isDue && { [due]: value }) }) } };
   },
 });
@@ -187,7 +188,7 @@ export const projectTo = (tag: string): Rule => ({
     if (!hasKey(keyOf(value))) return undefined;
     const question = 'Kalemdeki proje kodu güncellensin mi ?';
     const asks = f.mode !== 'New' || f.v.$proje;
-    if (asks && (await io.ask('Uyarı!', question, 'Tamam', 'Vazgeç')) !== 'Tamam') return undefined;
+    if (asks && (await io.ask('Uyarı!', question, ['Tamam', 'Vazgeç'])) !== 'Tamam') return undefined;
     const _key_prj_proje = {
       ...value,
       aciklama: row?.aciklama ?? value.aciklama,
@@ -202,7 +203,7 @@ export const projectTo = (tag: string): Rule => ({
 });
 
 async function readPerson(key: unknown, io: Io): Promise<Values | undefined> {
-  const person = await io.call('scf_satiselemani_getir', { key }, 'scf');
+  const person = resultOf(await io.call('scf_satiselemani_getir', { key }));
   return person && { _key: keyText(key), kodu: person.kodu, aciklama: person.aciklama };
 }
 
@@ -247,7 +248,7 @@ export const mayOpen: Rule = {
   async run(f, io) {
     const key = keyOf(f.record._key_sis_ust_islem_turu);
     if (f.mode === 'New' || !hasKey(key)) return undefined;
-    const own: Values[] | undefined = await io.call(methods.ustIslem, {}, 'sis');
+    const own: Values[] | undefined = resultOf(await io.call(methods.ustIslem));
     if (!own || own.some(one => sameKey(one._key, key))) return undefined;
     io.say('Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!');
     return { close: true };
@@ -278,10 +279,10 @@ export const printAfter =
   async (reply, f, io) => {
     if (!isRegistered('Rpr2101') || (wanted && f.par(wanted) !== 'E')) return;
     const key = reply.key ?? keyOf(reply.result);
-    const saved: Values = { ...f.v, ...(read && (await io.call(read, { key }))), _key: key };
+    const saved: Values = { ...f.v, ...(read && resultOf(await io.call(read, { key }))), _key: key };
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
     for (;;) {
-      const answer = await io.ask('Rapor ekranına gidilsin mi?', text, 'Tamam', 'Hızlı Yazdır', 'Vazgeç');
+      const answer = await io.ask('Rapor ekranına gidilsin mi?', text, ['Tamam', 'Hızlı Yazdır', 'Vazgeç']);
       if (answer === 'Tamam') break;
       if (answer !== 'Hızlı Yazdır') return;
       const record = { _key: key, ...alone?.(saved) };

@@ -56,7 +56,7 @@ export function withScreen(model: ListModel): ListModel {
     const now = model.context;
     const record = recordOf(model.body, row, now);
     const given = how === 'New' ? { ...now.opening.newParameters, ...parameters } : parameters;
-    if (record) openRecord({ module: model.body.module, ...record }, how, row, now, given);
+    if (record) openRecord(record, how, row, now, given);
     else if (model.body.record) infoPanel.updatePanel('Bu hareketin açılacak bir belgesi yok.', 'Info');
   };
   return model;

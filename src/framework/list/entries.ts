@@ -76,7 +76,6 @@ export const change = <R extends Row>(
   p: {
     right?: Action['right'];
     icon?: string;
-    module?: string;
     ask?: (row: R) => string;
     args?: (row: R, c: Ctx) => Params | undefined | Promise<Params | undefined>;
   } = {},
@@ -96,7 +95,7 @@ export const change = <R extends Row>(
       if (answer !== 'Tamam') return;
     }
     const args = p.args ? await p.args(row, c) : { key: row._key, params: '' };
-    if (args) await c.send(method, args, p.module);
+    if (args) await c.send(method, args);
   },
 });
 

@@ -44,8 +44,8 @@ function fakeServer(more: Partial<ListService> = {}) {
       },
     ],
     getListDesign: async () => ({ design: null, key: null }),
-    getSavedFilter: async () => null,
-    page: (_module: string, _method: string, request: unknown, _limit: number, offset: number) =>
+    getSavedFilter: async () => undefined,
+    page: (_method: string, request: unknown, _limit: number, offset: number) =>
       new Promise<Outcome<Row[]>>(resolve => {
         const answer: Call['answer'] = async rows => {
           if (rows === 'lost') resolve({ state: 'unknown' });
@@ -446,10 +446,10 @@ test('rows are ticked and returned in the order of ticking, with keys beyond 2^5
 test('a line is removed with the record that it belongs to', async () => {
   const send = jest.fn(async () => ({ state: 'done', reply: { code: 200 } }));
   const remove = { method: 'scf_fis_sil', entity: 'Fiş', key: (row: Row) => row._key_fis };
-  const { list } = await open({ remove }, {}, { service: { send } as unknown as ListService });
+  const { list } = await open({ remove }, {}, { service: { call: send } as unknown as ListService });
   void list.delete({ _key: 1, _key_fis: 2 });
   await settled();
-  expect(send).toHaveBeenCalledWith('scf', 'scf_fis_sil', { key: 2, params: '' });
+  expect(send).toHaveBeenCalledWith('scf_fis_sil', { key: 2, params: '' });
 });
 
 test('while a change is under way the bar doesn’t tell of the one before', async () => {
@@ -458,7 +458,7 @@ test('while a change is under way the bar doesn’t tell of the one before', asy
     { remove: { method: 'scf_marka_sil', entity: 'Marka' } },
     {},
     {
-      service: { send: () => new Promise(() => {}) } as unknown as ListService,
+      service: { call: () => new Promise(() => {}) } as unknown as ListService,
     },
   );
   jest.useFakeTimers();

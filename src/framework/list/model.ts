@@ -4,7 +4,6 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { toBig } from '@/core/numbers';
-import { isCode, type Outcome } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { missSound } from '@/platform/sound';
 import { storage } from '@/platform/storage';
@@ -160,7 +159,7 @@ export class ListModel {
           this.show();
         },
         reload: () => void this.reload(),
-        send: (method, args, module) => this.send(method, args, module),
+        send: (method, args) => this.send(method, args),
         // The screen puts its own in place of these.
         remove: async () => {},
         designRows: () => {},
@@ -181,9 +180,6 @@ export class ListModel {
   /** The name under which saved filters and the searched fields are kept. */
   get designsKey(): string {
     return this.body.designs ?? this.code;
-  }
-  get module(): string {
-    return this.body.module ?? this.code.slice(0, 3).toLowerCase();
   }
 
   /** Those of all tabs first. */
@@ -307,9 +303,9 @@ export class ListModel {
   }
 
   /** Filtering or sorting by a hidden amount would tell it. */
-  private async fieldList(): Promise<ListFieldGroups | null> {
+  private async fieldList(): Promise<ListFieldGroups | undefined> {
     const { template = this.template } = this.body;
-    if (template === false) return null;
+    if (template === false) return undefined;
     const groups = await this.service.getFields(template, this.body.templateParams);
     const hidden = this.hidden();
     if (!hidden || !Array.isArray(groups)) return groups;
@@ -464,7 +460,7 @@ export class ListModel {
     const request = this.request();
     this.asked = this.signature();
     if (!request) return this.set({ phase: 'ready', rows: [], foot: 'end', refreshing: false });
-    const answer = await this.service.page(this.module, this.body.method, request, PAGE, offset);
+    const answer = await this.service.page(this.body.method, request, PAGE, offset);
     if (first) await this.ready;
     if (run !== this.run) return;
     if (answer.state !== 'done') {
@@ -581,8 +577,13 @@ export class ListModel {
       offered.map(field => [field, fields.includes(field) ? marks[0] : marks[1]]),
     );
     const name = `mobil.${this.designsKey}.filtrelerim`;
-    if (!(await this.service.saveListScreenDesign(this.designsKey, name, kart, this.body.templateParams)))
-      return false;
+    const saved = await this.service.saveListScreenDesign(
+      this.designsKey,
+      name,
+      kart,
+      this.body.templateParams,
+    );
+    if (saved.state !== 'done') return false;
     this.memory.searched = fields;
     this.set({ searched: fields });
     if (this.state.search) this.show();
@@ -600,8 +601,8 @@ export class ListModel {
       kart,
       this.body.templateParams,
     );
-    if (saved) await this.readFields();
-    return saved;
+    if (saved.state === 'done') await this.readFields();
+    return saved.state === 'done';
   }
 
   /** Takes the saved filter away, and out of the list when it is the one in force. */
@@ -611,7 +612,7 @@ export class ListModel {
       if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
       await this.readFields();
       if (this.state.filterName === name) this.filter([]);
-    } else this.sayRefusal(answer);
+    }
     return answer.state === 'done';
   }
 
@@ -621,12 +622,6 @@ export class ListModel {
     if (!fields) return;
     this.memory.fields = fields;
     this.set({ fields, types: this.typesOf(fields) });
-  }
-
-  /** Other refusals than business errors have been reported on the way. */
-  private sayRefusal(answer: Outcome): void {
-    if (answer.state === 'refused' && isCode(answer.reply, 202))
-      infoPanel.updatePanel(answer.reasons, 'Error');
   }
 
   takeDesign(design: RowDesign): void {
@@ -666,13 +661,12 @@ export class ListModel {
     if (remove && key !== undefined) await this.send(remove.method, { key, params });
   }
 
-  private async send(method: string, args: Params, module = this.module): Promise<boolean> {
+  private async send(method: string, args: Params): Promise<boolean> {
     // The bar still tells of what was done before, which would be taken for this.
     const slow = setTimeout(() => infoPanel.updatePanel('Gönderiliyor ...', 'Info'), 500);
-    const answer = await this.service.send(module, method, args);
+    const answer = await this.service.call(method, args);
     clearTimeout(slow);
-    if (answer.state === 'refused') this.sayRefusal(answer);
-    else {
+    if (answer.state !== 'refused') {
       if (answer.state === 'done' && answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
       // Without an answer the rows tell whether it was done.
       changes.note();

@@ -7,7 +7,6 @@ import type { Ctx, How, ListBody, Lock, Params, RecordForm, Row } from './types'
 export function launch(screen: string, props: Params, { period }: Pick<Ctx, 'period'>): void {
   navigation.push(screen, {
     screenName: screen,
-    moduleName: screen.slice(0, 3).toLowerCase(),
     templateType: screen.toLowerCase(),
     ...(period && { donem_kodu: period }),
     ...props,
@@ -88,7 +87,7 @@ export function openRecord(
   c: Opener,
   more?: Params,
 ): void {
-  const { screen, title, module, template } = record;
+  const { screen, title, template } = record;
   const view = rightTo(record, 'view', c);
   const obstacle = !navigation.isRegistered(screen)
     ? `${translate._(title)}: ${translate._('Bu ekran mobil uygulamada henüz yok.')}`
@@ -102,7 +101,6 @@ export function openRecord(
   const props = {
     title,
     isAuthView: view,
-    ...(module && { moduleName: module }),
     ...(template && { templateType: template }),
     parameters: { ...record.parameters?.(row, c as Ctx), ...more },
     ...modeOf(record, how, row, c),

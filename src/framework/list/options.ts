@@ -1,7 +1,8 @@
 import { type Depo, data, type Sube } from '@/core/data';
 import { showDay } from '@/core/days';
 import { keyText, sameKey } from '@/core/keys';
-import { listService } from './service';
+import { methods } from '@/core/methods';
+import { readRows } from '@/framework/list/service';
 import { ALL, type Choice, type Ctx, type From, type Option, type Part } from './types';
 
 /** Active, passive or all records; active ones at first. */
@@ -103,7 +104,13 @@ export interface WarehouseGroup {
 
 export async function warehouseGroups(seen: Depo[]): Promise<WarehouseGroup[]> {
   const params = { __depoDetay: true, combo: true };
-  const rows = await listService.getListData('sis', 'sis_depo_grubu_listele', [], [], params, 50);
+  const rows = await readRows('sis_depo_grubu_listele', {
+    filters: [],
+    sorts: [],
+    params,
+    limit: 50,
+    offset: 0,
+  });
   return (rows ?? []).map(row => {
     const inside = String(row.depolar ?? '').split(',');
     const keys = seen.map(one => keyText(one._key)).filter(key => inside.includes(key));
@@ -165,7 +172,11 @@ export const upperOperations: Option = {
   title: 'Üst İşlem Türü',
   as: 'many',
   read: async () => {
-    const rows = await listService.getUstIslemListesi([{ field: 'durum', operator: '=', value: 'A' }]);
+    const rows = await readRows(methods.ustIslem, {
+      filters: [{ field: 'durum', operator: '=', value: 'A' }],
+      limit: 0,
+      offset: 0,
+    });
     const types = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
     return types.length ? [...types, ['0', 'Tanımlanmamış']] : [];
   },

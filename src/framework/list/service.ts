@@ -1,83 +1,68 @@
-import { WebServiceBody } from '@/core/bodies';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { isCode, type Outcome, webservice } from '@/core/webservice';
+import {
+  type Args,
+  type Call,
+  listArgs,
+  type Outcome,
+  resultOf,
+  rowsOf,
+  webservice,
+} from '@/core/webservice';
 import type { ListFieldGroups } from '../rows/fields';
 import { getListDesign } from '../rows/stored';
 import type { ListRequest } from './request';
 import { type Params, type Row, Unread } from './types';
 
-type Values = Record<string, unknown>;
+const silent = { silent: true };
 
-async function result<T>(module: string, method: string, args: Values, silent = false): Promise<T | null> {
-  const answer = await webservice.call<T>(WebServiceBody.body(method, args), module, { silent });
-  return answer.state === 'done' ? (answer.reply.result ?? null) : null;
-}
-
-/** The calls of a list, for the engine and for screens that read a few rows themselves. */
+/** What an open list asks of the server. Tests bring their own. */
 export const listService = {
-  page: (
-    module: string,
-    method: string,
-    request: ListRequest,
-    limit: number,
-    offset: number,
-  ): Promise<Outcome<Row[]>> =>
-    webservice.call(WebServiceBody.body(method, { ...request, limit, offset }), module),
+  page: (method: string, request: ListRequest, limit: number, offset: number): Promise<Outcome<Row[]>> =>
+    webservice.call(method, { ...request, limit, offset }),
 
-  getListData: <T = Row>(
-    module: string,
-    method: string,
-    filters: unknown = '',
-    sorts: unknown = '',
-    params: unknown = '',
-    limit = 25,
-    offset = 0,
-  ) => result<T[]>(module, method, { filters, sorts, params, limit, offset }),
-
-  getFields: (screen_code: string, params: Params = {}) =>
-    result<ListFieldGroups>('sis', 'sis_dinamik_liste_ekran_alanlari_getir', { screen_code, params }, true),
-
-  getDataWithParam: <T = any>(module: string, method: string, params: unknown = '') =>
-    result<T>(module, method, { params }),
-
-  saveDataWithParam: (module: string, method: string, params: unknown = '') =>
-    webservice._getir(WebServiceBody.body(method, { params }), module),
-
-  /** The record that a list belongs to. Without it the list would show everybody's rows, so `load` gives up. */
-  async read<T = Row>(method: string, key: unknown, module = method.slice(0, 3)): Promise<T> {
-    const record = await result<T>(module, method, { key });
-    if (!record) throw new Unread(translate._('Kayıt okunamadı.'));
-    return record;
-  },
-
-  send: (module: string, method: string, args: Params) =>
-    webservice.call(WebServiceBody.body(method, args), module),
-
-  /** A saved filter, or the choice of searched fields: field name to value. */
-  getSavedFilter: (screen_code: string, design_name: string, params: Params = {}) =>
-    result<Values>('sis', 'sis_listeekran_dizayni_getir', { screen_code, design_name, params }, true),
-
-  saveListScreenDesign: async (
-    screen_code: string,
-    design_name: string,
-    kart: Values,
-    params?: Params,
-  ): Promise<boolean> =>
-    isCode(
-      await webservice._getir(
-        WebServiceBody.body(methods.dizaynKaydet, { screen_code, design_name, kart, params }),
-        'sis',
+  getFields: async (screen_code: string, params: Params = {}) =>
+    resultOf(
+      await webservice.call<ListFieldGroups>(
+        'sis_dinamik_liste_ekran_alanlari_getir',
+        { screen_code, params },
+        silent,
       ),
-      200,
     ),
 
-  deleteListScreenDesign: (screen_code: string, design_name: string, params?: Params) =>
-    webservice.call(WebServiceBody.deleteListeEkranDizayni(screen_code, design_name, params), 'sis'),
+  /** A saved filter, or the choice of searched fields: field name to value. */
+  getSavedFilter: async (screen_code: string, design_name: string, params: Params = {}) =>
+    resultOf(
+      await webservice.call<Args>(
+        'sis_listeekran_dizayni_getir',
+        { screen_code, design_name, params },
+        silent,
+      ),
+    ),
+
+  saveListScreenDesign: (screen_code: string, design_name: string, kart: Args, params?: Params) =>
+    webservice.call(methods.dizaynKaydet, { screen_code, design_name, kart, params }),
+
+  deleteListScreenDesign: (screen_code: string, design_name: string, params: Params = {}) =>
+    webservice.call('sis_listeekran_dizayni_sil', { screen_code, design_name, params }),
 
   getListDesign,
 
-  getUstIslemListesi: (filters: unknown = '') =>
-    listService.getListData('sis', methods.ustIslem, filters, '', '', 0),
+  call: ((method, args) => webservice.call(method, args)) as Call,
 };
 export type ListService = typeof listService;
+
+/** A few rows for a screen that needs them itself; undefined when they couldn't be read. */
+export const readRows = async <R extends Row = Row>(
+  method: string,
+  query?: Args,
+): Promise<R[] | undefined> => {
+  return rowsOf(await webservice.call<R[]>(method, listArgs(query)));
+};
+
+/** The record that a list belongs to. Without it the list would show everybody's rows, so `load` gives up. */
+export async function readRecord<R = Row>(method: string, key: unknown): Promise<R> {
+  const record = resultOf(await webservice.call<R>(method, { key }));
+  if (!record) throw new Unread(translate._('Kayıt okunamadı.'));
+  return record;
+}

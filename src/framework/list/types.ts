@@ -77,7 +77,7 @@ export interface Ctx<L = any> {
   set(owner: string, part: Part): void;
   reload(): void;
   /** Sends a change to the server, shows its text and reads the list again; false when it wasn't done. */
-  send(method: string, args: Params, module?: string): Promise<boolean>;
+  send(method: string, args: Params): Promise<boolean>;
   /** Asks, deletes and loads again. */
   remove(row: Row): Promise<void>;
   designRows(row: Row): void;
@@ -162,8 +162,6 @@ export interface RowLook<R extends Row = Row> {
 export interface RecordForm<R = any, L = any> {
   screen: string;
   title: string;
-  /** By default the first letters of the screen's name. */
-  module?: string;
   template?: string;
   parameters?(row: R | undefined, c: Ctx<L>): Params;
   /** Rights to look at it and to change it, where these aren't the list's. */
@@ -187,8 +185,6 @@ export type Lock<R = any> = (
 /** What a tab or the functional twin may say differently. */
 export interface ListBody<R extends Row = Row, L = any> {
   title: From<string, L>;
-  /** The server's module; by default the first letters of the code. */
-  module?: string;
   method: string;
   /** Code of the field list, where it isn't the list's own; `false` where the server has none. */
   template?: string | false;

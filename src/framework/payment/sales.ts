@@ -1,16 +1,16 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
+import type { Io } from '@/framework/io';
 import { storage } from '@/platform/storage';
-import type { World } from '../form/outside';
 import type { Row } from '../session/editingSession';
 
 const TERMINAL_APP = '2008';
 
 /** Whether the user's payment device is an app of its own. It takes only two of the e-invoice scenarios. */
-export async function hasTerminalApp(io: Pick<World, 'call'>): Promise<boolean> {
+export async function hasTerminalApp(io: Pick<Io, 'call'>): Promise<boolean> {
   const key = data.ontanimli__key_pos_pos_tanimi;
   if (!hasKey(key) || !hasKey(data.ontanimli_sube_key)) return false;
-  const outcome = await io.call('pos_tanimi_getir', { key: String(key) }, 'pos');
+  const outcome = await io.call('pos_tanimi_getir', { key: String(key) });
   return outcome.state === 'done' && String(outcome.reply.result?.posturu) === TERMINAL_APP;
 }
 

@@ -3,8 +3,8 @@ import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import type { Io } from '@/framework/io';
 import { terminal } from '@/platform/terminal';
-import type { World } from '../form/outside';
 import type { EditingSession, Row } from '../session/editingSession';
 import { readAnswer, type SaleAnswer } from './saleMessage';
 import { paysFor, type Sale, sales } from './sales';
@@ -19,7 +19,7 @@ const NOT_WRITTEN =
   'Ödeme alındı, ancak faturaya yazılamadı. "Kaydet"e yeniden bastığınızda ödeme tekrar alınmaz, yalnızca faturaya yazılır.';
 
 /** `session` is the document that is paid: `change` writes down what the device said of it. */
-export type Road = Pick<World, 'ask' | 'say' | 'enter'> & {
+export type Road = Pick<Io, 'ask' | 'say' | 'enter'> & {
   session: Pick<EditingSession, 'document' | 'change'>;
 };
 

@@ -1,5 +1,5 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { type World, world } from '../form/outside';
+import { type Io, outside } from '@/framework/io';
 import { launch } from '../list/open';
 import type { Action, Row } from '../list/types';
 
@@ -31,10 +31,12 @@ export const saleKinds = (into: 'IRS' | 'FAT'): KindQuestion => ({
   kinds: { 'T. Satış': '3', 'P. Satış': '2' },
 });
 
-type Io = Pick<World, 'ask' | 'say' | 'session'>;
-
 /** The kind that the new document gets; undefined: it isn't made, and the user knows why. */
-export async function kindOfNew(how: Conversion, row: Row, io: Io): Promise<string | undefined> {
+export async function kindOfNew(
+  how: Conversion,
+  row: Row,
+  io: Pick<Io, 'ask' | 'say' | 'session'>,
+): Promise<string | undefined> {
   const refusal = how.refuse?.(row, io.session().par);
   if (refusal) {
     if (how.aloud) await io.ask('UYARI!', refusal, ['TAMAM'], 'Error');
@@ -59,7 +61,7 @@ export const convert = (key: string, text: string, right: Action['right'], how: 
   right,
   screen: 'Scf2201',
   async run(row, c) {
-    const sifTur = await kindOfNew(how, row, world);
+    const sifTur = await kindOfNew(how, row, outside);
     if (sifTur === undefined) return;
     const { from: aktarType, into: sifType, by: fisTur } = how;
     launch(

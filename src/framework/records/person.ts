@@ -1,5 +1,4 @@
-import { hasKey, keyText } from '@/core/keys';
-import { keyOf } from '../form/template';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import type { Form, Rule, Stop, Values } from '../form/types';
 import { to } from '../list/entries';
 import { heading } from '../list/heading';

@@ -1,8 +1,8 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import type { Io } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
-import type { World } from '../form/outside';
 import type { Row } from '../list/types';
 
 /** The legal picture of an electronic document: what its receiver sees. */
@@ -18,26 +18,26 @@ export interface Picture {
 }
 
 /** Not every row brings the account's address; some know the account by its code only. */
-async function addressOf(row: Row, io: World): Promise<string> {
+async function addressOf(row: Row, io: Io): Promise<string> {
   if (row.__carieposta !== undefined) return row.__carieposta;
   const { _key_scf_carikart: key, carikartkodu } = row;
   if (!hasKey(key) && !carikartkodu) return '';
   const filters = [{ field: 'carikartkodu', operator: '=', value: carikartkodu }];
   const found = hasKey(key)
-    ? await io.call('scf_carikart_getir', { key }, 'scf')
-    : await io.call('scf_carikart_listele', { filters, sorts: [], params: {}, limit: 1, offset: 0 }, 'scf');
+    ? await io.call('scf_carikart_getir', { key })
+    : await io.call('scf_carikart_listele', { filters, sorts: [], params: {}, limit: 1, offset: 0 });
   const [account] = found.state === 'done' ? [found.reply.result].flat() : [];
   return account?.eposta ?? '';
 }
 
-async function read({ method, params }: Picture, row: Row, io: World) {
-  const outcome = await io.call(method, { params }, 'efa');
+async function read({ method, params }: Picture, row: Row, io: Io) {
+  const outcome = await io.call(method, { params });
   const pdf = outcome.state === 'done' && outcome.reply.result;
   return pdf ? { pdf, to: await addressOf(row, io) } : {};
 }
 
 /** False: there is no picture to be had. */
-export async function showPicture(picture: Picture, row: Row, io: World): Promise<boolean> {
+export async function showPicture(picture: Picture, row: Row, io: Io): Promise<boolean> {
   const { number, name, subject, report } = picture;
   const found = await during(`${translate._(name)} ${translate._('Yükleniyor')}`, read(picture, row, io));
   // The user didn't want to wait for it.

@@ -1,9 +1,7 @@
-import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
 import { parseJson, toJson } from '@/core/json';
-import { hasKey, type Key } from '@/core/keys';
-import { isCode, webservice } from '@/core/webservice';
+import type { Key } from '@/core/keys';
+import { preferences } from '@/core/preferences';
 import type { RowDesign } from './design';
 
 /** Base64 of the text's UTF-8 bytes: the form in which the server keeps a preference. */
@@ -33,18 +31,7 @@ interface StoredDesign {
 }
 
 async function lookUp(screenKey: string, silent: boolean): Promise<StoredDesign | undefined> {
-  const filters = [
-    { field: '_key_sis_kullanici', operator: '=', value: data.kullaniciKey },
-    { field: 'tercihkodu', operator: '=', value: codeOf(screenKey) },
-  ];
-  const body = WebServiceBody.body('sis_kullanici_tercihi_listele', {
-    filters,
-    sorts: '',
-    params: '',
-    limit: 0,
-    offset: 0,
-  });
-  const answer = await webservice.call<{ _key: Key; tercih: string }[]>(body, 'sis', { silent });
+  const answer = await preferences.read(codeOf(screenKey), { silent });
   if (answer.state !== 'done') return undefined;
   const first = answer.reply.result?.[0];
   return { design: first ? readDesign(first.tercih) : null, key: first?._key ?? null };
@@ -58,16 +45,6 @@ export const getListDesign = async (screenKey: string): Promise<StoredDesign> =>
 export async function saveListDesign(screenKey: string, design: RowDesign): Promise<boolean> {
   const stored = await lookUp(screenKey, false);
   if (!stored) return false;
-  const kart = {
-    ...(hasKey(stored.key) && { _key: stored.key }),
-    _key_sis_kullanici: data.kullaniciKey,
-    tercihkodu: codeOf(screenKey),
-    tercih: encodeText(toJson(design)),
-  };
-  const method = hasKey(stored.key) ? 'sis_kullanici_tercihi_guncelle' : 'sis_kullanici_tercihi_ekle';
-  const outcome = await webservice.call(WebServiceBody.body(method, { kart }), 'sis');
-  // Other refusals have been reported on the way.
-  if (outcome.state === 'refused' && isCode(outcome.reply, 202))
-    infoPanel.updatePanel(outcome.reasons, 'Error');
+  const outcome = await preferences.write(codeOf(screenKey), encodeText(toJson(design)), stored.key);
   return outcome.state === 'done';
 }

@@ -4,10 +4,10 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { outside } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { world } from '../form/outside';
 import { chooseEntry } from '../list/menu';
 import type { LineId, Row } from './editingSession';
 import type { OpenItem } from './openItem';
@@ -38,7 +38,7 @@ function useDetails({ document, id, open }: Props, kind: Kind) {
   return {
     rows,
     locked,
-    decimals: Number(world.session().par('sis.ondalik.miktar') ?? 2),
+    decimals: Number(outside.session().par('sis.ondalik.miktar') ?? 2),
     change: (row: Row, at: number, value: Row) =>
       send('update_line', row._key, kind === 'detay_seri' ? { ...value, detay_index: at } : value),
     menu: async (row: Row, at: number) => {

@@ -1,5 +1,4 @@
-import { keyText, type Row } from '@/core/keys';
-import { keyOf } from '../form/template';
+import { keyOf, keyText, type Row } from '@/core/keys';
 
 let last = 0;
 

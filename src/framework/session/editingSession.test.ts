@@ -4,7 +4,6 @@ import type { Outcome } from '@/core/webservice';
 import { EditingSession, type Row, type SessionNames } from './editingSession';
 
 const names: SessionNames = {
-  module: 'kyt',
   key: 'kayit_key',
   openKey: 'key',
   lines: 'm_kalemler',
@@ -41,8 +40,7 @@ function server(cards: number[]) {
     doc: () => doc,
     /** Per call: "cut" does the work and loses the answer, "off" loses the call, "twice" does the work twice. */
     faults: [] as string[],
-    call: async (body: Row): Promise<Outcome<any>> => {
-      const [[method, args]] = Object.entries(body) as [[string, Row]];
+    call: async (method: string, args: Row = {}): Promise<Outcome<any>> => {
       const fault = state.faults.shift();
       await new Promise(done => setTimeout(done, Math.random() * 3));
       if (fault === 'off') return { state: 'unknown' };

@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { type Key, keyText, type Row } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
-import type { CallOptions, Outcome, WsReply } from '@/core/webservice';
+import { type Call, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
 import { alignLines, markOf, reserveIds } from './align';
 import { cardName } from './lineCard';
 
@@ -15,7 +15,6 @@ export type LineId = number;
 
 /** One kind of editing session: what its calls and lists are named. */
 export interface SessionNames {
-  module: string;
   /** Field by which a call names the session, and the one that the opening call uses. */
   key: string;
   openKey: string;
@@ -47,12 +46,6 @@ export interface SessionNames {
   /** Added cards are answered with a bare yes: the record has to be read to see them. */
   addsUnseen?: true;
 }
-
-export type Caller = (
-  body: Record<string, Row>,
-  module: string,
-  options?: CallOptions,
-) => Promise<Outcome<any>>;
 
 /** How an answer goes into the local copy. */
 export type Takes = 'document' | 'lines' | 'lists' | 'line' | 'deleted' | 'footers' | 'footer' | 'nothing';
@@ -166,7 +159,7 @@ export class EditingSession {
 
   constructor(
     readonly names: SessionNames,
-    private readonly call: Caller,
+    private readonly call: Call,
   ) {}
 
   get state(): SessionState {
@@ -323,11 +316,8 @@ export class EditingSession {
   }
 
   private async request(method: string, fields: Row, silent = false): Promise<Outcome<any>> {
-    const company = this.names.bare.includes(method)
-      ? {}
-      : { firma_kodu: data.firma_kodu, donem_kodu: data.donem_kodu };
-    const body = { [method]: { session_id: data.session_id, ...company, ...fields } };
-    const outcome = await this.call(body, this.names.module, { silent, repeats: true });
+    const args = this.names.bare.includes(method) ? { ...withoutCompany, ...fields } : fields;
+    const outcome = await this.call(method, args, { silent, repeats: true, tells: true });
     if (this.serial === data.sessionSerial) return outcome;
     // What was refused to a dropped login has not been done.
     if (outcome.state === 'refused') this.saving = false;

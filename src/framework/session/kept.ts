@@ -43,7 +43,7 @@ export const keptIn = (area: string) => ({
 const closing = new Map<string, Promise<void>>();
 
 /** The newest state of work that goes on, for when the app is killed. One screen has it at a time. */
-export class Copy<T> {
+export class Backup<T> {
   private readonly place: string;
   private readonly login = loginText();
   private opening?: Promise<T | undefined>;

@@ -1,6 +1,5 @@
-import { hasKey, type Row } from '@/core/keys';
+import { hasKey, keyOf, type Row } from '@/core/keys';
 import { chosenOf, offeredBy } from '../form/offered';
-import { keyOf } from '../form/template';
 
 /** The goods or the service that a line is about. */
 export const cardOf = (line: Row): Row => {

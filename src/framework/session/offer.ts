@@ -1,6 +1,6 @@
 import { translate } from '@/core/translate';
+import type { Io } from '@/framework/io';
 import { Draft, type Kept } from './draft';
-import type { Io } from './road';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';

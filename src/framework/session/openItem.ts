@@ -1,10 +1,11 @@
 import { Cell } from '@/core/cell';
+import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
+import { outside } from '@/framework/io';
 import { duringSave, firstStop, ioOf, mayLeave, showStop } from '../form/formRoad';
 import { FormModel } from '../form/model';
-import { world } from '../form/outside';
-import { keyOf, type Page, valueName } from '../form/template';
+import { type Page, valueName } from '../form/template';
 import type { Looks, Sheet, Values } from '../form/types';
 import type { ItemEdit, Row } from './editingSession';
 import { insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
@@ -77,8 +78,8 @@ export class OpenItem {
     this.form = new FormModel(
       sheet,
       { mode: locked ? 'View' : 'Modify', record: this.values(names), pages },
-      world.session(),
-      model => ioOf(world, document.session.names.module, model),
+      outside.session(),
+      model => ioOf(outside, model),
     );
   }
 
@@ -108,9 +109,9 @@ export class OpenItem {
   async accept(): Promise<void> {
     const { form, of } = this;
     if (this.saving.get() || form.viewOnly.get()) return;
-    await duringSave(world, this, async () => {
-      const stop = await firstStop(form, form.def, ioOf(world, of.document.session.names.module, form));
-      if (stop) return showStop(world, this, stop);
+    await duringSave(outside, this, async () => {
+      const stop = await firstStop(form, form.def, ioOf(outside, form));
+      if (stop) return showStop(outside, this, stop);
       this.end(await steady(of.document.road, of.edit.keep));
     });
   }

@@ -1,14 +1,8 @@
 import type { AlertType } from '@/core/enums';
 import { hasKey } from '@/core/keys';
 import { type Outcome, textsOf } from '@/core/webservice';
-import type { World } from '../form/outside';
+import type { Io } from '@/framework/io';
 import type { EditingSession, Row } from './editingSession';
-
-/** What a road needs of the outside: it asks and waits, says, opens a screen and waits for its answer. */
-export interface Io extends Pick<World, 'ask' | 'say' | 'open' | 'call'> {
-  /** Whether a screen exists that could be opened. */
-  has(screen: string): boolean;
-}
 
 export interface SessionRoad {
   session: EditingSession;

@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -36,16 +35,11 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
     setBusy(true);
     if (odadurum === 'A') void offerFault();
     const kart = { _key_ote_oda: _key, odano, odadurum };
-    const answer = await webservice.call(
-      WebServiceBody.dataUpdate(kart, 'ote_oda_durumtarihcesi_guncelle'),
-      'ote',
-      { ms: PATIENCE_MS },
-    );
+    const answer = await webservice.call('ote_oda_durumtarihcesi_guncelle', { kart }, { ms: PATIENCE_MS });
     sending.current = false;
     setBusy(false);
-    if (answer.state === 'refused') infoPanel.updatePanel(answer.reasons, 'Error');
     // Without an answer the board tells whether it was done.
-    else changes.note();
+    if (answer.state !== 'refused') changes.note();
     if (answer.state === 'done') {
       setState(odadurum);
       setChanged(true);
@@ -61,7 +55,6 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
       title: 'Arıza-Bakım Formu',
       templateType: 'ote3201',
       screenName: 'Ote3201',
-      moduleName: 'ote',
       parameters: here,
     });
   }

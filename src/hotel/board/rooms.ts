@@ -1,6 +1,5 @@
-import { WebServiceBody } from '@/core/bodies';
 import type { Key } from '@/core/keys';
-import { webservice } from '@/core/webservice';
+import { listArgs, rowsOf, webservice } from '@/core/webservice';
 import { pickers, type Selection } from './selection';
 
 export interface Room {
@@ -25,9 +24,7 @@ const whole = { sorts: [], params: {}, limit: 500, offset: 0 };
 
 export async function readRooms(selection: Selection): Promise<Room[] | undefined> {
   const filters = selection.map(([field, value]) => ({ field, operator: '=' as const, value }));
-  const body = WebServiceBody.getDataList('ote_hk_oda_listele', { ...whole, filters });
-  const answer = await webservice.call<Room[]>(body, 'ote');
-  return answer.state === 'done' ? (answer.reply.result ?? []) : undefined;
+  return rowsOf(await webservice.call<Room[]>('ote_hk_oda_listele', listArgs({ ...whole, filters })));
 }
 
 /** What each picker offers, by its field. One that can't be read offers nothing. */
@@ -35,9 +32,12 @@ export async function readChoices(): Promise<Record<string, string[]>> {
   const lists = await Promise.all(
     pickers.map(async ({ field, from }): Promise<[string, string[]]> => {
       if (!from) return [field, []];
-      const body = WebServiceBody.getDataList(from[0], { ...whole, filters: [] });
-      const answer = await webservice.call<Record<string, string>[]>(body, 'ote', { silent: true });
-      const rows = answer.state === 'done' ? (answer.reply.result ?? []) : [];
+      const answer = await webservice.call<Record<string, string>[]>(
+        from[0],
+        listArgs({ ...whole, filters: [] }),
+        { silent: true },
+      );
+      const rows = rowsOf(answer) ?? [];
       return [field, rows.map(row => row[from[1]] ?? '').filter(Boolean)];
     }),
   );

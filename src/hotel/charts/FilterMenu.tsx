@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { MONTHS } from '@/core/days';
 import { fonts } from '@/core/fonts';
-import { navigation } from '@/core/navigation';
+import { navigation, useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -14,11 +14,15 @@ import { Columns } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { Filters } from './kinds';
 
+/** Whoever leaves without "Kaydet" finds the choices again, not yet applied. */
+export interface Narrowed {
+  filters: Filters;
+  applies: boolean;
+}
+
 interface Props {
   componentId: string;
   selectedFilters: Filters;
-  /** Hears every choice: whoever leaves without "Kaydet" finds them again. */
-  onChange: (filters: Filters) => void;
   programTarihi: string;
 }
 
@@ -75,12 +79,14 @@ export function choose(filters: Filters, key: string, value: string, programDay:
   return { ...others, [key]: key === 'pax' ? Number(value) : value };
 }
 
-export function FilterMenu({ componentId, selectedFilters, onChange, programTarihi }: Props) {
-  const [filters, setFilters] = useState(selectedFilters);
-  const set = (next: Filters) => {
-    setFilters(next);
-    onChange(next);
-  };
+export function FilterMenu({ componentId, selectedFilters, programTarihi }: Props) {
+  const [filters, set] = useState(selectedFilters);
+  const answer = (narrowed: Narrowed) => navigation.answer(componentId, narrowed);
+  const leave = () => answer({ filters, applies: false });
+  useBack(() => {
+    leave();
+    return true;
+  });
   const days: [string, string, string][] = [
     ['Başlangıç', 'baslangic', programTarihi],
     ['R.Başlangıç', 'rezbaslangic', START.rezbaslangic],
@@ -88,7 +94,7 @@ export function FilterMenu({ componentId, selectedFilters, onChange, programTari
   ];
   return (
     <View style={styles.page}>
-      <NuvNavbar title="Grafik Parametreleri" onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title="Grafik Parametreleri" onBack={leave} />
       <ScrollView contentContainerStyle={styles.content}>
         <Text role="heading" style={styles.title}>
           {translate._('Parametreler')}
@@ -151,13 +157,13 @@ export function FilterMenu({ componentId, selectedFilters, onChange, programTari
           text={translate._('Filitreyi Temizle')}
           color={colors.ACTIONNEGATIVE}
           style={styles.button}
-          onPress={() => navigation.answer(componentId, {})}
+          onPress={() => answer({ filters: {}, applies: true })}
         />
         <NuvButton
           text={translate._('Kaydet')}
           color={colors.ACTIONPOSITIVE}
           style={styles.button}
-          onPress={() => navigation.answer(componentId, filters)}
+          onPress={() => answer({ filters, applies: true })}
         />
       </View>
     </View>

@@ -1,7 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Line, Rect, Text as SvgText } from 'react-native-svg';
-import { SisWebServiceBody, WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { data as session } from '@/core/data';
 import { addDays, type Day, showDay, today } from '@/core/days';
@@ -11,8 +10,9 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
+import { preferences } from '@/core/preferences';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { resultOf, rowsOf, webservice } from '@/core/webservice';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -21,6 +21,7 @@ import type { BarScales } from '@/ui/charts/bars';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import type { Narrowed } from './FilterMenu';
 import { type Filters, type Kind, kinds } from './kinds';
 import { type ChartData, summaryOf } from './summary';
 
@@ -57,29 +58,25 @@ export function Ote1900({ componentId }: { componentId: string }) {
   async function load(wanted = { kind, window, filters }) {
     const mine = ++turn.current;
     setData(undefined);
-    const body = WebServiceBody.body(methods.otelGrafik, {
+    const answer = await webservice.call<ChartData>(methods.otelGrafik, {
       grafik: wanted.kind.code,
       baslangicTarihi: wanted.window[0],
       bitisTarihi: wanted.window[1],
       selectedFilters: wanted.filters,
     });
-    const answer = await webservice.call<ChartData>(body, 'ote');
     if (mine === turn.current)
       setData(answer.state === 'done' && answer.reply.result ? answer.reply.result : 'failed');
   }
 
   const onOpen = useEffectEvent(async () => {
     const [list, day, chosen] = await Promise.all([
-      webservice.call<Currency[]>(SisWebServiceBody.dovizListele(), 'sis'),
-      webservice.call<Day>(WebServiceBody.body('ote_programtarihi_getir'), 'ote'),
-      webservice.call<{ _key: Key; tercih?: unknown; tercihData?: unknown }[]>(
-        SisWebServiceBody.getScreenListDesign(preference()),
-        'sis',
-      ),
+      webservice.call<Currency[]>(methods.dovizListele),
+      webservice.call<Day>('ote_programtarihi_getir'),
+      preferences.read(preference()),
     ]);
-    const known = list.state === 'done' ? (list.reply.result ?? []) : [];
-    const start = (day.state === 'done' && day.reply.result) || program;
-    const [record] = chosen.state === 'done' ? (chosen.reply.result ?? []) : [];
+    const known = rowsOf(list) ?? [];
+    const start = resultOf(day) || program;
+    const [record] = rowsOf(chosen) ?? [];
     stored.current = record?._key ?? 0;
     const other = known.find(one => sameKey(one._key, currencyIn(record?.tercihData ?? record?.tercih)));
     const first: Filters = other
@@ -111,15 +108,11 @@ export function Ote1900({ componentId }: { componentId: string }) {
     show({ window: [kind.step(window[0], way, window[1]), kind.step(window[1], way, window[1])] });
 
   async function narrow() {
-    let left = filters;
-    const chosen = await navigation.open<Filters>('FilterMenu', {
-      selectedFilters: filters,
-      programTarihi: program,
-      onChange: (next: Filters) => {
-        left = next;
-      },
-    });
-    if (!chosen) return setFilters(left);
+    const props = { selectedFilters: filters, programTarihi: program };
+    const narrowed = await navigation.open<Narrowed>('FilterMenu', props);
+    if (!narrowed) return;
+    const { filters: chosen, applies } = narrowed;
+    if (!applies) return setFilters(chosen);
     await show({
       filters: chosen,
       window: chosen.baslangic === begun.current ? window : begin(chosen, kind),
@@ -138,12 +131,9 @@ export function Ote1900({ componentId }: { componentId: string }) {
     });
     if (!other && !hasKey(stored.current)) return;
     const kept = JSON.stringify({ karsilastirmadovizi: keyText(other?._key) });
-    const body = !other
-      ? WebServiceBody.dataDeleteWithKey(keyText(stored.current), 'sis_kullanici_tercihi_sil')
-      : hasKey(stored.current)
-        ? SisWebServiceBody.updateScreenListDesign(stored.current, preference(), kept)
-        : SisWebServiceBody.addScreenListDesign(preference(), kept);
-    const answer = await webservice.call<Key>(body, 'sis');
+    const answer = other
+      ? await preferences.write(preference(), kept, stored.current)
+      : await webservice.call('sis_kullanici_tercihi_sil', { key: keyText(stored.current), params: '' });
     if (answer.state !== 'done') return;
     stored.current = other ? (answer.reply.key ?? answer.reply.result ?? stored.current) : 0;
     if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');

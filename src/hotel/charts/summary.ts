@@ -14,14 +14,14 @@ const percent = (a: unknown, b: unknown, none = '0.00'): string =>
 const times = (a: unknown, days: number) => amount(a).times(days).toFixed();
 const text = (value: unknown) => String(value ?? 0);
 
-type Line = (data: ChartData, days: number) => string;
+type Summary = (data: ChartData, days: number) => string;
 
-const rooms: Line = ({ ozet, otelOdaSayisi }, days) => {
+const rooms: Summary = ({ ozet, otelOdaSayisi }, days) => {
   const [beds, roomsInAll] = [times(ozet.otelyataksayisi, days), times(otelOdaSayisi, days)];
   return `Doluluk Grafiği [Oda/Yatak:${text(otelOdaSayisi)}/${text(ozet.otelyataksayisi)},  Gün Sayısı: ${days}, Yatak Satışı: ${text(ozet.toplamyataksatisi)}/${beds} ( %${percent(ozet.toplamyataksatisi, beds)} ) , Oda Satışı: ${text(ozet.toplamodasatisi)}/${roomsInAll} ( %${percent(ozet.toplamodasatisi, roomsInAll, '100.00')} ) ]`;
 };
 
-const people: Line = ({ ozet, otelKisiKapasitesi }, days) => {
+const people: Summary = ({ ozet, otelKisiKapasitesi }, days) => {
   const capacity = times(otelKisiKapasitesi, days);
   const children = amount(ozet.toplamc1sayisi).plus(amount(ozet.toplamc2sayisi)).toFixed();
   return `Doluluk Kişi Grafiği ( ${days} Gün):  Kişi: ${of(ozet.toplamkisisayisi, days)} Ç1: ${of(ozet.toplamc1sayisi, days)} Ç2: ${of(ozet.toplamc2sayisi, days)} Çck: ${of(children, days)} Bbk: ${of(ozet.toplambebeksayisi, days)}  Kişi Doluluk: ${text(ozet.toplamkisisayisi)}/${capacity} ( %${percent(ozet.toplamkisisayisi, capacity)} )`;
@@ -43,11 +43,11 @@ const income = (
   `[Toplam Oda Geliri(Acente):  ${shown(ozet[agency!])} , Ort. Oda Geliri(Acente):  ${of(ozet[agency!], days)}] [Toplam Oda Geliri(Müşteri): ${shown(ozet[guest!])}, Ort. Oda Gelir(Müşteri): ${of(ozet[guest!], days)}] [Toplam Ekstra Gelir: ${shown(ozet[extra!])}, Ort. Ekstra Gelir: ${of(ozet[extra!], days)}]`;
 
 const forecast =
-  (name: string): Line =>
+  (name: string): Summary =>
   ({ ozet }) =>
     `${name} Forecast: ${text(ozet.toplamgeceleme)}/${text(ozet.toplamotelgeceleme ?? 1)} ( %${percent(ozet.toplamgeceleme, ozet.toplamotelgeceleme)} )`;
 
-const lines: Record<string, Line> = {
+const lines: Record<string, Summary> = {
   0: rooms,
   1: people,
   2: ({ ozet }, days) => `Gelir Grafiği ...  ${income(ozet, days, incomes, text)}`,

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
@@ -39,12 +38,9 @@ export function Ote1200Transfer({ componentId, _key, odano, hedefFolyo, programt
 
   async function transfer() {
     setBusy(true);
-    const answer = await webservice.call(
-      WebServiceBody.dataAdd({ ...kart, rezkeys: [_key] }, 'ote_folyotransfer_islemi'),
-      'ote',
-    );
+    const answer = await webservice.call('ote_folyotransfer_islemi', { kart: { ...kart, rezkeys: [_key] } });
     setBusy(false);
-    if (answer.state === 'refused') return infoPanel.updatePanel(answer.reasons, 'Error');
+    if (answer.state === 'refused') return;
     if (answer.state === 'unknown')
       return void (await warn(
         'Sunucudan cevap gelmedi. Transfer yapılmış olabilir; tekrar göndermeden önce folyoya bakın.',

@@ -1,11 +1,13 @@
 import { showDay } from '@/core/days';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { choicesOf, field, keyOf, valueName } from '@/framework/form/template';
-import type { Form, Io, Rule, Values } from '@/framework/form/types';
+import { choicesOf, field, valueName } from '@/framework/form/template';
+import type { Form, Rule, Values } from '@/framework/form/types';
 import { atPar, each, rateOf } from '@/framework/form/vouchers';
+import type { Io } from '@/framework/io';
 import { branches, currencyLooks, homeCurrency, openedStay, programDay, workingDay } from './money';
 
 const PAGE = 'Folyo İşlemi';
@@ -76,7 +78,7 @@ export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ..
 
 async function guestsOf(f: Form, io: Io, stay: unknown): Promise<Values> {
   if (!hasKey(keyOf(stay))) return {};
-  const booking = await io.call('ote_rezervasyonkarti_getir', { key: keyOf(stay) }, 'ote');
+  const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key: keyOf(stay) }));
   if (!booking) return {};
   return {
     $guests: (booking.m_misafirler ?? []).map((one: Values) => [one._key, `${one.adi} ${one.soyadi}`]),
@@ -93,14 +95,13 @@ async function rightDay(f: Form, io: Io): Promise<string | true | undefined> {
       ? 'İleri tarihli folyo işlemi giremezsiniz !'
       : undefined;
   const text = 'Eski tarihe işlem giriyorsunuz, devam edilsin mi?';
-  return (await io.ask('Uyarı!', text, 'Tamam', 'Vazgeç')) === 'Tamam' ? undefined : true;
+  return (await io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'])) === 'Tamam' ? undefined : true;
 }
 
 export const Ote1201 = defineForm({
   code: 'Ote1201',
   lead: ['borc', 'alacak'],
   title: PAGE,
-  module: 'ote',
   template: ['ote1201', 'SHS'],
   api: 'ote_folyoislem',
   clears: ['fisno'],
@@ -156,7 +157,7 @@ export const Ote1201 = defineForm({
     {
       on: 'open',
       async run(f, io) {
-        const $departments: Values[] | undefined = await io.call('ote_departman_listele', {}, 'ote');
+        const $departments: Values[] | undefined = resultOf(await io.call('ote_departman_listele'));
         const first = f.mode === 'New' ? $departments?.[0] : undefined;
         return {
           set: {

@@ -1,4 +1,5 @@
 import { hasKey } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { change, copy, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
@@ -51,7 +52,6 @@ export const Ote1070 = defineList<Row>({
 export const Ote1071 = defineForm({
   code: 'Ote1071',
   title,
-  module: 'ote',
   template: ['ote1071', 'SHS'],
   api: 'ote_depozito_fisi',
   clears: ['fisno'],
@@ -67,7 +67,7 @@ export const Ote1071 = defineForm({
     {
       on: 'open',
       async run(f, io) {
-        const rows: Row[] | undefined = await io.call('ote_depozito_listele', {}, 'ote');
+        const rows: Row[] | undefined = resultOf(await io.call('ote_depozito_listele'));
         if (!rows) return;
         const $deposits = rows.map(row => [row._key, `${row.kodu} - ${row.aciklama}`]);
         const first = f.mode === 'New' && hasKey(rows[0]?._key);

@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import { resultOf } from '@/core/webservice';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, Looks, Rule, Values } from '@/framework/form/types';
 import { atPar, rateOf } from '@/framework/form/vouchers';
@@ -12,7 +13,7 @@ export const workingDay: Rule = {
   on: 'open',
   async run(f, io) {
     if (f.opener.programtarihi) return;
-    const day = await io.call('ote_programtarihi_getir', {}, 'ote');
+    const day = resultOf(await io.call('ote_programtarihi_getir'));
     return day ? { set: { $day: String(day) } } : undefined;
   },
 };

@@ -30,7 +30,6 @@ export const Ote1080 = defineList({
 export const Ote1081 = defineForm({
   code: 'Ote1081',
   title,
-  module: 'ote',
   template: ['ote1081', 'SHS'],
   api: 'ote_sanalodafisi',
   clears: ['fisno'],

@@ -1,8 +1,8 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/home';
 import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
-import { keyOf } from '@/framework/form/template';
 import type { Rule, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { namedKeys } from './keys';
@@ -44,8 +44,8 @@ const findAlike: Rule = {
     if (f.mode !== 'New' || !asked || !f.v.adi || !f.v.soyadi) return;
     const filters = ['adi', 'soyadi'].map(field => ({ field, operator: '', value: f.v[field] }));
     const args = { filters, sorts: [], params: '', limit: 1, offset: 0 };
-    const alike = await io.call('ote_misafirkarti_listele', args);
-    if (alike?.length) io.say('Sistemde benzer misafir kartları bulunmaktadır!', undefined, 'Warning');
+    const alike = resultOf(await io.call('ote_misafirkarti_listele', args));
+    if (alike?.length) io.say('Sistemde benzer misafir kartları bulunmaktadır!', 'Warning');
   },
 };
 
@@ -53,7 +53,6 @@ export const Ote1101 = defineForm({
   code: 'Ote1101',
   lead: ['adi', 'soyadi'],
   title: 'Misafir Kartı',
-  module: 'ote',
   template: ['ote1101', 'SHS'],
   api: 'ote_misafirkarti',
   clears: ['kodu'],
@@ -61,10 +60,10 @@ export const Ote1101 = defineForm({
   fit: async (card, io) => ({
     ...card,
     begendigiodalar: await namedKeys(card.begendigiodalar, 'odano', key =>
-      io.call('ote_oda_getir', { key }, 'ote'),
+      io.call('ote_oda_getir', { key }).then(resultOf),
     ),
     gazetekeys: await namedKeys(card.gazetekeys, 'aciklama', key =>
-      io.call('ote_gazete_getir', { key }, 'ote'),
+      io.call('ote_gazete_getir', { key }).then(resultOf),
     ),
   }),
   look(f) {

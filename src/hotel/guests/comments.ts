@@ -1,4 +1,5 @@
 import { hasKey } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { five, form, report } from '@/framework/list/entries';
@@ -28,7 +29,6 @@ export const Ote1120 = defineList({
 export const Ote1121 = defineForm({
   code: 'Ote1121',
   title: 'Misafir Yorumu',
-  module: 'ote',
   template: ['ote1121', 'SHS'],
   api: 'ote_misafiryorum',
   first: f => ({
@@ -45,7 +45,7 @@ export const Ote1121 = defineForm({
     {
       on: 'open',
       async run(_, io) {
-        const rows = await io.call('ote_departman_listele', {}, 'ote');
+        const rows = resultOf(await io.call('ote_departman_listele'));
         if (!rows) return;
         const choices = rows.map((row: any) => [row._key, `${row.kodu} / ${row.aciklama}`]);
         return { set: { $departments: [[0, 'Belirtilmemiş'], ...choices] } };
@@ -72,7 +72,6 @@ export const Ote1700 = defineList({
 export const Ote1701 = defineForm({
   code: 'Ote1701',
   title: 'Misafir Notu',
-  module: 'ote',
   template: ['ote1701', 'SHS'],
   api: 'ote_notlar',
   first: f => ({

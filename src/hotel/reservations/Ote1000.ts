@@ -1,6 +1,6 @@
+import { resultOf, webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import { add, copy, files, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
-import { listService } from '@/framework/list/service';
 import type { Action, Choice, Ctx, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { entriesOf } from './entries';
@@ -57,9 +57,12 @@ export const Ote1000 = defineList<Row, Hotel>({
   rights: five('ote.ote1000'),
   async load() {
     const hotel: Hotel = {};
-    void listService.getDataWithParam<string>('ote', 'ote_programtarihi_getir').then(day => {
-      if (day) hotel.programtarihi = String(day).slice(0, 10);
-    });
+    void webservice
+      .call<string>('ote_programtarihi_getir', { params: '' })
+      .then(resultOf)
+      .then(day => {
+        if (day) hotel.programtarihi = String(day).slice(0, 10);
+      });
     return hotel;
   },
   options: [

@@ -1,11 +1,13 @@
 import { keyText, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
+import { type Call, resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import type { Form, Io, Send, Stop, Values, Write } from '@/framework/form/types';
+import type { Form, Stop, Values, Write } from '@/framework/form/types';
 import { rateOf } from '@/framework/form/vouchers';
+import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { currencyLooks, programDay } from '../folio/money';
 import {
@@ -25,14 +27,14 @@ import { Open, Statement } from './Statement';
 const refused = (text: string): Outcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
 const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
 
-const summary = (send: Send, _key: unknown, odemeturu: string) =>
+const summary = (send: Call, _key: unknown, odemeturu: string) =>
   send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
 
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
-async function readStay(key: unknown, send: Send): Promise<Outcome> {
+async function readStay(key: unknown, send: Call): Promise<Outcome> {
   const answers = await Promise.all([
     send('ote_rezervasyonkarti_getir', { key }),
-    send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 10, offset: 0 }, 'scf'),
+    send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 10, offset: 0 }),
     summary(send, key, 'E'),
     send('ote_rezervasyonkarti_bakiye_ozet', {
       filters: [{ field: '_key', operator: '=', value: key }],
@@ -85,9 +87,10 @@ const checkOut: Write = async (_, form, send) => {
 /** Closes one balance. When the answer is lost, or the server has nothing left to close, the balance itself tells. */
 async function close(f: Form, io: Io, odemeturu: 'E' | 'A'): Promise<boolean> {
   const _key = f.record._key;
-  if (await io.reply('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } })) return true;
+  const closed = await io.call('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
+  if (closed.state === 'done') return true;
   const params = { tableWhere: [], _key, odemeturu };
-  const rows: Values[] | undefined = await io.call('ote_rezervasyonkarti_bakiye_ozet', { params });
+  const rows: Values[] | undefined = resultOf(await io.call('ote_rezervasyonkarti_bakiye_ozet', { params }));
   return Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
 }
 
@@ -108,7 +111,7 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
     ...moves.map(move => `${move.aciklama || 'Ödeme'}: ${showNumber(move.yereltutar, 2)} TL`),
     ...(remaining(f).gt(0) ? [`Kalan bakiye: ${showNumber(remaining(f).toFixed(), 2)} TL`] : []),
   ].join('\n');
-  return (await io.ask('Aktarılacak!', text, 'Evet', 'Hayır')) !== 'Evet' || undefined;
+  return (await io.ask('Aktarılacak!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
 }
 
 const paymentCard = design(
@@ -122,7 +125,6 @@ const line = (name: string, title: string, kind: string, more = {}) =>
 export const Ote1000Cout = defineForm({
   code: 'Ote1000Cout',
   title: 'Check Out',
-  module: 'ote',
   list: 'Ote1000',
   template: [
     page('Bakiye', []),
@@ -164,11 +166,11 @@ export const Ote1000Cout = defineForm({
       on: 'press:kapat',
       async run(f, io) {
         const text = 'Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?';
-        if ((await io.ask('Bakiyeleri Kapat', text, 'Tamam', 'Vazgeç')) !== 'Tamam') return;
+        if ((await io.ask('Bakiyeleri Kapat', text, ['Tamam', 'Vazgeç'])) !== 'Tamam') return;
         // What was closed by the try before isn't closed again.
         const $E = f.v.$E || (await close(f, io, 'E'));
         const $A = f.v.$A || (await close(f, io, 'A'));
-        if ($E && $A) io.say('Ekstra ve acente bakiye kapatma işlemi başarılı', undefined, 'Success');
+        if ($E && $A) io.say('Ekstra ve acente bakiye kapatma işlemi başarılı', 'Success');
         else io.say('Başarısız');
         return { set: { $E, $A } };
       },
@@ -179,9 +181,9 @@ export const Ote1000Cout = defineForm({
   question: false,
   saveText: 'Check Out Yap',
   async after(_, f, io) {
-    io.say('Checkout işlemi başarılı', undefined, 'Success');
+    io.say('Checkout işlemi başarılı', 'Success');
     const prints = f.par('ote.cout.konaklamaekstresiyaz');
-    const ask = () => io.ask('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', 'Tamam', 'Vazgeç');
+    const ask = () => io.ask('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);
     if (prints !== 'yaz' && !(prints === 'sor' && (await ask()) === 'Tamam')) return;
     const { _key, rezno } = f.record;
     await io.open('Rpr2101', {

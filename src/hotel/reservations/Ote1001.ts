@@ -1,9 +1,11 @@
 import { daysBetween } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { field } from '@/framework/form/template';
-import type { Form, Io, Rule, Stop, Values } from '@/framework/form/types';
+import type { Form, Rule, Stop, Values } from '@/framework/form/types';
 import { each, rateOf } from '@/framework/form/vouchers';
+import type { Io } from '@/framework/io';
 import { currencyLooks, programDay, workingDay } from '../folio/money';
 import { departure } from '../folio/nights';
 import { namedKeys } from '../guests/keys';
@@ -34,7 +36,7 @@ async function others(f: Form, io: Io, name: string): Promise<boolean> {
     limit: 5,
     offset: 0,
   };
-  const rows: Values[] | undefined = await io.call('ote_rezervasyonkarti_listele', args, 'ote');
+  const rows: Values[] | undefined = resultOf(await io.call('ote_rezervasyonkarti_listele', args));
   const same = (row: Values) => String(row[name]) === String(value);
   return !!rows?.some(row => same(row) && !(isStored(f) && sameKey(row._key, f.record._key)));
 }
@@ -43,7 +45,7 @@ const isChecked = (f: Form, parameter: string) => Number(f.par(parameter)) === 2
 async function usedNumber(f: Form, io: Io): Promise<Stop> {
   if (!isChecked(f, 'ote.rezkart.rezervasyonnokontrol') || !(await others(f, io, 'rezno'))) return;
   const text = `${f.v.rezno} numarası daha önce kullanılmış! Devam edilsin mi ?`;
-  return (await io.ask('Uyarı', text, 'Tamam', 'Vazgeç')) !== 'Tamam' || undefined;
+  return (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam' || undefined;
 }
 
 async function usedVoucher(f: Form, io: Io): Promise<Stop> {
@@ -57,7 +59,7 @@ const price: Rule[] = [
     on: 'press:fiyat',
     async run(f, io) {
       const kart = priceRequest(f.v, f.lines(GUESTS));
-      const answer = await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart });
+      const answer = resultOf(await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart }));
       return Array.isArray(answer?.__data)
         ? { set: { ...totalsOf(answer.__data, f.v), $old: false } }
         : undefined;
@@ -92,9 +94,9 @@ const dates: Rule[] = [
         guest.gelistarihi !== gelistarihi || guest.ayrilistarihi !== ayrilistarihi;
       if (!f.lines(GUESTS).some(moves)) return;
       const text = 'Misafir geliş ayrılış tarihleri güncellensin mi ?';
-      if (!f.v.tarihGuncelle && (await io.ask('Uyarı', text, 'Tamam', 'Vazgeç')) !== 'Tamam')
+      if (!f.v.tarihGuncelle && (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam')
         return { set: { tarihGuncelle: false } };
-      io.say('Misafirlerin geliş ayrılış tarihleri güncellendi.', undefined, 'Success');
+      io.say('Misafirlerin geliş ayrılış tarihleri güncellendi.', 'Success');
       return {
         set: { tarihGuncelle: true },
         lines: { [GUESTS]: () => ({ gelistarihi: f.v.gelistarihi, ayrilistarihi: f.v.ayrilistarihi }) },
@@ -114,7 +116,7 @@ const beginning: Rule[] = [
     async run(f, io) {
       if (f.copy) return { set: { durum: f.opener.selectedMenuItem } };
       if (f.mode !== 'New') return;
-      const usual: Values | undefined = await io.call('ote_otelparametre_getir', {});
+      const usual: Values | undefined = resultOf(await io.call('ote_otelparametre_getir'));
       if (!usual) return;
       const given = DEFAULTS.split(' ').filter(name => usual[name] !== undefined);
       return { set: Object.fromEntries(given.map(name => [name, usual[name]])) };
@@ -135,14 +137,15 @@ export const Ote1001 = defineForm({
   code: 'Ote1001',
   lead: ['_key_ote_oda'],
   title: 'Rezervasyon Kartı',
-  module: 'ote',
   template: ['ote1001', 'SHS'],
   api: 'ote_rezervasyonkarti',
   clears: ['rezno'],
   fit: async (record, io) => ({
     ...record,
     ...storedTotals(record),
-    gazetekeys: await namedKeys(record.gazetekeys, 'aciklama', key => io.call('ote_gazete_getir', { key })),
+    gazetekeys: await namedKeys(record.gazetekeys, 'aciklama', key =>
+      io.call('ote_gazete_getir', { key }).then(resultOf),
+    ),
   }),
   pages(pages) {
     for (const { alanlar } of pages.filter(page => page.pagename === 'Fiyat'))

@@ -6,7 +6,6 @@ import { each } from '@/framework/form/vouchers';
 export const Ote1601 = defineForm({
   code: 'Ote1601',
   title: 'Oda Değişim Kartı',
-  module: 'ote',
   template: ['ote1601', 'SHS'],
   api: 'ote_odadegisim',
   list: 'Ote1000',

@@ -1,6 +1,7 @@
-import { hasKey, keyText, sameKey } from '@/core/keys';
-import { keyOf } from '@/framework/form/template';
-import type { Form, Io, Rule, Values } from '@/framework/form/types';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
+import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 
 interface Contract {
   key: string;
@@ -53,7 +54,7 @@ async function contractsOf(agency: unknown, io: Io): Promise<Contract[] | undefi
     { field: 'durum', value: 'A', operator: '=' },
     { field: '_key_ote_acenta', value: agency, operator: '=' },
   ];
-  const rows: Values[] | undefined = await io.call('ote_acente_kontrat_listele', { filterDefault }, 'ote');
+  const rows: Values[] | undefined = resultOf(await io.call('ote_acente_kontrat_listele', { filterDefault }));
   return rows?.filter(row => sameKey(keyOf(row._key_ote_acenta), agency)).map(contractOf);
 }
 

@@ -3,7 +3,7 @@ import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import { launch, openRecord } from '@/framework/list/open';
-import { listService } from '@/framework/list/service';
+import { readRows } from '@/framework/list/service';
 import type { Action, Ctx, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { kindOf, whose } from './states';
@@ -83,7 +83,13 @@ const slip = (key: string, text: string, right: Right, record: RecordForm, more:
 /** The other stays of today, whoever lives there. */
 async function transfer(row: Row, c: Ctx): Promise<void> {
   const living = [{ field: 'durum', operator: '=' as const, value: 'K' }];
-  const stays = await listService.getListData('ote', 'ote_rezervasyonkarti_listele', living, [], {}, 500);
+  const stays = await readRows('ote_rezervasyonkarti_listele', {
+    filters: living,
+    sorts: [],
+    params: {},
+    limit: 500,
+    offset: 0,
+  });
   if (!stays) return infoPanel.updatePanel('Hedef folyolar okunamadı.', 'Warning');
   const hedefFolyo = stays
     .filter(other => !sameKey(other._key, row._key))

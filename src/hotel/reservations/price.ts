@@ -1,7 +1,6 @@
 import { dateOf } from '@/core/days';
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
-import { keyOf } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { contractKey } from './contracts';
 

@@ -100,13 +100,9 @@ async function leave(readings: (string | Outcome)[], answer: Outcome) {
     ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
     ote_cout_yap: answer,
   };
-  const { open, world } = await saveInTest(
-    Ote1000Cout.def,
-    { mod: 'Modify', data: { _key: 5 } },
-    { replies },
-  );
-  const sent = () => world.calls.filter(call => call.method === 'ote_cout_yap').length;
-  return { open, sent, left: () => world.said.join().includes('başarılı') };
+  const { open, io } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, { replies });
+  const sent = () => io.calls.filter(call => call.method === 'ote_cout_yap').length;
+  return { open, sent, left: () => io.said.join().includes('başarılı') };
 }
 
 test.each<[string, (string | Outcome)[], Outcome, boolean, number]>([
@@ -134,11 +130,11 @@ test('who owes stays, where the hotel wants that', async () => {
     scf_odeme_plani_listele: [],
     ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
   };
-  const { open, world } = await saveInTest(
+  const { open, io } = await saveInTest(
     Ote1000Cout.def,
     { mod: 'Modify', data: { _key: 5 } },
     { replies, parameters: { 'ote.cout.alacakbakiyeuyari': 'E' } },
   );
   expect(open.problem.get()).toBe('Kalan bakiye 0 olmadan cout yapamazsınız!');
-  expect(world.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
+  expect(io.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
 });

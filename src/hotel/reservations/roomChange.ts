@@ -1,10 +1,9 @@
 import { infoPanel } from '@/core/info';
-import { keyText, sameKey } from '@/core/keys';
+import { keyOf, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
-import { keyOf } from '@/framework/form/template';
 import { launch } from '@/framework/list/open';
-import { listService } from '@/framework/list/service';
+import { readRecord } from '@/framework/list/service';
 import type { Action, Ctx, Row } from '@/framework/list/types';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { openedAs } from './states';
@@ -21,7 +20,7 @@ async function agreesTo(room: Row): Promise<boolean> {
 
 /** An answer can be lost after the guest was moved: then his card tells. */
 async function livesIn(room: Row, card: Row): Promise<boolean> {
-  const stay = await listService.read('ote_rezervasyonkarti_getir', card._key).catch(() => undefined);
+  const stay = await readRecord('ote_rezervasyonkarti_getir', card._key).catch(() => undefined);
   return Boolean(stay) && sameKey(keyOf(stay?._key_ote_oda), room._key);
 }
 

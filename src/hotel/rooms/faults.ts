@@ -71,7 +71,6 @@ export const Ote3200 = defineList<Row>({
 
 const fault = {
   title,
-  module: 'ote',
   template: ['ote3201', 'SHS'],
 } satisfies Partial<FormDef>;
 
@@ -93,7 +92,7 @@ export const Ote3201Toplu = defineForm({
   api: {
     get: 'ote_arizaformu_getir',
     add: (body, _, send) =>
-      send('ote_toplu_arizaformu_ekle', { kart: { ...body, odakeys: body._key_ote_oda } }, 'ote'),
+      send('ote_toplu_arizaformu_ekle', { kart: { ...body, odakeys: body._key_ote_oda } }),
     change: 'ote_arizaformu_guncelle',
     copy: 'ote_arizaformu_ekle',
   },

@@ -53,7 +53,6 @@ export const Ote3101 = defineForm({
   code: 'Ote3101',
   lead: ['kayipesyabilgisi'],
   title,
-  module: 'ote',
   template: ['ote3101', 'SHS'],
   api: 'ote_kayipesya',
   first: f => ({ ...reportedNow(f, 'bildirimtarihi', 'bildirimsaati'), ...openedRoom(f) }),

@@ -25,7 +25,6 @@ export const Ote3400 = defineList({
 export const Ote3401 = defineForm({
   code: 'Ote3401',
   title,
-  module: 'ote',
   template: ['ote3401', 'SHS'],
   api: 'ote_oda_periyodikislemler',
   clears: ['kodu'],

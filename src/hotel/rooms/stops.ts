@@ -27,7 +27,6 @@ export const Ote2200 = defineList({
 export const Ote2201 = defineForm({
   code: 'Ote2201',
   title,
-  module: 'ote',
   template: ['ote2201', 'SHS'],
   api: 'ote_acente_kontrat_satisdurdurma',
   clears: ['kodu'],

@@ -1,4 +1,3 @@
-import { WebServiceBody } from '@/core/bodies';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key } from '@/core/keys';
 import { webservice } from '@/core/webservice';
@@ -20,8 +19,10 @@ interface FileRow {
 
 /** The content comes only when it is wanted. */
 async function read({ _key, dosyaadi, datatipi }: FileRow): Promise<Attachment | undefined> {
-  const body = WebServiceBody.getDataWithKey(_key, 'sis_dosya_getir');
-  const answer = await during('Dosya Yükleniyor', webservice.call<{ data?: string }>(body, 'sis'));
+  const answer = await during(
+    'Dosya Yükleniyor',
+    webservice.call<{ data?: string }>('sis_dosya_getir', { key: _key }),
+  );
   if (!answer) return undefined;
   const content = answer.state === 'done' && answer.reply.result?.data;
   if (content) return { name: dosyaadi, type: datatipi, content };

@@ -2,7 +2,8 @@ import { safeFileName } from '@/core/files';
 import { hasKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { field } from '@/framework/form/template';
-import type { Form, Io } from '@/framework/form/types';
+import type { Form } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 import { attachment } from '@/ui/files/attachment';
 import { choosePhotoFile } from '@/ui/photos/choosePhoto';
 
@@ -16,7 +17,6 @@ const contentOf = ({ v, record }: Form): string | undefined => v.data ?? record.
 export const Sis5101 = defineForm({
   code: 'Sis5101',
   title: 'Dosya Bilgileri',
-  module: 'sis',
   template: ['sis5101', 'SHS'],
   api: 'sis_dosya',
   listProps: ({ opener: { _key_list, m_kayittipi } }) =>
@@ -49,7 +49,7 @@ export const Sis5101 = defineForm({
       on: 'press:preview',
       async run(f: Form, io: Io) {
         const content = contentOf(f);
-        if (!content) return io.say('Hata oluştu', undefined, 'Error');
+        if (!content) return io.say('Hata oluştu', 'Error');
         await attachment.open({ name: f.v.dosyaadi, type: f.v.datatipi ?? '', content });
       },
     },

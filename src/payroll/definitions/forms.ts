@@ -6,7 +6,6 @@ const definition = (code: string, title: string, api: string, more: Partial<Form
   defineForm({
     code,
     title,
-    module: 'per',
     template: [code.toLowerCase(), 'SHS'],
     api,
     clears: ['kodu'],

@@ -111,7 +111,6 @@ const tab = (tag: Tag, form: string): Tab => ({
 export const Per2001 = defineForm({
   code: 'Per2001',
   title: 'Puantaj Kartı',
-  module: 'per',
   template: ['per2001', 'SHS'],
   api: 'per_personel_puantaj',
   list: 'Per2000Functional',

@@ -1,9 +1,10 @@
 import { data } from '@/core/data';
-import { keyText, sameKey } from '@/core/keys';
+import { keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big, over, toBig, whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { keyOf } from '@/framework/form/template';
-import type { Check, Form, Io, Stop, Values } from '@/framework/form/types';
+import { resultOf } from '@/core/webservice';
+import type { Check, Form, Stop, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 import { CARDS, hasPerson } from '@/framework/records/person';
 import { constantsOf } from './constants';
 
@@ -28,7 +29,7 @@ function missingDays(f: Form, io: Io): Stop {
   if (f.par('per.personel.eksikgunkontrolu') !== 'H' || '_key_per_eksikgun' in f.v) return;
   const text = 'Eksik gün bilgisi girilmesi gerekebilir,kontrol ediniz.';
   io.say(text);
-  io.say(`[${data.user_name}] ${translate._(text)}`, 'Uyarı!', 'Warning');
+  void io.ask('Uyarı!', `[${data.user_name}] ${translate._(text)}`, ['Tamam'], 'Warning');
 }
 
 const atMost =
@@ -57,7 +58,7 @@ const insuranceBase = against((f, io, set) => {
 /** All months of the employee but the one that the server lists first. */
 const overtime = against(async (f, io, { maxfazlamesai }) => {
   const person = keyOf(f.v._key_per_personel);
-  const rows = await io.call('per_personel_puantaj_listele', { key: keyText(person) });
+  const rows = resultOf(await io.call('per_personel_puantaj_listele', { key: keyText(person) }));
   if (!Array.isArray(rows)) return 'Personelin fazla mesaisi okunamadı. Tekrar deneyin.';
   const hours = rows
     .slice(1)

@@ -1,17 +1,18 @@
-import { keyOf } from '@/framework/form/template';
-import type { Form, Io, Values } from '@/framework/form/types';
+import { keyOf } from '@/core/keys';
+import type { Form, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 
 const NONE = 'Aktif parametre tanımlanmamış. Parametre setinden firma için aktif parametre tanımlayınız!';
 const UNREAD = 'Personel parametreleri okunamadı. Tekrar deneyin.';
 
 async function read(f: Form, io: Io): Promise<Values | string> {
   const _key_sis_sube = f.mode === 'Modify' ? keyOf(f.record._key_sis_sube) : f.my.branch;
-  const reply = await io.reply('per_personel_parametre_getir', {
+  const outcome = await io.call<Values>('per_personel_parametre_getir', {
     key: f.opener.dataScreen?.params,
     params: { _key_sis_sube },
   });
-  if (!reply) return UNREAD;
-  const set = reply.result as Values | undefined;
+  if (outcome.state !== 'done') return UNREAD;
+  const set = outcome.reply.result;
   return set && Object.keys(set).length ? set : NONE;
 }
 

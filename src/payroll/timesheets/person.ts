@@ -1,8 +1,9 @@
 import { data } from '@/core/data';
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { keyOf } from '@/framework/form/template';
-import type { Form, Io, Rule, Values } from '@/framework/form/types';
+import { resultOf } from '@/core/webservice';
+import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 import { CARDS } from '@/framework/records/person';
 import { constantsOf } from './constants';
 import { insuredDays } from './days';
@@ -55,7 +56,7 @@ const NOT_READ =
 async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<Values | undefined> {
   if (!fixed || !TAGS.some(tag => fixed[KINDS[tag].own]?.length)) return undefined;
   const text = `Personele ${name} işlenmiş sabit/hareketli ek kazanç, kesinti, sosyal yardımlar bulunmuştur. Puantaja eklensin mi?`;
-  return (await io.ask('Uyarı!', text, 'Evet', 'Hayır')) === 'Evet' ? fixed : undefined;
+  return (await io.ask('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet' ? fixed : undefined;
 }
 
 /**
@@ -71,11 +72,14 @@ export const personStep: Rule = {
     // Another month changes no wage, unless it was chosen before the card had come.
     const hasCard = isMonth && sameKey(f.v.$card ?? keyOf(f.record._key_per_personel), person);
     if (!hasKey(person) || (isMonth && by !== 'user') || (hasCard && !isNew)) return undefined;
-    const readCard = () => (seesCard ? io.call('per_personel_getir', { key: person }) : isMonth ? {} : row);
+    const readCard = () =>
+      seesCard ? io.call('per_personel_getir', { key: person }).then(resultOf) : isMonth ? {} : row;
     const [set, card, fixed] = await Promise.all([
       constantsOf(f, io),
       hasCard ? f.v : readCard(),
-      isNew ? io.call(methods.puantajPersonel, { _key_per_personel: person, ay: month }) : undefined,
+      isNew
+        ? io.call(methods.puantajPersonel, { _key_per_personel: person, ay: month }).then(resultOf)
+        : undefined,
     ]);
     const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
     if (isOld) return undefined;
@@ -84,8 +88,8 @@ export const personStep: Rule = {
       return { set: { _key_per_personel: null } };
     }
     const hasSet = typeof set !== 'string';
-    if (!hasSet) await io.ask('Uyarı!', set, 'Tamam');
-    if (isNew && !fixed) await io.ask('Uyarı!', NOT_READ, 'Tamam');
+    if (!hasSet) await io.ask('Uyarı!', set, ['Tamam']);
+    if (isNew && !fixed) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
     const chosen = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
     const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
     const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);

@@ -7,7 +7,6 @@ const isGarnishment = (f: Form) => f.v.turu === 'I';
 export const Per1091 = defineForm({
   code: 'Per1091',
   title: 'İcra/Nafaka Dosyası',
-  module: 'per',
   template: ['per1091', 'SHS'],
   api: 'per_icra_nafaka',
   clears: ['sicilno'],

@@ -47,7 +47,6 @@ export const Per1300 = defineList({
 export const Per1301 = defineForm({
   code: 'Per1301',
   title: 'Ödeme-Kesinti-Yardım Fişi',
-  module: 'per',
   template: ['per1301', 'SHS'],
   api: 'per_ekodemekesinti_fisleri',
   pages: retitle('per_ekodemekesinti', {

@@ -1,7 +1,6 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import { hasPerson, namedPerson, numberFollows } from '@/framework/records/person';
 import { daysAway } from './days';
 
@@ -11,7 +10,6 @@ export const Per1061 = defineForm({
   code: 'Per1061',
   lead: ['_key_per_personel', 'izinligunsayisi'],
   title: 'Personel İzinleri',
-  module: 'per',
   template: ['per1061', ''],
   api: 'per_izinler',
   clears: ['izinturu'],

@@ -37,7 +37,6 @@ export const Per1001 = defineForm({
   code: 'Per1001',
   lead: ['adisoyadi'],
   title: 'Personel Kart Bilgileri',
-  module: 'per',
   template: ['per1001', 'SHS'],
   api: 'per_personel',
   clears: ['sicilno'],

@@ -8,7 +8,6 @@ const CHILD = '2';
 export const Per1101 = defineForm({
   code: 'Per1101',
   title: 'Personel Yakını',
-  module: 'per',
   template: ['per1101', 'SHS'],
   api: 'per_personel_yakini',
   clears: ['sicilno'],

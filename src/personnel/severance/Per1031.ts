@@ -1,6 +1,6 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { hasPerson } from '@/framework/records/person';
@@ -36,7 +36,6 @@ const NOTICE =
 export const Per1031 = defineForm({
   code: 'Per1031',
   title: 'Kıdem-İhbar Hesapla',
-  module: 'per',
   template: ['per1031', 'SHS'],
   // The computing call also reads a stored record, by its key.
   api: { get: COMPUTE, add: 'per_kidem_ihbar_ekle', change: 'per_kidem_ihbar_guncelle' },
@@ -52,7 +51,7 @@ export const Per1031 = defineForm({
       by: 'form',
       async run(_, io, { value }) {
         const key = keyOf(value);
-        return { set: filledFrom(hasKey(key) ? await io.call(COMPUTE, { key }) : undefined) };
+        return { set: filledFrom(hasKey(key) ? resultOf(await io.call(COMPUTE, { key })) : undefined) };
       },
     },
   ],

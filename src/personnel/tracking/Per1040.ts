@@ -53,7 +53,6 @@ export const Per1040 = defineList({
 export const Per1041 = defineForm({
   code: 'Per1041',
   title: 'Personel İzleme Kayıtları',
-  module: 'per',
   template: ['per1041', ''],
   api: 'per_izlemekayitlari',
   rules: [numberFollows],

@@ -16,7 +16,7 @@ import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { VirtualList } from '@/ui/page/VirtualList';
 
-import { type Group, kindOf, type Line } from './lines';
+import { type Group, kindOf, type OrderLine } from './lines';
 import type { OpenOrder } from './openOrder';
 
 const unitName = (units: unknown) => String(entryOf(units)?.[1] ?? '');
@@ -27,9 +27,9 @@ export function LineGroup({ open, group }: { open: OpenOrder; group: Group }) {
     (group.kinds as readonly string[]).includes(kindOf(values)),
   );
 
-  async function edit(line?: Line) {
+  async function edit(line?: OrderLine) {
     const first = open.lines.get()[0]?.values;
-    const answer: Saved | undefined = await open.world.open('Ure3201KalemiDetay', {
+    const answer: Saved | undefined = await open.io.open('Ure3201KalemiDetay', {
       mod: 'Modify',
       title: `${group.label} Kalemi`,
       data: line?.values ?? {},
@@ -45,7 +45,7 @@ export function LineGroup({ open, group }: { open: OpenOrder; group: Group }) {
     else open.add(answer.body);
   }
 
-  async function remove(line: Line) {
+  async function remove(line: OrderLine) {
     const question = {
       type: 'Warning',
       title: 'Kalem Silme İşlemi!',
@@ -55,7 +55,7 @@ export function LineGroup({ open, group }: { open: OpenOrder; group: Group }) {
     if ((await ask(question)) === 'Evet') open.remove(line.id);
   }
 
-  async function menu(line: Line) {
+  async function menu(line: OrderLine) {
     const entry = await chooseEntry('İşlemler', [
       { key: 'duzenle', text: 'Düzenle', run: edit },
       { key: 'sil', text: 'Sil', run: remove },
@@ -95,7 +95,7 @@ export function LineGroup({ open, group }: { open: OpenOrder; group: Group }) {
 }
 
 interface RowProps {
-  line: Line;
+  line: OrderLine;
   open: OpenOrder;
   onPress: () => void;
   onRemove: () => void;

@@ -32,13 +32,13 @@ const MODE: Mode = {
 
 /** Finds what a number stands for and puts it to the others; or says why not. */
 async function take(open: OpenOrder, no: string, miktar: string): Promise<boolean | string> {
-  const { world } = open;
-  const outcome = await world.call('etk_barkod_okut', { turu: 'SL', barkod: no, miktar }, 'etk');
+  const { io } = open;
+  const outcome = await io.call('etk_barkod_okut', { turu: 'SL', barkod: no, miktar });
   if (outcome.state === 'unknown') return translate._('Sunucudan yanıt alınamadı. Tekrar deneyin.');
   const result = outcome.state === 'done' ? (outcome.reply.result as Values | undefined) : undefined;
   const one: Values | undefined = result?.gStokKartBySeriLotResult;
   if (!result?.barkod || !one) return no + translate._('ure00058');
-  const { par } = world.session();
+  const { par } = io.session();
   if (!open.values.some(line => sameKey(line._key_scf_stokkart, result.barkod.kart?._key)))
     infoPanel.updatePanel(no + translate._('ure00057'), 'Warning');
   const control = par('ure.ure.lot.tarihkontrolu');

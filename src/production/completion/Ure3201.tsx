@@ -8,7 +8,7 @@ import { navigation, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
 import { mayForget } from '@/framework/form/formRoad';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -38,7 +38,7 @@ interface Props {
 /** What an order has really made and used, beside what was planned; then it is completed. */
 export function Ure3201({ componentId, title, turu, _key }: Props) {
   const [open] = useState(
-    () => new OpenOrder(turu, _key, world, askSerials, done => navigation.answer(componentId, done)),
+    () => new OpenOrder(turu, _key, outside, askSerials, done => navigation.answer(componentId, done)),
   );
   const stage = useCell(open.stage);
   const busy = useCell(open.busy);
@@ -53,7 +53,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
 
   const leave = useWayOut(async () => {
     if (open.busy.get()) return;
-    if (!open.isTouched || (await mayForget(world))) navigation.pop(componentId);
+    if (!open.isTouched || (await mayForget(outside))) navigation.pop(componentId);
   });
   useUnsaved(() => open.isTouched);
 

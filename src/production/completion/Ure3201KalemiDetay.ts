@@ -1,10 +1,10 @@
 import { createElement } from 'react';
 import { data } from '@/core/data';
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
 import { chosenOf, offeredBy, withChosen } from '@/framework/form/offered';
 import { done } from '@/framework/form/open';
-import { field, keyOf, page } from '@/framework/form/template';
+import { field, page } from '@/framework/form/template';
 import type { FormDef, Rule, Values } from '@/framework/form/types';
 import { YES_NO } from '@/framework/list/options';
 import { inMainUnits, unitChoices } from '../units';
@@ -70,7 +70,6 @@ const stock: Rule = {
 const detail = (code: string, title: string, own?: string): FormDef => ({
   code,
   title,
-  module: 'ure',
   question: false,
   async template({ opener }) {
     const one = (name: string, title: string, type: string, more = {}) =>

@@ -1,5 +1,5 @@
 import type { Outcome } from '@/core/webservice';
-import { saveInTest, testWorld } from '@/framework/form/testing';
+import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { company } from '../testing';
 import { changed, fillFromPlan, scaleToMade } from './lines';
@@ -65,19 +65,19 @@ describe('an order is completed with what was saved', () => {
   function setup(code: string, spoil: (method: string, answer: () => Outcome) => Outcome | undefined) {
     const { send, work } = company();
     const find = () => work(code);
-    const world = testWorld({
+    const io = testIo({
       server: (method, args) => spoil(method, () => send(method, args)) ?? send(method, args),
     });
     const closed = jest.fn();
-    const open = new OpenOrder('ISEMRI', find()._key, world, async () => true, closed);
-    return { open, world, closed, find, send };
+    const open = new OpenOrder('ISEMRI', find()._key, io, async () => true, closed);
+    return { open, io, closed, find, send };
   }
-  const methodsOf = (world: ReturnType<typeof testWorld>) =>
-    (world as any).calls.map(({ method }: { method: string }) => method) as string[];
+  const methodsOf = (io: ReturnType<typeof testIo>) =>
+    (io as any).calls.map(({ method }: { method: string }) => method) as string[];
   const added = (open: OpenOrder): Values => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
 
   test('a refused save completes nothing and keeps what was typed', async () => {
-    const { open, world, find } = setup('IE-003', method =>
+    const { open, io, find } = setup('IE-003', method =>
       method === 'ure_uretim_is_emri_tamamla'
         ? { state: 'refused', reply: { code: 202 }, reasons: ['Dönem kapalı.'] }
         : undefined,
@@ -86,7 +86,7 @@ describe('an order is completed with what was saved', () => {
     open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
     await open.complete();
     expect(open.problem.get()).toBe('Dönem kapalı.');
-    expect(methodsOf(world)).not.toContain('ure_is_emri_durum_degistir');
+    expect(methodsOf(io)).not.toContain('ure_is_emri_durum_degistir');
     expect(open.values[0]!.miktar_gercek).toBe('47');
     expect(find().durum).toBe('2');
   });

@@ -8,7 +8,7 @@ import { inMainUnits } from '../units';
 export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
 
 /** A material of the order. Two new ones have no key yet, so each has a number of its own on this device. */
-export interface Line {
+export interface OrderLine {
   readonly id: number;
   readonly values: Values;
   /** As the server had it last; nothing for a new one. */
@@ -160,7 +160,7 @@ export const differs = (lines: readonly Values[]): boolean =>
  * A save that got no answer may have stored the new lines. Those that stand on the server by now get their keys, so that
  * the next save changes them in place of adding them again.
  */
-export function adoptKeys(lines: readonly Line[], stored: readonly Values[]): Line[] {
+export function adoptKeys(lines: readonly OrderLine[], stored: readonly Values[]): OrderLine[] {
   const known = new Set(lines.map(line => keyText(line.values._key)));
   const free = stored.filter(one => !known.has(keyText(one._key)));
   return lines.map(line => {
@@ -175,10 +175,10 @@ export function adoptKeys(lines: readonly Line[], stored: readonly Values[]): Li
 }
 
 /** What operators have recorded since the lines were read; nothing when the lines know it already. */
-export function newsFor(lines: readonly Line[], stored: readonly Values[]): Line[] | undefined {
+export function newsFor(lines: readonly OrderLine[], stored: readonly Values[]): OrderLine[] | undefined {
   const differ = (a: Values, b: Values) => !amount(a.anamiktar_gercek).eq(amount(b.anamiktar_gercek));
   let news = false;
-  const next = lines.map((line): Line => {
+  const next = lines.map((line): OrderLine => {
     const { values, read } = line;
     const now = stored.find(one => sameKey(one._key, values._key));
     if (!read || !now || !differ(now, read) || !differ(now, values)) return line;

@@ -5,10 +5,9 @@ import { hasKey, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome } from '@/core/webservice';
-import { ioOf } from '@/framework/form/formRoad';
 import { entryOf, withChosen } from '@/framework/form/offered';
-import type { World } from '@/framework/form/outside';
 import type { Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 import { DONE, stateChange } from '../states';
 import { clockTime } from '../time';
 import { unitChoices } from '../units';
@@ -19,10 +18,10 @@ import {
   fillFromPlan,
   isTracked,
   knownLots,
-  type Line,
   lotUpdates,
   newsFor,
   type OrderKind,
+  type OrderLine,
   type SerialEntry,
   saveRecord,
   scaleToMade,
@@ -39,7 +38,6 @@ const NEWS = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekra
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
-type Stage = 'loading' | 'failed' | 'ready';
 /** When the materials were used, and whether what was lost is booked as produced. */
 interface Usage {
   tarih: string;
@@ -52,9 +50,9 @@ type AskSerials = (order: OpenOrder) => Promise<boolean | undefined>;
 
 /** An order on its way to being completed: what was made and used is saved first, and only that is completed. */
 export class OpenOrder {
-  readonly stage = new Cell<Stage>('loading');
+  readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
   readonly order = new Cell<Values>({});
-  readonly lines = new Cell<readonly Line[]>([]);
+  readonly lines = new Cell<readonly OrderLine[]>([]);
   readonly usage = new Cell<Usage>({ tarih: today(), saat: clockTime(), uretimfisiolustur: false });
   /** What has been read of the materials' serials and lots; it outlives its dialog. */
   readonly serials = new Cell<readonly SerialEntry[]>([]);
@@ -72,7 +70,7 @@ export class OpenOrder {
   constructor(
     readonly turu: OrderKind,
     private readonly key: unknown,
-    readonly world: World,
+    readonly io: Io,
     private readonly askSerials: AskSerials,
     private readonly close: (completed: true) => void,
   ) {}
@@ -80,12 +78,12 @@ export class OpenOrder {
   private async call(method: string, args: Values): Promise<Outcome> {
     this.sending.set(true);
     try {
-      return await this.world.call(method, args, 'ure');
+      return await this.io.call(method, args);
     } finally {
       this.sending.set(false);
     }
   }
-  private par = (name: string) => this.world.session().par(name);
+  private par = (name: string) => this.io.session().par(name);
   get values(): Values[] {
     return this.lines.get().map(line => line.values);
   }
@@ -123,7 +121,7 @@ export class OpenOrder {
   async withFactors(line: Values): Promise<Values> {
     const name = '_key_scf_stokkart_birimleri_gercek';
     if (!hasKey(line._key_scf_stokkart) || entryOf(line[name])?.[2]) return line;
-    const units = await unitChoices(line._key_scf_stokkart, ioOf(this.world, 'ure'), line[name]);
+    const units = await unitChoices(line._key_scf_stokkart, this.io, line[name]);
     const chosen = entryOf(line[name])?.[0] ?? units[0]?.[0];
     return units.length ? { ...line, [name]: withChosen(units, chosen) } : line;
   }
@@ -136,12 +134,12 @@ export class OpenOrder {
     this.stage.set('ready');
     if (this.par('ure.ure.uretimemri.gerceklesen.soru') !== 'E') return;
     const text = 'Miktarlar Ana Gerçekleşene göre güncellensin mi?';
-    if ((await this.world.ask('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet') this.scale();
+    if ((await this.io.ask('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet') this.scale();
   }
 
   // ---- what the user does -------------------------------------------------------------------------
 
-  private setLines(lines: readonly Line[]): void {
+  private setLines(lines: readonly OrderLine[]): void {
     this.lines.set(lines);
     this.isTouched = true;
   }
@@ -232,7 +230,7 @@ export class OpenOrder {
     const kart = saveRecord(this.order.get(), this.turu, this.values, this.gone);
     if (!this.took(await this.call('ure_uretim_is_emri_tamamla', { kart }))) return false;
     const code = this.order.get().uretimemrikodu;
-    this.world.say(`${code} kodlu üretimin gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
+    this.io.say(`${code} kodlu üretimin gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
     this.isTouched = false;
     const read = await this.read();
     if (read) await this.show(read);
@@ -271,10 +269,10 @@ export class OpenOrder {
   private async completed(): Promise<void> {
     const { name } = WORDS[this.turu];
     this.isTouched = false;
-    this.world.say(`${this.code} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
+    this.io.say(`${this.code} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
     if (this.turu === 'ISEMRI' && differs(this.values)) {
       const text = translate._('ure00017') + translate._('ure14000.1');
-      if ((await this.world.ask('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam')
+      if ((await this.io.ask('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam')
         await this.call('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: this.order.get()._key } });
     }
     this.close(true);

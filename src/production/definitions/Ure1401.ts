@@ -13,7 +13,6 @@ const fitted = (line: Values): Values => ({ ...line, [UNIT]: chosenOf(line[UNIT]
 export const Ure1401 = defineForm({
   code: 'Ure1401',
   title: 'Reçete Bilgileri',
-  module: 'ure',
   template: ['ure1401', ''],
   api: { get: read, add: read },
   viewOnly: true,

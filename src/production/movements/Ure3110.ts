@@ -38,7 +38,6 @@ const read = 'ure_is_emri_operator_hareket_getir';
 export const Ure3111Dynamic = defineForm({
   code: 'Ure3111Dynamic',
   title: 'Operatör Hareketleri',
-  module: 'ure',
   template: ['ure3111', ''],
   api: { get: read, add: read },
   viewOnly: true,

@@ -1,8 +1,10 @@
 import { timeOf } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import type { Form, Io, Rule, Values } from '@/framework/form/types';
+import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 import { clockTime } from '../time';
 import { BEFORE, chosenLine, kindOf, linesOf, materialsOf, PRINTS, pages, REPORT, TABLE } from './entryPage';
 import { netWeight, tooMuch } from './weigh';
@@ -31,13 +33,16 @@ const beginning: Rule = {
 async function print(f: Form, io: Io, key: unknown): Promise<void> {
   const tasarim_key = f.v.$tasarim;
   const design = hasKey(tasarim_key) && { tasarim_key };
-  const text = await io.call(
-    'rpr_raporsonuc_getir',
-    { report_code: REPORT, ...design, format_type: 'nuv', param: { ...design, _key: key, yazdir: true } },
-    'rpr',
+  const text = resultOf(
+    await io.call('rpr_raporsonuc_getir', {
+      report_code: REPORT,
+      ...design,
+      format_type: 'nuv',
+      param: { ...design, _key: key, yazdir: true },
+    }),
   );
   if (typeof text !== 'string' || !text) return;
-  io.say(' Rapor getirildi.', undefined, 'Success');
+  io.say(' Rapor getirildi.', 'Success');
   await io.open('Rpr1302', { text, isCharPreview: false });
 }
 
@@ -45,7 +50,6 @@ async function print(f: Form, io: Io, key: unknown): Promise<void> {
 export const Ure3111 = defineForm({
   code: 'Ure3111',
   title: 'Operatör Hareketleri',
-  module: 'ure',
   list: 'Ure3110',
   template: pages,
   api: { add: `${TABLE}_ekle` },

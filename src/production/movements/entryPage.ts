@@ -2,8 +2,10 @@ import { Platform } from 'react-native';
 import { showDay, today } from '@/core/days';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { showNumber, whole } from '@/core/numbers';
+import { resultOf } from '@/core/webservice';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
-import type { Form, Io, Values } from '@/framework/form/types';
+import type { Form, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 
 export const TABLE = 'ure_is_emri_operator_hareket';
 export const REPORT = 'ure3110a';
@@ -49,8 +51,8 @@ export const linesOf = (f: Pick<Form, 'opener'>) =>
 export const chosenLine = (f: Form): Values | undefined =>
   linesOf(f).find(one => sameKey(one.stokKey, f.v.$malzeme)) ?? linesOf(f)[0];
 
-const rows = (io: Io, method: string, filters: Values[], module = 'ure'): Promise<Values[] | undefined> =>
-  io.call(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, module);
+const rows = (io: Io, method: string, filters: Values[]): Promise<Values[] | undefined> =>
+  io.call(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }).then(resultOf);
 const equals = (name: string, value: unknown) => ({ field: name, operator: '=', value });
 
 const before = (move: Values): string =>
@@ -87,7 +89,9 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
     own(name, title, 'combo', { widgetinit: choices as any, ...more });
 
   const [template, operators, moves, designs, number] = await Promise.all([
-    io.call('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} }, 'sis'),
+    io
+      .call('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} })
+      .then(resultOf),
     rows(
       io,
       'ure_operator_listele',
@@ -97,10 +101,10 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
       ? rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', opener.isEmriKey)])
       : undefined,
     PRINTS
-      ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')], 'rpr')
+      ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
       : undefined,
     // A code that nobody may type is drawn all the same.
-    io.call('sis_numara_getir', { ...series, tarih: today(), on_eki: '' }, 'sis'),
+    io.call('sis_numara_getir', { ...series, tarih: today(), on_eki: '' }).then(resultOf),
   ]);
   const operator = operators?.find(one => String(one.operatorkodu) === String(opener.operatorKodu));
   const containers = materialsOf(of).filter(

@@ -18,7 +18,6 @@ const linked = (row: Values): Values => ({
 export const Ure3001 = defineForm({
   code: 'Ure3001',
   title: 'Üretim Emri',
-  module: 'ure',
   template: ['ure3001', ''],
   api: { get: read, add: read },
   viewOnly: true,

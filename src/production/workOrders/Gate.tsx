@@ -4,14 +4,20 @@ import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import type { ListScreen } from '@/framework/list/define';
-import { listService } from '@/framework/list/service';
+import { readRows } from '@/framework/list/service';
 import { CodeGate } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 
 /** Why this operator can't work, or nothing; "" where the user has been told already. */
 async function refusalOf(code: string): Promise<string | undefined> {
   const wanted = [{ field: 'operatorkodu', operator: '=', value: code }];
-  const rows = await listService.getListData('ure', 'ure_operator_listele', wanted, [], {});
+  const rows = await readRows('ure_operator_listele', {
+    filters: wanted,
+    sorts: [],
+    params: {},
+    limit: 25,
+    offset: 0,
+  });
   if (!rows) return '';
   const operator = rows.findLast(row => String(row.operatorkodu) === code);
   if (!operator) return 'Operatör kodu bilgisi yanlış!';

@@ -4,7 +4,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import { five, report, rowDesign, showPhotos, to } from '@/framework/list/entries';
-import { listService } from '@/framework/list/service';
+import { readRows } from '@/framework/list/service';
 import { type Action, ALL, type Choice, type Option, type Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -24,7 +24,7 @@ const station: Option = {
   start: () => ownStation() || ALL,
   fixed: () => !seesAll(),
   async read() {
-    const rows = await listService.getListData('ure', 'ure_is_istasyonu_listele', '', '', '', 500);
+    const rows = await readRows('ure_is_istasyonu_listele', { limit: 500, offset: 0 });
     const stations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
     return seesAll() ? [[ALL, 'Tüm İstasyonlar'], ...stations] : stations;
   },
@@ -46,7 +46,7 @@ const reprice: Action = {
       choices: ['Evet', 'Hayır'],
     } as const;
     if ((await ask(question)) === 'Evet')
-      await c.send('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: row._key } }, 'ure');
+      await c.send('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: row._key } });
   },
 };
 
@@ -58,8 +58,7 @@ const delivery: Action = {
     const _key = row.teslimattarihi_baglanti_key;
     if (!hasKey(_key)) return infoPanel.updatePanel('Bu iş emrinin teslimat bağlantısı yok.', 'Warning');
     const teslimattarihi = await pickDay('Teslimat Tarihi', row.teslimattarihi);
-    if (teslimattarihi)
-      await c.send('ure_teslimat_tarihi_degistir', { kart: { _key, teslimattarihi } }, 'ure');
+    if (teslimattarihi) await c.send('ure_teslimat_tarihi_degistir', { kart: { _key, teslimattarihi } });
   },
 };
 

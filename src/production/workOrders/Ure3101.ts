@@ -1,7 +1,7 @@
-import { keyText } from '@/core/keys';
+import { keyOf, keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { chosenOf, offeredBy, optionsOf, withChosen } from '@/framework/form/offered';
-import { keyOf, valueName } from '@/framework/form/template';
+import { valueName } from '@/framework/form/template';
 import type { Rule, Values, Write } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 import { type QuantityKind, quantityOf } from '../formula';
@@ -63,7 +63,6 @@ const store: Write = async (body, f, send) => {
 export const Ure3101 = defineForm({
   code: 'Ure3101',
   title: 'İş Emri',
-  module: 'ure',
   template: ['ure3101', ''],
   api: { get: READ, add: store },
   fit: record => ({ ...record, [LINES]: (record[LINES] ?? []).map(fitted) }),

@@ -1,8 +1,10 @@
 import { changes } from '@/core/changes';
+import { keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import { resultOf } from '@/core/webservice';
 import { entryOf } from '@/framework/form/offered';
-import { keyOf } from '@/framework/form/template';
-import type { Form, Io, Patch, Rule, Values } from '@/framework/form/types';
+import type { Form, Patch, Rule, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 
 /** What an operator records, in the order of the buttons: kind of the line, kind of the movement. */
 export const movements = [
@@ -59,7 +61,7 @@ async function enter(
 ): Promise<Patch | undefined> {
   const mKalem = f.lines(LINES).map(materialOf);
   if (!mKalem.some(one => one.kalemturu === line)) {
-    io.say(`${short} malzemesi bulunamadı!`, 'Uyarı!', 'Warning');
+    void io.ask('Uyarı!', `${short} malzemesi bulunamadı!`, ['Tamam'], 'Warning');
     return undefined;
   }
   const { row } = f;
@@ -85,13 +87,12 @@ async function enter(
     title: text,
     templateType: 'ure3111',
     screenName: 'Ure3111',
-    moduleName: 'ure',
     parameters,
   });
   // A movement whose answer was lost counts as well.
   if (changes.count() === before) return undefined;
   if (!f.isTouched) return { load: row };
-  const record = await io.call('ure_is_emri_getir', { key: row._key });
+  const record = resultOf(await io.call('ure_is_emri_getir', { key: row._key }));
   return record && { lines: { [MOVES]: record[MOVES], [LINES]: recordedOn(record[LINES]) } };
 }
 

@@ -1,6 +1,6 @@
 import { editLine } from '@/framework/form/formRoad';
 import { OpenForm } from '@/framework/form/open';
-import { lineScreen, type Surroundings, saveInTest, testWorld } from '@/framework/form/testing';
+import { lineScreen, type Surroundings, saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Ure3111 } from '../movements/Ure3111';
 import { company } from '../testing';
@@ -107,13 +107,13 @@ test('what others have recorded meanwhile is not undone', async () => {
 
 test('a dimension changes the quantity, a unit the main one; leaving the line changes nothing', async () => {
   const edit = async (edits: Values | undefined) => {
-    const world = testWorld({
+    const io = testIo({
       ...around(),
       screens: { Ure3101IsEmriKalemleri: edits && lineScreen(Ure3101IsEmriKalemleri.line, edits) },
     });
-    const open = new OpenForm(Ure3101.def, props as any, world, () => {});
+    const open = new OpenForm(Ure3101.def, props as any, io, () => {});
     await open.load();
-    await editLine(world, open.form!, 'm_kalemler', open.form!.tabLines('m_kalemler').list[0]!.id);
+    await editLine(io, open.form!, 'm_kalemler', open.form!.tabLines('m_kalemler').list[0]!.id);
     const { miktar_gercek, anamiktar_gercek, ozelalan2_gercek } = open.form!.lines('m_kalemler')[0]!;
     return [ozelalan2_gercek, miktar_gercek, anamiktar_gercek];
   };

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
@@ -9,7 +8,7 @@ import { keyText } from '@/core/keys';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { reasonOf, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -22,7 +21,6 @@ import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { HtmlView } from '@/ui/files/HtmlView';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
-import { RprWebServiceBody } from '../calls';
 import {
   addressList,
   defaultTemplate,
@@ -49,7 +47,6 @@ interface Props {
   componentId: string;
   _params: ReportMailParams;
   /** Runs after the mail was sent. */
-  callBack?: () => void;
 }
 
 /** Who doesn't want the attachment once, mostly doesn't the next time either. */
@@ -65,7 +62,7 @@ const ADDRESS_BOOK = {
 };
 
 /** Sends a report by mail, through the server. */
-export function Rpr1303({ componentId, _params: p, callBack }: Props) {
+export function Rpr1303({ componentId, _params: p }: Props) {
   const [senders, setSenders] = useState<[string, string][]>();
   /** Why there are no senders to choose from. */
   const [problem, setProblem] = useState('');
@@ -98,8 +95,8 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
     const kind = messageKind(p.raporkodu);
     const query = { filters: templateFilters(kind), sorts: [], params: {}, limit: 500, offset: 0 };
     const [addresses, found] = await Promise.all([
-      webservice.call<string[]>(RprWebServiceBody.getKayitliEpostAdresleri(), 'sis'),
-      webservice.call<Template[]>(WebServiceBody.getDataList('msj_mailsablonu_listele', query), 'msj'),
+      webservice.call<string[]>('sis_eposta_kayitliepostaadresleri'),
+      webservice.call<Template[]>('msj_mailsablonu_listele', query),
     ]);
     if (addresses.state !== 'done') return setProblem(reasonOf(addresses, 'Gönderen adresleri okunamadı.'));
     const all = zxcommon.getAuth('gen.sis.sis4400.03');
@@ -107,7 +104,7 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
     const own = sendersOf(addresses.reply.result ?? [], who);
     setSenders(own);
     set({ from: own[0]?.[0] ?? '' });
-    const list = (found.state === 'done' && found.reply.result) || [];
+    const list = resultOf(found) || [];
     setTemplates(list);
     const first = defaultTemplate(list, kind);
     if (first) await choose(keyText(first._key), list);
@@ -121,10 +118,10 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
     setTemplate(key);
     const chosen = list.find(one => keyText(one._key) === key);
     if (!chosen) return setHtml(undefined);
-    const outcome = await webservice.call<{ mesaj?: string }>(
-      RprWebServiceBody.mailSablonuGetir(chosen._key, templateParams),
-      'msj',
-    );
+    const outcome = await webservice.call<{ mesaj?: string }>('msj_mailsablonu_getir', {
+      key: chosen._key,
+      params: templateParams,
+    });
     // The text belongs to the template that stands chosen, whichever answer comes last.
     if (wanted.current !== key) return;
     if (outcome.state === 'done') setHtml(outcome.reply.result?.mesaj || undefined);
@@ -147,26 +144,20 @@ export function Rpr1303({ componentId, _params: p, callBack }: Props) {
     setWrong(bad);
     if (bad) return void (await ask({ type: 'Warning', text: 'E-mail yazım formatı hatalı' }));
     setSending(true);
-    const outcome = await webservice.call(
-      RprWebServiceBody.sendMailAndGetResult({
-        sender: mail.from,
-        cc: to,
-        bcc,
-        subject: mail.subject,
-        body: html === undefined ? htmlOf(mail.message) : replaceTurkishCharactersUtf8(html),
-        attachment: attached
-          ? { base64data: p.report, mime: p.mime === 'pdf' ? 'application/pdf' : 'text/plain', name: file }
-          : undefined,
-      }),
-      'sis',
-    );
+    const mime = p.mime === 'pdf' ? 'application/pdf' : 'text/plain';
+    const outcome = await webservice.call('sis_eposta_gonder', {
+      sender: mail.from,
+      cc: to,
+      bcc,
+      subject: mail.subject,
+      body: html === undefined ? htmlOf(mail.message) : replaceTurkishCharactersUtf8(html),
+      attachments: attached ? [{ base64data: p.report, mime, name: file }] : [],
+    });
     setSending(false);
     if (outcome.state === 'done') {
       infoPanel.updatePanel('Mail gönderildi.', 'Success');
       navigation.answer(componentId, true);
-      callBack?.();
-    } else if (outcome.state === 'refused') infoPanel.updatePanel(outcome.reasons, 'Error');
-    else
+    } else if (outcome.state === 'unknown')
       await ask({
         type: 'Warning',
         title: 'Mail',

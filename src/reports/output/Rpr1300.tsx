@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
@@ -20,8 +20,6 @@ export interface ViewerProps {
   raporparam?: unknown;
   pdfName?: string;
   mailBaslik?: string;
-  /** Runs when the viewer closes. */
-  callBack?: () => void;
 }
 
 export const outputOf = (p: ViewerProps, kind: Output['kind']): Output => ({
@@ -40,7 +38,6 @@ export const outputOf = (p: ViewerProps, kind: Output['kind']): Output => ({
 /** A PDF on the whole screen. */
 export function Rpr1300(p: ViewerProps & { src?: string; isWirelessPrint?: unknown }) {
   const [turned, setTurned] = useState(0);
-  useEffect(() => () => p.callBack?.(), []);
   const of = outputOf(p, 'pdf');
   const close = () => navigation.pop(p.componentId);
   const actions = outputActions(of, close);

@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import { View } from 'react-native';
 import { navigation } from '@/core/navigation';
 import { HtmlView } from '@/ui/files/HtmlView';
@@ -8,12 +7,10 @@ interface Props {
   componentId: string;
   content: string;
   pageTitle: string;
-  callBack?: () => void;
 }
 
 /** An HTML text as a page. */
-export function Rpr1305({ componentId, content, pageTitle, callBack }: Props) {
-  useEffect(() => () => callBack?.(), []);
+export function Rpr1305({ componentId, content, pageTitle }: Props) {
   return (
     <View style={{ flex: 1 }}>
       <NuvNavbar title={pageTitle} onBack={() => navigation.pop(componentId)} />

@@ -1,15 +1,13 @@
 import { Platform } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
-import { hasKey, keyText } from '@/core/keys';
-import { type Outcome, webservice } from '@/core/webservice';
+import { hasKey, keyOf, keyText } from '@/core/keys';
+import { type Outcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FormModel } from '@/framework/form/model';
 import { done } from '@/framework/form/open';
-import { field, keyOf, type Page } from '@/framework/form/template';
+import { field, type Page } from '@/framework/form/template';
 import type { Action, Form, FormDef, Opening, Patch, Values } from '@/framework/form/types';
-import { RprWebServiceBody } from '../calls';
 import { prepared } from './prepare';
 import { reportOf } from './request';
 import { heard, looksOf, valuesAfter } from './rules';
@@ -23,8 +21,8 @@ const par = (name: string) => zxcommon.getScreenParameterValue(name.split('.')[0
 async function ownSalesPerson(report: string): Promise<Values | undefined> {
   const key = data.ontanimli__key_scf_satiselemani;
   if (report !== 'scf6000b' || !hasKey(key)) return undefined;
-  const outcome = await webservice.call(WebServiceBody.getDataWithKey(key, 'scf_satiselemani_getir'), 'scf');
-  const { kodu, aciklama } = (outcome.state === 'done' && outcome.reply.result) || {};
+  const outcome = await webservice.call('scf_satiselemani_getir', { key });
+  const { kodu, aciklama } = resultOf(outcome) || {};
   return { _key: keyText(key), kodu, aciklama };
 }
 
@@ -34,14 +32,20 @@ async function ownSalesPerson(report: string): Promise<Values | undefined> {
  */
 async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
   const asked = String(opener.report_code ?? '');
-  const linked = await webservice.call<{ raporkodu: string }[]>(
-    RprWebServiceBody.ozelRaporListele([{ field: 'bagliraporkodu', operator: '=', value: asked }]),
-    'rpr',
-  );
+  const linked = await webservice.call<{ raporkodu: string }[]>('rpr_ozelrapor_listele', {
+    filters: [{ field: 'bagliraporkodu', operator: '=', value: asked }],
+    sorts: '',
+    params: {},
+    limit: 0,
+    offset: 0,
+  });
   if (linked.state === 'unknown') return linked;
   const report = (linked.state === 'done' && linked.reply.result?.[0]?.raporkodu) || asked;
   const [outcome, person] = await Promise.all([
-    webservice.call<Page[]>(RprWebServiceBody.getRaporEkrani(report), 'rpr'),
+    webservice.call<Page[]>('rpr_dinamik_raporparametreleri_getir', {
+      report_code: report,
+      _fromMobile: true,
+    }),
     ownSalesPerson(report),
   ]);
   if (outcome.state !== 'done') return outcome;
@@ -84,7 +88,6 @@ const buttons: Action[] = [
 export const reportForm: FormDef = {
   code: 'Rpr2101',
   title: 'Rapor',
-  module: 'rpr',
   template: readPages,
   saveText: 'Önizle',
   question: false,

@@ -12,13 +12,15 @@ import type { LiveForm } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, askText, choose } from '@/ui/dialogs/dialogs';
 import { lookupsSettled } from '@/ui/lookup/lookup';
-import { RprWebServiceBody } from '../calls';
 import { parametersOf, reportOf } from './request';
 import { runOf } from './run';
 import { type SavedSets, setOf } from './sets';
 
-const callSets = (report: string, sets?: SavedSets) =>
-  webservice.call<SavedSets>(RprWebServiceBody.saveLoadRaporParametresi(report, sets), 'rpr');
+/** Reads the saved sets, or puts a whole map of them in the place of what is stored. */
+const callSets = (report: string, tercih: SavedSets | null = null) =>
+  webservice.call<SavedSets>('rpr_rapor_parametresi_kaydet_yukle', {
+    params: { type: tercih ? 'save' : 'load', report: `rpr2101.${report}`, tercih },
+  });
 
 const NOT_STORED = 'Parametreler kaydedilemedi.';
 const UNSURE = 'Sunucudan yanıt alınamadı, değişikliğin kaydedildiği kesin değil. Kayıtlı listeye bakın.';

@@ -1,7 +1,7 @@
 import { ioOf } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
 import { field, page } from '@/framework/form/template';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { reportForm } from './Rpr2101';
 import { parametersOf, readParameters, requestOf } from './request';
@@ -13,14 +13,12 @@ const lookup = (name: string, kind = 'lookup') =>
   field(`param.${name}`, name, kind, { targetscreenid: 'scf1100', targetresultkey: 'kod' });
 
 async function open(report: string, fields: ReturnType<typeof field>[], own?: Values) {
-  const world = testWorld();
+  const io = testIo();
   const hidden = Object.entries({ $report: report, $person: own }).map(([name, value]) =>
     field(`param.${name}`, '', 'text', { show: false, default: value }),
   );
   const pages = [page('Rapor', [...fields, ...hidden])];
-  const form = new FormModel(reportForm, { mode: 'New', pages }, world.session(), model =>
-    ioOf(world, 'rpr', model),
-  );
+  const form = new FormModel(reportForm, { mode: 'New', pages }, io.session(), model => ioOf(io, model));
   await form.begin();
   return form;
 }

@@ -1,8 +1,6 @@
-import { WebServiceBody } from '@/core/bodies';
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
-import { keyOf } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { fieldIn, namesOf } from './request';
 
@@ -24,10 +22,13 @@ export async function recipientOf(form: FormModel): Promise<string> {
   if (!isStillFor(form)) return '';
   if (email) return String(email);
   if (!hasKey(getirWsKey) || !getirWsName) return '';
-  const body = WebServiceBody.getDataWithKey(getirWsKey, getirWsName);
-  const outcome = await webservice.call(body, String(getirWsName).slice(0, 3), {
-    silent: true,
-    ms: LIMIT_MS,
-  });
+  const outcome = await webservice.call(
+    getirWsName,
+    { key: getirWsKey },
+    {
+      silent: true,
+      ms: LIMIT_MS,
+    },
+  );
   return (outcome.state === 'done' && outcome.reply.result?.eposta) || '';
 }

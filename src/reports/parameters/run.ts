@@ -4,11 +4,10 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { firstStop, ioOf } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
-import { world } from '@/framework/form/outside';
 import type { Form, Values } from '@/framework/form/types';
+import { outside } from '@/framework/io';
 import { type Output, output } from '@/ui/files/output';
 import { lookupsSettled } from '@/ui/lookup/lookup';
-import { type Format, RprWebServiceBody } from '../calls';
 import { labelIn } from './entries';
 import { recipientOf } from './mail';
 import { fieldIn, likelyReason, readParameters, refusalOf, reportOf, requestOf } from './request';
@@ -34,7 +33,7 @@ async function fetchReport(
 ): Promise<{ content: string; map: Values; to: string } | undefined> {
   await lookupsSettled();
   await form.settle();
-  const stop = await firstStop(form, form.def, ioOf(world, 'rpr', form));
+  const stop = await firstStop(form, form.def, ioOf(outside, form));
   if (stop) {
     form.target.set(stop.field);
     infoPanel.updatePanel(stop.text ?? '', 'Warning');
@@ -51,9 +50,13 @@ async function fetchReport(
   const waiting = runOf(form);
   const run = {};
   waiting.set(run);
-  const body = RprWebServiceBody.getRaporSonuc(report, map.tasarim_key, format, map);
   const [outcome, to] = await Promise.all([
-    webservice.call<string>(body, 'rpr', { ms: LIMIT_MS }),
+    webservice.call<string>(
+      'rpr_raporsonuc_getir',
+      { report_code: report, tasarim_key: map.tasarim_key, param: map, format_type: format },
+      // Why there is no report is said below, in one sentence.
+      { ms: LIMIT_MS, tells: true },
+    ),
     mails ? recipientOf(form) : '',
   ]);
   if (waiting.get() !== run) return undefined;
@@ -68,6 +71,9 @@ async function fetchReport(
   infoPanel.updatePanel(texts.length ? texts : NO_REPORT, 'Error');
   return undefined;
 }
+
+/** "pdf": a document; "nuv": text for character printers. */
+export type Format = 'pdf' | 'nuv';
 
 interface Wishes {
   title?: string;

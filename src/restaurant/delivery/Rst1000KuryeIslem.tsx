@@ -6,7 +6,7 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -37,7 +37,7 @@ export function Rst1000KuryeIslem({
   componentId: string;
   title?: string;
 }) {
-  const [deliveries] = useState(() => new Deliveries(world));
+  const [deliveries] = useState(() => new Deliveries(outside));
   const stage = useCell(deliveries.stage);
   const shown = useCell(deliveries.shown);
   const isBusy = useCell(deliveries.isBusy);

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import type { Row } from '../house/types';
 import { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, FINISHED, isOnTab, MINE, WAITING, withNumber } from './rules';
@@ -39,7 +39,7 @@ const unknown: Outcome = { state: 'unknown' };
 /** `answers` by method; for the many meanings of `rst_menu_getir`, by the field that says which. */
 function board(orders: DeliveryOrder[], answers: Record<string, Outcome | (() => Outcome)> = {}) {
   Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: 1 });
-  const world = testWorld({
+  const io = testIo({
     server(method, args) {
       const name = Object.keys(answers).find(one => one === method || args.params?.[one]);
       const answer = name && answers[name];
@@ -49,8 +49,8 @@ function board(orders: DeliveryOrder[], answers: Record<string, Outcome | (() =>
     answers: { 'Sipariş İptal': 'Kapat' },
   });
   const sent = (part: string) =>
-    world.calls.filter(({ method, args }) => method.includes(part) || args.params?.[part]);
-  return { deliveries: new Deliveries(world), world, sent };
+    io.calls.filter(({ method, args }) => method.includes(part) || args.params?.[part]);
+  return { deliveries: new Deliveries(io), io, sent };
 }
 
 test('ten orders are taken over in one request, by their exact keys', async () => {
@@ -67,11 +67,11 @@ test('ten orders are taken over in one request, by their exact keys', async () =
 
 test('an order that somebody else took meanwhile is refused', async () => {
   const orders = [order()];
-  const { deliveries, world, sent } = board(orders);
+  const { deliveries, io, sent } = board(orders);
   await deliveries.refresh();
   orders[0] = order({ _key_rst_garson: 5 });
   expect(await deliveries.takeOverAll(['P0'])).toBe(false);
-  expect([world.asked, sent('kuryeata')]).toEqual([['Uyarı!'], []]);
+  expect([io.asked, sent('kuryeata')]).toEqual([['Uyarı!'], []]);
 });
 
 test('a take-over whose answer is lost counts when the orders are mine', async () => {
@@ -116,11 +116,11 @@ test.each<[string, Outcome, string, number]>([
 
 test('two quick taps at the door open one till', async () => {
   const one = order();
-  const { deliveries, world, sent } = board([one]);
-  const open = jest.spyOn(world, 'open');
+  const { deliveries, io, sent } = board([one]);
+  const open = jest.spyOn(io, 'open');
   await Promise.all([deliveries.collect(one), deliveries.collect(one)]);
   expect(open.mock.calls.map(([screen]) => screen)).toEqual(['Rst1000Tahsilat']);
-  expect([sent('rst_siparis_getir').length, world.said]).toEqual([1, []]);
+  expect([sent('rst_siparis_getir').length, io.said]).toEqual([1, []]);
 });
 
 test.each([done(), unknown])('a dish that went back at the door is seen no more: %j', async answer => {

@@ -2,8 +2,8 @@ import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { addDays, timeOf, today } from '@/core/days';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
-import { mayBeDone } from '@/core/webservice';
-import type { World } from '@/framework/form/outside';
+import { mayBeDone, resultOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import { ALL, type House, type PrinterClient, readHouse } from '../house/house';
@@ -44,14 +44,14 @@ export class Deliveries {
   private house?: House;
   private turn = 0;
 
-  constructor(readonly world: World) {
-    this.platforms = new Platforms(world);
+  constructor(readonly io: Io) {
+    this.platforms = new Platforms(io);
   }
 
   async load(): Promise<void> {
     this.stage.set('loading');
     if (!hasKey(this.branch) || !hasKey(this.courier)) return this.stage.set('nobody');
-    const outcome = await this.world.call('rst_garson_getir', { key: keyText(this.courier) }, 'rst');
+    const outcome = await this.io.call('rst_garson_getir', { key: keyText(this.courier) });
     if (outcome.state !== 'done') return this.stage.set('failed');
     if (outcome.reply.result?.kurye !== 't') return this.stage.set('nobody');
     await this.refresh();
@@ -62,7 +62,7 @@ export class Deliveries {
 
   /** What couldn't be read is read again when it is needed. */
   async readHouse(): Promise<House | undefined> {
-    this.house ??= await readHouse(this.world);
+    this.house ??= await readHouse(this.io);
     return this.house;
   }
 
@@ -78,7 +78,7 @@ export class Deliveries {
     const dayAgo = `${addDays(today(), -1)} ${timeOf(new Date())}`;
     const recent = { filterDefault: [{ field: '_date', operator: '>', value: dayAgo }] };
     const query = { ...ALL, params, ...(tab === FINISHED && recent) };
-    const outcome = await this.world.call('rst_siparis_listele', query, 'rst');
+    const outcome = await this.io.call('rst_siparis_listele', query);
     if (outcome.state !== 'done') return undefined;
     const orders: DeliveryOrder[] = outcome.reply.result ?? [];
     return orders.filter(order => isOnTab(order, tab, this.courier));
@@ -113,23 +113,23 @@ export class Deliveries {
   private async areWaiting(orders: readonly DeliveryOrder[]): Promise<boolean> {
     const waiting = await this.read(WAITING);
     if (!waiting) {
-      this.world.say('Siparişler okunamadı, kurye atanmadı.', 'Error');
+      this.io.say('Siparişler okunamadı, kurye atanmadı.', 'Error');
       return false;
     }
     const gone = orders.filter(order => !waiting.some(one => sameKey(one._key, order._key)));
     if (!gone.length) return true;
     const text = orders.length > 1 ? `${gone.map(order => order.fisno).join(', ')}: ${TAKEN}` : TAKEN;
-    await this.world.ask('Uyarı!', text, ['Kapat'], 'Warning');
+    await this.io.ask('Uyarı!', text, ['Kapat'], 'Warning');
     return false;
   }
 
   private async assign(kayitlar: Row, orders: readonly DeliveryOrder[]): Promise<boolean> {
-    const outcome = await commands(this.world).takeOver(keyNumber(this.courier), kayitlar);
+    const outcome = await commands(this.io).takeOver(keyNumber(this.courier), kayitlar);
     if (outcome.state === 'done') return true;
     if (outcome.state === 'refused' || outcome.unsent) return false;
     const mine = await this.read(MINE);
     if (mine && orders.every(order => mine.some(one => sameKey(one._key, order._key)))) return true;
-    this.world.say(UNANSWERED, 'Warning');
+    this.io.say(UNANSWERED, 'Warning');
     return false;
   }
 
@@ -140,7 +140,7 @@ export class Deliveries {
       const isUnpaid = order.paketsiparisodemesialindi === 'H';
       const told = await this.platforms.tell(order, isUnpaid ? 'OnDelivery' : 'Delivered');
       if (told === undefined || !(await this.assign(order, [order]))) return false;
-      this.world.say(['Kurye Atama Başarılı', told], 'Success');
+      this.io.say(['Kurye Atama Başarılı', told], 'Success');
       return true;
     });
   }
@@ -151,29 +151,28 @@ export class Deliveries {
       const { found, missing } = byNumber(this.orders.get() ?? [], numbers);
       if (missing.length) {
         const text = `${missing.join(',')}: Fiş numaraları bulunamadı.`;
-        await this.world.ask('Uyarı!', text, ['Tamam'], 'Warning');
+        await this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
         return false;
       }
       if (!(await this.areWaiting(found))) return false;
       const keys = found.map(order => [order._key]);
       if (!(await this.assign(keys, found))) return false;
-      this.world.say('Kurye Atama Başarılı', 'Success');
+      this.io.say('Kurye Atama Başarılı', 'Success');
       return true;
     });
   }
 
   markDelivered(order: DeliveryOrder): Promise<boolean> {
     return this.change(async () => {
-      const outcome = await commands(this.world).delivered(order._key);
-      if (outcome.state === 'done') this.world.say('Teslim Edildi', 'Success');
-      if (outcome.state === 'unknown') this.world.say(UNANSWERED, 'Warning');
+      const outcome = await commands(this.io).delivered(order._key);
+      if (outcome.state === 'done') this.io.say('Teslim Edildi', 'Success');
+      if (outcome.state === 'unknown') this.io.say(UNANSWERED, 'Warning');
       return outcome.state === 'done';
     });
   }
 
   async detail(order: DeliveryOrder): Promise<Row | undefined> {
-    const outcome = await this.world.call('rst_siparis_getir', { key: keyText(order._key) }, 'rst');
-    return outcome.state === 'done' ? outcome.reply.result : undefined;
+    return resultOf(await this.io.call('rst_siparis_getir', { key: keyText(order._key) }));
   }
 
   private async readLines(order: DeliveryOrder): Promise<void> {
@@ -190,10 +189,10 @@ export class Deliveries {
     const read = await alone(this.isBusy, () => Promise.all([this.readHouse(), this.detail(order)]));
     if (!read) return;
     const [house, detail] = read;
-    if (!house || !detail) return this.world.say('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
+    if (!house || !detail) return this.io.say('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
     const hall = house.halls.find(one => sameKey(one._key, order._key_rst_salon)) ?? house.halls[0];
     const { _key, _key_scf_carikart, _key_ote_poskarti } = order;
-    await this.world.open('Rst1000Tahsilat', {
+    await this.io.open('Rst1000Tahsilat', {
       house,
       hall: hall ?? ({ _key: 0 } as Hall),
       title: 'Tahsilat',
@@ -216,15 +215,15 @@ export class Deliveries {
         siparisturu: local ? siparisturu : 'P',
         ...(reason && { iptalnedeni: reason }),
       };
-      const outcome = await this.world.call('rst_masa_iptal', { params }, 'rst', PATIENCE);
+      const outcome = await this.io.call('rst_masa_iptal', { params }, PATIENCE);
       if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) return false;
       if (outcome.state === 'unknown' && (await this.detail(order))?.durum !== 'İ') {
-        this.world.say(UNANSWERED, 'Warning');
+        this.io.say(UNANSWERED, 'Warning');
         return false;
       }
       const said = (outcome.state === 'done' && outcome.reply.msg) || 'Sipariş iptal edildi.';
       const told = local ? '' : await this.tellCancelled(order, reason);
-      this.world.say(told ? [said, told] : said, 'Success');
+      this.io.say(told ? [said, told] : said, 'Success');
       return true;
     });
   }
@@ -235,7 +234,7 @@ export class Deliveries {
       const told = await this.platforms.tell(order, 'Cancelled', reason);
       if (told !== undefined) return told;
       const text = 'Sipariş iptal edildi, ama platforma bildirilemedi.';
-      const answer = await this.world.ask('Sipariş İptal', text, ['Tekrar Dene', 'Kapat'], 'Warning');
+      const answer = await this.io.ask('Sipariş İptal', text, ['Tekrar Dene', 'Kapat'], 'Warning');
       if (answer !== 'Tekrar Dene') return undefined;
     }
   }
@@ -243,7 +242,7 @@ export class Deliveries {
   cancelAtPlatform(order: DeliveryOrder, reason: { id: string; message: string }): Promise<boolean> {
     return this.change(async () => {
       const told = await this.platforms.cancel(order, reason);
-      if (told !== undefined) this.world.say(told, 'Success');
+      if (told !== undefined) this.io.say(told, 'Success');
       return told !== undefined;
     });
   }
@@ -255,10 +254,10 @@ export class Deliveries {
         iptalmiktari: Number(quantity),
         ...(reason && { iptalnedeni: reason }),
       };
-      const outcome = await this.world.call('rst_satir_iade', { params }, 'rst');
-      if (outcome.state === 'done') this.world.say(outcome.reply.msg || 'Satır iade edildi.', 'Success');
+      const outcome = await this.io.call('rst_satir_iade', { params });
+      if (outcome.state === 'done') this.io.say(outcome.reply.msg || 'Satır iade edildi.', 'Success');
       if (outcome.state !== 'refused') await this.readLines(order);
-      if (mayBeDone(outcome)) this.world.say(UNANSWERED, 'Warning');
+      if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
       return outcome.state === 'done';
     });
   }
@@ -266,8 +265,8 @@ export class Deliveries {
   async print(order: DeliveryOrder): Promise<void> {
     const comingprm = { _key: order._key, kisisayisi: 0, printerClient: this.printer.get()?._key };
     const kart = { from: 'kuryeislem', comingprm };
-    const outcome = await this.world.call('sis_yazdirma_kuyrugu_elemani_ekle', { kart }, 'sis');
-    if (outcome.state === 'done') this.world.say(outcome.reply.msg || 'Yazıcıya gönderildi.', 'Success');
-    if (outcome.state === 'unknown') this.world.say('Yanıt gelmedi, fiş yazdırılmamış olabilir.', 'Warning');
+    const outcome = await this.io.call('sis_yazdirma_kuyrugu_elemani_ekle', { kart });
+    if (outcome.state === 'done') this.io.say(outcome.reply.msg || 'Yazıcıya gönderildi.', 'Success');
+    if (outcome.state === 'unknown') this.io.say('Yanıt gelmedi, fiş yazdırılmamış olabilir.', 'Warning');
   }
 }

@@ -2,10 +2,8 @@ import { data } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { restaurantBills } from '@/core/methods';
 import type { CallOptions, Outcome } from '@/core/webservice';
-import type { World } from '@/framework/form/outside';
+import type { Io } from '@/framework/io';
 import type { CoverCharge, Hall, Heading, OpenOrder, Row, TableInfo, TableLine } from './types';
-
-export type Io = Pick<World, 'call'>;
 
 const fromMobile = true;
 
@@ -24,7 +22,7 @@ interface HallNow {
 /** One call of the server with many meanings: the first field of `params` says which. All of them are here. */
 export const commands = (io: Io) => {
   const send = <T = unknown>(params: Row, options: CallOptions = PATIENCE): Promise<Outcome<T>> =>
-    io.call('rst_menu_getir', { params }, 'rst', options);
+    io.call('rst_menu_getir', { params }, options);
   return {
     /** The whole card of the house may take its time. */
     menu: () => send<{ __menugruplari: Heading[]; __salonlar: Hall[] }>({}, {}),

@@ -4,9 +4,11 @@ import { today } from '@/core/days';
 import { readStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import type { Io } from '@/framework/io';
 import { storage } from '@/platform/storage';
-import { commands, type Io } from './commands';
+import { commands } from './commands';
 import { type Parameters, readParameters } from './parameters';
 import type { Currency, Hall, Heading, Row } from './types';
 
@@ -56,8 +58,8 @@ async function readServices(io: Io, settings: Row): Promise<Row> {
   const value = ROLES.map(keyOf).filter(hasKey).map(keyText).join(',');
   if (!value) return {};
   const filters = [{ field: '_key', operator: 'IN', value }];
-  const outcome = await io.call('scf_hizmetkart_listele', { ...ALL, filters, limit: 20 }, 'scf');
-  const cards: Row[] = outcome.state === 'done' ? (outcome.reply.result ?? []) : [];
+  const outcome = await io.call('scf_hizmetkart_listele', { ...ALL, filters, limit: 20 });
+  const cards: Row[] = rowsOf(outcome) ?? [];
   const services: Row = {};
   for (const role of ROLES) {
     const card = cards.find(one => sameKey(one._key, keyOf(role)));
@@ -88,42 +90,32 @@ export const printerClient = (house: House): Key => house.printer.get()?._key ??
  * stays empty.
  */
 export async function readHouse(io: Io): Promise<House | undefined> {
-  const list = async (method: string, query: Row = {}, module = 'rst'): Promise<Row[] | undefined> => {
-    const outcome = await io.call(method, { ...ALL, ...query }, module);
-    return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
+  const list = async (method: string, query: Row = {}): Promise<Row[] | undefined> => {
+    return rowsOf(await io.call(method, { ...ALL, ...query }));
   };
-  const record = async (method: string, args: Row, module = 'rst'): Promise<any> => {
-    const outcome = await io.call(method, args, module);
-    return outcome.state === 'done' ? outcome.reply.result : undefined;
+  const record = async (method: string, args: Row): Promise<any> => {
+    return resultOf(await io.call(method, args));
   };
   const [menu, currencies, rates, waiters, reasons, unpayable, boxes, plans, settings, printer] =
     await Promise.all([
       commands(io).menu(),
-      list(methods.dovizListele, { params: { _level1: data.firma_kodu } }, 'sis'),
-      record(methods.dovizKuru, { _key_sis_doviz: '', tarih: today() }, 'sis') as Promise<Row[] | undefined>,
+      list(methods.dovizListele, { params: { _level1: data.firma_kodu } }),
+      record(methods.dovizKuru, { _key_sis_doviz: '', tarih: today() }) as Promise<Row[] | undefined>,
       list('rst_garson_listele'),
       list('rst_iptalnedeni_listele'),
       list('rst_odenmez_listele'),
-      list(
-        'scf_kasakart_listele',
-        {
-          filters: [{ field: 'durum', operator: '=', value: 'A' }],
-          params: { bakiyeleriHesapla: false },
+      list('scf_kasakart_listele', {
+        filters: [{ field: 'durum', operator: '=', value: 'A' }],
+        params: { bakiyeleriHesapla: false },
+      }),
+      list('scf_odeme_plani_listele', {
+        params: {
+          __where: [
+            ['durum', '=', 'A'],
+            ['restorandagoster', '=', 't'],
+          ],
         },
-        'scf',
-      ),
-      list(
-        'scf_odeme_plani_listele',
-        {
-          params: {
-            __where: [
-              ['durum', '=', 'A'],
-              ['restorandagoster', '=', 't'],
-            ],
-          },
-        },
-        'scf',
-      ),
+      }),
       record('rst_restoran_parametleri_getir', { params: {} }),
       readPrinter(),
     ]);

@@ -10,7 +10,7 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { reasonOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { ACCOUNTS } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -62,11 +62,11 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
   const now = JSON.stringify([kind.field, String(key), guests, note]);
   first.current ||= now;
   const leave = useLeaving(componentId, () => !!order && now !== first.current);
-  const tabs = KINDS.filter(one => world.session().may(one.right));
+  const tabs = KINDS.filter(one => outside.session().may(one.right));
 
   useEffect(() => {
-    if (hasKey(info[kind.field]) && world.session().may(kind.right))
-      void readRecord(world, kind.field, key).then(
+    if (hasKey(info[kind.field]) && outside.session().may(kind.right))
+      void readRecord(outside, kind.field, key).then(
         found => payer.get().key === key && payer.set({ kind, key, record: found }),
       );
     // Only what the table came with: later ones are chosen here.
@@ -97,15 +97,15 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
     setGuests('1');
   }
   async function store({ _key }: OpenOrder) {
-    const outcome = await commands(world).inform(_key, typed());
+    const outcome = await commands(outside).inform(_key, typed());
     if (outcome.state !== 'done') return setProblem(reasonOf(outcome, 'Yanıt gelmedi, tekrar deneyiniz.'));
-    world.say('Masa bilgisi kaydedildi.', 'Success');
+    outside.say('Masa bilgisi kaydedildi.', 'Success');
     navigation.pop(componentId);
   }
   async function save() {
     setSaving(true);
     setProblem('');
-    await world.fieldsDone();
+    await outside.fieldsDone();
     if (unresolved.current) setProblem(UNRESOLVED);
     else await (order ? store(order) : takeOrder());
     setSaving(false);
@@ -169,9 +169,9 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
     const key = kind.field === '_key_rst_odenmez' ? behind : record?._key;
     const field = kind.field === '_key_rst_odenmez' ? '_key_scf_carikart' : kind.field;
     if (hasKey(key)) {
-      void readVisits(world, field, key).then(found => isOver || setVisits(found));
+      void readVisits(outside, field, key).then(found => isOver || setVisits(found));
       if (behind)
-        void readRecord(world, '_key_scf_carikart', behind).then(found => isOver || setAccount(found));
+        void readRecord(outside, '_key_scf_carikart', behind).then(found => isOver || setAccount(found));
     }
     return () => {
       isOver = true;

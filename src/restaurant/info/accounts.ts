@@ -1,6 +1,7 @@
 import { type Key, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import type { World } from '@/framework/form/outside';
+import { rowsOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { Parameters } from '../house/parameters';
 import type { Row, TableInfo } from '../house/types';
@@ -11,7 +12,6 @@ export interface Kind {
   title: string;
   right: string;
   method: string;
-  module: string;
   targetscreenid: string;
   targetresultkey: string;
 }
@@ -22,7 +22,6 @@ export const KINDS: Kind[] = [
     title: 'Cari Kart',
     right: 'scf.scf1100.00',
     method: 'scf_carikart_listele',
-    module: 'scf',
     targetscreenid: 'scf1100',
     targetresultkey: 'carikartkodu',
   },
@@ -31,7 +30,6 @@ export const KINDS: Kind[] = [
     title: 'Pos Kartı',
     right: 'ote.ote1060.00',
     method: 'ote_poskarti_listele',
-    module: 'ote',
     targetscreenid: 'ote1060',
     targetresultkey: 'kartno',
   },
@@ -40,7 +38,6 @@ export const KINDS: Kind[] = [
     title: 'ÖDENMEZ',
     right: 'rst.rst1700.00',
     method: 'rst_odenmez_listele',
-    module: 'rst',
     targetscreenid: 'rst1700',
     targetresultkey: 'kodu',
   },
@@ -72,16 +69,16 @@ export function standingOf(field: Kind['field'], row: Row | undefined): Standing
   return { balance: balance.toFixed(), limit: limit.toFixed(), left: left.toFixed() };
 }
 
-export async function readRecord(world: World, field: Kind['field'], key: Key): Promise<Row | undefined> {
-  const { method, module } = KINDS.find(kind => kind.field === field)!;
+export async function readRecord(io: Io, field: Kind['field'], key: Key): Promise<Row | undefined> {
+  const { method } = KINDS.find(kind => kind.field === field)!;
   const query = { ...ALL, params: { __where: [['_key', '=', key]] }, limit: 1 };
-  const outcome = await world.call(method, query, module);
+  const outcome = await io.call(method, query);
   return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
 }
 
 /** When they were here last, and how often. */
 export async function readVisits(
-  world: World,
+  io: Io,
   field: Kind['field'],
   value: Key,
 ): Promise<{ last: string; count: string }> {
@@ -93,8 +90,8 @@ export async function readVisits(
     ],
     sorts: [{ field: 'tarih', sorttype: 'DESC' }],
   };
-  const outcome = await world.call('rst_siparis_listele', query, 'rst');
-  const rows: Row[] = outcome.state === 'done' ? (outcome.reply.result ?? []) : [];
+  const outcome = await io.call('rst_siparis_listele', query);
+  const rows: Row[] = rowsOf(outcome) ?? [];
   return rows.length
     ? { last: String(rows[0]!.sonsiparistarihi ?? ''), count: String(rows.length) }
     : { last: '', count: '' };

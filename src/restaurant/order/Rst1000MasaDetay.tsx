@@ -7,7 +7,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose } from '@/ui/dialogs/dialogs';
 import { useWayOut } from '@/ui/dialogs/leaving';
@@ -51,7 +51,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const place = [opening.kind, opening.table?._key] as const;
   const [order] = useState(
     () =>
-      new Order(opening, world, {
+      new Order(opening, outside, {
         ...questions,
         keep: typed => kept.write(typed, ...place),
         left: () => kept.read<Typed>(...place),
@@ -90,7 +90,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     const line = order.lines.get().find(one => one.kalemid === kalemid);
     if (!line) return false;
     const params = { _key_scf_stokkart: line._key_scf_stokkart };
-    const outcome = await world.call('rst_stok_siparisnotu_getir', { params }, 'rst');
+    const outcome = await outside.call('rst_stok_siparisnotu_getir', { params });
     if (outcome.state !== 'done') return false;
     const { siparisnotulistesi = [], recetekalemleri = [] } = outcome.reply.result ?? {};
     if (atOnce && !siparisnotulistesi.length) return false;

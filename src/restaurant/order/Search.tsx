@@ -2,7 +2,7 @@ import { type Ref, useImperativeHandle, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import type { Dish } from '../house/types';
@@ -43,7 +43,7 @@ export function Search({ ref, order, mode, onFound }: Props) {
   async function scan(code: string) {
     setText('');
     const wanted = code.replace(/\r?\n/, '').trim();
-    if (wanted && !(await order.scan(wanted))) world.say(`${wanted}: ${translate._('Ürün bulunamadı.')}`);
+    if (wanted && !(await order.scan(wanted))) outside.say(`${wanted}: ${translate._('Ürün bulunamadı.')}`);
   }
   return (
     <View style={styles.search}>

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { type Key, keyNumber } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
-import type { World } from '@/framework/form/outside';
+import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
 import { printerClient } from '../house/house';
 import type { Row, TableLine } from '../house/types';
@@ -17,7 +17,7 @@ export class Kitchen {
 
   constructor(
     private readonly opening: OrderOpening,
-    private readonly world: World,
+    private readonly io: Io,
     private readonly isThisOne: (order: Row) => Promise<boolean | undefined>,
   ) {
     if (!opening.table?.order) this.known = [];
@@ -25,7 +25,7 @@ export class Kitchen {
 
   /** The table's lines; undefined when nobody answered. */
   async look(): Promise<TableLine[] | undefined> {
-    const there = await readTable(this.world, this.opening.table!._key);
+    const there = await readTable(this.io, this.opening.table!._key);
     if (there) this.known = there.map(line => line._key);
     return there;
   }
@@ -49,13 +49,13 @@ export class Kitchen {
       ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
     };
     const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
-    return this.world.call(method, { kart }, 'rst', PATIENCE);
+    return this.io.call(method, { kart }, PATIENCE);
   }
 
   /** Looks whether an order without an answer was stored all the same. */
   async find(lines: readonly OrderLine[]): Promise<{ order: Key } | 'none' | 'unknown'> {
     if (this.opening.kind !== 'table') {
-      const sought = await findSale(this.world, 'O', totalOf(lines), this.isThisOne);
+      const sought = await findSale(this.io, 'O', totalOf(lines), this.isThisOne);
       return sought === 'found' ? { order: 0 } : sought;
     }
     const before = this.known ?? [];
@@ -73,7 +73,7 @@ export class Kitchen {
     if (kind !== 'table' || table?.order || !(info || cover)) return;
     const there = await this.look();
     if (there && there.length > count) return;
-    const { inform, cover: charge } = commands(this.world);
+    const { inform, cover: charge } = commands(this.io);
     const kisisayisi = Number(guests);
     const failed: string[] = [];
     if (info && (await inform(order, { ...info, kisisayisi })).state !== 'done') failed.push('masa bilgisi');
@@ -81,6 +81,6 @@ export class Kitchen {
       const args = { _key_rst_masa: table!._key, _key_rst_garson: keyNumber(waiter), kisisayisi };
       if ((await charge({ ...cover, ...args })).state !== 'done') failed.push('küver');
     }
-    if (failed.length) this.world.say(`Sipariş mutfakta, ${failed.join(' ve ')} kaydedilemedi.`, 'Warning');
+    if (failed.length) this.io.say(`Sipariş mutfakta, ${failed.join(' ve ')} kaydedilemedi.`, 'Warning');
   }
 }

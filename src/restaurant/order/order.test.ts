@@ -1,5 +1,5 @@
 import type { Outcome } from '@/core/webservice';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import type { Parameters } from '../house/parameters';
 import { dish, LIRA, tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
@@ -32,7 +32,7 @@ function take({
 }: Kitchen = {}) {
   const sent: Row[][] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
-  const world = testWorld({
+  const io = testIo({
     server(method, args) {
       if (method === 'rst_masa_siparis_ekle') {
         sent.push(args.kart.__siparisler);
@@ -55,14 +55,14 @@ function take({
     table: testTable(),
     ...opening,
   };
-  const order = new Order(given, world, {
+  const order = new Order(given, io, {
     price: async () => price,
     guests: async () => guests,
     left: async () => left,
     isThisOne: async () => true,
     keep: async typed => void kept.push(typed),
   });
-  return { order, world, sent, kept };
+  return { order, io, sent, kept };
 }
 const soup = dish('Çorba', 95);
 const onTable = [tableLine('Çorba', 95, { _key_rst_garson: 3 })];
@@ -169,13 +169,13 @@ test('what is refused before it is sent', async () => {
   await empty.order.add(soup);
   empty.order.more(empty.order.lines.get()[0]!, -1);
   await empty.order.send();
-  expect(empty.world.said).toEqual(['rst00023']);
+  expect(empty.io.said).toEqual(['rst00023']);
 
   const billed = take({ opening: { table: testTable({ _key: 77, hesapalindi2: 'E' }) } });
   await billed.order.add(soup);
   billed.order.choose({ person: '2' });
   await billed.order.send();
-  expect(billed.world.said).toEqual(['Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: 2)']);
+  expect(billed.io.said).toEqual(['Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: 2)']);
 
   expect([...empty.sent, ...billed.sent]).toEqual([]);
 });
@@ -184,9 +184,9 @@ test.each([
   [undefined, 0, '-'],
   ['4', 2, '4'],
 ])('where guests are counted, two quick taps ask once; %p is answered', async (guests, lines, known) => {
-  const { order, world } = take({ par: { guestsNeeded: true }, guests });
+  const { order, io } = take({ par: { guestsNeeded: true }, guests });
   await Promise.all([order.add(soup), order.add(soup)]);
-  expect(world.said).toEqual(['Lütfen kişi sayısı giriniz.']);
+  expect(io.said).toEqual(['Lütfen kişi sayısı giriniz.']);
   expect([order.lines.get().length, order.choices.get().guests]).toEqual([lines, known]);
 });
 
@@ -194,10 +194,10 @@ const info = { _key_scf_carikart: 4, _key_ote_poskarti: 0, _key_rst_odenmez: 0, 
 const cover = { kuvercinsi: 'K', kuvermiktari: '20', kuveraciklama: 'Küver' };
 
 test('a new table gets its information and its cover after the order, with its key', async () => {
-  const { order, world } = take({ opening: { info, cover }, table: [onTable] });
+  const { order, io } = take({ opening: { info, cover }, table: [onTable] });
   await order.add(soup);
   await order.send();
-  expect(world.calls.map(call => call.args.params ?? call.method)).toMatchObject([
+  expect(io.calls.map(call => call.args.params ?? call.method)).toMatchObject([
     'rst_masa_siparis_ekle',
     { __where: expect.any(Array) },
     { basitsiparisbilgisiekle: true, _key: 77, _key_scf_carikart: 4 },
@@ -207,8 +207,8 @@ test('a new table gets its information and its cover after the order, with its k
 
 test('a table that somebody else has opened meanwhile isn’t charged its cover twice', async () => {
   const others = [...onTable, tableLine('Küver', 60, { kalemturu: 'K' })];
-  const { order, world } = take({ opening: { info, cover }, table: [others] });
+  const { order, io } = take({ opening: { info, cover }, table: [others] });
   await order.add(soup);
   await order.send();
-  expect(world.calls.filter(call => call.method === 'rst_menu_getir')).toEqual([]);
+  expect(io.calls.filter(call => call.method === 'rst_menu_getir')).toEqual([]);
 });

@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
-import type { World } from '@/framework/form/outside';
+import type { Io } from '@/framework/io';
 import { ALL, type House } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo } from '../house/types';
@@ -107,11 +107,11 @@ export class Order {
 
   constructor(
     readonly opening: OrderOpening,
-    private readonly world: World,
+    private readonly io: Io,
     private readonly questions: Questions,
   ) {
     const { house, kind, table, info } = opening;
-    this.kitchen = new Kitchen(opening, world, questions.isThisOne);
+    this.kitchen = new Kitchen(opening, io, questions.isThisOne);
     this.lines.watch(() => void questions.keep(this.typed));
     this.back = questions.left().then(typed => {
       if (typed?.lines.length) this.restore(typed);
@@ -176,7 +176,7 @@ export class Order {
     const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.lira;
     const rate = rateOf(currencies, currency);
     if (!amount(rate).gt(0) && table?.order?.[`hesapalindi${chosen.person}`] !== 'E') {
-      this.world.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
+      this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
       return undefined;
     }
     const line = newLine(dish, {
@@ -204,7 +204,7 @@ export class Order {
   private async knowsGuests(): Promise<boolean> {
     if (this.choices.get().guests !== '-') return true;
     if (!this.counting) {
-      this.world.say('Lütfen kişi sayısı giriniz.', 'Warning');
+      this.io.say('Lütfen kişi sayısı giriniz.', 'Warning');
       this.counting = this.questions.guests();
     }
     const guests = await this.counting;
@@ -230,7 +230,7 @@ export class Order {
       siparisturu: { table: 'M', counter: 'S', unpayable: 'O' }[kind],
       _key_rst_salon: hall._key,
     };
-    const outcome = await this.world.call('rst_stok_restoran_kampanyasi_listele', { ...ALL, params }, 'rst');
+    const outcome = await this.io.call('rst_stok_restoran_kampanyasi_listele', { ...ALL, params });
     return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
   }
 
@@ -249,7 +249,7 @@ export class Order {
   /** A scanned dish: one more of it if it stands there, else a new line. Tells whether the code was known. */
   async scan(code: string): Promise<boolean> {
     const args = { barkodtipi: 'BARKOD', barkodlist: [code.trim()] };
-    const outcome = await this.world.call(methods.barkodOku, args, 'scf');
+    const outcome = await this.io.call(methods.barkodOku, args);
     const card: Row | undefined = outcome.state === 'done' ? outcome.reply.result?.[0]?.stokkart : undefined;
     if (!card) return false;
     const there = this.lines.get().find(line => sameKey(line._key_scf_stokkart, card._key));
@@ -278,7 +278,7 @@ export class Order {
     while (this.pricing.size) await Promise.allSettled(this.pricing);
     const lines = toSend(this.lines.get());
     const refusal = this.refusal(lines);
-    if (refusal) this.world.say(refusal, 'Warning');
+    if (refusal) this.io.say(refusal, 'Warning');
     return refusal ? undefined : lines;
   }
 
@@ -312,7 +312,7 @@ export class Order {
         await this.questions.keep(this.typed);
       }
       if (outcome.state === 'done') {
-        this.world.say(outcome.reply.msg || 'Sipariş mutfağa iletildi.', 'Success');
+        this.io.say(outcome.reply.msg || 'Sipariş mutfağa iletildi.', 'Success');
         return await this.finish(outcome.reply.key ?? outcome.reply.result?._key);
       }
       if (outcome.state === 'refused') return this.stop(outcome.reasons.join('\n'));
@@ -333,7 +333,7 @@ export class Order {
     this.stored += there.length;
     this.pending = undefined;
     this.lines.set(this.lines.get().filter(line => !there.some(one => one.kalemid === line.kalemid)));
-    this.world.say('Önceki gönderim mutfağa ulaşmış.', 'Success');
+    this.io.say('Önceki gönderim mutfağa ulaşmış.', 'Success');
   }
 
   /** A sale over the counter, for the till: it says when the money is on its way, and whether it wasn't taken. */

@@ -1,5 +1,5 @@
 import { amount } from '@/core/numbers';
-import type { Io } from '../house/commands';
+import type { Io } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { Row } from '../house/types';
 
@@ -21,7 +21,7 @@ export async function findSale(
     sorts: [{ field: '_key', sorttype: 'DESC' }],
     limit: 10,
   };
-  const outcome = await io.call('rst_siparis_listele', query, 'rst');
+  const outcome = await io.call('rst_siparis_listele', query);
   if (outcome.state !== 'done') return 'unknown';
   const rows: Row[] = outcome.reply.result ?? [];
   const found = rows.find(row => amount(row.tumsiparistutari).eq(amount(total)));

@@ -7,7 +7,7 @@ import { keyText } from '@/core/keys';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { mayDrop, useWayOut } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -45,7 +45,7 @@ interface Props extends CollectionOpening {
 
 /** Answers true when the bill was paid. */
 export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }: Props) {
-  const [collection] = useState(() => new Collection(opening, world, asked));
+  const [collection] = useState(() => new Collection(opening, outside, asked));
   const [hasInfo, setInfo] = useState(false);
   const bill = useCell(collection.bill);
   const isSaving = useCell(collection.isSaving);
@@ -232,7 +232,7 @@ function Info({ collection }: { collection: Collection }) {
           onUnresolved={collection.onUnresolved('account')}
         />
       ) : null}
-      {!advance && world.session().may('ote.ote1060.00') ? (
+      {!advance && outside.session().may('ote.ote1060.00') ? (
         <NuvLookup
           label="Pos Kart"
           targetscreenid="ote1060"

@@ -1,5 +1,5 @@
 import type { Outcome } from '@/core/webservice';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
@@ -21,7 +21,7 @@ interface Till {
 function till({ opening, saves = [done()], open = [[]], cards = [{ _key: 9 }] }: Till = {}) {
   const sent: Row[] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
-  const world = testWorld({
+  const io = testIo({
     server(method, args) {
       if (method === 'rst_selfservis_ekle') {
         sent.push(args.kart);
@@ -44,7 +44,7 @@ function till({ opening, saves = [done()], open = [[]], cards = [{ _key: 9 }] }:
     lines: [tableLine('Salata', 145)],
     ...opening,
   };
-  const collection = new Collection(given, world, {
+  const collection = new Collection(given, io, {
     amount: async (_, value) => value,
     account: async () => undefined,
     card: async () => next(cards),
@@ -52,7 +52,7 @@ function till({ opening, saves = [done()], open = [[]], cards = [{ _key: 9 }] }:
   });
   const press = (name: string) =>
     collection.press(collection.bill.get().ways.find(way => way.aciklama === name)!);
-  return { collection, press, sent, world };
+  return { collection, press, sent, io };
 }
 
 test('a bill that isn’t settled isn’t saved; one that is goes out once', async () => {
@@ -80,9 +80,9 @@ test('whoever leaves is told of money that was entered, and what is known of it'
 
 test('more money in advance than was eaten for is said so, and nothing is sent', async () => {
   const advance = tableLine('Ön Ödeme', -200, { kalemturu: 'O' });
-  const { collection, sent, world } = till({ opening: { lines: [tableLine('Salata', 145), advance] } });
+  const { collection, sent, io } = till({ opening: { lines: [tableLine('Salata', 145), advance] } });
   expect(await collection.save()).toBe(false);
-  expect([world.said.join(), sent.length]).toEqual([expect.stringContaining('ön ödeme'), 0]);
+  expect([io.said.join(), sent.length]).toEqual([expect.stringContaining('ön ödeme'), 0]);
 });
 
 test.each<[string, Till['open'], number, boolean]>([

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import type { World } from '@/framework/form/outside';
+import type { Io } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
@@ -73,11 +73,11 @@ export class Collection {
 
   constructor(
     readonly opening: CollectionOpening,
-    private readonly world: World,
+    private readonly io: Io,
     private readonly asked: Asked,
   ) {
     const { house, lines, sale, due, advance, advances, atOnce } = opening;
-    const mayRoom = world.session().may('ote.ote1060.00');
+    const mayRoom = io.session().may('ote.ote1060.00');
     const ways = waysOf(house, { advance, mayRoom });
     this.fresh = openBill(due ?? sumOf(sale?.lines ?? lines), ways);
     this.bill = new Cell(this.fresh);
@@ -123,7 +123,7 @@ export class Collection {
   /** Who the table was charged to, and whether a payment device prints the receipt. */
   async load(): Promise<void> {
     const { house, order, info, advance } = this.opening;
-    if (await hasTerminalApp(this.world)) {
+    if (await hasTerminalApp(this.io)) {
       const wanted = house.par.billing[this.kind];
       const offers = this.kind !== 'delivery' && !advance;
       this.hasTerminal.set(offers);
@@ -132,13 +132,13 @@ export class Collection {
       this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
     }
     const who = order ?? info;
-    const { may } = this.world.session();
+    const { may } = this.io.session();
     if (!advance && hasKey(who?._key_scf_carikart) && house.settings.tahsilattaacikhesap === 'E') {
-      const account = await readRecord(this.world, '_key_scf_carikart', who!._key_scf_carikart);
+      const account = await readRecord(this.io, '_key_scf_carikart', who!._key_scf_carikart);
       if (account) this.choose(account);
     }
     if (!advance && hasKey(who?._key_ote_poskarti) && may('ote.ote1060.00'))
-      this.card.set(await readRecord(this.world, '_key_ote_poskarti', who!._key_ote_poskarti));
+      this.card.set(await readRecord(this.io, '_key_ote_poskarti', who!._key_ote_poskarti));
   }
 
   /** Some customers have a discount of their own; it isn't given twice on a campaign. */
@@ -193,11 +193,11 @@ export class Collection {
     if (this.isSaving.get()) return false;
     const isTip = way.turu === 'B';
     if (!amount(way.kur).gt(0)) {
-      this.world.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
+      this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
       return false;
     }
     if (!isTip && !amount(this.bill.get().left).gt(0)) {
-      this.world.say('Kalan 0, daha fazla ödeme yapılamaz.', 'Warning');
+      this.io.say('Kalan 0, daha fazla ödeme yapılamaz.', 'Warning');
       return false;
     }
     if (!(await this.knowsWho(way))) return false;
@@ -228,12 +228,12 @@ export class Collection {
     this.problem.set('');
     try {
       // Whose room or account it is may still be looked for.
-      await this.world.fieldsDone();
+      await this.io.fieldsDone();
       if (this.unresolved.size) return this.stop(UNRESOLVED);
       const bill = this.bill.get();
       const refusal = this.refusal(bill);
       if (refusal) {
-        this.world.say(refusal, 'Warning');
+        this.io.say(refusal, 'Warning');
         return false;
       }
       if (this.unanswered) {
@@ -244,7 +244,7 @@ export class Collection {
       const rows: readonly Row[] = sale?.lines ?? this.opening.lines ?? [];
       const { services } = house;
       const receipt = this.prints.get()
-        ? await takeReceipt(this.world, {
+        ? await takeReceipt(this.io, {
             id: this.id,
             bill,
             lines: rows,
@@ -254,7 +254,7 @@ export class Collection {
         : {};
       if (!receipt) return false;
       await sale?.mark(true);
-      const outcome = await storePayment(this.world, {
+      const outcome = await storePayment(this.io, {
         house,
         hall,
         bill,
@@ -284,7 +284,7 @@ export class Collection {
 
   private async done(): Promise<true> {
     if (this.prints.get()) await settleReceipt(this.id);
-    this.world.say('Tahsilat gerçekleştirilmiştir.', 'Success');
+    this.io.say('Tahsilat gerçekleştirilmiştir.', 'Success');
     return true;
   }
 
@@ -296,9 +296,9 @@ export class Collection {
   /** Whether a payment without an answer was stored: what it paid for is then no longer open. */
   private async find(sent: string): Promise<Sought> {
     const { order, table, person, advance } = this.opening;
-    if (!order) return findSale(this.world, 'S', sent, this.asked.isThisOne);
+    if (!order) return findSale(this.io, 'S', sent, this.asked.isThisOne);
     if (advance) {
-      const now = await commands(this.world).amounts(order._key);
+      const now = await commands(this.io).amounts(order._key);
       if (now.state !== 'done') return 'unknown';
       const all = sumOf(
         now.reply.result?.__onodemekalemler.filter(line => !person || Number(line.kisino) === person),
@@ -306,12 +306,12 @@ export class Collection {
       return all.abs().eq(amount(this.advances).plus(amount(sent))) ? 'found' : 'none';
     }
     if (!table) return this.findDelivery(keyText(order._key));
-    const lines = await readTable(this.world, table._key, person);
+    const lines = await readTable(this.io, table._key, person);
     return lines ? (lines.length ? 'none' : 'found') : 'unknown';
   }
 
   private async findDelivery(key: string): Promise<Sought> {
-    const outcome = await this.world.call('rst_siparis_getir', { key }, 'rst');
+    const outcome = await this.io.call('rst_siparis_getir', { key });
     if (outcome.state !== 'done') return 'unknown';
     return outcome.reply.result?.paketsiparisodemesialindi === 'E' ? 'found' : 'none';
   }

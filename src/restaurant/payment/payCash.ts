@@ -1,5 +1,5 @@
 import type { Cell } from '@/core/cell';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { isThisOne } from '../order/isThisOne';
 import { Collection, type CollectionOpening } from './collection';
 import { openBill, pay } from './ways';
@@ -8,7 +8,7 @@ const nobody = async () => undefined;
 
 /** The whole sum in cash, without the till: the commonest sale over a counter. */
 export async function payCash(opening: CollectionOpening, problem: Cell<string>): Promise<boolean> {
-  const till = new Collection(opening, world, { amount: nobody, account: nobody, card: nobody, isThisOne });
+  const till = new Collection(opening, outside, { amount: nobody, account: nobody, card: nobody, isThisOne });
   const cash = {
     id: 'cash',
     _key: 0,

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import { storage } from '@/platform/storage';
 import { terminal } from '@/platform/terminal';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
@@ -14,7 +14,7 @@ test('the payment device takes the money once, however often the bill is saved',
   for (const name of await storage.keys()) await storage.remove(name);
   Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
   const stored: any[] = [];
-  const world = testWorld({
+  const io = testIo({
     server(method, args) {
       if (method === 'pos_tanimi_getir')
         return { state: 'done', reply: { code: 200, result: { posturu: 2008 } } };
@@ -38,7 +38,7 @@ test('the payment device takes the money once, however often the bill is saved',
       person: 0,
       lines: [tableLine('Pide', 275), tableLine('Salata', 145)],
     },
-    world,
+    io,
     { amount: async (_, value) => value, account: nobody, card: nobody, isThisOne: nobody },
   );
   await collection.load();

@@ -1,6 +1,7 @@
 import { type Key, keyText } from '@/core/keys';
 import { amount, type Big } from '@/core/numbers';
-import type { World } from '@/framework/form/outside';
+import { resultOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { sales } from '@/framework/payment/sales';
 import { takeMoney } from '@/framework/payment/takeMoney';
@@ -64,7 +65,7 @@ function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: 
 }
 
 /** The device's number of the receipt, with the money taken once. Undefined: the bill can't be closed now. */
-export async function takeReceipt(world: World, paid: Paid): Promise<Row | undefined> {
+export async function takeReceipt(io: Io, paid: Paid): Promise<Row | undefined> {
   const document = receiptOf(paid);
   const said: Row = {};
   const session = {
@@ -77,25 +78,24 @@ export async function takeReceipt(world: World, paid: Paid): Promise<Row | undef
   const message = async () => {
     const payments: PlanPayment[] = [];
     for (const way of paid.bill.ways.filter(one => one.turu === 'X' && amount(one.tutar).gt(0))) {
-      const plan = await readPlan(world, way._key);
+      const plan = await readPlan(io, way._key);
       if (!plan || mediatorOf(plan) === 'refused') {
         const why = plan
           ? 'Yemek Kartı Multinet ya da Metropol olmalıdır!'
           : 'Ödeme planı okunamadı, ödeme başlatılmadı.';
-        await world.ask('Hata', why, ['Tamam'], 'Information');
+        await io.ask('Hata', why, ['Tamam'], 'Information');
         return undefined;
       }
       payments.push({ plan, amount: way.tutar });
     }
     return saleMessage(document, {}, payments);
   };
-  const uuid = await takeMoney({ ...world, session }, message);
+  const uuid = await takeMoney({ ...io, session }, message);
   return uuid === undefined ? undefined : { ...said, uuid };
 }
 
-async function readPlan(world: World, key: Key): Promise<Row | undefined> {
-  const outcome = await world.call('scf_odeme_plani_getir', { key: keyText(key), params: '' }, 'scf');
-  return outcome.state === 'done' ? outcome.reply.result : undefined;
+async function readPlan(io: Io, key: Key): Promise<Row | undefined> {
+  return resultOf(await io.call('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
 }
 
 /** The bill is closed, and the device's money with it. */

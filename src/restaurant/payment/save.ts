@@ -2,8 +2,9 @@ import { data } from '@/core/data';
 import { type Key, keyNumber, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { ask } from '@/ui/dialogs/dialogs';
-import { type Io, PATIENCE } from '../house/commands';
+import { PATIENCE } from '../house/commands';
 import { type House, printerClient } from '../house/house';
 import type { Hall, Row } from '../house/types';
 import { type OrderLine, sent } from '../order/lines';
@@ -70,7 +71,7 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
 }
 
 export const storePayment = (io: Io, wanted: Payment): Promise<Outcome> =>
-  io.call('rst_selfservis_ekle', { kart: payment(wanted) }, 'rst', PATIENCE);
+  io.call('rst_selfservis_ekle', { kart: payment(wanted) }, PATIENCE);
 
 /** Nobody pays for this table: its order ends, and the account that it belongs to keeps it. */
 export async function closeUnpayable(open: OpenTable): Promise<void> {
@@ -80,7 +81,7 @@ export async function closeUnpayable(open: OpenTable): Promise<void> {
   if (answer !== 'Tamam') return;
   const bill = { ways: [], change: '0' };
   await open.change(() =>
-    storePayment(open.world, {
+    storePayment(open.io, {
       house,
       hall: opening.hall,
       bill,

@@ -6,7 +6,7 @@ import { fonts } from '@/core/fonts';
 import { navigation, useAppeared, useBack } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
@@ -33,7 +33,7 @@ import {
 import { TableLines } from './TableLines';
 
 export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { componentId: string }) {
-  const [open] = useState(() => new OpenTable(opening, world, () => navigation.pop(componentId)));
+  const [open] = useState(() => new OpenTable(opening, outside, () => navigation.pop(componentId)));
   const stage = useCell(open.stage);
   const isWide = useWindowDimensions().width > 700;
   useEffect(() => void open.load(), [open]);

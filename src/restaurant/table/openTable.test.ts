@@ -1,5 +1,5 @@
 import type { Outcome } from '@/core/webservice';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import { OpenTable } from './openTable';
 
@@ -8,14 +8,14 @@ test('each bill shows its own dishes, also while nobody answers; who has paid ha
   const pide = tableLine('Pide', 275, { kisino: '2' });
   const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
   let lines: object[] | undefined = [soup, pide];
-  const world = testWorld({
+  const io = testIo({
     server(method) {
       if (!lines) return { state: 'unknown' };
       return done(method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : lines);
     },
   });
   const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
-  const open = new OpenTable(opening, world, jest.fn());
+  const open = new OpenTable(opening, io, jest.fn());
   await open.load();
   lines = undefined;
   open.show(2);

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { keyNumber, sameKey } from '@/core/keys';
 import { mayBeDone, type Outcome } from '@/core/webservice';
-import type { World } from '@/framework/form/outside';
+import type { Io } from '@/framework/io';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import type { House } from '../house/house';
@@ -33,7 +33,7 @@ export class OpenTable {
 
   constructor(
     readonly opening: TableOpening,
-    readonly world: World,
+    readonly io: Io,
     /** The order is paid, moved or cancelled: nothing is left to show. */
     private readonly onFree: () => void,
   ) {
@@ -51,10 +51,7 @@ export class OpenTable {
     const turn = ++this.turn;
     const { hall } = this.opening;
     const { _key } = this.table.get();
-    const [now, lines] = await Promise.all([
-      commands(this.world).hall(hall._key),
-      readTable(this.world, _key),
-    ]);
+    const [now, lines] = await Promise.all([commands(this.io).hall(hall._key), readTable(this.io, _key)]);
     if (turn !== this.turn) return;
     if (now.state !== 'done' || !lines) {
       // What was read before stays, unless there is nothing.
@@ -87,9 +84,9 @@ export class OpenTable {
   async change(send: () => Promise<Outcome>, said?: string): Promise<boolean> {
     const outcome = await alone(this.isBusy, async () => {
       const answer = await send();
-      if (answer.state === 'done') this.world.say(said ?? (answer.reply.msg || 'Kaydedildi.'), 'Success');
+      if (answer.state === 'done') this.io.say(said ?? (answer.reply.msg || 'Kaydedildi.'), 'Success');
       await this.load();
-      if (mayBeDone(answer)) this.world.say(UNANSWERED, 'Warning');
+      if (mayBeDone(answer)) this.io.say(UNANSWERED, 'Warning');
       return answer;
     });
     return outcome?.state === 'done';
@@ -103,7 +100,7 @@ export class OpenTable {
       _key_rst_garson: keyNumber(this.house.waiter.get()),
       fromMobile: true,
     };
-    return this.change(() => this.world.call('rst_indirim_uygula', { params }, 'rst', PATIENCE));
+    return this.change(() => this.io.call('rst_indirim_uygula', { params }, PATIENCE));
   }
 
   pick(line: TableLine): void {

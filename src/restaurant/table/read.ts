@@ -1,5 +1,6 @@
 import type { Key } from '@/core/keys';
-import type { Io } from '../house/commands';
+import { rowsOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { TableLine } from '../house/types';
 
@@ -12,6 +13,5 @@ export async function readTable(io: Io, table: Key, person = 0): Promise<TableLi
     ...(person ? [['kisino', '=', String(person)]] : []),
   ];
   const query = { ...ALL, params: { __where: where } };
-  const outcome = await io.call('rst_masa_siparis_listele', query, 'rst', { ms: 20_000 });
-  return outcome.state === 'done' ? (outcome.reply.result ?? []) : undefined;
+  return rowsOf(await io.call('rst_masa_siparis_listele', query, { ms: 20_000 }));
 }

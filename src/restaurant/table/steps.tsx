@@ -47,8 +47,8 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
 }
 
 export async function returnLine(open: OpenTable, line: TableLine): Promise<void> {
-  const { house, opening, world } = open;
-  if (isBound(line)) return world.say('rst00179', 'Warning');
+  const { house, opening, io } = open;
+  if (isBound(line)) return io.say('rst00179', 'Warning');
   const quantity = await returned(open, line);
   if (quantity === undefined) return;
   const { deletesLines: deletes, reasonForLine } = house.par;
@@ -62,11 +62,11 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
     _key_rst_salon: opening.hall._key,
     printerClient: printerClient(house),
   });
-  await open.change(() => world.call('rst_satir_iade', { params }, 'rst', PATIENCE));
+  await open.change(() => io.call('rst_satir_iade', { params }, PATIENCE));
 }
 
 export async function changePrice(open: OpenTable, line: TableLine): Promise<void> {
-  if (line.hesapalindi === 'E') return open.world.say('rst00056', 'Warning');
+  if (line.hesapalindi === 'E') return open.io.say('rst00056', 'Warning');
   if (amount(line.miktar).eq(0)) return;
   const wanted = await askPrice(line, may('18'));
   if (!wanted) return;
@@ -74,7 +74,7 @@ export async function changePrice(open: OpenTable, line: TableLine): Promise<voi
   if (amount(edited.birimfiyati).eq(0) && !(await agree('Fiyat Değiş', 'Fiyat 0 olsun mu?'))) return;
   const change = { fiyattipi, fiyat: edited.birimfiyati, indyuzde: edited.indirimorani };
   await open.change(
-    () => commands(open.world).price(edited, change),
+    () => commands(open.io).price(edited, change),
     `${translate._('Fiyat güncellendi: ')}${line.stokadi}`,
   );
 }
@@ -110,16 +110,16 @@ export async function discountToAmount(open: OpenTable): Promise<void> {
 }
 
 export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
-  const { opening, order, person, world } = open;
+  const { opening, order, person, io } = open;
   const names = [opening.hall.salonadi, opening.table.masano];
   const said = translate._(isTaken ? 'rst00043' : 'rst00044').replace(/%s/g, () => names.shift() ?? '');
-  const { takeBill, cancelBill } = commands(world);
+  const { takeBill, cancelBill } = commands(io);
   await open.change(() => (isTaken ? takeBill : cancelBill)(order._key, person.get()), said);
 }
 
 export async function callCourse(open: OpenTable): Promise<void> {
   const course = nextCourse(open.order, open.all.get());
-  if (course !== undefined) await open.change(() => commands(open.world).callCourse(open.order._key, course));
+  if (course !== undefined) await open.change(() => commands(open.io).callCourse(open.order._key, course));
 }
 
 const nowText = () => {
@@ -132,7 +132,7 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
   const lines = open.picked.get() ?? [];
   if (!lines.length) return;
   if (lines.some(line => line.hesapalindi === 'E')) {
-    open.world.say('rst00019', 'Warning');
+    open.io.say('rst00019', 'Warning');
     open.picked.set(undefined);
     return open.load();
   }
@@ -147,8 +147,7 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
       moves.push({ eskikalem: forMove(line, nowText()), aktarilanmiktar: Number(count) });
   }
   open.picked.set(undefined);
-  if (moves.length)
-    await open.change(() => commands(open.world).linesToPerson(open.order._key, person, moves));
+  if (moves.length) await open.change(() => commands(open.io).linesToPerson(open.order._key, person, moves));
 }
 
 export async function moveToTable(open: OpenTable): Promise<void> {
@@ -157,13 +156,13 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   const target = await askTarget({ lines, halls: open.opening.halls, first: open.opening.hall });
   if (!target) return;
   open.picked.set(undefined);
-  await open.change(() => commands(open.world).linesToTable(open.order._key, target.to, target.moves));
+  await open.change(() => commands(open.io).linesToTable(open.order._key, target.to, target.moves));
 }
 
 /** `advance`: money for later, without closing anything. `atOnce`: the first tap pays all. */
 export async function collect(open: OpenTable, how: { advance?: true; atOnce?: true } = {}): Promise<void> {
-  const { house, order, opening, person, world } = open;
-  const outcome = await alone(open.isBusy, () => commands(world).amounts(order._key));
+  const { house, order, opening, person, io } = open;
+  const outcome = await alone(open.isBusy, () => commands(io).amounts(order._key));
   if (outcome?.state !== 'done') return;
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
   const own = (lines: TableLine[]) =>

@@ -7,7 +7,7 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation, useAppeared, useFrontScreen } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -29,7 +29,7 @@ const REFRESH_MS = 15_000;
 const GAP = 8;
 
 export function Rst1000({ componentId, title = 'Masalar' }: { componentId: string; title?: string }) {
-  const [board] = useState(() => new Board(world));
+  const [board] = useState(() => new Board(outside));
   const stage = useCell(board.stage);
   const isGateShown = useCell(board.isGateShown);
   const isMoving = !!useCell(board.moving);

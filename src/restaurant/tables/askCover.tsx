@@ -51,7 +51,7 @@ export async function askCover(board: Board, table: Table): Promise<void> {
   // The server takes whole amounts.
   const kuvermiktari = Number(whole(typed));
   if (!kuvermiktari) return;
-  const outcome = await commands(board.world).cover({
+  const outcome = await commands(board.io).cover({
     _key_rst_garson: keyNumber(board.house.waiter.get()),
     kisino: 1,
     _key_rst_masa: table._key,
@@ -60,7 +60,7 @@ export async function askCover(board: Board, table: Table): Promise<void> {
     kuvercinsi: last,
   });
   if (outcome.state === 'done')
-    board.world.say(`${translate._('Masa')} ${table.masano}: ${translate._('Küver eklendi.')}`, 'Success');
+    board.io.say(`${translate._('Masa')} ${table.masano}: ${translate._('Küver eklendi.')}`, 'Success');
   await board.refresh();
 }
 

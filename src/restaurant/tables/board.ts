@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { type Key, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import type { World } from '@/framework/form/outside';
+import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
 import { kept } from '../house/draft';
 import { type House, printerClient, readHouse } from '../house/house';
@@ -29,7 +29,7 @@ export class Board {
   private asked = 0;
   private readonly shown = new Map<Key, number>();
 
-  constructor(readonly world: World) {}
+  constructor(readonly io: Io) {}
 
   get hall(): Hall {
     return this.halls.get()[this.place.get()]!;
@@ -37,7 +37,7 @@ export class Board {
 
   async load(): Promise<void> {
     this.stage.set('loading');
-    const house = await readHouse(this.world);
+    const house = await readHouse(this.io);
     if (!house) return this.stage.set('failed');
     this.house = house;
     this.halls.set(openHalls(house.halls));
@@ -65,7 +65,7 @@ export class Board {
     { silent = false, emptied }: { silent?: boolean; emptied?: Key },
   ): Promise<void> {
     const turn = ++this.asked;
-    const outcome = await commands(this.world).hall(_key, silent);
+    const outcome = await commands(this.io).hall(_key, silent);
     if (turn < (this.shown.get(_key) ?? 0)) return;
     this.isOld.set(outcome.state !== 'done');
     if (outcome.state !== 'done') return;
@@ -87,12 +87,12 @@ export class Board {
     const waiter = this.house.waiters.find(one => String(one.kodu) === code);
     this.house.waiter.set(waiter?._key ?? '');
     if (!waiter) {
-      this.world.say('Garson kodu sistemde tanımlı değil!', 'Warning');
+      this.io.say('Garson kodu sistemde tanımlı değil!', 'Warning');
       return '';
     }
     this.isGateShown.set(false);
     // The code is a password: neither the bar nor its log shows it.
-    this.world.say(`••••${translate._(' kodlu garson giriş yaptı.')}`, 'Success');
+    this.io.say(`••••${translate._(' kodlu garson giriş yaptı.')}`, 'Success');
     return undefined;
   }
 
@@ -100,9 +100,9 @@ export class Board {
     const from = this.moving.get()!;
     // Another tap while the answer is on its way is no second move.
     this.moving.set(undefined);
-    const outcome = await commands(this.world).moveTable(from._key, to._key);
+    const outcome = await commands(this.io).moveTable(from._key, to._key);
     const moved = outcome.state === 'done';
-    if (moved) this.world.say('Masa taşıma işlemi tamamlandı!', 'Success');
+    if (moved) this.io.say('Masa taşıma işlemi tamamlandı!', 'Success');
     await this.refresh({ emptied: moved ? from._key : undefined });
   }
 
@@ -115,9 +115,9 @@ export class Board {
       printerClient: printerClient(this.house),
       _key_rst_salon: table._key_rst_salon,
     };
-    const outcome = await this.world.call('rst_masa_iptal', { params }, 'rst', PATIENCE);
+    const outcome = await this.io.call('rst_masa_iptal', { params }, PATIENCE);
     const cancelled = outcome.state === 'done';
-    if (cancelled) this.world.say(outcome.reply.msg ?? 'Masa iptal edildi.', 'Success');
+    if (cancelled) this.io.say(outcome.reply.msg ?? 'Masa iptal edildi.', 'Success');
     await this.refresh({ emptied: cancelled ? table._key : undefined });
   }
 }

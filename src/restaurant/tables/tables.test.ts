@@ -1,5 +1,5 @@
 import type { Outcome } from '@/core/webservice';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import { padText } from '../house/numbers';
 import { testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row } from '../house/types';
@@ -40,7 +40,7 @@ test('one mark for each who has ordered', () => {
 
 test('answers that overtake each other: a hall shows its own orders, and the newest', async () => {
   const answers: { hall: number; give: (orders: OpenOrder[]) => void }[] = [];
-  const world = testWorld({
+  const io = testIo({
     server: ((_: string, { params }: Row) =>
       new Promise<Outcome>(resolve => {
         const give = (__siparisler: OpenOrder[]) =>
@@ -48,7 +48,7 @@ test('answers that overtake each other: a hall shows its own orders, and the new
         answers.push({ hall: params._key_rst_salon, give });
       })) as any,
   });
-  const board = new Board(world);
+  const board = new Board(io);
   board.house = testHouse();
   // Both halls have a table "1".
   board.halls.set(openHalls([hall(1, [11]), hall(2, [21])]));
@@ -71,15 +71,15 @@ test('answers that overtake each other: a hall shows its own orders, and the new
 });
 
 test('a waiter’s code lets in and is told to nobody; a wrong one leaves no waiter', async () => {
-  const world = testWorld();
-  const board = new Board(world);
+  const io = testIo();
+  const board = new Board(io);
   board.house = testHouse({}, { waiters: [{ _key: 31, kodu: '1003' }] });
   board.isGateShown.set(true);
   expect(await board.enter('1004')).toBe('');
   expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([true, '']);
   expect(await board.enter('1003')).toBeUndefined();
   expect([board.isGateShown.get(), board.house.waiter.get()]).toEqual([false, 31]);
-  expect(world.said.join()).not.toContain('100');
+  expect(io.said.join()).not.toContain('100');
 });
 
 test.each<[Wanted, boolean]>([

@@ -5,7 +5,6 @@ export const Scf2801 = defineForm({
   code: 'Scf2801',
   lead: ['aciklama'],
   title: 'Hizmet Kartı Bilgileri',
-  module: 'scf',
   template: ['scf2801', 'SHS'],
   api: 'scf_hizmetkart',
   clears: ['hizmetkartkodu'],

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { data } from '@/core/data';
-import { sameKey } from '@/core/keys';
+import { keyOf, sameKey } from '@/core/keys';
 import { lineTitle } from '@/framework/form/formRoad';
 import { ItemScreen } from '@/framework/form/ItemScreen';
-import { keyOf, type Page } from '@/framework/form/template';
+import type { Page } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
 import { VariantLines } from '@/framework/session/DetailLines';
 import type { LineId, Row } from '@/framework/session/editingSession';

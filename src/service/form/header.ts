@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
-import { field, isEmpty, isSet, keyOf, outgoing, type Page, valueName } from '@/framework/form/template';
+import { field, isEmpty, isSet, outgoing, type Page, valueName } from '@/framework/form/template';
 import type { Form, Look, Looks, Rule, Sheet, Tab, Values } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
 import type { Process } from '../process';

@@ -1,6 +1,5 @@
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { keyOf } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 
 /** A value without its dress: a reference as its key, 2.50 as 2.5, 08:30:00 as 08:30, nothing as ''. */

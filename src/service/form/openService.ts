@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
-import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -13,18 +13,17 @@ import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from '@/fram
 import { type Line, Lines } from '@/framework/form/lineList';
 import { FormModel } from '@/framework/form/model';
 import type { FormOpenProps, Stage } from '@/framework/form/open';
-import { inPeriod, type World, world } from '@/framework/form/outside';
-import { keyOf, type Page } from '@/framework/form/template';
+import type { Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
+import { type Io, inPeriod, outside } from '@/framework/io';
 import { Draft } from '@/framework/session/draft';
 import { EditingSession, type Journal, type LineId, type Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { offerKept } from '@/framework/session/offer';
-import { callInPeriod, patientCall } from '@/framework/session/patientCall';
+import { patientCall } from '@/framework/session/patientCall';
 import {
   answerTo,
   confirm,
-  type Io,
   insist,
   type OpenRecord,
   questionsOf,
@@ -114,13 +113,17 @@ export class OpenService implements OpenRecord {
   constructor(
     readonly props: FormOpenProps & { componentId: string },
     parts: (service: OpenService) => Sheet['parts'],
-    private readonly outside: World = world,
+    private readonly io: Io = outside,
     call = patientCall,
     private readonly sign: () => Promise<string | undefined> = askSignature,
   ) {
-    this.session = new EditingSession(serviceSession, callInPeriod(call, props.donem_kodu));
-    const io: Io = { ...inPeriod(outside, props.donem_kodu), has: navigation.isRegistered };
-    this.road = { session: this.session, io, renewed: unsaved => this.renewed(unsaved) };
+    const { donem_kodu } = props;
+    this.session = new EditingSession(serviceSession, inPeriod({ ...io, call }, donem_kodu).call);
+    this.road = {
+      session: this.session,
+      io: inPeriod(io, donem_kodu),
+      renewed: unsaved => this.renewed(unsaved),
+    };
     this.parts = parts(this);
     this.session.shown.watch(() => this.keep());
     this.scans.scans.watch(() => this.keep());
@@ -155,7 +158,7 @@ export class OpenService implements OpenRecord {
   async load(): Promise<void> {
     this.stage.set({ at: 'loading' });
     const { io } = this.road;
-    if (!this.outside.session().may('shy.shy1000.01')) {
+    if (!this.io.session().may('shy.shy1000.01')) {
       const text = 'Yetki ya da yetkileriniz yok, Servis Tipleri Görüntüleme';
       await io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
       return this.close();
@@ -163,10 +166,10 @@ export class OpenService implements OpenRecord {
     const template = { screen_name: 'shy1001', screen_type: '', params: {} };
     const key = this.isNew ? '0' : this.props.data?._key;
     const [pages, opened, processes, departments] = await Promise.all([
-      io.call('sis_dinamik_ekran_getir', template, 'sis'),
+      io.call('sis_dinamik_ekran_getir', template),
       this.session.open({ shy_key: key, ...(this.isCopy && { copy_mode: true }) }),
       processesOf(io),
-      io.call('sis_departman_listele', { filters: '', sorts: '', params: '' }, 'sis'),
+      io.call('sis_departman_listele', { filters: '', sorts: '', params: '' }),
     ]);
     const failed = [pages, opened].find(outcome => outcome.state !== 'done');
     if (failed || pages.state !== 'done' || !this.session.document || !processes) {
@@ -219,7 +222,7 @@ export class OpenService implements OpenRecord {
     const operation = keyOf(this.session.document?.[OPERATION]);
     if (this.isNew || !hasKey(operation)) return true;
     const query = { filters: '', sorts: '', params: '', limit: 0, offset: 0 };
-    const outcome = await this.road.io.call(methods.ustIslem, query, 'sis');
+    const outcome = await this.road.io.call(methods.ustIslem, query);
     const own = outcome.state === 'done' ? (outcome.reply.result as Row[]) : undefined;
     if (!own || own.some(one => sameKey(one._key, operation))) return true;
     const text = 'Üst işlem yetki koduna sahip olmadığınızdan, belgeyi görüntüleyemezsiniz!';
@@ -229,7 +232,7 @@ export class OpenService implements OpenRecord {
 
   /** What a new form starts with, beside the server's own defaults. */
   private async preset(): Promise<void> {
-    const { my } = this.outside.session();
+    const { my } = this.io.session();
     const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     for (const [name, key] of [
       [OPERATION, my.operation?._key],
@@ -241,7 +244,7 @@ export class OpenService implements OpenRecord {
   }
 
   private async draw(more?: KeptMore): Promise<void> {
-    const { outside, props } = this;
+    const { io, props } = this;
     this.kept = more?.values ?? {};
     this.signed = more?.signed;
     this.worked = !!more;
@@ -271,8 +274,8 @@ export class OpenService implements OpenRecord {
             ]),
           ),
       },
-      outside.session(),
-      model => ioOf(outside, 'shy', model),
+      io.session(),
+      model => ioOf(io, model),
     );
     form.revision.watch(() => this.keep());
     this.stage.set({ at: 'ready', form });
@@ -447,14 +450,14 @@ export class OpenService implements OpenRecord {
   // ---- save, signature, leave ---------------------------------------------------------------------
 
   async save(): Promise<void> {
-    const { form, outside } = this;
+    const { form, io } = this;
     if (!form || this.isViewed || this.closed || this.saving.get()) return;
-    await duringSave(outside, this, async () => {
+    await duringSave(io, this, async () => {
       const refused = refusal(form);
-      if (refused) return showStop(outside, this, refused);
+      if (refused) return showStop(io, this, refused);
       if (!(await this.confirmed())) return;
-      const stop = await firstStop(form, form.def, ioOf(outside, 'shy', form));
-      if (stop) return showStop(outside, this, stop);
+      const stop = await firstStop(form, form.def, ioOf(io, form));
+      if (stop) return showStop(io, this, stop);
       await this.store(form);
     });
   }
@@ -558,7 +561,7 @@ export class OpenService implements OpenRecord {
     }
     const filters = [{ field: 'giristarihi', operator: '=', value: v.giristarihi }];
     const query = { filters, sorts: '', params: '', limit: 100, offset: 0 };
-    const outcome = await this.road.io.call('shy_servisformu_listele', query, 'shy');
+    const outcome = await this.road.io.call('shy_servisformu_listele', query);
     if (outcome.state !== 'done') return undefined;
     const rows = (outcome.reply.result as Row[]) ?? [];
     // A number that was taken meanwhile became another one; the minute of its entry stays.
@@ -617,7 +620,7 @@ export class OpenService implements OpenRecord {
     const free = this.isViewed || !this.form || !this.isTouched;
     const isTold = this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
     if (this.worked) this.form?.touch();
-    if (!(await mayLeave(this.outside, this.form, free || isTold))) return;
+    if (!(await mayLeave(this.io, this.form, free || isTold))) return;
     this.leaveNow();
     await this.unsign();
     await this.draft?.forget();

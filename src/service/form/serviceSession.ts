@@ -1,7 +1,6 @@
 import type { SessionNames } from '@/framework/session/editingSession';
 
 export const serviceSession: SessionNames = {
-  module: 'shy',
   key: 'shy_key',
   openKey: 'shy_key',
   lines: 'm_malzemehizmet',

@@ -2,10 +2,10 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { servicePriorities } from '@/core/methods';
-import { world } from '@/framework/form/outside';
+import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
-import { listService } from '@/framework/list/service';
+import { readRows } from '@/framework/list/service';
 import { type Action, ALL, type Choice, type Ctx, type Option } from '@/framework/list/types';
 import { linkedTasks, newTask, reportOn } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
@@ -25,7 +25,7 @@ interface Loaded {
 type C = Ctx<Loaded>;
 
 async function departments(): Promise<Choice[]> {
-  const rows = await listService.getListData('sis', 'sis_departman_listele', '', '', '', 0);
+  const rows = await readRows('sis_departman_listele', { limit: 0, offset: 0 });
   return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
 }
 
@@ -63,7 +63,7 @@ const changing = (
   text,
   right: 'change',
   run: async (row, c) => {
-    if (!isClosed(world, row) && (await run(row, c))) c.reload();
+    if (!isClosed(outside, row) && (await run(row, c))) c.reload();
   },
 });
 
@@ -78,7 +78,7 @@ const choosing = (
   changing(key, text, async row => {
     const chosen = await choose({ title: text, options: await options(), value: keyText(row[field]) });
     if (chosen === undefined) return false;
-    const outcome = await updateForm(world, row, { [field]: sent(String(chosen)) }, now =>
+    const outcome = await updateForm(outside, row, { [field]: sent(String(chosen)) }, now =>
       sameKey(now[field], chosen),
     );
     return outcome?.state === 'done';
@@ -92,14 +92,14 @@ const confirming = (
   isIn: (now: ServiceRow) => boolean,
 ) =>
   changing(key, text, async row => {
-    const answer = await world.ask('Uyarı!', `<<${row.fisno}>> ${question}`, ['Evet', 'Hayır'], 'Warning');
+    const answer = await outside.ask('Uyarı!', `<<${row.fisno}>> ${question}`, ['Evet', 'Hayır'], 'Warning');
     if (answer !== 'Evet') return false;
-    return (await updateForm(world, row, values(row), isIn))?.state === 'done';
+    return (await updateForm(outside, row, values(row), isIn))?.state === 'done';
   });
 
 async function enterWork(row: ServiceRow, { loaded }: C): Promise<(Work & { text: string }) | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];
-  const rows = await listService.getListData('shy', 'shy_soruncozumturu_listele', filters, '', '', 0);
+  const rows = await readRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
   const solutions = (rows ?? []).map((one): Solution => [keyText(one._key), one.aciklama]);
   const about = [row.fisno, row.formtipi, row.surecack, row.cariunvan].join(' - ');
   const work = await askWork({ about, solutions, start: loaded.work });
@@ -109,7 +109,7 @@ async function enterWork(row: ServiceRow, { loaded }: C): Promise<(Work & { text
 }
 
 const moveOn = changing('surec_degistir', 'Süreç Değiştir', async (row, c) => {
-  const all = await processesOf(world, row._key_shy_servisformu_tipi);
+  const all = await processesOf(outside, row._key_shy_servisformu_tipi);
   if (!all) return false;
   const others = all.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
   const options = others.map((one): Choice => [keyText(one._key), one.aciklama]);
@@ -117,7 +117,7 @@ const moveOn = changing('surec_degistir', 'Süreç Değiştir', async (row, c) =
   const process = others.find(one => keyText(one._key) === key);
   return (
     process &&
-    changeProcess(world, row, process, { sign: () => askSignature(), work: () => enterWork(row, c) })
+    changeProcess(outside, row, process, { sign: () => askSignature(), work: () => enterWork(row, c) })
   );
 });
 
@@ -130,9 +130,9 @@ const signatures: Action<ServiceRow> = {
   key: 'image_manager',
   text: 'İmza',
   async run(row) {
-    const [stored, processes] = await Promise.all([signaturesOf(world, row._key), processesOf(world)]);
+    const [stored, processes] = await Promise.all([signaturesOf(outside, row._key), processesOf(outside)]);
     if (stored?.length) void showSignatures(stored, processes ?? []);
-    else if (stored) world.say(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
+    else if (stored) outside.say(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
   },
 };
 
@@ -189,7 +189,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
   method: 'shy_servisformu_listele',
   rights: five('shy.shy1000'),
   load: async () => {
-    void finishSigning(world, askSignature);
+    void finishSigning(outside, askSignature);
     return { work: { time: '1', unit: 'S' } };
   },
   options: [state, department],
@@ -241,7 +241,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
     choosing('departmana_yonlendir', 'Departmana Yönlendir', '_key_sis_departman', departments, keyNumber),
     changing('zaman_islem_kaydi_gir', 'Zaman-İşlem Kaydı Gir', async (row, c) => {
       const work = await enterWork(row, c);
-      return work && recordWork(world, row, work);
+      return work && recordWork(outside, row, work);
     }),
     confirming(
       'garanti_kapsaminda',

@@ -1,11 +1,11 @@
 import { data } from '@/core/data';
-import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
-import { keyOf } from '@/framework/form/template';
+import type { Io } from '@/framework/io';
 import { asksSignature, asksWork, type Process } from '../process';
 import { storeSignature, withdrawSignature } from '../signature';
-import { type Io, surely } from '../sure';
+import { surely } from '../sure';
 import type { Work } from './askWork';
 
 export interface ServiceRow {
@@ -44,7 +44,7 @@ export async function updateForm(
   isIn?: (now: ServiceRow) => boolean,
 ): Promise<Outcome | undefined> {
   if (isClosed(io, row)) return undefined;
-  const send = () => io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } }, 'shy');
+  const send = () => io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } });
   const find = async () => {
     const now = await listed(io, row);
     return now && (isIn?.(now) ? {} : null);
@@ -63,7 +63,7 @@ export async function updateForm(
 async function listed(io: Io, { _key }: ServiceRow): Promise<ServiceRow | undefined> {
   const filters = [{ field: '_key', operator: '=', value: _key }];
   const args = { filters, sorts: '', params: '', limit: 1, offset: 0 };
-  const outcome = await io.call('shy_servisformu_listele', args, 'shy');
+  const outcome = await io.call('shy_servisformu_listele', args);
   return outcome.state === 'done' ? (outcome.reply.result as ServiceRow[])?.[0] : undefined;
 }
 

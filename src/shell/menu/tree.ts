@@ -65,8 +65,8 @@ export function searchMenu(sections: Entry[], text: string, wholeTree: boolean):
 
 /** What a screen opened from the menu is given. */
 export function launchProps(prms: unknown[]) {
-  const [screenName, templateType, moduleName, mod, pageType, title, parameters] = prms;
-  return { screenName, templateType, moduleName, mod, pageType, title, parameters };
+  const [screenName, templateType, , mod, pageType, title, parameters] = prms;
+  return { screenName, templateType, mod, pageType, title, parameters };
 }
 
 /** The menu calls the member list by its old name. */

@@ -1,14 +1,14 @@
 import { useEffect, useState } from 'react';
-import { SisWebServiceBody, WebServiceBody } from '@/core/bodies';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
+import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { allScreens } from '@/core/registry';
 import { loadUser } from '@/core/session';
 import { translate } from '@/core/translate';
-import { isCode, webservice } from '@/core/webservice';
+import { resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { storage } from '@/platform/storage';
 import { todaysEntries } from '../calendar';
@@ -29,19 +29,18 @@ const FAVOURITES = 'Favoriler';
 const favouritesKey = () => `@erp:favorites${data.user_name}`;
 
 async function loadMenu(): Promise<MenuItem[] | undefined> {
-  const [reply] = await Promise.all([
-    webservice._getir<MenuItem[]>(WebServiceBody.getSystemData('sis_mobile_menu_getir'), 'sis'),
+  const [outcome] = await Promise.all([
+    webservice.call<MenuItem[]>('sis_mobile_menu_getir', { donem_kodu: undefined }),
     allScreens(),
   ]);
-  return isCode(reply, 200) && Array.isArray(reply!.result)
-    ? whatOpens(reply!.result).filter(section => section.submenu)
-    : undefined;
+  const menu = resultOf(outcome);
+  return Array.isArray(menu) ? whatOpens(menu).filter(section => section.submenu) : undefined;
 }
 
 async function countUnread(): Promise<void> {
   if (!zxcommon.getAuth('gen.sis.sis5500.01')) return;
-  const reply = await webservice._getir<number>(SisWebServiceBody.getOkunmayanMesaj(), 'sis', true);
-  if (isCode(reply, 200)) chat.setUnread(Number(reply!.result) || 0);
+  const outcome = await webservice.call<number>(methods.okunmayanMesaj, {}, { silent: true });
+  if (outcome.state === 'done') chat.setUnread(Number(outcome.reply.result) || 0);
 }
 
 /** The menu's content and what a tap does; how it looks is the screen's matter. */

@@ -1,11 +1,11 @@
-import { ScfWebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
 import { type Key, keyText } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { status, warehouseChoices } from '@/framework/list/options';
-import { listService } from '@/framework/list/service';
+import { readRows } from '@/framework/list/service';
 import { Leave, type Part, type Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { readTracked } from '../tracked';
@@ -20,7 +20,10 @@ const holds = (stock: Key): Part => ({
 /** The places that hold what a code stands for; else why there are none. */
 async function placesOf(code: string, mode: string): Promise<Part | string> {
   if (mode === 'Barkod') {
-    const answer = await webservice.call<Row[]>(ScfWebServiceBody.getScfBarkodOkut('BARKOD', [code]), 'scf');
+    const answer = await webservice.call<Row[]>(methods.barkodOku, {
+      barkodtipi: 'BARKOD',
+      barkodlist: [code],
+    });
     if (answer.state !== 'done') return UNREAD;
     const stock = answer.reply.result?.[0]?.stokkart;
     return stock ? holds(stock._key) : 'Barkod bulunamadı';
@@ -31,13 +34,13 @@ async function placesOf(code: string, mode: string): Promise<Part | string> {
       { field: 'durum', operator: '=', value: 'A' },
     ];
     const params = { miktarlariHesapla: false, __firma: data.firma_kodu, __donem: data.donem_kodu };
-    const found = await listService.getListData('scf', 'scf_stokkart_listele', filters, '', params, 2);
+    const found = await readRows('scf_stokkart_listele', { filters, params, limit: 2, offset: 0 });
     if (!found) return UNREAD;
     return found.length === 1 ? holds(found[0]!._key!) : 'scf02887';
   }
   const method = mode === 'Seri' ? 'scf_seri_listele' : 'scf_lot_listele';
   const filters = [{ field: 'numarasi', operator: '=', value: code }];
-  const found = await listService.getListData('scf', method, filters, '', '', 2);
+  const found = await readRows(method, { filters, limit: 2, offset: 0 });
   if (!found) return UNREAD;
   const [number] = found;
   if (!number) return `${mode} bulunamadı`;

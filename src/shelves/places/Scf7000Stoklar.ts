@@ -1,4 +1,3 @@
-import { WebServiceBody } from '@/core/bodies';
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
@@ -15,10 +14,10 @@ const numbers: Action = {
   run: row =>
     showTable({
       title: row.stokaciklama,
-      body: WebServiceBody.body(methods.rafYeriSeriLotMiktar, {
+      method: methods.rafYeriSeriLotMiktar,
+      args: {
         params: { _key_scf_rafyeri: row._key_scf_rafyeri, _key_scf_stokkart: row._key_scf_stokkart },
-      }),
-      module: 'scf',
+      },
       empty: 'Seri Lot Bulunamadı',
       columns: [
         ['turu', 'Tür'],

@@ -1,6 +1,7 @@
-import { keyText, sameKey } from '@/core/keys';
+import { keyOf, keyText, sameKey } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { choicesOf, type FieldDefinition, keyOf, type Page, valueName } from '@/framework/form/template';
+import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
 import { readTracked } from '../tracked';
 
 const SIZES = ['en', 'boy', 'maxdesi', 'maxnetagirlik'];
@@ -13,12 +14,11 @@ const warehouseOf = (pages: Page[]): FieldDefinition | undefined =>
 export const Scf7001 = defineForm({
   code: 'Scf7001',
   title: 'Raf Yeri',
-  module: 'scf',
   /** Only warehouses that keep shelf places are offered, whatever others the user may work in. */
   async template(_, io) {
     const asked = { screen_name: 'scf7001', screen_type: 'SHS', params: {} };
     const [pages, tracked] = await Promise.all([
-      io.call('sis_dinamik_ekran_getir', asked, 'sis') as Promise<Page[] | undefined>,
+      io.call('sis_dinamik_ekran_getir', asked).then(resultOf) as Promise<Page[] | undefined>,
       readTracked().catch(() => undefined),
     ]);
     if (!pages || !tracked) return undefined;

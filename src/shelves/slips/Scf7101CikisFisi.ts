@@ -1,6 +1,7 @@
+import { keyOf } from '@/core/keys';
 import { batchNumbers, methods, shelfSlips, shelfSources } from '@/core/methods';
 import { defineForm } from '@/framework/form/define';
-import { field, keyOf, page } from '@/framework/form/template';
+import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { now } from './slip';
 
@@ -56,7 +57,6 @@ const isElectronic = (f: Form) => isInvoice(f) && !!f.v._earsivsenaryosu;
 export const Scf7101CikisFisi = defineForm({
   code: 'Scf7101CikisFisi',
   title: 'Belge Oluştur',
-  module: 'scf',
   list: 'Scf2220',
   template: ({ opener: { tur } }) => [
     page('Genel', [

@@ -5,9 +5,8 @@ import { shelfPrinting, shelfSources, shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { reasonOf } from '@/core/webservice';
-import { ioOf } from '@/framework/form/formRoad';
-import { world } from '@/framework/form/outside';
 import { printQuickly } from '@/framework/form/quickPrint';
+import { outside } from '@/framework/io';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
 import { batchOf, closing, hasDocuments, orderAmounts, type Row } from './slip';
@@ -29,7 +28,6 @@ async function worked(open: OpenSlip): Promise<Row[] | undefined | null> {
       ? await operate('sipariskalemisevk', { rafyerifisi: slip._key })
       : await operate('belgesevkkontrol', { belgeKeys });
   if (answer.state === 'done') return answer.reply.result ?? [];
-  infoPanel.updatePanel(reasonOf(answer), 'Error');
   return null;
 }
 
@@ -47,7 +45,6 @@ async function choose(): Promise<Into | undefined> {
 async function made(open: OpenSlip): Promise<Row[] | null> {
   const answer = await operate('yazdirilacakbelgeler', { _key: open.slip.get()._key });
   if (answer.state === 'done') return answer.reply.result ?? [];
-  infoPanel.updatePanel(reasonOf(answer), 'Error');
   return null;
 }
 
@@ -91,7 +88,7 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
   }
   const [document] = (await made(open)) ?? [];
   const [report, title] = REPORTS[into];
-  if (document) await printQuickly(ioOf(world, 'rpr'), { report, title, record: { _key: document._key } });
+  if (document) await printQuickly(outside, { report, title, record: { _key: document._key } });
 }
 
 /** Closes the slip, with all that its documents become by it. True when it is closed. */
@@ -118,7 +115,8 @@ export async function finish(open: OpenSlip): Promise<boolean> {
     }
   }
   const { _key, fisno } = open.slip.get();
-  const answer = await operate('fisikapat', { __firma: data.firma_kodu, __donem: data.donem_kodu, _key });
+  const period = { __firma: data.firma_kodu, __donem: data.donem_kodu };
+  const answer = await operate('fisikapat', { ...period, _key }, { tells: true });
   // The answer can be lost after the slip was closed; a second try is refused then.
   if (answer.state !== 'done' && !(await open.isDone())) {
     infoPanel.updatePanel(reasonOf(answer), 'Error');

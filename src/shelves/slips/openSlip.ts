@@ -1,15 +1,13 @@
-import { WebServiceBody } from '@/core/bodies';
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
-import { keyText, sameKey } from '@/core/keys';
+import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { mayBeDone, type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { type CallOptions, mayBeDone, type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { world } from '@/framework/form/outside';
-import { keyOf } from '@/framework/form/template';
+import { outside } from '@/framework/io';
 import { readTracked, type Tracked } from '../tracked';
 import { ShelfWork } from './shelfWork';
 import {
@@ -35,11 +33,8 @@ export interface SlipProps {
   aktarPrms?: { fisno: string; _key_sis_depo: unknown; belgeTuru: string };
 }
 
-export const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> =>
-  webservice.call<T>(WebServiceBody.body(method, args), 'scf');
-
-export const operate = (islem: string, args: Row): Promise<Outcome<Row[]>> =>
-  call<Row[]>(methods.rafYeriFisiIslem, { islem, ...args });
+export const operate = (islem: string, args: Row, options?: CallOptions): Promise<Outcome<Row[]>> =>
+  webservice.call<Row[]>(methods.rafYeriFisiIslem, { islem, ...args }, options);
 
 /** One shelf slip from its documents to its end. */
 export class OpenSlip {
@@ -105,7 +100,7 @@ export class OpenSlip {
     const own = from && this.warehouses.get().find(([key]) => sameKey(key, keyOf(from._key_sis_depo)));
     if (from && !own) return 'scf03216';
     const slip = this.slip.get();
-    const kinds = offered(slip.turu, world.session().may).map(([code]) => code);
+    const kinds = offered(slip.turu, outside.session().may).map(([code]) => code);
     if (!from && !kinds.length && !isTransfer(slip))
       return `${translate._('Yetki ya da yetkileriniz yok')}, ${translate._(KINDS[slip.turu] ?? '')}`;
     const belgeturu = from ? String(from.belgeTuru) : (kinds[0] ?? shelfSources.none);
@@ -116,7 +111,7 @@ export class OpenSlip {
   }
 
   private async read(): Promise<undefined> {
-    const answer = await call(methods.rafYeriFisiGetir, { key: this.props.data._key });
+    const answer = await webservice.call(methods.rafYeriFisiGetir, { key: this.props.data._key });
     const read: Row | undefined = answer.state === 'unknown' ? undefined : answer.reply.result;
     if (!read?._key) {
       this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
@@ -150,13 +145,13 @@ export class OpenSlip {
 
   /** Whether the server has it as closed. */
   async isDone(): Promise<boolean> {
-    const answer = await call(methods.rafYeriFisiGetir, { key: this.slip.get()._key });
+    const answer = await webservice.call(methods.rafYeriFisiGetir, { key: this.slip.get()._key });
     return answer.state === 'done' && String(answer.reply.result?.surec) === shelfStates.done;
   }
 
   private startWork(documents: any[]): void {
     const slip = this.slip.get();
-    const { par } = world.session();
+    const { par } = outside.session();
     const work = new ShelfWork(slip, documents, {
       decimals: Number(par('sis.ondalik.miktar') ?? 2),
       lots: par('scf.sif.lot.lotdepomiktari') !== 'H',
@@ -169,7 +164,7 @@ export class OpenSlip {
     const slip = this.slip.get();
     const { method } = sourceOf(slip.belgeturu)!;
     const search = searchOf(slip, [field, String(no)]);
-    const answer = await call<Row[]>(method, { ...search, limit: 2 });
+    const answer = await webservice.call<Row[]>(method, { ...search, limit: 2 });
     return answer.state === 'done' ? this.join(answer.reply.result ?? []) : reasonOf(answer);
   }
 
@@ -179,7 +174,10 @@ export class OpenSlip {
     const no = refusal(belgeturu, rows);
     if (no) return translate._(no);
     const [row] = rows as [Row];
-    const holders = await call<Row[]>(methods.rafYeriFisiListele, { ...holdersOf(belgeturu, row), limit: 1 });
+    const holders = await webservice.call<Row[]>(methods.rafYeriFisiListele, {
+      ...holdersOf(belgeturu, row),
+      limit: 1,
+    });
     if (holders.state !== 'done') return reasonOf(holders);
     if (holders.reply.result?.length)
       return translate._(belgeturu === shelfSources.SIP ? 'scf03209' : 'scf03209.01');
@@ -201,7 +199,7 @@ export class OpenSlip {
     if (hasDocuments(slip) && !documents.length) return 'scf03207';
     if (!slip.fisno) return 'Fiş numarası girmelisiniz!';
     if (this.perhapsStarted && (await this.wasStarted(documents))) return undefined;
-    const answer = await call(methods.rafYeriFisiEkle, {
+    const answer = await webservice.call(methods.rafYeriFisiEkle, {
       kart: {
         fisno: slip.fisno,
         tarih: slip.tarih,
@@ -237,7 +235,11 @@ export class OpenSlip {
       { field: 'fisno', operator: '=', value: fisno },
       { field: 'turu', operator: '=', value: turu },
     ];
-    const answer = await call<Row[]>(methods.rafYeriFisiListele, { filters, params: {}, limit: 2 });
+    const answer = await webservice.call<Row[]>(methods.rafYeriFisiListele, {
+      filters,
+      params: {},
+      limit: 2,
+    });
     const found = answer.state === 'done' ? answer.reply.result?.[0] : undefined;
     if (!found) return false;
     infoPanel.updatePanel(`${fisno} ${translate._('numaralı fiş başlatıldı.')}`, 'Success');
@@ -249,6 +251,6 @@ export class OpenSlip {
   get printing(): unknown {
     const { belgeturu } = this.slip.get();
     const of = { [shelfSources.SIP]: 'siparis', [shelfSources.IRS]: 'irsaliye' }[belgeturu];
-    return of && world.session().par(`scf.rafyeri.${of}.fisyazdirma`);
+    return of && outside.session().par(`scf.rafyeri.${of}.fisyazdirma`);
   }
 }

@@ -6,9 +6,9 @@ import { methods, shelfSlips } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome, reasonOf } from '@/core/webservice';
-import { type Line, line, Patience } from '@/framework/barcode/patience';
+import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { Copy } from '@/framework/session/kept';
+import { Backup } from '@/framework/session/kept';
 import { beep, missSound } from '@/platform/sound';
 import {
   bookingOf,
@@ -64,7 +64,7 @@ export class ShelfWork {
     const taken = await this.take(kind, entry!);
     return taken === true || { reason: taken, text: entry!.no };
   }, true);
-  private readonly copy: Copy<Left>;
+  private readonly backup: Backup<Left>;
   private waiting?: () => void;
   /** The shelf that was read last for the stock in hand. */
   private lastRead?: Key;
@@ -82,17 +82,17 @@ export class ShelfWork {
     readonly documents: readonly Key[],
     /** Decimals of quantities, and whether the quantity of a lot is proposed. */
     private readonly company: { decimals: number; lots: boolean },
-    io: Line = line,
+    io: Wire = wire,
   ) {
     this.calls = new Patience(io);
-    this.copy = new Copy('shelf', keyText(slip._key));
+    this.backup = new Backup('shelf', keyText(slip._key));
     for (const cell of [this.scans.scans, this.movement, this.place, this.target, this.adding, this.problem])
       cell.watch(this.keep);
     this.problem.watch(() => this.waiting?.());
   }
 
   private keep = (): void =>
-    this.copy.keep(() => {
+    this.backup.keep(() => {
       if (!this.isBusy) return undefined;
       const unsure = this.adding.get() || this.problem.get()?.unsure ? this.sent : undefined;
       const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
@@ -107,7 +107,7 @@ export class ShelfWork {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
   async resume(): Promise<void> {
-    const left = await this.copy.open();
+    const left = await this.backup.open();
     if (left && !this.movement.get()) {
       this.place.set(left.place);
       this.target.set(left.target);
@@ -124,7 +124,7 @@ export class ShelfWork {
 
   /** What isn't booked is on the device, and goes on the next time. */
   get isKept(): boolean {
-    return this.copy.isKept;
+    return this.backup.isKept;
   }
 
   get decimals(): number {
@@ -136,7 +136,7 @@ export class ShelfWork {
     this.calls.close();
     this.scans.stop();
     this.waiting?.();
-    this.copy.close(Promise.all([this.scans.settled(), this.booking]));
+    this.backup.close(Promise.all([this.scans.settled(), this.booking]));
   }
 
   /** Codes, or a stock without its place, that would be lost with the screen. */
@@ -370,7 +370,7 @@ export class ShelfWork {
     this.problem.set(undefined);
     const kart = bookingOf(slip, movement!, place!, to);
     // Should the app be killed now, it must not go out again by itself.
-    await this.copy.settled();
+    await this.backup.settled();
     const answer = await this.calls.ask(methods.rafYeriFisiGuncelle, { kart });
     this.adding.set(false);
     if (answer.state !== 'done') {

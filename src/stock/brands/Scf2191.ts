@@ -3,7 +3,6 @@ import { defineForm } from '@/framework/form/define';
 export const Scf2191 = defineForm({
   code: 'Scf2191',
   title: 'Marka Bilgileri',
-  module: 'scf',
   template: ['scf2191', 'SHS'],
   api: 'scf_marka',
 });

@@ -51,7 +51,6 @@ export const Scf2101 = defineForm({
   code: 'Scf2101',
   lead: ['aciklama'],
   title: 'Stok Kart Bilgileri',
-  module: 'scf',
   template: ['scf2101', 'SHS'],
   api: 'scf_stokkart',
   clears: ['stokkartkodu'],
@@ -78,7 +77,7 @@ export const Scf2101 = defineForm({
       on: '_key_rst_menugrubu',
       run(_, io, { row }) {
         if (row?.anamenu !== 'E') return;
-        io.say('Ana menü seçemezsiniz!', 'Uyarı');
+        void io.ask('Uyarı', 'Ana menü seçemezsiniz!', ['Tamam'], 'Information');
         return { set: { _key_rst_menugrubu: null } };
       },
     },

@@ -1,9 +1,8 @@
 import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { resultOf, webservice } from '@/core/webservice';
 import type { Ctx } from '@/framework/list/types';
 import { closedPanel, legible, press, type StoreGroup, tilesOf } from './groups';
 
@@ -16,8 +15,9 @@ export function StoreGroups({ list }: { list: Ctx }) {
   useEffect(() => {
     if (!allowed) return;
     const query = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
-    const body = WebServiceBody.getDataList('scf_magaza_urun_grubu_listele', query);
-    void webservice._getir<StoreGroup[]>(body, 'scf', true).then(reply => setGroups(reply?.result ?? []));
+    void webservice
+      .call<StoreGroup[]>('scf_magaza_urun_grubu_listele', query, { silent: true })
+      .then(outcome => setGroups(resultOf(outcome) ?? []));
   }, [allowed]);
 
   function choose(group: StoreGroup) {

@@ -24,8 +24,8 @@ const make: Rule = {
         ? { turu: f.v.turu === 'M' ? 'MIKTARLI' : kind, onnumara: f.par('scf.stok.barkod.eanonnumara') }
         : { turu: kind, onnumara: '' };
     const query = { filters: [], params, limit: 50, offset: 0 };
-    const reply = await io.reply('scf_stokkart_barkod_uret', query, 'scf');
-    return reply?.msg ? { set: { barkod: reply.msg } } : undefined;
+    const made = await io.call('scf_stokkart_barkod_uret', query);
+    return made.state === 'done' && made.reply.msg ? { set: { barkod: made.reply.msg } } : undefined;
   },
 };
 

@@ -4,7 +4,7 @@ import { editLine } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
@@ -23,11 +23,11 @@ const stock = (code: string) =>
 const stored = (code: string) => call('scf_stokkart_getir', { key: stock(code)._key }).result;
 
 /** What the user does in a line form: true accepts it. */
-type Work = (form: FormModel, world: ReturnType<typeof testWorld>) => Promise<boolean>;
+type Work = (form: FormModel, world: ReturnType<typeof testIo>) => Promise<boolean>;
 
 async function openCard(props: FormOpenProps) {
   const works: Work[] = [];
-  const world = testWorld({
+  const world = testIo({
     server(method, args): Outcome {
       const reply = call(method, args);
       return Number(reply.code) === 200

@@ -1,7 +1,6 @@
-import { hasKey, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import { unitLine } from '@/framework/form/cards';
 import { defineLineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
 import type { Look } from '@/framework/form/types';
 
 export const Scf2101Birimler = defineLineForm({

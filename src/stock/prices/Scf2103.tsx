@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, Image, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
-import { SisWebServiceBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { type CurrencyRateRow, data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import type { Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -68,12 +68,9 @@ export function Scf2103({ componentId }: { componentId: string }) {
   const place = useRef(branch);
 
   useEffect(() => {
-    const period = { firma_kodu: Number(data.firma_kodu), donem_kodu: Number(data.donem_kodu) };
-    void webservice
-      .call<CurrencyRateRow[]>(SisWebServiceBody.dovizKuruListele(period), 'sis', { silent: true })
-      .then(outcome => {
-        if (outcome.state === 'done' && outcome.reply.result?.length) setRates(outcome.reply.result);
-      });
+    void webservice.call<CurrencyRateRow[]>(methods.dovizKurlari, {}, { silent: true }).then(outcome => {
+      if (outcome.state === 'done' && outcome.reply.result?.length) setRates(outcome.reply.result);
+    });
   }, []);
 
   const [read] = useState(() => async (kind: CodeKind, code: string) => {

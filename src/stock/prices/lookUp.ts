@@ -1,7 +1,7 @@
-import { ScfWebServiceBody, SisWebServiceBody, WebServiceBody } from '@/core/bodies';
 import { today } from '@/core/days';
+import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { listArgs, webservice } from '@/core/webservice';
 import { type Campaign, type Item, itemOfBarcode, itemOfRow } from './prices';
 
 export type CodeKind = 'barkod' | 'stokkodu';
@@ -18,12 +18,12 @@ const active = { field: 'durum', operator: '=' as const, value: 'A' };
 async function itemOf(kind: CodeKind, code: string): Promise<Item | string> {
   const outcome =
     kind === 'barkod'
-      ? await webservice.call<any[]>(ScfWebServiceBody.getScfBarkodOkut('BARKOD', [code]), 'scf')
+      ? await webservice.call<any[]>(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] })
       : await webservice.call<any[]>(
-          WebServiceBody.getDataList('scf_stokkart_listele', {
+          'scf_stokkart_listele',
+          listArgs({
             filters: [active, { field: 'stokkartkodu', operator: '=', value: code }],
           }),
-          'scf',
         );
   const reply = outcome.state === 'unknown' ? undefined : outcome.reply;
   const [row] = outcome.state === 'done' && Array.isArray(reply?.result) ? reply.result : [];
@@ -36,18 +36,34 @@ async function itemOf(kind: CodeKind, code: string): Promise<Item | string> {
 export async function lookUp(kind: CodeKind, code: string, branch: unknown): Promise<Found | string> {
   const item = await itemOf(kind, code);
   if (typeof item === 'string') return item;
-  const cards = await webservice.call<Campaign[]>(
-    ScfWebServiceBody.getScfFiyatKartListele(String(branch), item.key as bigint, today()),
-    'scf',
-  );
+  const day = today();
+  // The first one is in force.
+  const cards = await webservice.call<Campaign[]>('scf_fiyatkart_listele', {
+    filters: [
+      { field: '_key_scf_kampanya', operator: '!=', value: '0' },
+      { field: '_key_sis_sube', operator: '=', value: String(branch) },
+      { field: '_key_scf_carikart', operator: '=', value: '0' },
+      { field: 'turu', operator: 'IN', value: 'MS, MF, MA' },
+      { field: '_key_scf_kart', operator: '=', value: item.key },
+      { field: 'bastarih', operator: '<=', value: day },
+      { field: 'bittarih', operator: '>=', value: day },
+    ],
+    sorts: [
+      { field: 'oncelik', sorttype: 'ASC' },
+      { field: 'bastarih', sorttype: 'DESC' },
+    ],
+    params: '',
+    limit: 1,
+    offset: 0,
+  });
   if (cards.state !== 'done') return { item, unsure: true };
   return { item, campaign: cards.reply.result?.[0] };
 }
 
 export async function picturesOf(item: Item): Promise<string[]> {
   const outcome = await webservice.call<{ aws_url_full: string }[]>(
-    SisWebServiceBody.awsDosyaListele(item.key as bigint),
-    'sis',
+    methods.fotografListele,
+    { _key_kayit: item.key as bigint },
     { silent: true },
   );
   return outcome.state === 'done' ? (outcome.reply.result ?? []).map(row => row.aws_url_full) : [];

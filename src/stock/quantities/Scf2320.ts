@@ -1,4 +1,3 @@
-import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -43,13 +42,13 @@ const places: Action<Warehouse> = {
   run: (row, c) =>
     showTable({
       title: `${row.subeadi} - ${row.depoadi}`,
-      body: WebServiceBody.body(methods.rafYeriStokMiktar, {
+      method: methods.rafYeriStokMiktar,
+      args: {
         _key_sis_depo: row._key,
         __firma: data.firma_kodu,
         __donem: data.donem_kodu,
         _key_scf_stokkart: stockOf(c)?._key,
-      }),
-      module: 'scf',
+      },
       empty: 'Raf Miktarı Bulunamadı',
       columns: [
         ['rafyerikodu', 'R.Y. Kodu'],

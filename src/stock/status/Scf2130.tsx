@@ -5,9 +5,11 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
+import type { Call } from '@/core/webservice';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
-import type { LiveForm, Opening, Send, Values } from '@/framework/form/types';
+import type { LiveForm, Opening, Values } from '@/framework/form/types';
 import {
   ownWarehouse,
   type WarehouseGroup,
@@ -33,17 +35,17 @@ const first = (): Query => ({
   faturayagorehesapla: false,
 });
 
-async function read({ row, opener }: Opening, send: Send) {
+async function read({ row, opener }: Opening, call: Call) {
   const key = opener.dataScreen?._key;
   const query: Query = row.query ?? first();
   const chosen = query._key_sis_depo ?? query._key_sis_depofiltre;
   const [status, card] = await Promise.all([
     // Without a warehouse the server would add up those that the user may not see.
-    chosen ? send('scf_malzeme_durumu_getir', { params: query, key }) : done({}),
-    row.card ? done(row.card) : send('scf_stokkart_getir', { key }),
+    chosen ? call('scf_malzeme_durumu_getir', { params: query, key }) : done({}),
+    row.card ? done(row.card) : call('scf_stokkart_getir', { key }),
   ]);
   if (status.state !== 'done') return status;
-  const more = { $query: query, $card: card.state === 'done' ? card.reply.result : undefined };
+  const more = { $query: query, $card: resultOf(card) };
   return done({ ...status.reply.result, ...more, $warehouse: row.warehouse });
 }
 
@@ -129,7 +131,6 @@ function Bar({ form }: { form: LiveForm }) {
 export const Scf2130 = defineForm({
   code: 'Scf2130',
   title: 'Malzeme Durumu',
-  module: 'scf',
   template: ['scf2130', 'SHS'],
   api: { get: read, add: 'scf_malzeme_durumu_getir' },
   viewOnly: true,

@@ -36,7 +36,6 @@ export const Sis3500 = defineList({
 export const Sis3501 = defineForm({
   code: 'Sis3501',
   title: 'Özel-Grup Kodu Bilgileri',
-  module: 'sis',
   template: ['sis3501', 'SHS'],
   api: 'sis_ozelkod',
   first: ({ opener: { turkodu } }) => (turkodu ? { turkodu } : {}),
@@ -68,7 +67,6 @@ export const Sis3200 = defineList({
 export const Sis3201 = defineForm({
   code: 'Sis3201',
   title: 'Depo Grubu',
-  module: 'sis',
   template: ['sis3201', 'SHS'],
   api: 'sis_depo_grubu',
 });

@@ -1,18 +1,17 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, Text, View } from 'react-native';
-import type { WsRequestBody } from '@/core/bodies';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { type Args, type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, openSheet } from './dialogs';
 
 interface RequestTable {
   title: string;
-  body: WsRequestBody;
-  module: string;
+  method: string;
+  args: Args;
   /** Row field, its title and, for numbers, their decimals. */
   columns: readonly [field: string, title: string, decimals?: number][];
   /** Said when there are no rows. */
@@ -25,10 +24,10 @@ type Row = Record<string, unknown>;
 export const showTable = (table: RequestTable): Promise<unknown> =>
   openSheet(table.title, close => <Table {...table} onClose={() => close()} />);
 
-function Table({ title, body, module, columns, empty, onClose }: RequestTable & { onClose: () => void }) {
+function Table({ title, method, args, columns, empty, onClose }: RequestTable & { onClose: () => void }) {
   const [answer, setAnswer] = useState<Outcome<Row[]>>();
   const [tries, setTries] = useState(0);
-  const read = useEffectEvent(() => webservice.call<Row[]>(body, module));
+  const read = useEffectEvent(() => webservice.call<Row[]>(method, args));
   useEffect(() => {
     let left = false;
     void read().then(outcome => {

@@ -5,10 +5,11 @@ import { webservice } from '@/core/webservice';
 import { NuvKeyEdit } from './NuvKeyEdit';
 
 let serial = 0;
-const call = jest
-  .spyOn(webservice, 'call')
-  .mockImplementation(async () => ({ state: 'done', reply: { code: 200, result: { kod: `F${++serial}` } } }));
-const prefixes = () => call.mock.calls.map(([body]) => body.sis_numara_getir!.on_eki);
+const call = jest.spyOn(webservice, 'call').mockImplementation(async () => ({
+  state: 'done',
+  reply: { code: 200, result: { kod: `F${++serial}` } as any },
+}));
+const prefixes = () => call.mock.calls.map(([, args]) => args!.on_eki);
 
 const branch = (value: number): ListFilterEntry[] => [{ field: '_key_sis_sube', operator: '=', value }];
 let value: unknown;

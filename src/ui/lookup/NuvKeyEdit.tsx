@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
-import { WebServiceBody } from '@/core/bodies';
 import type { ListFilterEntry } from '@/core/data';
 import { today } from '@/core/days';
 import { toJson } from '@/core/json';
@@ -49,21 +48,20 @@ async function nextNumber(series: NumberSeries, on_eki: string): Promise<string 
     subekey = 0,
     depokey = 0,
   } = series;
-  const outcome = await webservice.call<{ kod?: unknown }>(
-    WebServiceBody.getKeyeditKey({
-      table_name,
-      column_name,
-      template_type: templateType,
-      tarih: today(),
-      statu,
-      on_eki,
-      filters: [...filters],
-      subekey,
-      depokey,
-      kategori: series.kategori ?? '',
-    }),
-    'sis',
-  );
+  const outcome = await webservice.call<{ kod?: unknown }>('sis_numara_getir', {
+    kasakey: 0,
+    efaturasenaryosu: '',
+    table_name,
+    column_name,
+    template_type: templateType,
+    tarih: today(),
+    statu,
+    on_eki,
+    filters,
+    subekey,
+    depokey,
+    kategori: series.kategori ?? '',
+  });
   const kod = outcome.state === 'done' ? outcome.reply.result?.kod : undefined;
   return kod === undefined || kod === null ? undefined : String(kod);
 }

@@ -93,13 +93,8 @@ test('the question asks for the code among what the field allows', async () => {
   await render(<Host start={null} />);
   await typeAndLeave(' C9 ');
   expect(call.mock.calls[0]).toMatchObject([
-    {
-      scf_carikart_listele: {
-        params: { __whereOR: [{ OR: [{ AND: [['carikartkodu', 'C9']] }] }] },
-        limit: 10,
-      },
-    },
-    'scf',
+    'scf_carikart_listele',
+    { params: { __whereOR: [{ OR: [{ AND: [['carikartkodu', 'C9']] }] }] }, limit: 10 },
   ]);
   expect(lastMessage()).toBe('Kayıt bulunamadı.');
 });

@@ -1,8 +1,6 @@
-import { WebServiceBody } from '@/core/bodies';
 import type { ListFilterEntry } from '@/core/data';
-import { infoPanel } from '@/core/info';
 import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
-import { isCode, webservice } from '@/core/webservice';
+import { webservice } from '@/core/webservice';
 import { listBehind } from './targets';
 
 export type { Row };
@@ -46,13 +44,10 @@ export function onLeaving(before: string, typed: string): 'nothing' | 'clear' | 
 
 /** Rows of the target's list. Undefined when there was no answer: that is not "none". */
 async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
-  const list = listBehind(target.targetscreenid);
-  if (!list) return undefined;
+  const method = listBehind(target.targetscreenid);
+  if (!method) return undefined;
   const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
-  const outcome = await webservice.call<Row[]>(WebServiceBody.getDataList(list.method, query), list.module);
-  // All other refusals have been reported on the way.
-  if (outcome.state === 'refused' && isCode(outcome.reply, 202))
-    infoPanel.updatePanel(outcome.reasons, 'Error');
+  const outcome = await webservice.call<Row[]>(method, query);
   if (outcome.state !== 'done') return undefined;
   return Array.isArray(outcome.reply.result) ? outcome.reply.result : [];
 }

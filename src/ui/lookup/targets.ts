@@ -203,11 +203,4 @@ const lists: Record<string, string> = {
   ure3110: 'ure_is_emri_operator_hareket_listele',
 };
 
-/** Where the module isn't the one that the screen code begins with. */
-const modules: Record<string, string> = { crm1120: 'scf' };
-
-export function listBehind(targetscreenid: string): { method: string; module: string } | undefined {
-  const code = targetscreenid.toLowerCase();
-  const method = lists[code];
-  return method ? { method, module: modules[code] ?? code.slice(0, 3) } : undefined;
-}
+export const listBehind = (targetscreenid: string): string | undefined => lists[targetscreenid.toLowerCase()];

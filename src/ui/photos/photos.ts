@@ -1,5 +1,5 @@
-import { SisWebServiceBody } from '@/core/bodies';
 import type { Key } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { type Outcome, webservice } from '@/core/webservice';
 
 export interface Photo {
@@ -55,21 +55,21 @@ const done = (outcome: Outcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {
   async list({ _key_kayit }: Owner): Promise<Photo[] | undefined> {
-    const outcome = await webservice.call<Photo[]>(SisWebServiceBody.awsDosyaListele(_key_kayit), 'sis');
+    const outcome = await webservice.call<Photo[]>(methods.fotografListele, { _key_kayit });
     return outcome.state === 'done' ? inOrder(outcome.reply.result ?? []) : undefined;
   },
   add: ({ kayitturu, _key_kayit, extraInfo = '' }: Owner, order_id: number, icerik: string) =>
-    webservice.call(
-      SisWebServiceBody.awsDosyaEkle({ kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo }),
-      'sis',
-    ),
+    webservice.call(methods.fotografEkle, { kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo }),
   move: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number) =>
     done(
-      await webservice.call(
-        SisWebServiceBody.awsDosyaGuncelle({ key: _key, kayitturu, _key_kayit, order_id, ek_bilgi: '' }),
-        'sis',
-      ),
+      await webservice.call(methods.fotografGuncelle, {
+        key: _key,
+        kayitturu,
+        _key_kayit,
+        order_id,
+        ek_bilgi: '',
+      }),
     ),
   remove: async (photo: Photo, { kayitturu, extraInfo = '' }: Owner) =>
-    done(await webservice.call(SisWebServiceBody.awsDosyaSil(photo._key, { extraInfo, kayitturu }), 'sis')),
+    done(await webservice.call(methods.fotografSil, { key: photo._key, params: { extraInfo, kayitturu } })),
 };

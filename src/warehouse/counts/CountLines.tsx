@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { infoPanel } from '@/core/info';
+import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { keyOf } from '@/framework/form/template';
 import { rowMenu } from '@/framework/list/entries';
 import { NuvListPageView } from '@/framework/list/ListView';
-import { listService } from '@/framework/list/service';
+import { readRecord, readRows } from '@/framework/list/service';
 import type { Ctx, ListDef, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
 import { design } from '@/framework/rows/design';
@@ -30,11 +30,17 @@ const kindOf = (row: Row): keyof typeof KINDS =>
 /** Opens a line to be mended. */
 async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
   const kind = kindOf(row);
-  const read = await listService.read<any>('scf_sayimfisi_kalemi_getir', row._key).catch(() => undefined);
+  const read = await readRecord<any>('scf_sayimfisi_kalemi_getir', row._key).catch(() => undefined);
   if (!read) return infoPanel.updatePanel('Kayıt okunamadı.', 'Warning');
   const stock = read._key_scf_stokkart_birimleri?._key_scf_stokkart ?? row._key_scf_stokkart;
   const filters = [{ field: '_key_scf_stokkart', operator: '=', value: keyOf(stock) }];
-  const units = await listService.getListData('scf', 'scf_stokkart_birimleri_listele', filters, [], {}, 50);
+  const units = await readRows('scf_stokkart_birimleri_listele', {
+    filters,
+    sorts: [],
+    params: {},
+    limit: 50,
+    offset: 0,
+  });
   await navigation.open('Scf2361KalemDuzenle', {
     mod: isViewed ? 'View' : 'Modify',
     seriMod: KINDS[kind].seriMod,
@@ -61,7 +67,6 @@ async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
 
 const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
   code: 'sayimFisiKalem',
-  module: 'scf',
   title: 'Kalemler',
   method: 'scf_sayimfisi_kalemi_listele',
   template: false,

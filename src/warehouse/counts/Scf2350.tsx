@@ -1,14 +1,13 @@
 import { useState } from 'react';
 import { infoPanel } from '@/core/info';
-import { keyText, sameKey } from '@/core/keys';
-import { priceKinds } from '@/core/methods';
+import { keyOf, keyText, sameKey } from '@/core/keys';
+import { methods, priceKinds } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { keyOf } from '@/framework/form/template';
 import { defineList } from '@/framework/list/define';
 import { five, form, ofSlip, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { branches } from '@/framework/list/options';
-import { listService } from '@/framework/list/service';
+import { readRows } from '@/framework/list/service';
 import type { Action, Choice, ListDef, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { ask, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
@@ -104,7 +103,7 @@ const counts: Omit<ListDef<Row, Loaded>, 'code'> = {
   rights: five('scf.scf2350'),
   search: ['fisno', 'aciklama', 'tarih'],
   async load() {
-    const rows = await listService.getUstIslemListesi();
+    const rows = await readRows(methods.ustIslem, { limit: 0, offset: 0 });
     const operations = (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]).reverse();
     return { operations, last: { fiyatturu: priceKinds[0]![0], sairfislerikullan: 'True' } };
   },

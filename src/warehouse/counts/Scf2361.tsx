@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { useCell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
@@ -292,8 +291,7 @@ async function takeOver(count: OpenCount, show: () => void): Promise<void> {
       if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Evet') continue;
     }
     const kart = { _key_scf_sayimfisi: slip._key, sayimfisikey: other._key };
-    const body = WebServiceBody.dataAdd(kart, 'scf_sayimfisi_depo_sayimi_aktar');
-    const answer = await webservice.call(body, 'scf');
+    const answer = await webservice.call('scf_sayimfisi_depo_sayimi_aktar', { kart });
     if (answer.state === 'done') {
       infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
       changes.note();

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { WebServiceBody } from '@/core/bodies';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -9,7 +8,7 @@ import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { listService } from '@/framework/list/service';
+import { readRows } from '@/framework/list/service';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
@@ -33,7 +32,13 @@ async function readParts(method: string, key: Key): Promise<Row[] | undefined> {
   const filters = [{ field: '_key_scf_sayimfisi_kalemi', operator: '=', value: key }];
   const rows: Row[] = [];
   for (;;) {
-    const page = await listService.getListData<Row>('scf', method, filters, [], {}, PAGE, rows.length);
+    const page = await readRows<Row>(method, {
+      filters,
+      sorts: [],
+      params: {},
+      limit: PAGE,
+      offset: rows.length,
+    });
     if (!page) return undefined;
     rows.push(...page);
     if (page.length < PAGE) return rows;
@@ -41,11 +46,11 @@ async function readParts(method: string, key: Key): Promise<Row[] | undefined> {
 }
 
 async function store(method: string, args: Row): Promise<boolean> {
-  const answer = await webservice.call(WebServiceBody.body(method, args), 'scf');
+  const answer = await webservice.call(method, args);
   if (answer.state === 'done') {
     changes.note();
     infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
-  } else if (answer.state === 'refused') infoPanel.updatePanel(answer.reasons, 'Error');
+  }
   return answer.state === 'done';
 }
 

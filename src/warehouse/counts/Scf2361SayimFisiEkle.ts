@@ -2,6 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { field, page } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
@@ -12,11 +13,10 @@ const TABLE = 'scf_sayimfisi';
 export const Scf2361SayimFisiEkle = defineForm({
   code: 'Scf2361SayimFisiEkle',
   title: 'Sayım Fişi Ekle',
-  module: 'scf',
   list: 'Scf2350',
   question: false,
   async template(_, io) {
-    const rows: Values[] = (await io.call(methods.ustIslem, {}, 'sis')) ?? [];
+    const rows: Values[] = resultOf(await io.call(methods.ustIslem)) ?? [];
     const operations = rows.map(row => [keyText(row._key), row.aciklama]).reverse();
     const depots = data.depoListIslem.map(row => [row._key, `${row.subeadi} - ${row.depoadi}`]);
     const combo = (name: string, title: string, choices: unknown[][], more = {}) =>
@@ -50,7 +50,7 @@ export const Scf2361SayimFisiEkle = defineForm({
   api: { add: 'scf_sayimfisi_ekle' },
   async after(_, f, io) {
     const said = translate._('fiş numaralı depo sayım fişi eklenmiştir.');
-    io.say(`<<${f.v.fisno}>> ${said}`, undefined, 'Success');
+    io.say(`<<${f.v.fisno}>> ${said}`, 'Success');
     return undefined;
   },
   first: f => ({ tarih: f.my.today }),

@@ -1,11 +1,10 @@
 import { Cell } from '@/core/cell';
-import { type Key, keyText, type Row, sameKey } from '@/core/keys';
+import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
 import { type Outcome, reasonOf } from '@/core/webservice';
-import { type Line, line, Patience } from '@/framework/barcode/patience';
+import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { keyOf } from '@/framework/form/template';
-import { Copy, keptIn } from '@/framework/session/kept';
+import { Backup, keptIn } from '@/framework/session/kept';
 import {
   addsOf,
   again,
@@ -44,15 +43,15 @@ export class OpenCount {
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
   private readonly calls: Patience;
-  private readonly copy: Copy<Left>;
+  private readonly backup: Backup<Left>;
   private lastShown = 0;
 
   constructor(
     private readonly listed: Row,
-    private readonly io: Line = line,
+    private readonly io: Wire = wire,
   ) {
     this.calls = new Patience(io);
-    this.copy = new Copy(AREA, keyText(this.key));
+    this.backup = new Backup(AREA, keyText(this.key));
     this.scans.scans.watch(this.keep);
     this.shown.watch(this.keep);
   }
@@ -76,7 +75,7 @@ export class OpenCount {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes. */
   async resume(): Promise<number> {
-    const { scans = [], shown = [] } = (await this.copy.open()) ?? {};
+    const { scans = [], shown = [] } = (await this.backup.open()) ?? {};
     this.shown.set([...this.shown.get(), ...shown.map(one => ({ ...one, id: ++this.lastShown }))]);
     this.scans.bring(
       scans.map(({ job, ...scan }) => {
@@ -93,7 +92,7 @@ export class OpenCount {
   }
 
   private keep = (): void =>
-    this.copy.keep(() => {
+    this.backup.keep(() => {
       const scans = this.scans.scans
         .get()
         .map(({ id, ...scan }) => ({ ...scan, job: this.jobs.get(scan.entry) }));
@@ -102,14 +101,14 @@ export class OpenCount {
 
   /** What hasn't got in is on the device, and goes on the next time. */
   get isKept(): boolean {
-    return this.copy.isKept;
+    return this.backup.isKept;
   }
 
   /** The screen is gone: nobody waits for a connection any more, and what wasn't sent stays for the next visit. */
   close(): void {
     this.calls.close();
     this.scans.stop();
-    this.copy.close(this.scans.settled());
+    this.backup.close(this.scans.settled());
   }
 
   /** Codes, or stocks with a quantity, that would be lost with the screen. */
@@ -138,7 +137,7 @@ export class OpenCount {
         // Should the app be killed now, nobody knows whether it got in. It must not go out again by itself.
         this.jobs.set(entry, job);
         this.keep();
-        await this.copy.settled();
+        await this.backup.settled();
       }
       const answer = this.ask(step!, step!.reads && this.early.get(entry));
       this.early.delete(entry);

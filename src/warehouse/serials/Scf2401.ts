@@ -17,7 +17,6 @@ const KINDS = { S: 'Seri Numarası', L: 'Lot Numarası' };
 export const Scf2401 = defineForm({
   code: 'Scf2401',
   title: 'Seri Bilgileri',
-  module: 'scf',
   template: ['scf2401', 'SHS'],
   api: 'scf_serilot',
   list: f => (f.v.turu === 'L' ? 'Scf2440' : 'Scf2400'),
@@ -56,7 +55,7 @@ export const Scf2401 = defineForm({
         if (!row) return undefined;
         const text = 'Yaptığınız değişiklikler kaydedilmedi. Diğer numaraya geçilsin mi?';
         const isFree =
-          !isChanged(f) || (await io.ask('Değişiklik Kaydedilmedi', text, 'Geç', 'Vazgeç')) === 'Geç';
+          !isChanged(f) || (await io.ask('Değişiklik Kaydedilmedi', text, ['Geç', 'Vazgeç'])) === 'Geç';
         return isFree ? { load: row } : { set: { $secilen: f.record.$secilen } };
       },
     },
@@ -64,7 +63,7 @@ export const Scf2401 = defineForm({
   async after(_, f, io) {
     const done = f.copy ? 'kopyalanmıştır' : f.mode === 'New' ? 'eklenmiştir' : 'değiştirilmiştir';
     const words = ['numaralı', 'Seri-Lot', done].map(word => translate._(word));
-    io.say(`<<${f.v.numarasi}>> ${words.join(' ')}`, undefined, 'Success');
+    io.say(`<<${f.v.numarasi}>> ${words.join(' ')}`, 'Success');
     return quick(f) ? 'next' : undefined;
   },
 });

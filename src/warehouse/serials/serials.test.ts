@@ -1,5 +1,5 @@
 import { OpenForm } from '@/framework/form/open';
-import { testWorld } from '@/framework/form/testing';
+import { testIo } from '@/framework/form/testing';
 import { Scf2401 } from './Scf2401';
 
 const settle = () => new Promise(resolve => setTimeout(resolve, 5));
@@ -16,7 +16,7 @@ test.each([
 ])(
   'another number is scanned before the first one is saved, and the user says %s',
   async (said, number, note) => {
-    const world = testWorld({
+    const io = testIo({
       answers: { 'Değişiklik Kaydedilmedi': said },
       replies: {
         sis_dinamik_ekran_getir: [
@@ -33,7 +33,7 @@ test.each([
     const open = new OpenForm(
       Scf2401.def,
       { mod: 'New', parameters: { hizliSeriGuncelleme: true } },
-      world,
+      io,
       () => {},
     );
     const scan = async (_key: number) => {
@@ -42,7 +42,7 @@ test.each([
     };
     await open.load();
     await scan(1);
-    expect(world.asked).toEqual([]);
+    expect(io.asked).toEqual([]);
     open.form!.choose('aciklama', 'çizik');
     await scan(2);
     expect(open.form!.v).toMatchObject({ numarasi: number, aciklama: note, $secilen: { numarasi: number } });

@@ -1,12 +1,13 @@
 import { data } from '@/core/data';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
+import { resultOf } from '@/core/webservice';
 import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { keyOf } from '@/framework/form/template';
-import type { Form, Io, Patch, Values } from '@/framework/form/types';
+import type { Form, Patch, Values } from '@/framework/form/types';
 import { rateOf } from '@/framework/form/vouchers';
+import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 
 const LINES = 'm_kalemler';
@@ -49,18 +50,20 @@ async function compute(
     io.say('Önce ana malzemeyi ve miktarı girin.');
     return undefined;
   }
-  const result = await io.call(methods.uretimFisiFiyat, {
-    kart: {
-      tarih: v.tarih,
-      miktar: v.miktar,
-      _key_scf_stokkart: stock,
-      _key_scf_stokkart_birimleri: keyOf(v._key_scf_stokkart_birimleri),
-      _key_sis_depo: keyOf(v._key_sis_depo),
-      _key_sis_sube: keyOf(v._key_sis_sube),
-      fiyat: v.fiyatturu,
-      __recetedeposunukullan: false,
-    },
-  });
+  const result = resultOf(
+    await io.call(methods.uretimFisiFiyat, {
+      kart: {
+        tarih: v.tarih,
+        miktar: v.miktar,
+        _key_scf_stokkart: stock,
+        _key_scf_stokkart_birimleri: keyOf(v._key_scf_stokkart_birimleri),
+        _key_sis_depo: keyOf(v._key_sis_depo),
+        _key_sis_sube: keyOf(v._key_sis_sube),
+        fiyat: v.fiyatturu,
+        __recetedeposunukullan: false,
+      },
+    }),
+  );
   if (!Array.isArray(result?.m_kalemler)) return undefined;
   const lines = result.m_kalemler.map(fitted);
   return {
@@ -84,7 +87,7 @@ async function match(f: Form, io: Io): Promise<Patch | undefined> {
   const before = f.v.$hesaplananmiktar ?? f.record.miktar;
   if (!f.lines(LINES).length || amount(before).eq(amount(f.v.miktar))) return undefined;
   const text = 'Miktar değişti. Malzemeler yeni miktara göre hesaplansın mı?';
-  const isWanted = (await io.ask('Miktar Değişti', text, 'Hesapla', 'Hayır')) === 'Hesapla';
+  const isWanted = (await io.ask('Miktar Değişti', text, ['Hesapla', 'Hayır'])) === 'Hesapla';
   const computed = isWanted ? await compute(f, io) : undefined;
   return computed ?? { set: { $bekleyenmiktar: isWanted ? f.v.miktar : undefined } };
 }
@@ -109,7 +112,6 @@ async function material(f: Form, io: Io, stock: unknown, card?: Values): Promise
 export const Scf2751 = defineForm({
   code: 'Scf2751',
   title: 'Üretim Fişi',
-  module: 'scf',
   template: ['scf2751', 'SHS'],
   api: 'scf_uretim_fisi',
   clears: ['fisno'],
@@ -151,7 +153,7 @@ export const Scf2751 = defineForm({
       on: 'scan',
       async run(f, io, { value }) {
         const args = { barkodtipi: 'BARKOD', barkodlist: [value.no] };
-        const card = (await io.call(methods.barkodOku, args, 'scf'))?.[0]?.stokkart;
+        const card = resultOf(await io.call(methods.barkodOku, args))?.[0]?.stokkart;
         if (!card) return undefined;
         if (PRODUCED.includes(card.stokkartturu)) {
           const { _key, stokkartkodu, aciklama } = card;
@@ -181,7 +183,7 @@ export const Scf2751 = defineForm({
     async (f, io) => {
       if (!lacksMaterials(f)) return undefined;
       const text = 'Malzemeler hesaplanamadı. Fiş malzemesiz kaydedilsin mi?';
-      return (await io.ask('Malzeme Yok', text, 'Vazgeç', 'Kaydet')) === 'Kaydet' ? undefined : true;
+      return (await io.ask('Malzeme Yok', text, ['Vazgeç', 'Kaydet'])) === 'Kaydet' ? undefined : true;
     },
     f =>
       f.v.$bekleyenmiktar && f.v.$bekleyenmiktar === f.v.miktar

@@ -2,7 +2,7 @@ import { ioOf } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { type Surroundings, testWorld } from '@/framework/form/testing';
+import { type Surroundings, testIo } from '@/framework/form/testing';
 import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
 
 jest.mock('react-native-maps', () => ({}));
@@ -37,7 +37,7 @@ async function open(
   computed?: object,
   { mod = 'Modify', ...around }: Surroundings & { mod?: 'New' | 'Modify' } = {},
 ) {
-  const world = testWorld({
+  const io = testIo({
     ...around,
     replies: {
       sis_dinamik_ekran_getir: pages,
@@ -48,13 +48,13 @@ async function open(
       ...(computed && { scf_uretim_fisi_fiyat_hesapla: computed }),
     },
   });
-  const form = new OpenForm(Scf2751.def, { mod, data: { _key: 1 } }, world, () => {});
+  const form = new OpenForm(Scf2751.def, { mod, data: { _key: 1 } }, io, () => {});
   await form.load();
   await form.form!.settle();
-  return { open: form, form: form.form!, world };
+  return { open: form, form: form.form!, io };
 }
-const sent = (world: ReturnType<typeof testWorld>) =>
-  world.calls.find(call => /_(guncelle|ekle)$/.test(call.method))?.args.kart;
+const sent = (io: ReturnType<typeof testIo>) =>
+  io.calls.find(call => /_(guncelle|ekle)$/.test(call.method))?.args.kart;
 
 test('the price of one piece holds what is lost and the percentage', () => {
   const lines = [line, { tutari: '50', fireorani: '0' }];
@@ -63,43 +63,43 @@ test('the price of one piece holds what is lost and the percentage', () => {
 });
 
 test('materials stay when the server does not work them out', async () => {
-  const { open: slip, form, world } = await open();
+  const { open: slip, form, io } = await open();
   form.fire('press:hesapla');
   await form.settle();
   await slip.save();
-  expect(sent(world).m_kalemler).toHaveLength(1);
+  expect(sent(io).m_kalemler).toHaveLength(1);
 });
 
 test('another main material never goes with the lines of the old one', async () => {
   const failing = await open();
   failing.form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
   await failing.open.save();
-  expect(sent(failing.world)).toBeUndefined();
+  expect(sent(failing.io)).toBeUndefined();
   expect(failing.open.problem.get()).toContain('Hesapla');
 
   const {
     open: slip,
     form,
-    world,
+    io,
   } = await open({
     m_kalemler: [{ tutari: '6', _key_scf_stokkart_birimleri: [[3, 'AD'], 3] }, { tutari: '2' }],
   });
   form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
   await slip.save();
   expect(
-    world.calls.find(call => call.method === 'scf_uretim_fisi_fiyat_hesapla')!.args.kart._key_scf_stokkart,
+    io.calls.find(call => call.method === 'scf_uretim_fisi_fiyat_hesapla')!.args.kart._key_scf_stokkart,
   ).toBe(8);
-  expect(sent(world).m_kalemler).toHaveLength(2);
-  expect(sent(world).m_kalemler[0]._key_scf_stokkart_birimleri).toBe(3);
+  expect(sent(io).m_kalemler).toHaveLength(2);
+  expect(sent(io).m_kalemler[0]._key_scf_stokkart_birimleri).toBe(3);
 });
 
 test('a new slip takes its materials along, also when nobody pressed "Hesapla"', async () => {
   const enter = async (computed?: object) => {
-    const { open: slip, form, world } = await open(computed, { mod: 'New' });
+    const { open: slip, form, io } = await open(computed, { mod: 'New' });
     form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
     form.choose('miktar', '3');
     await slip.save();
-    return world;
+    return io;
   };
   expect(sent(await enter({ m_kalemler: [{ tutari: '6' }] })).m_kalemler).toHaveLength(1);
   const without = await enter();
@@ -112,30 +112,30 @@ test.each([
   ['Hayır', '100'],
 ])('materials of another quantity are worked out anew if the user wants it: %s', async (said, tutari) => {
   const answers = { 'Miktar Değişti': said };
-  const { open: slip, form, world } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
+  const { open: slip, form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
   form.choose('miktar', '5');
   await slip.save();
-  expect(sent(world).m_kalemler).toMatchObject([{ tutari }]);
+  expect(sent(io).m_kalemler).toMatchObject([{ tutari }]);
 });
 
 test('materials that could not be worked out for another quantity are not saved with it, unless the user says so', async () => {
   const answers = { 'Miktar Değişti': 'Hesapla' };
-  const { open: slip, form, world } = await open(undefined, { answers });
+  const { open: slip, form, io } = await open(undefined, { answers });
   form.choose('miktar', '5');
   await slip.save();
-  expect(sent(world)).toBeUndefined();
+  expect(sent(io)).toBeUndefined();
   answers['Miktar Değişti'] = 'Hayır';
   await slip.save();
-  expect(sent(world)).toMatchObject({ miktar: '5', m_kalemler: [{ tutari: '100' }] });
+  expect(sent(io)).toMatchObject({ miktar: '5', m_kalemler: [{ tutari: '100' }] });
 });
 
 test('price and rate give one amount, whichever is typed; a price of 0 counts, and opening changes nothing', async () => {
-  const world = testWorld({ replies: { scf_stokkart_birimleri_listele: [] } });
+  const io = testIo({ replies: { scf_stokkart_birimleri_listele: [] } });
   const form = new FormModel(
     Scf2751Kalemler.line,
     { mode: 'Modify', record: line, pages: [{ ...pages[1]!, pagetype: 'Normal', tagname: undefined }] },
-    world.session(),
-    model => ioOf(world, 'scf', model),
+    io.session(),
+    model => ioOf(io, model),
   );
   await form.begin();
   await form.settle();

@@ -1,30 +1,60 @@
-import { WebServiceBody } from '@/core/bodies';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import type { AlertType } from '@/core/enums';
 import { infoPanel } from '@/core/info';
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { type CallOptions, isCode, type Outcome, webservice } from '@/core/webservice';
+import { type Call, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { ask, askText, type TextQuestion } from '@/ui/dialogs/dialogs';
 import { lookupsSettled } from '@/ui/lookup/lookup';
-import type { Session } from './model';
 
-/** All that a form needs from outside. Tests bring their own. */
-export interface World {
+/** Defaults of the company and the user. */
+export interface My {
+  today: string;
+  /** The user as a lookup value. */
+  user?: Record<string, any>;
+  branch: unknown;
+  salesPerson: unknown;
+  /** Key of the company's main currency. */
+  currency: unknown;
+  /** The user's default upper operation, as a lookup value. */
+  operation?: Record<string, any>;
+  /** The user's default authority code for a group of records, as a lookup value. */
+  authority(group: number): Record<string, any> | undefined;
+}
+
+/** What the login brings, read once when something is opened. */
+export interface Session {
+  may(right: string): boolean;
+  par(key: string): any;
+  my: My;
+}
+
+/**
+ * The outside, as all logic has it that isn't drawn: rules, roads, open records. It asks and waits, says, calls the
+ * server, opens a screen and waits for its answer. Tests bring their own: `testIo` in form/testing.ts.
+ */
+export interface Io {
   session(): Session;
-  call(
-    method: string,
-    args: Record<string, unknown>,
-    module: string,
-    options?: CallOptions,
-  ): Promise<Outcome>;
+  call: Call;
+  /** The rate of a currency on a day. */
   rate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
-  ask(title: string, text: string, choices: readonly string[], type?: AlertType): Promise<string | undefined>;
+  /** The button that was pressed; undefined when the question was left. */
+  ask(
+    title: string,
+    text: string,
+    choices?: readonly string[],
+    type?: AlertType,
+  ): Promise<string | undefined>;
+  /** A line on the info panel. */
   say(text: string | readonly string[], type?: AlertType): void;
+  /** The text that was typed; undefined when the question was left. */
   enter(question: TextQuestion): Promise<string | undefined>;
+  /** Opens another screen and answers what it hands back. */
   open(screen: string, props?: object): Promise<any>;
+  /** Whether a screen exists that could be opened. */
+  has(screen: string): boolean;
   /** Until every code typed into a lookup has become a record, or turned out to be none. */
   fieldsDone(): Promise<void>;
 }
@@ -58,39 +88,37 @@ const session = (): Session => ({
   },
 });
 
-export const world: World = {
+/** The real one. */
+export const outside: Io = {
   session,
-  async call(method, args, module, options) {
-    const outcome = await webservice.call(WebServiceBody.body(method, args), module, options);
-    // All other refusals have been reported on the way.
-    if (outcome.state === 'refused' && isCode(outcome.reply, 202) && !options?.silent)
-      infoPanel.updatePanel(outcome.reasons, 'Error');
-    return outcome;
-  },
+  call: (method, args, options) => webservice.call(method, args, options),
   async rate(currency, date, parameter) {
-    if (!hasKey(currency)) return undefined;
+    const key = keyOf(currency);
+    if (!hasKey(key)) return undefined;
     const rate = await zxcommon.getDovizKurWithDate(
-      String(currency),
+      String(key),
       String(date ?? today()).slice(0, 10),
       parameter,
       parameter?.split('.')[0],
     );
     return Number(rate) ? String(rate) : undefined;
   },
-  ask: (title, text, choices, type = 'Info') => ask({ title, text, choices, type }),
+  // Three answers want three colours.
+  ask: (title, text, choices = ['Tamam', 'Vazgeç'], type = choices.length > 2 ? 'SuccessMulti' : 'Info') =>
+    ask({ title, text, choices, type }),
   say: (text, type = 'Warning') => infoPanel.updatePanel(text, type),
   enter: askText,
   open: (screen, props) => navigation.open(screen, props),
+  has: navigation.isRegistered,
   fieldsDone: lookupsSettled,
 };
 
 /** The same for another period than the session's: what a list of last year opens belongs to last year. */
-export const inPeriod = <W extends Pick<World, 'call' | 'open'>>(outside: W, donem_kodu?: number): W =>
+export const inPeriod = <W extends Pick<Io, 'call' | 'open'>>(io: W, donem_kodu?: number): W =>
   donem_kodu === undefined
-    ? outside
+    ? io
     : {
-        ...outside,
-        call: (method, args, module, options) =>
-          outside.call(method, { donem_kodu, ...args }, module, options),
-        open: (screen, props) => outside.open(screen, { donem_kodu, ...props }),
+        ...io,
+        call: (method, args, options) => io.call(method, { donem_kodu, ...args }, options),
+        open: (screen, props) => io.open(screen, { donem_kodu, ...props }),
       };

@@ -1,0 +1,37 @@
+import { data } from './data';
+import { hasKey, type Key } from './keys';
+import { type CallOptions, type Outcome, webservice } from './webservice';
+
+interface Preference {
+  _key: Key;
+  tercih?: unknown;
+  /** What it stands for, where the server has unpacked it. */
+  tercihData?: unknown;
+}
+
+/** What the server keeps for the user, each under a code of its own. */
+export const preferences = {
+  read: (tercihkodu: string, options?: CallOptions): Promise<Outcome<Preference[]>> =>
+    webservice.call(
+      'sis_kullanici_tercihi_listele',
+      {
+        filters: [
+          { field: '_key_sis_kullanici', operator: '=', value: data.kullaniciKey },
+          { field: 'tercihkodu', operator: '=', value: tercihkodu },
+        ],
+        sorts: '',
+        params: '',
+        limit: 0,
+        offset: 0,
+      },
+      options,
+    ),
+
+  /** `key`: of the record that holds it already. A second one would never be found again. */
+  write(tercihkodu: string, tercih: string, key?: unknown, options?: CallOptions): Promise<Outcome<Key>> {
+    const kart = { _key_sis_kullanici: data.kullaniciKey, tercihkodu, tercih };
+    return hasKey(key)
+      ? webservice.call('sis_kullanici_tercihi_guncelle', { kart: { _key: key, ...kart } }, options)
+      : webservice.call('sis_kullanici_tercihi_ekle', { kart }, options);
+  },
+};
