@@ -1,8 +1,9 @@
 import { amount } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
+import { atPar, rateOf } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
-import { atPar, each, rateOf } from '@/framework/form/vouchers';
+import { each } from '@/framework/form/vouchers';
 
 const BANK = 'bankaadi subekodu hesapno iban';
 const SURETIES = 'kefil kefilbilgi kefil2 kefil2bilgi';

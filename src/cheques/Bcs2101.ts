@@ -2,19 +2,10 @@ import { data } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, whole } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { atPar, dayRate, rateOf } from '@/framework/form/rates';
 import { field, isSet, type Page, valueName } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
-import {
-  atPar,
-  DATE_RIGHT,
-  dayRate,
-  each,
-  firsts,
-  mayOpen,
-  rateOf,
-  salesPerson,
-  startSalesPerson,
-} from '@/framework/form/vouchers';
+import { DATE_RIGHT, each, firsts, mayOpen, salesPerson, startSalesPerson } from '@/framework/form/vouchers';
 import { payrolls } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { nextSerial, rateDecimals, worth } from './amounts';

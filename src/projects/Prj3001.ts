@@ -1,8 +1,9 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
+import { atPar, rateOf } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
-import { atPar, each, rateOf } from '@/framework/form/vouchers';
+import { each } from '@/framework/form/vouchers';
 
 /** The lists that a linked document is picked from, by the number of its kind, and what names it there. */
 const documents: Record<string, [list: string, code: string]> = {

@@ -2,17 +2,9 @@ import { data } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
+import { isMain, rateOf } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
-import {
-  each,
-  firsts,
-  isMain,
-  mayOpen,
-  printAfter,
-  rateOf,
-  redate,
-  unbalanced,
-} from '@/framework/form/vouchers';
+import { each, firsts, mayOpen, printAfter, redate, unbalanced } from '@/framework/form/vouchers';
 import { voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { Balance } from './Balance';

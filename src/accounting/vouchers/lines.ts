@@ -1,8 +1,9 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { defineLineForm } from '@/framework/form/define';
+import { atPar, rateOf, twoSides } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
-import { atPar, each, rateOf, twoSides } from '@/framework/form/vouchers';
+import { each } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
 import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
@@ -88,9 +89,9 @@ export const Muh1201Kalemler = defineLineForm({
     ...(f.index === 0 && kindOf(f.up ?? f) === RECEIPT && { alacak: { lock: true } }),
     ...(kindOf(f.up ?? f) === RATE_DIFFERENCE && each('borc alacak', { show: false })),
   }),
+  ties: [twoSides],
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
-    ...twoSides,
     {
       on: ['borc', 'alacak'],
       by: 'form',

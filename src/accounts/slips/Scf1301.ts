@@ -1,10 +1,10 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { atPar, rateOf, twoSides } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import {
-  atPar,
   DATE_RIGHT,
   each,
   firsts,
@@ -12,11 +12,9 @@ import {
   ownSalesPerson,
   printAfter,
   projectTo,
-  rateOf,
   redate,
   salesPerson,
   secretAmounts,
-  twoSides,
   unbalanced,
 } from '@/framework/form/vouchers';
 import { ACCOUNTS } from '@/framework/records/amounts';
@@ -150,10 +148,10 @@ export const Scf1301Kalemler = defineLineForm({
       raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },
+  ties: [twoSides],
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru'),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { parameter: 'sis.doviz.raporlama' }),
-    ...twoSides,
     {
       on: '_key_scf_carikart',
       async run(f, io, { row }) {

@@ -1,24 +1,19 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { atPar, dayRate, isMain, localSides, rateOf, voucherDay } from '@/framework/form/rates';
 import { valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import {
-  atPar,
   DATE_RIGHT,
-  dayRate,
   each,
   firsts,
-  isMain,
-  localSides,
   ownSalesPerson,
   projectTo,
-  rateOf,
   redate,
   salesPerson,
   secretAmounts,
   unbalanced,
-  voucherDay,
 } from '@/framework/form/vouchers';
 import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';

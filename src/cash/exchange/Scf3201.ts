@@ -1,7 +1,8 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
+import { dayRate, headRate, isMain, voucherDay } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
-import { dayRate, each, headRate, isMain, voucherDay } from '@/framework/form/vouchers';
+import { each } from '@/framework/form/vouchers';
 import { converted, follow, given, type Sides } from './exchange';
 
 const sidesOf = (f: Form): Sides => ({

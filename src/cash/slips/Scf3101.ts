@@ -3,17 +3,15 @@ import { hasKey, keyOf, keyText } from '@/core/keys';
 import { amount, Big, cut, over } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
+import { headRate, isMain, voucherDay } from '@/framework/form/rates';
 import type { Form, Looks, Rule, Values } from '@/framework/form/types';
 import {
   DATE_RIGHT,
   each,
   firsts,
-  headRate,
-  isMain,
   printAfter,
   salesPerson,
   startSalesPerson,
-  voucherDay,
 } from '@/framework/form/vouchers';
 import { fromNet, fromTotal } from './expense';
 import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';

@@ -1,8 +1,9 @@
 import { editLine } from './formRoad';
 import { OpenForm } from './open';
+import { atPar, rateOf, twoSides } from './rates';
 import { lineScreen, type Surroundings, testIo } from './testing';
 import type { FormDef, LineDef, Tab, Values } from './types';
-import { atPar, rateOf, redate, twoSides, unbalanced } from './vouchers';
+import { redate, unbalanced } from './vouchers';
 
 const field = (name: string, widgettype = 'numeric') => ({
   fieldname: `x.${name}`,
@@ -53,7 +54,8 @@ const lineDef: LineDef = {
   remember: ['_key_sis_doviz'],
   tabs: [{ tag: 'm_barkodlar', form: 'Xyz1Barkodlar' }],
   look: f => ({ dovizkuru: { lock: atPar(f) } }),
-  rules: [rateOf('_key_sis_doviz', 'dovizkuru'), ...twoSides],
+  ties: [twoSides],
+  rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
 };
 const def = (tab: Partial<Tab> = {}, more: Partial<FormDef> = {}): FormDef => ({
   code: 'Xyz1',
@@ -219,9 +221,9 @@ test.each<[string, Values, Values]>([
   ],
   ['cleared', { alacak: '100', yerelalacak: null }, empty],
   [
-    'a currency without a rate keeps the amounts',
+    'a currency without a rate keeps the typed amount, and computes nothing',
     { alacak: '100', _key_sis_doviz: 3 },
-    { ...empty, alacak: '100', yerelalacak: '100.000', dovizkuru: null },
+    { ...empty, alacak: '100', yerelalacak: null, dovizkuru: null },
   ],
 ])('two sides: %s', async (_, edits, expected) => {
   const { model, ids, edit } = await opened(def());

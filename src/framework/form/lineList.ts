@@ -85,8 +85,10 @@ export class Lines {
     this.cell.set(this.list.map(one => (one === line ? next : one)));
   }
 
-  changeEach(change: (line: Values, index: number) => Values | undefined): void {
+  /** @param among only lines that still stand there as they did then */
+  changeEach(change: (line: Values, index: number) => Values | undefined, among = this.list): void {
     for (const [i, line] of this.list.entries()) {
+      if (!among.includes(line)) continue;
       const values = change(line.values, i);
       if (values) this.change(line.id, { values, names: ownNames(values) });
     }

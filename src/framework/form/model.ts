@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { hasKey, keyOf } from '@/core/keys';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import type { Io, My, Session } from '../io';
-import { Lines } from './lineList';
+import { type Line, Lines } from './lineList';
 import { choicesOf, type FieldDefinition, isEmpty, isSame, isSet, type Page, valueName } from './template';
 import type { By, Change, LiveForm, Look, Looks, Maybe, Patch, Rule, Sheet, Tab, Values } from './types';
 
@@ -120,10 +120,14 @@ export class FormModel implements LiveForm {
   private readonly pressed = new Set<string>();
   private readonly running = new Set<Promise<unknown>>();
   private readonly turns = new Map<Rule, number>();
+  /** Counts what the user does. All that follows from a deed, however late, is as old as the deed. */
   private clock = 0;
   private readonly io: Io;
   private readonly fresh: boolean;
+  /** When the user last set a value that still stands. */
   private readonly userSet = new Map<string, number>();
+  /** When a value was last given, by whomever; what a tie computes isn't. */
+  private readonly givenAt = new Map<string, number>();
 
   constructor(
     readonly def: Sheet,
@@ -233,7 +237,7 @@ export class FormModel implements LiveForm {
         speaking.reduce<Promise<unknown>>(async (before, on) => {
           await before;
           const field = valueName(on);
-          await this.run(rule, { field, value: this.v[field], by }, new Set());
+          await this.run(rule, { field, value: this.v[field], by }, new Set(), 0);
         }, Promise.resolve()),
       );
     }
@@ -252,6 +256,7 @@ export class FormModel implements LiveForm {
     this.v[name] = value;
     this.given.add(name);
     this.userSet.set(name, ++this.clock);
+    this.givenAt.set(name, this.clock);
     this.show(name);
   }
 
@@ -260,7 +265,7 @@ export class FormModel implements LiveForm {
     const name = valueName(fieldname);
     const before = this.typing.get(name);
     if (!this.typing.delete(name) || (!row && isSame(before, this.v[name]))) return;
-    this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set());
+    this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set(), ++this.clock);
   }
 
   /** Both at once, for what is chosen rather than typed; in a lookup with its row. */
@@ -280,7 +285,7 @@ export class FormModel implements LiveForm {
     const change: Change = { field: event, value, by: 'user', ...(index !== undefined && { index }) };
     const runs = (this.def.rules ?? [])
       .filter(rule => names(rule.on).includes(event))
-      .flatMap(rule => this.run(rule, change, new Set()) ?? []);
+      .flatMap(rule => this.run(rule, change, new Set(), ++this.clock) ?? []);
     if (!runs.length || !isPress(event)) return;
     this.pressed.add(event);
     void Promise.all(runs).finally(() => this.pressed.delete(event));
@@ -289,7 +294,7 @@ export class FormModel implements LiveForm {
   /** Something was done that leaving the form would lose. */
   touch(tag?: string): void {
     this.worked = true;
-    this.changed(tag ? [{ field: tag, value: this.lines(tag), by: 'user' }] : [], new Set());
+    this.changed(tag ? [{ field: tag, value: this.lines(tag), by: 'user' }] : [], new Set(), ++this.clock);
   }
 
   /** Leaving the form now would lose what the user has done. */
@@ -315,12 +320,13 @@ export class FormModel implements LiveForm {
     let taken = false;
     for (const rule of this.def.rules ?? []) {
       if (!names(rule.on).includes('scan')) continue;
-      const began = ++this.clock;
+      const since = ++this.clock;
+      const before = this.allLines();
       const patch = await rule.run(this, this.io, { field: 'scan', value, by: 'user' });
       if (!patch) continue;
       taken = true;
       this.worked = true;
-      this.apply(patch, 'form', began, new Set([rule]));
+      this.apply(patch, 'form', since, new Set([rule]), before);
     }
     return taken;
   }
@@ -334,31 +340,61 @@ export class FormModel implements LiveForm {
 
   // ---- rules --------------------------------------------------------------------------------------
 
-  private changed(changes: Change[], chain: ReadonlySet<Rule>): void {
+  /** @param since when the user did what these changes follow from */
+  private changed(changes: Change[], chain: ReadonlySet<Rule>, since: number): void {
+    const all = [...changes, ...this.tied(changes)];
     this.refresh();
-    for (const change of changes) {
+    for (const change of all) {
       for (const rule of this.def.rules ?? []) {
         if (chain.has(rule) || !names(rule.on).some(on => valueName(on) === change.field)) continue;
         const hears =
           change.by === 'user' || rule.by === 'load' || (rule.by === 'form' && change.by === 'form');
-        if (hears) this.run(rule, change, chain);
+        if (hears) this.run(rule, change, chain, since);
       }
     }
   }
 
-  private run(rule: Rule, change: Change, chain: ReadonlySet<Rule>): Promise<void> | undefined {
+  /** What follows at once from values that belong together. */
+  private tied(changes: Change[]): Change[] {
+    const found: Change[] = [];
+    for (const { of, by = [], follow } of this.def.ties ?? []) {
+      const touched = [...changes, ...found].some(({ field }) => of.includes(field) || by.includes(field));
+      if (!touched) continue;
+      const time = (name: string) => this.givenAt.get(name) ?? 0;
+      const given = of.filter(time).sort((a, b) => time(b) - time(a));
+      for (const [name, value] of Object.entries(follow(this, given) ?? {})) {
+        if (this.typing.has(name) || isSame(this.v[name], value)) continue;
+        this.v[name] = value;
+        this.given.add(name);
+        this.userSet.delete(name);
+        found.push({ field: name, value, by: 'form' });
+      }
+    }
+    return found;
+  }
+
+  private allLines = (): ReadonlyMap<string, readonly Line[]> =>
+    new Map([...this.tabs].map(([tag, { list }]) => [tag, list]));
+
+  private run(
+    rule: Rule,
+    change: Change,
+    chain: ReadonlySet<Rule>,
+    since: number,
+  ): Promise<void> | undefined {
     const turn = (this.turns.get(rule) ?? 0) + 1;
     this.turns.set(rule, turn);
-    const began = ++this.clock;
     const then = new Set(chain).add(rule);
-    const done = (patch: Maybe<Patch>) => {
-      if (!patch || this.turns.get(rule) !== turn) return;
+    const before = this.allLines();
+    const done = (patch: Maybe<Patch>): Promise<void> | undefined => {
+      if (!patch || this.turns.get(rule) !== turn) return undefined;
       if (isPress(change.field) && (patch.set || patch.lines)) this.worked = true;
-      this.apply(patch, change.by === 'load' ? 'load' : 'form', began, then);
+      this.apply(patch, change.by === 'load' ? 'load' : 'form', since, then, before);
+      return patch.later && this.track(patch.later.then(done).catch(this.failed));
     };
     try {
       const answer = rule.run(this, this.io, change);
-      if (!(answer instanceof Promise)) return void done(answer);
+      if (!(answer instanceof Promise)) return done(answer);
       return this.track(answer.then(done).catch(this.failed));
     } catch (error) {
       this.failed(error);
@@ -377,13 +413,26 @@ export class FormModel implements LiveForm {
     return tracked;
   }
 
-  /** @param began what the user set after this moment is newer than the patch and stays */
-  private apply(patch: Patch, by: By, began: number, chain: ReadonlySet<Rule>): void {
+  /** The user has set it since then, or is about to. */
+  private isNewer = (name: string, since: number): boolean =>
+    this.typing.has(name) || (this.userSet.get(name) ?? 0) > since;
+
+  /** @param before the lines as they stood when the patch was asked for */
+  private apply(
+    patch: Patch,
+    by: By,
+    since: number,
+    chain: ReadonlySet<Rule>,
+    before = this.allLines(),
+  ): void {
     const changes: Change[] = [];
-    for (const [fieldname, value] of Object.entries(patch.set ?? {})) {
-      const name = valueName(fieldname);
-      if ((this.userSet.get(name) ?? 0) > began || this.typing.has(name)) continue;
+    const set = Object.entries(patch.set ?? {}).map(([field, value]) => [valueName(field), value] as const);
+    const isOvertaken = patch.whole && set.some(([name]) => this.isNewer(name, since));
+    for (const [name, value] of isOvertaken ? [] : set) {
+      if (this.isNewer(name, since)) continue;
       const same = isSame(this.v[name], value);
+      this.userSet.delete(name);
+      this.givenAt.set(name, since);
       if (value === undefined) {
         delete this.v[name];
         this.given.delete(name);
@@ -397,14 +446,17 @@ export class FormModel implements LiveForm {
     }
     for (const [tag, change] of Object.entries(patch.lines ?? {})) {
       const lines = this.tabs.get(tag);
-      if (typeof change !== 'function') lines?.replace(change);
-      else lines?.changeEach(change);
+      const old = before.get(tag) ?? [];
+      // Lines that the user has changed, added or removed meanwhile are newer than the answer.
+      if (typeof change === 'function') lines?.changeEach(change, old);
+      else if (lines?.list === old || !before.has(tag)) lines?.replace(change);
+      else continue;
       changes.push({ field: tag, value: this.lines(tag), by });
     }
     for (const [tag, first] of Object.entries(patch.next ?? {}))
       this.next[tag] = { ...this.next[tag], ...first };
     if (patch.view) this.lookOnly();
-    this.changed(changes, chain);
+    this.changed(changes, chain, since);
     if (patch.close || patch.load) this.wish.set({ close: patch.close, load: patch.load });
   }
 
@@ -501,6 +553,11 @@ export class FormModel implements LiveForm {
   tabLines = (tag: string): Lines => this.tabs.get(tag)!;
 
   lines = (tag: string): Values[] => this.tabs.get(tag)?.values ?? [];
+
+  typed(...asked: string[]): string | undefined {
+    const time = (name: string) => this.userSet.get(name) ?? 0;
+    return asked.filter(time).sort((a, b) => time(b) - time(a))[0];
+  }
 
   linePage = (tag: string): Page | undefined => this.template.find(page => page.tagname === tag);
 

@@ -37,6 +37,8 @@ export interface Form {
   lines(tag: string): Values[];
   /** The form that a line belongs to. */
   readonly up?: Form;
+  /** Of these values the one that the user set last. What a rule has replaced since is the user's no more. */
+  typed(...names: string[]): string | undefined;
   may(right: string): boolean;
   /** A company parameter by its key, "scf.sif.lot.lotdepomiktari". */
   par(key: string): any;
@@ -93,6 +95,10 @@ export interface Change {
 export interface Patch {
   /** null empties a value; undefined takes it out, so that it isn't sent. */
   set?: Values;
+  /** These values only make sense together: when the user has changed one of them meanwhile, none is set. */
+  whole?: true;
+  /** What the server has still to say; `set` is what is known at once. */
+  later?: Promise<Maybe<Patch>>;
   /** Other lines, or a change to each: what the function answers is merged into the line. */
   lines?: Record<string, Values[] | ((line: Values, index: number) => Values | undefined)>;
   /** First values of the next new line. */
@@ -104,13 +110,28 @@ export interface Patch {
   close?: true;
 }
 
-/** A value that follows a change. A run that a newer one of the same rule overtook changes nothing. */
+/**
+ * A value that follows a change. A run that a newer one of the same rule overtook changes nothing. What the user has
+ * changed since it began stays, whatever it answers, and whatever other rules make of that.
+ */
 export interface Rule {
   /** Value names, a tab's tag for its lines, 'open', 'tab:<page>', 'press:<action or field>', 'scan'. */
   on: string | string[];
   /** For value names: 'user' if not given; 'form' hears the form too; 'load' hears all three. */
   by?: By;
   run(form: Form, io: Io, change: Change): Maybe<Patch> | Promise<Maybe<Patch>>;
+}
+
+/**
+ * Values that follow from one another, such as an amount in two currencies: the one that was given last stays, and the
+ * others are computed from it at once, whatever changed and whenever it came. Opening a record computes nothing.
+ */
+export interface Tie {
+  of: string[];
+  /** What they depend on besides: the rate. */
+  by?: string[];
+  /** `given`: those that the user or a rule has set, the latest first. */
+  follow(f: Form, given: readonly string[]): Values | undefined;
 }
 
 /** What a field looks like. Whatever isn't said stays as the server's template has it. */
@@ -198,6 +219,7 @@ export interface Sheet {
   first?(form: Form): Values;
   /** All that follows from the values, by value name, whole field name or 'tab:<page or tag>'. */
   look?(form: Form): Looks;
+  ties?: Tie[];
   rules?: Rule[];
   tabs?: Tab[];
   /** In this order; ['must'] if not given. */

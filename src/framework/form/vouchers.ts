@@ -5,6 +5,7 @@ import { isRegistered } from '@/core/registry';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { printQuickly } from './quickPrint';
+import { localSides } from './rates';
 import type { Form, FormDef, Look, Looks, Rule, Values } from './types';
 
 /** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
@@ -19,109 +20,6 @@ export const secretAmounts = (f: Form, right: string, names: string[]): Looks =>
 
 /** A voucher's day and hour are facts for the books. */
 export const DATE_RIGHT = 'gen.scf.scf22010';
-
-const ZERO = '0.00';
-const rounded = (value: Big): string => value.toFixed(3);
-
-/** The day whose rates count: that of the voucher, also for its lines. */
-export const voucherDay = (f: Form): string => (f.up ?? f).v.tarih || f.my.today;
-
-interface RateOptions {
-  day?: (f: Form) => unknown;
-  /** Company parameter that chooses among a day's rates. */
-  parameter?: string;
-  /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
-  by?: Rule['by'];
-}
-
-/** What a currency is worth on a day; the main one is worth 1 without asking. */
-export const dayRate = async (
-  f: Form,
-  io: Io,
-  currency: unknown,
-  day: unknown,
-  parameter = 'sis.doviz.genel',
-) => (sameKey(keyOf(currency), f.my.currency) ? '1' : io.rate(currency, day, parameter));
-
-/** A currency that is chosen, or that another rule sets, brings its rate. A stored rate stays. */
-export const rateOf = (
-  currency: string,
-  rate: string,
-  { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form' }: RateOptions = {},
-): Rule => ({
-  on: currency,
-  by,
-  async run(f, io, { value, by: cause }) {
-    if (!hasKey(keyOf(value))) return undefined;
-    const now = await dayRate(f, io, value, day(f), parameter);
-    // The rate before was that of another currency: a form demands the one that is typed now.
-    if (!now && cause !== 'load') io.say('Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.');
-    return { set: { [rate]: now ?? null, [`$${rate}`]: now ?? null } };
-  },
-});
-
-/**
- * The same for a voucher that has one currency itself: another day brings another rate too, and so does a copy. A rate
- * that can't be read is empty: the one before belongs to another currency or day.
- */
-export const headRate = (currency: string, rate: string, parameter = 'sis.doviz.genel'): Rule => ({
-  on: [currency, 'tarih'],
-  by: 'load',
-  async run(f, io, { field, by }) {
-    if (by === 'load' ? !f.copy || field === 'tarih' : by === 'form' && field === 'tarih') return undefined;
-    if (!hasKey(keyOf(f.v[currency]))) return undefined;
-    const now = await dayRate(f, io, f.v[currency], voucherDay(f), parameter);
-    // The rate of a copy's source is of the same currency and day.
-    return now || by !== 'load' ? { set: { [rate]: now ?? null } } : undefined;
-  },
-});
-
-/** In the main currency a rate is 1 and can't be typed. */
-export const isMain = (f: Form, currency = '_key_sis_doviz'): boolean => {
-  const key = keyOf(f.v[currency]);
-  return hasKey(key) && sameKey(key, f.my.currency);
-};
-
-/** The rate can't be typed: the line is in the main currency, or the rate that was fetched begins with 1. */
-export const atPar = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean =>
-  isMain(f, currency) || Math.trunc(Number(f.v[`$${rate}`])) === 1;
-
-const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
-/** One side of a line: its amount in both currencies. The other side is empty then. */
-const side = (name: string, value: string, local: string): Values => ({
-  [name]: value,
-  [`yerel${name}`]: local,
-  [OTHER[name]!]: ZERO,
-  [`yerel${OTHER[name]}`]: ZERO,
-});
-
-/** Debit or credit, in the line's currency or in the main one: whichever is typed gives the other. */
-export const twoSides: Rule[] = [
-  {
-    on: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
-    run(f, _, { field, value }) {
-      const name = field.replace('yerel', '');
-      const typed = toBig(value);
-      if (!typed) return { set: side(name, ZERO, ZERO) };
-      const rate = amount(f.v.dovizkuru);
-      if (typed.eq(0) || rate.eq(0)) return undefined;
-      return field === name
-        ? { set: side(name, String(value), rounded(typed.times(rate))) }
-        : { set: side(name, rounded(typed.div(rate)), String(value)) };
-    },
-  },
-  {
-    on: 'dovizkuru',
-    by: 'form',
-    run(f, _, { value }) {
-      const rate = amount(value);
-      const name = ['alacak', 'borc'].find(one => amount(f.v[one]).gt(0));
-      return name && rate.gt(0)
-        ? { set: { [`yerel${name}`]: rounded(amount(f.v[name]).times(rate)) } }
-        : undefined;
-    },
-  },
-];
 
 const worth = (line: Values, name: string): Big => amount(line[name]).times(amount(line.dovizkuru));
 /** As the books have it: in whole kuruş. */
@@ -141,12 +39,6 @@ export function unbalanced(f: Form, tag: string): boolean {
   if (!differ(totals(lines, worth))) return false;
   // A foreign amount has more places than money: lira can only meet it as it is booked.
   return lines.every(line => amount(line.dovizkuru).eq(1)) || differ(totals(lines));
-}
-
-/** Both sides of a line in the main currency. */
-export function localSides(line: Values, rate: unknown): Values {
-  const local = (name: string) => rounded(amount(line[name]).times(amount(rate)));
-  return { yerelborc: local('borc'), yerelalacak: local('alacak') };
 }
 
 async function newRates(f: Form, io: Io, tag: string, day: unknown): Promise<(line: Values) => Values> {

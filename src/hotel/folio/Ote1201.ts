@@ -4,9 +4,10 @@ import { folioKinds } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
+import { atPar, rateOf } from '@/framework/form/rates';
 import { choicesOf, field, valueName } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
-import { atPar, each, rateOf } from '@/framework/form/vouchers';
+import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { branches, currencyLooks, homeCurrency, openedStay, programDay, workingDay } from './money';
 

@@ -49,7 +49,10 @@ export const Ote1070 = defineList<Row>({
   ],
 });
 
+const { rate, ...lira } = inLira('tutar');
+
 export const Ote1071 = defineForm({
+  ...lira,
   code: 'Ote1071',
   title,
   template: ['ote1071', 'SHS'],
@@ -63,7 +66,7 @@ export const Ote1071 = defineForm({
   }),
   rules: [
     workingDay,
-    ...inLira('tutar'),
+    rate,
     {
       on: 'open',
       async run(f, io) {

@@ -2,9 +2,9 @@ import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
+import { atPar, atRate, inMain, rateOf } from '@/framework/form/rates';
 import { field, type Page } from '@/framework/form/template';
-import type { Form, Looks, Rule, Values } from '@/framework/form/types';
-import { atPar, rateOf } from '@/framework/form/vouchers';
+import type { Form, FormDef, Looks, Rule, Values } from '@/framework/form/types';
 
 /** The hotel's working day: it ends when the night auditor says so. Openers that know it hand it over. */
 export const programDay = (f: Form): string => f.opener.programtarihi || f.v.$day || f.my.today;
@@ -35,25 +35,17 @@ export const total = (page: string, table: string) => (pages: Page[]) => {
     one.alanlar.push(field(`${table}.toplamtutar`, 'Toplam Tutar', 'numeric', { precision: 3 }));
 };
 
-const product = (f: Form, name: string): Values =>
-  amount(f.v.dovizkuru).gt(0) ? { toplamtutar: amount(f.v[name]).times(f.v.dovizkuru).toFixed(3) } : {};
-
 export const currencyLooks = (f: Form): Looks => ({ dovizkuru: { must: true, lock: atPar(f) } });
 
-/** Whichever of the two is typed gives the other; nothing is computed without a rate. */
-export const inLira = (name: string): Rule[] => [
-  rateOf('_key_sis_doviz', 'dovizkuru', { day: programDay }),
-  { on: 'open', run: f => (f.mode === 'New' || f.v.toplamtutar ? undefined : { set: product(f, name) }) },
-  { on: name, run: f => ({ set: product(f, name) }) },
-  { on: 'dovizkuru', by: 'form', run: f => ({ set: product(f, name) }) },
-  {
-    on: 'toplamtutar',
-    run: (f, _, { value }) =>
-      amount(f.v.dovizkuru).gt(0)
-        ? { set: { [name]: amount(value).div(f.v.dovizkuru).toFixed(3) } }
-        : undefined,
-  },
-];
+/** The slip's currency brings its rate of the hotel's day; whichever of the amount and its worth in lira is typed gives the other. */
+export const inLira = (name: string): Pick<FormDef, 'fit' | 'ties'> & { rate: Rule } => ({
+  fit: ({ toplamtutar, ...slip }) => ({
+    ...slip,
+    toplamtutar: toplamtutar || inMain(amount(slip[name]), slip.dovizkuru),
+  }),
+  ties: [atRate(name, 'toplamtutar')],
+  rate: rateOf('_key_sis_doviz', 'dovizkuru', { day: programDay }),
+});
 
 /** A new slip is in the company's currency, at its rate. */
 export const homeCurrency = (f: Form): Values => ({ _key_sis_doviz: f.my.currency, dovizkuru: '1' });

@@ -27,7 +27,10 @@ export const Ote1080 = defineList({
   remove: { method: 'ote_sanalodafisi_sil', entity: title },
 });
 
+const { rate, ...lira } = inLira('gunluktutar');
+
 export const Ote1081 = defineForm({
+  ...lira,
   code: 'Ote1081',
   title,
   template: ['ote1081', 'SHS'],
@@ -42,7 +45,7 @@ export const Ote1081 = defineForm({
   look: currencyLooks,
   rules: [
     workingDay,
-    ...inLira('gunluktutar'),
+    rate,
     {
       on: ['baslangictarihi', 'bitistarihi'],
       by: 'form',

@@ -5,8 +5,8 @@ import { amount, Big } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { rateOf } from '@/framework/form/rates';
 import type { Form, Patch, Values } from '@/framework/form/types';
-import { rateOf } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 
