@@ -7,6 +7,7 @@ import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
 import type { UserFilter } from './memory';
@@ -90,7 +91,10 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
             value={draft ?? state.search}
             onChangeText={setDraft}
-            onFocus={() => quiet || setDraft(state.search)}
+            onFocus={event => {
+              if (!quiet) setDraft(state.search);
+              selectEntered(event);
+            }}
             onPressIn={type}
             onBlur={() => finish()}
             onSubmitEditing={() => {
@@ -101,7 +105,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             showSoftInputOnFocus={!quiet}
             submitBehavior="submit"
             blurOnSubmit={false}
-            selectTextOnFocus
+            {...selecting}
             autoCorrect={false}
             autoCapitalize="none"
             returnKeyType="search"

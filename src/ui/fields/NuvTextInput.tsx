@@ -28,6 +28,7 @@ import { editing, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
 import { editText, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
+import { selectEntered, selecting } from './selecting';
 
 /** digits: a number that is a name, such as a tax number. */
 export type TextKind = 'text' | 'note' | 'phone' | 'email' | 'digits' | 'password';
@@ -266,7 +267,7 @@ function TypeBody(p: BodyProps) {
           autoComplete={p.input.secureTextEntry ? 'current-password' : 'off'}
           autoFocus={p.autoFocus}
           // The focus can come back in the middle of a code: its next key would take the place of those before.
-          selectTextOnFocus={!multiline && !p.keepFocus}
+          {...(!multiline && !p.keepFocus && selecting)}
           showSoftInputOnFocus={p.showSoftInputOnFocus}
           // What browsers on phones understand.
           inputMode={p.showSoftInputOnFocus === false ? 'none' : p.input.inputMode}
@@ -277,10 +278,11 @@ function TypeBody(p: BodyProps) {
           onChangeText={text => {
             if (p.onText(text) !== false) changed.current = true;
           }}
-          onFocus={() => {
+          onFocus={event => {
             setFocused(true);
             editing.begin(finish);
             p.onFocus?.();
+            if (!multiline && !p.keepFocus) selectEntered(event);
           }}
           onBlur={() => {
             finish();

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
@@ -16,6 +16,7 @@ import {
   resultOf,
   screenOf,
   track,
+  unanswered,
 } from './lookup';
 import { listBehind } from './targets';
 
@@ -41,7 +42,7 @@ export function NuvLookup(p: NuvLookupProps) {
   const record = useComplete(p, recordIn(p.value));
   const code = String(record?.[p.targetresultkey] ?? '');
   // A value that comes from elsewhere meanwhile wins over what is being typed.
-  const [draft, setDraft] = useState<{ text: string; over: unknown; problem?: string }>();
+  const [draft, setDraft] = useState<{ text: string; over: unknown; problem?: string; lost?: boolean }>();
   const own = draft && sameKey(draft.over, record?._key) ? draft : undefined;
   const text = own?.text ?? code;
 
@@ -79,8 +80,8 @@ export function NuvLookup(p: NuvLookupProps) {
   }
 
   /** What was typed is no record. It stays, to be mended, and whoever saves hears of it. */
-  function keep(typed: string, problem: string) {
-    setDraft({ text: typed, over: record?._key, problem });
+  function keep(typed: string, problem: string, lost = false) {
+    setDraft({ text: typed, over: record?._key, problem, lost });
     latest.current.onUnresolved?.(typed);
   }
 
@@ -90,9 +91,8 @@ export function NuvLookup(p: NuvLookupProps) {
     const rows = await findByCode(latest.current, typed);
     if (mine !== turn.current) return;
     if (!rows) {
-      // Without an answer the chosen record stays. Where there was none, the typed code does, to be tried again.
-      if (record) setDraft(undefined);
-      else keep(typed, 'Sunucuya erişilemiyor!');
+      // Nobody knows whose code it is. It stays, to be tried again: the record before it isn't what the user wants.
+      keep(typed, 'Sunucuya erişilemiyor!', true);
     } else if (rows.length > 1) {
       setDraft(undefined);
       latest.current.onChange(null);
@@ -110,6 +110,14 @@ export function NuvLookup(p: NuvLookupProps) {
       if (navigation.isRegistered(screenOf(p.targetscreenid))) void pick(typed);
     }
   }
+
+  const again = useEffectEvent(() => search(own?.text.trim() ?? ''));
+  useEffect(() => {
+    if (!own?.lost) return;
+    const ask = () => again();
+    unanswered.add(ask);
+    return () => void unanswered.delete(ask);
+  }, [own]);
 
   function leave(typed: string) {
     const next = onLeaving(code, typed);

@@ -73,8 +73,8 @@ test.each<[string, string, Outcome, { shown: string; key: string; heard: unknown
   ['one match is taken at once', 'C1', done([rows[0]]), { shown: 'C1', key: String(NEAR), heard: [rows[0]] }],
   ['a name opens the list', 'Nar', done([]), { shown: 'Nar', key: '7', heard: [], opens: 1 }],
   ['several open the list', 'C', done(rows), { shown: '', key: '', heard: [undefined], opens: 1 }],
-  ['no answer keeps the record', 'C9', { state: 'unknown' }, { shown: 'K7', key: '7', heard: [] }],
-  ['a refusal keeps the record', 'C9', refused, { shown: 'K7', key: '7', heard: [] }],
+  ['no answer keeps the typed code', 'C9', { state: 'unknown' }, { shown: 'C9', key: '7', heard: [] }],
+  ['a refusal keeps it too', 'C9', refused, { shown: 'C9', key: '7', heard: [] }],
 ])('%s', async (_, typed, reply, expected) => {
   answer = reply;
   await render(<Host start={{ _key: 7, carikartkodu: 'K7', unvan: 'Eski' }} />);
@@ -85,7 +85,7 @@ test.each<[string, string, Outcome, { shown: string; key: string; heard: unknown
   expect(open).toHaveBeenCalledTimes(expected.opens ?? 0);
   if (expected.opens)
     expect(open.mock.calls[0]![1]).toMatchObject({ searchTextFromLookup: typed, optional_parameters: true });
-  expect(unresolved).toBe(expected.shown === typed && expected.opens ? typed : undefined);
+  expect(unresolved).toBe(expected.shown === typed && !expected.heard.length ? typed : undefined);
 });
 
 test('the question asks for the code among what the field allows', async () => {
@@ -99,7 +99,7 @@ test('the question asks for the code among what the field allows', async () => {
   expect(lastMessage()).toBe('Kayıt bulunamadı.');
 });
 
-test('without an answer a code typed into an empty field stays, and is asked for again', async () => {
+test('a code that got no answer is asked for again by whoever waits for its record, such as a save', async () => {
   answer = { state: 'unknown' };
   await render(<Host start={null} />);
   await typeAndLeave('C1');
@@ -107,7 +107,7 @@ test('without an answer a code typed into an empty field stays, and is asked for
   expect(screen.getByRole('alert')).toBeTruthy();
   expect(unresolved).toBe('C1');
   answer = done([rows[0]]);
-  await typeAndLeave('C1 ');
+  await act(lookupsSettled);
   expect(value).toEqual(rows[0]);
   expect(unresolved).toBeUndefined();
 });

@@ -85,7 +85,11 @@ export function track<T>(search: Promise<T>): Promise<T> {
   return search;
 }
 
+/** Typed codes that got no answer: whoever needs their records asks once more. */
+export const unanswered = new Set<() => Promise<unknown>>();
+
 /** Until every typed code has become a record, or has turned out to be none. */
 export async function lookupsSettled(): Promise<void> {
+  for (const again of unanswered) void track(again());
   while (running.size) await Promise.allSettled(running);
 }
