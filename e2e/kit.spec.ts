@@ -102,3 +102,22 @@ test('typing in one of 200 fields draws that one only', async ({ app: { page } }
   const after = await draws();
   expect(Object.keys(after).filter(name => after[name] !== before[name])).toEqual(['Alan 101']);
 });
+
+test('the first key replaces what stood in a field, also on a busy machine, and the next ones follow it', async ({
+  app: { page },
+}) => {
+  await open(page);
+  const field = page.getByRole('textbox', { name: 'Tutar', exact: true });
+  await field.fill('1234,5');
+  await field.blur();
+  // Whatever the page does when the focus comes takes longer than the fingers.
+  await field.evaluate(box => {
+    const busy = () => {
+      for (const until = performance.now() + 200; performance.now() < until; );
+    };
+    box.addEventListener('focus', busy, { once: true });
+  });
+  const { x, y, width, height } = (await field.boundingBox())!;
+  await Promise.all([page.mouse.click(x + width / 2, y + height / 2), page.keyboard.type('6400')]);
+  await expect(field).toHaveValue('6400');
+});

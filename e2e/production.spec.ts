@@ -54,9 +54,6 @@ test('the lots that went into an order are typed one by one; it ends with the la
   const number = page.getByPlaceholder('Seri-Lot Numarası');
   const type = async (count: string, lot: string) => {
     await quantity.click();
-    // The browser selects what stands there a moment after the tap.
-    const selected = (field: HTMLInputElement) => field.selectionEnd! - field.selectionStart!;
-    await expect.poll(() => quantity.evaluate(selected)).toBe(1);
     await page.keyboard.type(count);
     await number.fill(lot);
   };

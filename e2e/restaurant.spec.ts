@@ -205,8 +205,6 @@ test('an account whose code was typed is the one that is saved, however slowly i
   await tap(/^Masa 3,/, 'Masa Bilgi');
   const code = page.getByLabel('Kart No', { exact: true });
   await code.click();
-  // Whoever types sees first that the field is ready: it selects what stands there.
-  await page.waitForTimeout(200);
   await code.pressSequentially('120.00');
   server.set({ fault: { kind: 'slow', ms: 1000, method: 'scf_carikart_listele' } });
   await code.press('2');
