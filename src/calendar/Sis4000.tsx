@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { type Day, MONTHS, today } from '@/core/days';
+import { clock, type Day, MONTHS, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
@@ -88,7 +88,7 @@ function MonthPicker({ day, close }: { day: Day; close: (day?: Day) => void }) {
   const [year, setYear] = useState(yearOf(day));
   return (
     <DialogBox title="Yıl Seçimi" buttons={[{ text: 'Kapat', onPress: () => close() }]}>
-      <NuvSlider label="Yıl" value={year} min={2004} max={new Date().getFullYear() + 20} onChange={setYear} />
+      <NuvSlider label="Yıl" value={year} min={2004} max={clock().getFullYear() + 20} onChange={setYear} />
       <View style={styles.months}>
         {MONTHS.map((name, at) => (
           <NuvButton

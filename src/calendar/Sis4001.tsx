@@ -1,7 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { type Day, readDay, today } from '@/core/days';
+import { clock, type Day, readDay, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
 import { isValidEmailFormat } from '@/core/text';
@@ -141,7 +141,7 @@ const entryForm: FormDef = {
   api: { add: 'sis_takvim_girdi_ekle', change: 'sis_takvim_girdi_guncelle' },
   listProps: ({ v }) => ({ eklenenEtkinlikTarihi: v.tarih }),
   first: ({ opener }) => ({
-    ...firstTimes(new Date(), usualLength()),
+    ...firstTimes(clock(), usualLength()),
     tarih: readDay(String(opener.date ?? '')) ?? today(),
     metin: opener.duzenleAciklama ?? '',
     renk: opener.duzenleRenk ?? GREEN,

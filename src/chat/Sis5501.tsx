@@ -13,7 +13,7 @@ import {
 import { useCell } from '@/core/cell';
 import { chat } from '@/core/chat';
 import { colors } from '@/core/colors';
-import { today } from '@/core/days';
+import { clock, today } from '@/core/days';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
@@ -152,7 +152,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
         turu,
         yoneticiler,
         mayOwn: zxcommon.getAuth('gen.sis.sis5500.04'),
-        now: new Date(),
+        now: clock(),
       });
     const chosen = await choose({
       title: 'Mesaj',

@@ -1,5 +1,5 @@
 import { chat } from '@/core/chat';
-import { dayOf, secondOf } from '@/core/days';
+import { clock, dayOf, secondOf } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { listArgs, mayBeDone, resultOf, webservice } from '@/core/webservice';
 import type { PickedFile } from '@/platform/files';
@@ -216,7 +216,7 @@ export function createTalk(of: TalkProps) {
     },
 
     send({ text, file, answered }: Draft): Promise<void> {
-      const now = new Date();
+      const now = clock();
       const id = `yeni-${now.getTime()}-${++serial}`;
       const message: ChatMessageItem = {
         _id: id,

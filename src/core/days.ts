@@ -9,7 +9,19 @@ export const two = (n: number | string): string => String(n).padStart(2, '0');
 export const dayOf = (date: Date): Day =>
   `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 
-export const today = (): Day => dayOf(new Date());
+/** How far the device's clock is behind, where it is plainly wrong: records are booked on the server's day. */
+let behind = 0;
+const HALF_A_DAY = 12 * 3_600_000;
+
+/** The time now, for whatever is stored. */
+export const clock = (): Date => new Date(Date.now() + behind);
+export const today = (): Day => dayOf(clock());
+
+/** "2026-03-01 09:05:00" on the server's clock. Another time zone is no wrong clock. */
+export function followClock(time: unknown): void {
+  const difference = new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime() - Date.now();
+  behind = Math.abs(difference) > HALF_A_DAY ? difference : 0;
+}
 
 /** Local noon, so that adding days never slips over a change of clocks. */
 export function dateOf(day: Day): Date | undefined {
@@ -40,9 +52,9 @@ export function showDay(day: Day | null | undefined): string {
 
 /** A year of two digits: the nearest such year. */
 function wholeYear(year: string): string {
-  const now = new Date().getFullYear();
-  const near = now - (now % 100) + Number(year);
-  return String(near - now > 50 ? near - 100 : now - near > 50 ? near + 100 : near);
+  const current = clock().getFullYear();
+  const near = current - (current % 100) + Number(year);
+  return String(near - current > 50 ? near - 100 : current - near > 50 ? near + 100 : near);
 }
 
 /**

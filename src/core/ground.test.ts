@@ -1,4 +1,4 @@
-import { addDays, daysBetween, readDay, showDay } from './days';
+import { addDays, clock, daysBetween, followClock, readDay, showDay, timeOf, today } from './days';
 import { deepCopy, parseJson, toJson } from './json';
 import { sameKey } from './keys';
 import { readNumber, showNumber } from './numbers';
@@ -104,4 +104,16 @@ test.each([
 test('a text is filled in order, a value is never taken for a placeholder', () => {
   expect(translate._('%s ile %s <b>', { r: ['%s', 'B'], d: ['<b>'] })).toBe('%s ile B');
   expect(translate._('constructor')).toBe('constructor');
+});
+
+test('days follow the server’s clock where the device’s is plainly wrong, and no other time zone', () => {
+  jest.useFakeTimers({ now: new Date('2015-01-01T10:00:00') });
+  followClock('2026-12-24 09:30:00');
+  expect([today(), timeOf(clock())]).toEqual(['2026-12-24', '09:30']);
+  jest.setSystemTime(new Date('2026-12-24T23:30:00'));
+  followClock('2026-12-25 01:30:00');
+  expect(today()).toBe('2026-12-24');
+  followClock(undefined);
+  expect(today()).toBe('2026-12-24');
+  jest.useRealTimers();
 });

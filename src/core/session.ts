@@ -7,6 +7,7 @@ import { appinfo } from './appinfo';
 import { chat } from './chat';
 import { connection } from './connection';
 import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Sube } from './data';
+import { followClock } from './days';
 import { infoPanel } from './info';
 import { deepCopy, readStored, toJson } from './json';
 import { keyText, sameKey } from './keys';
@@ -168,6 +169,7 @@ async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean):
   }
   if (step === 'company') await storage.set('kullaniciKodu', '').catch(() => {});
   greet(reply);
+  void readClock();
   void registerForPush();
   return step;
 }
@@ -221,6 +223,13 @@ function greet(reply: WsReply): void {
   const warnings = textsOf(reply.warnings);
   if (warnings.length) infoPanel.updatePanel(warnings.join(','), 'Warning');
   else infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sisteme bağlandı.')}`, 'Success');
+}
+
+/** A slip that is booked into another year is worse than no slip. */
+async function readClock(): Promise<void> {
+  const options = { silent: true };
+  const outcome = await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, options);
+  if (outcome.state === 'done') followClock(outcome.reply.result);
 }
 
 async function registerForPush(): Promise<void> {

@@ -1,6 +1,6 @@
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
-import { clockText, type Day, dayOf, minuteOfDay, showDay, today } from '@/core/days';
+import { clock, clockText, type Day, dayOf, minuteOfDay, showDay, today } from '@/core/days';
 import { alerts } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { listArgs, resultOf, webservice } from '@/core/webservice';
@@ -76,7 +76,7 @@ const passKey = (user: unknown) => `@erp:reminded${keyText(user)}`;
 /** The last pass on this device, so that the next start shows what fell due meanwhile. */
 async function lastPass(user: unknown): Promise<Date> {
   const time = Number(await storage.get(passKey(user)));
-  return time ? new Date(time) : new Date();
+  return time ? new Date(time) : clock();
 }
 
 /** Looks in every new minute for reminders that have fallen due. */
@@ -89,7 +89,7 @@ export function startReminders(): () => void {
     const user = keyText(data.kullaniciKey);
     const { autoLogin, connectionLostFlag } = connection.get();
     if (asking || !data.session_id || !data.loginInfo || !user || autoLogin || connectionLostFlag) return;
-    const now = new Date();
+    const now = clock();
     const minute = Math.floor(now.getTime() / MINUTE);
     if (minute === asked && user === of) return;
     asking = true;
@@ -168,5 +168,5 @@ export async function todaysEntries(): Promise<number> {
     { silent: true },
   );
   const entries = resultOf(outcome);
-  return Array.isArray(entries) ? countOpen(entries, new Date()) : 0;
+  return Array.isArray(entries) ? countOpen(entries, clock()) : 0;
 }

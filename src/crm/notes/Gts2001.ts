@@ -1,4 +1,4 @@
-import { timeOf } from '@/core/days';
+import { clock, timeOf } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
@@ -19,7 +19,7 @@ export const Gts2001 = defineForm({
   first: f => ({
     // Written down right after the talk.
     tarih: f.my.today,
-    saat: `${timeOf(new Date())}:00`,
+    saat: `${timeOf(clock())}:00`,
     _key_scf_carikart: f.opener.carikartkodu,
     _key_gts_gorev: f.opener.gorevno,
     _key_sis_doviz: f.opener._key_sis_doviz ?? f.my.currency,

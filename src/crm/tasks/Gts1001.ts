@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { timeOf } from '@/core/days';
+import { clock, timeOf } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -229,7 +229,7 @@ export const Gts1001Notlar = defineLineForm({
     _key_gts_gorusme_kategori: { show: false },
     _key_gts_gorusme_kategorileri: { must: f.up?.v.$category || undefined },
   }),
-  first: f => ({ _key_sis_kullanici: f.my.user, tarih: f.my.today, saat: `${timeOf(new Date())}:00` }),
+  first: f => ({ _key_sis_kullanici: f.my.user, tarih: f.my.today, saat: `${timeOf(clock())}:00` }),
   rules: [
     {
       on: '_key_sis_seviyekodu',

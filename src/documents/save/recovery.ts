@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { clock } from '@/core/days';
 import { toJson } from '@/core/json';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -98,7 +99,7 @@ export interface KeptMore {
 
 export function aboutDocument(doc: Row): string {
   const account = doc._key_scf_carikart?.unvan ?? doc._key_scf_carikart?.carikartkodu;
-  const time = new Date().toTimeString().slice(0, 5);
+  const time = clock().toTimeString().slice(0, 5);
   return [account, `${doc.m_kalemler?.length ?? 0} ${translate._('kalem')} · ${time}`]
     .filter(Boolean)
     .join('\n');

@@ -1,5 +1,6 @@
 import { appinfo } from '@/core/appinfo';
 import { data } from '@/core/data';
+import { clock } from '@/core/days';
 import { keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -91,7 +92,7 @@ async function byReceipt({ ask, say, enter }: Road, sale: Sale): Promise<SaleAns
 }
 
 async function start(message: object, { session, say }: Road): Promise<Sale | undefined> {
-  const now = new Date();
+  const now = clock();
   const at = now.toLocaleString('tr-TR', { dateStyle: 'short', timeStyle: 'short' });
   const { _key, net } = session.document!;
   const sale: Sale = { id: String(now.getTime()), session: keyText(_key), total: String(net), at };

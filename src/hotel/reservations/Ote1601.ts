@@ -1,4 +1,4 @@
-import { timeOf } from '@/core/days';
+import { clock, timeOf } from '@/core/days';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 
@@ -11,7 +11,7 @@ export const Ote1601 = defineForm({
   list: 'Ote1000',
   first: ({ opener, v, my }) => ({
     tarih: v.tarih || my.today,
-    saat: v.saat || timeOf(new Date()),
+    saat: v.saat || timeOf(clock()),
     _key_ote_rezervasyonkarti: opener.misafirAdiSoyadi,
     _key_ote_oda_eski: opener.eskiOdaNo,
     _key_ote_oda_yeni: opener.yeniOdaNo,

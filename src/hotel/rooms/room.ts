@@ -1,4 +1,4 @@
-import { timeOf } from '@/core/days';
+import { clock, timeOf } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import type { Form, Values } from '@/framework/form/types';
 
@@ -9,5 +9,5 @@ export const openedRoom = ({ opener }: Form): Values =>
 /** Whoever reports something does it now, unless the server's form says otherwise. */
 export const reportedNow = ({ v, my }: Form, day: string, time: string): Values => ({
   [day]: v[day] || my.today,
-  [time]: v[time] || timeOf(new Date()),
+  [time]: v[time] || timeOf(clock()),
 });

@@ -1,4 +1,4 @@
-import { timeOf } from '@/core/days';
+import { clock, timeOf } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
@@ -58,7 +58,7 @@ export const Ure3111 = defineForm({
     const first = f.v.$hareketler?.[0];
     const end = {
       tarih: f.opener.bitisTarihi ?? f.my.today,
-      saat: f.opener.bitisSaati ?? timeOf(new Date()),
+      saat: f.opener.bitisSaati ?? timeOf(clock()),
     };
     return {
       ...end,

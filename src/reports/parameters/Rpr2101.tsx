@@ -1,5 +1,6 @@
 import { Platform } from 'react-native';
 import { data } from '@/core/data';
+import { clock } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { type Outcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -56,7 +57,7 @@ async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
     warehouses: data.depolar,
     period: { from: data.donem_baslangic_tarihi, to: data.donem_bitis_tarihi },
     par,
-    now: new Date(),
+    now: clock(),
   });
   for (const [name, value] of Object.entries({ $report: report, $person: person }))
     pages[0]!.alanlar.push(field(`param.${name}`, '', 'text', { show: false, default: value }));

@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
-import { addDays, timeOf, today } from '@/core/days';
+import { addDays, clock, timeOf, today } from '@/core/days';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { mayBeDone, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
@@ -75,7 +75,7 @@ export class Deliveries {
         ['gycevap', '!', 'H'],
       ],
     };
-    const dayAgo = `${addDays(today(), -1)} ${timeOf(new Date())}`;
+    const dayAgo = `${addDays(today(), -1)} ${timeOf(clock())}`;
     const recent = { filterDefault: [{ field: '_date', operator: '>', value: dayAgo }] };
     const query = { ...ALL, params, ...(tab === FINISHED && recent) };
     const outcome = await this.io.call('rst_siparis_listele', query);

@@ -1,4 +1,4 @@
-import { dayOf, secondOf } from '@/core/days';
+import { clock, dayOf, secondOf } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -123,7 +123,7 @@ export async function callCourse(open: OpenTable): Promise<void> {
 }
 
 const nowText = () => {
-  const now = new Date();
+  const now = clock();
   return `${dayOf(now)} ${secondOf(now)}`;
 };
 

@@ -1,3 +1,4 @@
+import { clock } from '@/core/days';
 import { acceptedApproval, type SifType } from '@/core/documentKinds';
 import type { Row } from '@/framework/list/types';
 import { type Conversion, saleKinds } from '@/framework/records/conversion';
@@ -32,6 +33,6 @@ export const keepsApproval = (row: Row): string | undefined =>
     : undefined;
 
 /** The last day to accept it has passed: marked from the next year on. */
-export const isExpired = (row: Row, now = new Date()): boolean =>
+export const isExpired = (row: Row, now = clock()): boolean =>
   ['TEKLIF', 'ANALIZ'].includes(row.onay) &&
   Number(String(row.sontarih).slice(0, 4) || 9999) < now.getFullYear();

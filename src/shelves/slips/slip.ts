@@ -1,4 +1,4 @@
-import { secondOf } from '@/core/days';
+import { clock, secondOf } from '@/core/days';
 import { acceptedApproval, turuList } from '@/core/documentKinds';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { shelfBatches, shelfSlips, shelfSources } from '@/core/methods';
@@ -22,7 +22,7 @@ export interface Slip {
 }
 
 /** The time of day as slips have it, to the second. */
-export const now = (): string => secondOf(new Date());
+export const now = (): string => secondOf(clock());
 
 export const isTransfer = ({ turu }: Pick<Slip, 'turu'>): boolean => turu === shelfSlips.transfer;
 /** Its codes belong to lines of documents. */

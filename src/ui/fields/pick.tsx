@@ -2,7 +2,7 @@ import DateTimePicker, { DateTimePickerAndroid } from '@react-native-community/d
 import { useState } from 'react';
 import { Platform } from 'react-native';
 import { colors } from '@/core/colors';
-import { type Day, dateOf, dayOf, timeOf, today } from '@/core/days';
+import { clock, type Day, dateOf, dayOf, timeOf, today } from '@/core/days';
 import { DialogBox, show } from '../dialogs/dialogs';
 import { useLowWindow } from '../page/columns';
 import { dateOfTime } from './times';
@@ -72,7 +72,7 @@ function Wheel(p: {
 
 /** @param past the day can't lie ahead */
 export async function pickDay(title: string, day?: Day | null, past = false): Promise<Day | undefined> {
-  const date = await pick('date', title, dateOf(day || today()) ?? new Date(), past ? new Date() : undefined);
+  const date = await pick('date', title, dateOf(day || today()) ?? clock(), past ? clock() : undefined);
   return date && dayOf(date);
 }
 

@@ -1,7 +1,19 @@
 import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { addDays, type Day, dateOf, dayOf, MONTHS, readDay, showDay, timeOf, today, two } from '@/core/days';
+import {
+  addDays,
+  clock,
+  type Day,
+  dateOf,
+  dayOf,
+  MONTHS,
+  readDay,
+  showDay,
+  timeOf,
+  today,
+  two,
+} from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
@@ -165,7 +177,7 @@ const rowsOf = (count: number, step: number, width: number) =>
   );
 
 function ClockSheet(p: { title: string; time?: string; close: (time?: string) => void }) {
-  const [text, setText] = useState(p.time || timeOf(new Date()));
+  const [text, setText] = useState(p.time || timeOf(clock()));
   const time = readTime(text);
   const low = useLowWindow();
   const [hour, minute] = (time ?? ':').split(':');

@@ -1,4 +1,4 @@
-import { two } from '@/core/days';
+import { clock, two } from '@/core/days';
 
 /** What a user types for a time: 9, 9:05, 9.05, 905, 0905. */
 export function readTime(text: string): string | undefined {
@@ -18,7 +18,7 @@ export function replaceTime(old: string | null | undefined, picked: string): str
 /** Midnight to midnight on some day of this device, for pickers that want a date. */
 export function dateOfTime(time: string | null | undefined): Date {
   const [hour, minute] = (time ?? '').split(':').map(Number);
-  const date = new Date();
+  const date = clock();
   if (time && Number.isInteger(hour) && Number.isInteger(minute)) date.setHours(hour!, minute, 0, 0);
   return date;
 }

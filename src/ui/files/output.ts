@@ -1,5 +1,5 @@
 import { Platform } from 'react-native';
-import { two } from '@/core/days';
+import { clock, two } from '@/core/days';
 import { FileHelper, safeFileName } from '@/core/files';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
@@ -37,7 +37,7 @@ const stamp = (at: Date) =>
   [at.getHours(), at.getMinutes(), at.getSeconds()].map(two).join('-');
 
 /** "SatışFaturası7-3-2024_09-05-03.pdf": nothing that was saved before is written over. */
-export function outputName({ title, kind }: Pick<Output, 'title' | 'kind'>, at = new Date()): string {
+export function outputName({ title, kind }: Pick<Output, 'title' | 'kind'>, at = clock()): string {
   const plain = title.replace(/\s/g, '').replace(/[\\/:*?"<>|]/g, '-');
   const name = Platform.OS === 'ios' ? replaceTurkishCharacters(plain) : plain;
   return safeFileName(`${name}${stamp(at)}.${ENDING[kind]}`);
