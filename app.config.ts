@@ -1,11 +1,33 @@
 import type { ConfigContext, ExpoConfig } from 'expo/config';
-import { type ConfigPlugin, withAndroidManifest } from 'expo/config-plugins';
+import { AndroidConfig, type ConfigPlugin, withAndroidManifest } from 'expo/config-plugins';
+
+const { getMainActivityOrThrow, getMainApplicationOrThrow } = AndroidConfig.Manifest;
 
 /** A company's own server in its own network speaks plain HTTP; Android would refuse to talk to it. */
 const withLocalServers: ConfigPlugin = config =>
   withAndroidManifest(config, mod => {
-    const app = mod.modResults.manifest.application?.[0];
-    if (app) app.$['android:usesCleartextTraffic'] = 'true';
+    getMainApplicationOrThrow(mod.modResults).$['android:usesCleartextTraffic'] = 'true';
+    return mod;
+  });
+
+/**
+ * For these changes Android would end the window and make a new one, and with it what stands in an open form. The first
+ * comes when a Bluetooth scanner connects, which is a keyboard.
+ */
+const KEPT_THROUGH = [
+  'navigation',
+  'fontScale',
+  'fontWeightAdjustment',
+  'density',
+  'locale',
+  'layoutDirection',
+];
+
+const withLastingWindow: ConfigPlugin = config =>
+  withAndroidManifest(config, mod => {
+    const activity = getMainActivityOrThrow(mod.modResults).$;
+    const handled = activity['android:configChanges']?.split('|') ?? [];
+    activity['android:configChanges'] = [...new Set([...handled, ...KEPT_THROUGH])].join('|');
     return mod;
   });
 
@@ -27,15 +49,24 @@ export default ({ config }: ConfigContext): ExpoConfig => {
   const { EXPO_PUBLIC_MAPS_KEY, PUSH_ANDROID, PUSH_IOS, UPDATE_URL, UPDATE_CERTIFICATE } = process.env;
   const plugins: NonNullable<ExpoConfig['plugins']> = [
     ...(config.plugins ?? []),
-    ['expo-notifications', { enableRemoteNotifications: Boolean(PUSH_IOS), mode: PUSH_IOS || undefined }],
+    [
+      'expo-notifications',
+      {
+        icon: './assets/notification-icon.png',
+        color: '#17304F',
+        enableRemoteNotifications: Boolean(PUSH_IOS),
+        mode: PUSH_IOS || undefined,
+      },
+    ],
   ];
   if (EXPO_PUBLIC_MAPS_KEY)
     plugins.push(['react-native-maps', { androidGoogleMapsApiKey: EXPO_PUBLIC_MAPS_KEY }]);
-  return withLocalServers({
+  const app = {
     ...config,
     plugins,
     android: { ...config.android, googleServicesFile: PUSH_ANDROID || undefined },
     runtimeVersion: { policy: 'appVersion' },
     updates: updates(UPDATE_URL, UPDATE_CERTIFICATE),
-  } as ExpoConfig);
+  } as ExpoConfig;
+  return withLastingWindow(withLocalServers(app));
 };
