@@ -22,6 +22,7 @@ await Promise.all([
   step('lint', 'npm', 'run', '--silent', 'lint'),
   step('types', 'tsc', '--noEmit'),
   step('unit tests', 'jest', '--silent', '--maxWorkers=4'),
+  step('phone projects', 'npm', 'run', '--silent', 'phone'),
 ]);
 const built = await step('browser build', 'npm', 'run', '--silent', 'build');
 await step(

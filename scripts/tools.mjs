@@ -1,8 +1,9 @@
 // Shared by the commands of package.json. Plain JavaScript: it also runs on the machine's own, older Node.
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const bin = join(root, 'node_modules', '.bin');
@@ -33,6 +34,16 @@ export function run(command, args, options) {
     child.on('exit', code => resolve(code ?? 1));
   });
 }
+
+/** What a command prints; its failure carries that too, as `stdout` and `stderr`. */
+export const output = (command, args, options = {}) =>
+  promisify(execFile)(command, args, {
+    cwd: root,
+    env,
+    maxBuffer: 2 ** 26,
+    shell: process.platform === 'win32',
+    ...options,
+  });
 
 /** Installs the dependencies when they are missing or older than the list of them. */
 export async function install() {

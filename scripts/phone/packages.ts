@@ -1,0 +1,30 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { output, root } from '../tools.mjs';
+
+/** A package whose native code becomes part of the apps; the project's own have no version. */
+export interface Linked {
+  name: string;
+  version: string;
+  path: string;
+  duplicates: { version: string; path: string }[];
+}
+
+export async function linkedPackages(): Promise<Linked[]> {
+  const { stdout } = await output('expo-modules-autolinking', ['verify', '--json']);
+  const { dependencies, duplicates, searchPaths } = JSON.parse(stdout);
+  return [...dependencies, ...duplicates, ...searchPaths];
+}
+
+const major = (version: string) => /\d+/.exec(version)?.[0];
+
+/** npm brings the newest version of what another package only asks for; the SDK's own doesn't compile with it. */
+export function versionFaults(linked: Linked[]): string[] {
+  const fitting = JSON.parse(readFileSync(join(root, 'node_modules/expo/bundledNativeModules.json'), 'utf8'));
+  return linked.flatMap(({ name, version, duplicates }) => [
+    ...duplicates.map(other => `${name} is there twice: ${version} and ${other.version} (${other.path})`),
+    ...(fitting[name] && major(fitting[name]) !== major(version)
+      ? [`${name} ${version} doesn't belong to this SDK: name it in the dependencies as ${fitting[name]}`]
+      : []),
+  ]);
+}

@@ -1,0 +1,112 @@
+import { cpSync, existsSync, globSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { AndroidConfig } from 'expo/config-plugins';
+import { env, output, root } from '../tools.mjs';
+import type { Linked } from './packages.ts';
+
+const { getMainActivityOrThrow, getMainApplicationOrThrow, readAndroidManifestAsync } =
+  AndroidConfig.Manifest;
+
+/** All that the Android app may do or ask for, whichever package wants it. */
+const PERMISSIONS = `
+  INTERNET ACCESS_NETWORK_STATE ACCESS_WIFI_STATE CHANGE_NETWORK_STATE
+  BLUETOOTH BLUETOOTH_ADMIN BLUETOOTH_CONNECT BLUETOOTH_SCAN
+  ACCESS_COARSE_LOCATION ACCESS_FINE_LOCATION CAMERA MODIFY_AUDIO_SETTINGS
+  POST_NOTIFICATIONS RECEIVE_BOOT_COMPLETED VIBRATE
+  READ_EXTERNAL_STORAGE WRITE_EXTERNAL_STORAGE`;
+
+/** An iPhone ends an app that asks without a text; one with a text too many may not be sold. */
+const QUESTIONS = 'Camera LocalNetwork LocationWhenInUse PhotoLibrary PhotoLibraryAdd';
+
+/** Android makes the window anew for every change that the app doesn't say it handles: what was typed is gone. */
+const CHANGES = {
+  'a keyboard or scanner connects': 'keyboard keyboardHidden navigation',
+  'text gets larger or bolder': 'fontScale fontWeightAdjustment',
+  'the phone is turned or folded, or shows all larger':
+    'orientation screenLayout screenSize smallestScreenSize density',
+  'the language changes': 'locale layoutDirection',
+  'night mode begins': 'uiMode',
+};
+
+const words = (text: string) => new Set(text.trim().split(/\s+/));
+const unless = (holds: boolean, fault: string): string[] => (holds ? [] : [fault]);
+
+function differences(what: string, found: Set<string>, wanted: Set<string>): string[] {
+  return [
+    ...[...wanted.difference(found)].map(one => `${what}: ${one} is missing`),
+    ...[...found.difference(wanted)].map(one => `${what}: nothing needs ${one}`),
+  ];
+}
+
+/** Joins what the app and its packages declare, as a build does; libraries that only a build fetches aren't here. */
+async function permissions(app: string, linked: Linked[]): Promise<Set<string>> {
+  const packages = linked.map(({ path }) => join(path, 'android/src/main/AndroidManifest.xml'));
+  const manifests = await Promise.all([app, ...packages.filter(existsSync)].map(readAndroidManifestAsync));
+  const entries = manifests
+    .flatMap(({ manifest }) => manifest['uses-permission'] ?? [])
+    .map(({ $ }) => $ as Record<string, string>);
+  const names = (all: typeof entries) =>
+    new Set(all.map(one => one['android:name']!.replace('android.permission.', '')));
+  return names(entries).difference(names(entries.filter(one => one['tools:node'] === 'remove')));
+}
+
+async function androidFaults(project: string, linked: Linked[]): Promise<string[]> {
+  const path = join(project, 'app/src/main/AndroidManifest.xml');
+  const manifest = await readAndroidManifestAsync(path);
+  const handled = words(
+    (getMainActivityOrThrow(manifest).$['android:configChanges'] ?? '').replaceAll('|', ' '),
+  );
+  const strings = readFileSync(join(project, 'app/src/main/res/values/strings.xml'), 'utf8');
+  return [
+    ...differences('Android permissions', await permissions(path, linked), words(PERMISSIONS)),
+    ...Object.entries(CHANGES).flatMap(([when, changes]) =>
+      [...words(changes).difference(handled)].map(
+        change => `Android makes the window anew when ${when}: configChanges lacks ${change}`,
+      ),
+    ),
+    ...unless(
+      getMainApplicationOrThrow(manifest).$['android:usesCleartextTraffic'] === 'true',
+      "Android refuses to talk to a company's own server: usesCleartextTraffic is missing",
+    ),
+    ...unless(
+      /user_interface_style"[^>]*>light</.test(strings),
+      'On a dark Android phone the date picker is dark',
+    ),
+  ];
+}
+
+function iosFaults(project: string): string[] {
+  const [path] = globSync('*/Info.plist', { cwd: project });
+  const info = readFileSync(join(project, path!), 'utf8');
+  const questions = new Set([...info.matchAll(/<key>NS(\w+)UsageDescription</g)].map(([, name]) => name!));
+  return [
+    ...differences('What the iPhone asks', questions, words(QUESTIONS)),
+    ...[...info.matchAll(/<string>(Allow .*)</g)].map(([, text]) => `The iPhone asks in English: ${text}`),
+    ...unless(
+      /UIUserInterfaceStyle<\/key>\s*<string>Light</.test(info),
+      'On a dark iPhone the date picker is dark',
+    ),
+  ];
+}
+
+/** Makes both projects as a build does, in a folder of their own, and reads what they say. */
+export async function projectFaults(linked: Linked[]): Promise<string[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'phone-'));
+  try {
+    for (const name of ['app.json', 'app.config.ts', 'package.json', 'assets', 'modules'])
+      cpSync(join(root, name), join(folder, name), { recursive: true });
+    symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'), 'junction');
+    const options = { cwd: folder, env: { ...env, CI: '1', EXPO_OFFLINE: '1' } };
+    await output('expo', ['prebuild', '--no-install'], options);
+    return [
+      ...(await androidFaults(join(folder, 'android'), linked)),
+      // Expo makes no iPhone project there.
+      ...(process.platform === 'win32' ? [] : iosFaults(join(folder, 'ios'))),
+    ];
+  } catch (error) {
+    return [`The phone projects can't be made: ${error}`];
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
