@@ -172,7 +172,11 @@ export function createTalk(of: TalkProps) {
     const message = find(id);
     if (!message) return;
     if (!doubtful) change(id, { after: newestKey(held(), lastKey) });
-    const outcome = await webservice.call<Key>('sis_mesaj_gonder', { params: bodyOf(message) });
+    const outcome = await webservice.call<Key>(
+      'sis_mesaj_gonder',
+      { params: bodyOf(message) },
+      { tells: true },
+    );
     if (outcome.state === 'done') {
       const key = outcome.reply.result;
       if (!keyText(key)) await look();

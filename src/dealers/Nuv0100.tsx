@@ -49,7 +49,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
     const problems: string[] = [];
     setBusy(work);
     for (const method of methods) {
-      const answer = await webservice.call(method, { kart });
+      const answer = await webservice.call(method, { kart }, { tells: true });
       if (answer.state !== 'done') problems.push(reasonOf(answer, 'unsent' in answer ? UNSENT : UNANSWERED));
       else if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
     }

@@ -28,7 +28,8 @@ export interface Labelled {
   labels: string;
 }
 
-const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> => webservice.call<T>(method, args);
+const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> =>
+  webservice.call<T>(method, args, { tells: true });
 
 /** The stock whose labels are wanted: handed over by a list, or read here. */
 export class OpenLabels {
@@ -131,13 +132,17 @@ export class OpenLabels {
           __whereOR: [['_key', stock._key]],
         },
       }),
-      webservice.call<Row[]>(methods.stokVaryantMiktar, {
-        params: {
-          __dictFormat: true,
-          __depolar: branch[2],
-          _key: stock._key,
+      webservice.call<Row[]>(
+        methods.stokVaryantMiktar,
+        {
+          params: {
+            __dictFormat: true,
+            __depolar: branch[2],
+            _key: stock._key,
+          },
         },
-      }),
+        { tells: true },
+      ),
     ]);
     if (stocks.state !== 'done') return reasonOf(stocks);
     if (variants.state !== 'done') return reasonOf(variants);

@@ -88,7 +88,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
       ...(to.card !== undefined && { cariKartKey: to.card }),
       ...(_key_shy_servisformu !== undefined && { _key_shy_servisformu }),
     };
-    const answer = await webservice.call('sis_sms_gonder', { params });
+    const answer = await webservice.call('sis_sms_gonder', { params }, { tells: true });
     setSending(false);
     if (answer.state === 'done') {
       await ask({ type: 'Success', title: 'Sms Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });

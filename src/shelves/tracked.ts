@@ -7,7 +7,7 @@ export type Tracked = [key: Key, name: string];
 
 /** The warehouses that keep shelf places. Without an answer nobody may take that for "none". */
 export async function readTracked(): Promise<Tracked[]> {
-  const answer = await webservice.call<Tracked[]>(methods.rafYeriTakipliDepolar);
+  const answer = await webservice.call<Tracked[]>(methods.rafYeriTakipliDepolar, {}, { tells: true });
   if (answer.state !== 'done') throw new Unread(reasonOf(answer));
   return answer.reply.result ?? [];
 }

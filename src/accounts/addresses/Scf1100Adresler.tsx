@@ -23,7 +23,11 @@ import { type Address, appsFor, NO_POSITION, pointOf, rounded, routeLink } from 
 type Answer = { at: 'loading' } | { at: 'failed'; reason: string } | { at: 'ready'; addresses: Address[] };
 
 async function read(cariKey: Key): Promise<Answer> {
-  const outcome = await webservice.call<{ m_adresler?: Address[] }>('scf_carikart_getir', { key: cariKey });
+  const outcome = await webservice.call<{ m_adresler?: Address[] }>(
+    'scf_carikart_getir',
+    { key: cariKey },
+    { tells: true },
+  );
   return outcome.state === 'done'
     ? { at: 'ready', addresses: outcome.reply.result?.m_adresler ?? [] }
     : { at: 'failed', reason: reasonOf(outcome) };
@@ -37,7 +41,7 @@ async function store({ _key }: Address, point: Point): Promise<boolean> {
     koordinat_longitude: rounded(point.longitude),
   };
   for (;;) {
-    const outcome = await webservice.call('scf_carikart_adresleri_guncelle', { kart });
+    const outcome = await webservice.call('scf_carikart_adresleri_guncelle', { kart }, { tells: true });
     if (outcome.state === 'done') {
       changes.note();
       if (outcome.reply.msg) infoPanel.updatePanel(outcome.reply.msg, 'Success');

@@ -33,12 +33,14 @@ async function list<T>(
   sort?: { field: string; sorttype: 'ASC' | 'DESC' },
 ): Promise<Answer<T[]>> {
   const query = { filters, sorts: sort ? [sort] : [], params: {}, limit, offset: 0 };
-  const answer = answerOf(await webservice.call<T[]>(method, query));
+  const answer = answerOf(await webservice.call<T[]>(method, query, { tells: true }));
   return 'value' in answer ? { value: answer.value ?? [] } : answer;
 }
 
 async function serverTime(): Promise<Answer<ServerTime>> {
-  const answer = answerOf(await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }));
+  const answer = answerOf(
+    await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { tells: true }),
+  );
   if ('reason' in answer) return answer;
   const value = readTime(answer.value);
   return value ? { value } : { reason: translate._(NO_TIME) };
@@ -70,7 +72,11 @@ async function customersOf(date: string): Promise<Answer<RouteCustomer[]>> {
   const [route] = routes.value;
   if (!route) return { value: [] };
   const answer = answerOf(
-    await webservice.call<{ m_cariler?: RouteCustomer[] }>('dag_rota_getir', { key: route._key }),
+    await webservice.call<{ m_cariler?: RouteCustomer[] }>(
+      'dag_rota_getir',
+      { key: route._key },
+      { tells: true },
+    ),
   );
   if ('reason' in answer) return answer;
   // A reference comes as a key or as the record itself.
@@ -154,7 +160,7 @@ export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
   }
   const { date: tarih, time: saat } = now.value;
   const kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
-  const outcome = await webservice.call('dag_rota_ziyaret_ekle', { kart });
+  const outcome = await webservice.call('dag_rota_ziyaret_ekle', { kart }, { tells: true });
   if (outcome.state === 'done') {
     changes.note();
     return { value: outcome.reply.msg ?? '' };

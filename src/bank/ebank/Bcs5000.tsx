@@ -32,12 +32,16 @@ const ALL = '0';
 const branchName = (key: string) => data.subeler.find(one => keyText(one._key) === key)?.subeadi;
 
 const readBanks = (branch: string) =>
-  webservice.call<Ebank[]>('bcs_ebanka_hesabi_listele', {
-    filters: '',
-    sorts: '',
-    params: { _key_sis_sube: BigInt(branch) },
-    offset: 0,
-  });
+  webservice.call<Ebank[]>(
+    'bcs_ebanka_hesabi_listele',
+    {
+      filters: '',
+      sorts: '',
+      params: { _key_sis_sube: BigInt(branch) },
+      offset: 0,
+    },
+    { tells: true },
+  );
 
 function openMovements(of: object) {
   navigation.push('Bcs5000Hareketler', {

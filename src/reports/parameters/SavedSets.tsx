@@ -18,9 +18,13 @@ import { type SavedSets, setOf } from './sets';
 
 /** Reads the saved sets, or puts a whole map of them in the place of what is stored. */
 const callSets = (report: string, tercih: SavedSets | null = null) =>
-  webservice.call<SavedSets>('rpr_rapor_parametresi_kaydet_yukle', {
-    params: { type: tercih ? 'save' : 'load', report: `rpr2101.${report}`, tercih },
-  });
+  webservice.call<SavedSets>(
+    'rpr_rapor_parametresi_kaydet_yukle',
+    {
+      params: { type: tercih ? 'save' : 'load', report: `rpr2101.${report}`, tercih },
+    },
+    { tells: true },
+  );
 
 const NOT_STORED = 'Parametreler kaydedilemedi.';
 const UNSURE = 'Sunucudan yanıt alınamadı, değişikliğin kaydedildiği kesin değil. Kayıtlı listeye bakın.';

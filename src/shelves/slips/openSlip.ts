@@ -111,7 +111,11 @@ export class OpenSlip {
   }
 
   private async read(): Promise<undefined> {
-    const answer = await webservice.call(methods.rafYeriFisiGetir, { key: this.props.data._key });
+    const answer = await webservice.call(
+      methods.rafYeriFisiGetir,
+      { key: this.props.data._key },
+      { tells: true },
+    );
     const read: Row | undefined = answer.state === 'unknown' ? undefined : answer.reply.result;
     if (!read?._key) {
       this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
@@ -145,7 +149,11 @@ export class OpenSlip {
 
   /** Whether the server has it as closed. */
   async isDone(): Promise<boolean> {
-    const answer = await webservice.call(methods.rafYeriFisiGetir, { key: this.slip.get()._key });
+    const answer = await webservice.call(
+      methods.rafYeriFisiGetir,
+      { key: this.slip.get()._key },
+      { tells: true },
+    );
     return answer.state === 'done' && String(answer.reply.result?.surec) === shelfStates.done;
   }
 
@@ -164,7 +172,7 @@ export class OpenSlip {
     const slip = this.slip.get();
     const { method } = sourceOf(slip.belgeturu)!;
     const search = searchOf(slip, [field, String(no)]);
-    const answer = await webservice.call<Row[]>(method, { ...search, limit: 2 });
+    const answer = await webservice.call<Row[]>(method, { ...search, limit: 2 }, { tells: true });
     return answer.state === 'done' ? this.join(answer.reply.result ?? []) : reasonOf(answer);
   }
 
@@ -174,10 +182,14 @@ export class OpenSlip {
     const no = refusal(belgeturu, rows);
     if (no) return translate._(no);
     const [row] = rows as [Row];
-    const holders = await webservice.call<Row[]>(methods.rafYeriFisiListele, {
-      ...holdersOf(belgeturu, row),
-      limit: 1,
-    });
+    const holders = await webservice.call<Row[]>(
+      methods.rafYeriFisiListele,
+      {
+        ...holdersOf(belgeturu, row),
+        limit: 1,
+      },
+      { tells: true },
+    );
     if (holders.state !== 'done') return reasonOf(holders);
     if (holders.reply.result?.length)
       return translate._(belgeturu === shelfSources.SIP ? 'scf03209' : 'scf03209.01');
@@ -199,19 +211,23 @@ export class OpenSlip {
     if (hasDocuments(slip) && !documents.length) return 'scf03207';
     if (!slip.fisno) return 'Fiş numarası girmelisiniz!';
     if (this.perhapsStarted && (await this.wasStarted(documents))) return undefined;
-    const answer = await webservice.call(methods.rafYeriFisiEkle, {
-      kart: {
-        fisno: slip.fisno,
-        tarih: slip.tarih,
-        saat: slip.saat,
-        turu: slip.turu,
-        belgeturu: slip.belgeturu,
-        _key_scf_belgeler: documents,
-        _key_sis_depo: slip._key_sis_depo,
-        aciklama: slip.aciklama,
-        cmb_Surec: 'Açık',
+    const answer = await webservice.call(
+      methods.rafYeriFisiEkle,
+      {
+        kart: {
+          fisno: slip.fisno,
+          tarih: slip.tarih,
+          saat: slip.saat,
+          turu: slip.turu,
+          belgeturu: slip.belgeturu,
+          _key_scf_belgeler: documents,
+          _key_sis_depo: slip._key_sis_depo,
+          aciklama: slip.aciklama,
+          cmb_Surec: 'Açık',
+        },
       },
-    });
+      { tells: true },
+    );
     if (answer.state === 'done') {
       infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
       this.started(answer.reply.key, documents);
@@ -235,11 +251,15 @@ export class OpenSlip {
       { field: 'fisno', operator: '=', value: fisno },
       { field: 'turu', operator: '=', value: turu },
     ];
-    const answer = await webservice.call<Row[]>(methods.rafYeriFisiListele, {
-      filters,
-      params: {},
-      limit: 2,
-    });
+    const answer = await webservice.call<Row[]>(
+      methods.rafYeriFisiListele,
+      {
+        filters,
+        params: {},
+        limit: 2,
+      },
+      { tells: true },
+    );
     const found = answer.state === 'done' ? answer.reply.result?.[0] : undefined;
     if (!found) return false;
     infoPanel.updatePanel(`${fisno} ${translate._('numaralı fiş başlatıldı.')}`, 'Success');

@@ -27,7 +27,7 @@ export const showTable = (table: RequestTable): Promise<unknown> =>
 function Table({ title, method, args, columns, empty, onClose }: RequestTable & { onClose: () => void }) {
   const [answer, setAnswer] = useState<Outcome<Row[]>>();
   const [tries, setTries] = useState(0);
-  const read = useEffectEvent(() => webservice.call<Row[]>(method, args));
+  const read = useEffectEvent(() => webservice.call<Row[]>(method, args, { tells: true }));
   useEffect(() => {
     let left = false;
     void read().then(outcome => {

@@ -291,7 +291,7 @@ async function takeOver(count: OpenCount, show: () => void): Promise<void> {
       if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Evet') continue;
     }
     const kart = { _key_scf_sayimfisi: slip._key, sayimfisikey: other._key };
-    const answer = await webservice.call('scf_sayimfisi_depo_sayimi_aktar', { kart });
+    const answer = await webservice.call('scf_sayimfisi_depo_sayimi_aktar', { kart }, { tells: true });
     if (answer.state === 'done') {
       infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
       changes.note();
