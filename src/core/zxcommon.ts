@@ -70,9 +70,12 @@ export const zxcommon = {
     const target = dialled ? value.replace(/[^\d+*#]/g, '') : value.trim();
     // Nothing in a stored address may add a subject, a text or a copy to the mail.
     const link = LINKS[kind] + target.replace(/[^\w@.,+*-]/gu, encodeURIComponent);
-    if (await Linking.canOpenURL(link).catch(() => false)) {
-      await Linking.openURL(link).catch(() => {});
+    try {
+      await Linking.openURL(link);
       return;
+    } catch {
+      // Not asked before: Android denies what it then opens. An iPhone also comes here when its user gives up the call.
+      if (await Linking.canOpenURL(link).catch(() => false)) return;
     }
     const act = kind === 'phone' ? 'arama yapmayı' : 'email göndermeyi';
     infoPanel.updatePanel(

@@ -1,4 +1,5 @@
 import { Linking } from 'react-native';
+import { infoPanel } from '@/core/info';
 import { zxcommon } from '@/core/zxcommon';
 import { mobileNumber } from './phone';
 
@@ -21,11 +22,16 @@ test.each<[string, string | undefined]>([
   ['', undefined],
 ])('%s', (typed, number) => expect(mobileNumber(typed)).toBe(number));
 
-test('a number is dialled without what makes it readable, and an address names nobody but itself', async () => {
-  jest.spyOn(Linking, 'canOpenURL').mockResolvedValue(true);
+test('a number is dialled without what makes it readable, an address names only itself, and who can’t call hears it', async () => {
+  // As Android answers for apps that it doesn't show.
+  jest.spyOn(Linking, 'canOpenURL').mockResolvedValue(false);
   const open = jest.spyOn(Linking, 'openURL').mockResolvedValue(undefined);
   await zxcommon.getPhoneSmsMail('phone', '+90 (532) 123-45 67');
   expect(open).toHaveBeenCalledWith('tel:+905321234567');
   await zxcommon.getPhoneSmsMail('email', 'a@b.example?bcc=c@d.example');
   expect(open).toHaveBeenLastCalledWith('mailto:a@b.example%3Fbcc%3Dc@d.example');
+  expect(infoPanel.msg).toBe('');
+  open.mockRejectedValueOnce(new Error('no app'));
+  await zxcommon.getPhoneSmsMail('phone', '0532');
+  expect(infoPanel.msg).toBe('Cihaz arama yapmayı desteklemiyor.');
 });
