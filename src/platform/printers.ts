@@ -48,7 +48,15 @@ export const serial = {
     }
   },
   devices: async () => serialModule().paired(),
-  connect: async (id: string) => serialModule().connect(id),
+  async connect(id: string): Promise<void> {
+    await serialModule()
+      .connect(id)
+      .catch(error => {
+        // The device says it in English, and for developers.
+        console.debug('connect', error);
+        throw new Error("Yazıcının ve Bluetooth'un açık olduğuna bakın. ");
+      });
+  },
   disconnect: async () => void (await module?.disconnect().catch(() => {})),
   isConnected: async () => !!(await module?.isConnected().catch(() => false)),
   write: async (bytes: Uint8Array) => serialModule().write(toBase64(bytes)),

@@ -12,10 +12,11 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { printerConnection } from './connection';
 import { Preview } from './Preview';
 import { cutPages, reportText } from './pages';
-import { sendPackets } from './send';
-import { type PrinterSettings, packetSizes, pauses, printerConnection, printerSettings } from './settings';
+import { WAITS } from './send';
+import { type PrinterSettings, packetSizes, pauses, printerSettings } from './settings';
 import { packetsOf, printerBytes, printerKinds } from './streams';
 
 export interface PrinterProps {
@@ -48,7 +49,7 @@ export function Rpr1302(p: Props) {
   const [devices, setDevices] = useState<readonly PrinterDevice[]>([]);
   const [searching, setSearching] = useState(false);
   /** Packets on paper, and how many there are. */
-  const [progress, setProgress] = useState<[sent: number, all: number]>();
+  const [progress, setProgress] = useState<[sent: number, all: number] | 'waits'>();
   const [range, setRange] = useState({ on: false, first: '', last: '' });
   const used = useRef<PrinterDevice>({ id: '', name: '' });
   const printed = useRef(false);
@@ -98,16 +99,17 @@ export function Rpr1302(p: Props) {
     const pages = range.on ? cutPages(text, Number(range.first || 0), Number(range.last || 0)) : text;
     if (pages === undefined) return warn('Lütfen Geçerli Bir Sayfa Aralığı Giriniz.');
     const packets = packetsOf(printerBytes(kind, pages), packet);
-    setProgress([0, packets.length]);
     try {
-      if (await printerConnection.to(device))
-        infoPanel.updatePanel(`${device.name} ${translate._('Cihaza Bağlanıldı')}`, 'Success');
-      used.current = device;
-      printed.current = true;
-      void printerSettings.write(settings!);
-      const done = await sendPackets(packets, serial.write, pause, sent =>
-        setProgress([sent, packets.length]),
-      );
+      const done = await printerConnection.print(device, packets, pause, {
+        onWait: () => setProgress('waits'),
+        onSent: sent => setProgress([sent, packets.length]),
+        onConnected: isNew => {
+          if (isNew) infoPanel.updatePanel(`${device.name} ${translate._('Cihaza Bağlanıldı')}`, 'Success');
+          used.current = device;
+          printed.current = true;
+          void printerSettings.write(settings!);
+        },
+      });
       if (!done) await warn('işlem başarısız, attempt değerini arttırıp tekrar deneyin');
     } catch (error) {
       const reason = error instanceof Error ? error.message : '';
@@ -196,9 +198,18 @@ export function Rpr1302(p: Props) {
           ) : null}
           <View style={styles.foot}>
             {progress ? (
-              <Text role="status" style={styles.status}>
-                {`${translate._('Yazdırılıyor')}: ${progress[0]} / ${progress[1]}`}
-              </Text>
+              <View style={styles.running}>
+                <Text role="status" style={styles.status}>
+                  {progress === 'waits'
+                    ? translate._(WAITS)
+                    : `${translate._('Yazdırılıyor')}: ${progress[0]} / ${progress[1]}`}
+                </Text>
+                <NuvButton
+                  text={translate._(progress === 'waits' ? 'Öncekini Durdur' : 'Durdur')}
+                  color={colors.ACTIONNEGATIVE}
+                  onPress={() => void printerConnection.stop()}
+                />
+              </View>
             ) : null}
             <NuvButton
               text={translate._('Yazdır')}
@@ -228,5 +239,6 @@ const styles = StyleSheet.create({
   half: { flex: 1 },
   find: { marginBottom: 12 },
   foot: { padding: 12, gap: 8 },
-  status: { textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  running: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  status: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
 });

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -11,16 +12,18 @@ import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Preview } from './Preview';
 import { contentOf, type PrinterProps } from './Rpr1302';
-import { addressOf } from './send';
+import { addressOf, printQueue, WAITS } from './send';
 import { receiptBytes } from './streams';
 
 const STORED = 'termalPrinterIPAdress';
+/** Receipt printers talk to one at a time; a second connection is refused, or mixes its lines with the first. */
+const inTurn = printQueue();
 
 /** Prints a character report on a receipt printer in the network. */
 export function Rpr1306(p: PrinterProps) {
   const text = useMemo(() => contentOf(p), []);
   const [address, setAddress] = useState('');
-  const [printing, setPrinting] = useState(false);
+  const [printing, setPrinting] = useState<'waits' | 'runs'>();
   useEffect(() => {
     void storage.get(STORED).then(stored => stored && setAddress(typed => typed || stored));
   }, []);
@@ -28,15 +31,21 @@ export function Rpr1306(p: PrinterProps) {
 
   async function print() {
     if (!target) return;
-    setPrinting(true);
+    setPrinting('runs');
     await storage.set(STORED, address).catch(() => {});
     try {
-      await sendToPrinter(target.host, target.port, receiptBytes(text));
+      await inTurn(
+        () => {
+          setPrinting('runs');
+          return sendToPrinter(target.host, target.port, receiptBytes(text));
+        },
+        () => setPrinting('waits'),
+      );
       infoPanel.updatePanel('Yazıcıya gönderildi.', 'Success');
     } catch {
       infoPanel.updatePanel('Cihaz ile bağlantı kurulamadı.', 'Error');
     }
-    setPrinting(false);
+    setPrinting(undefined);
   }
 
   return (
@@ -55,9 +64,14 @@ export function Rpr1306(p: PrinterProps) {
           text={translate._('Yazdır')}
           icon="print"
           color={colors.ACTIONPOSITIVE}
-          disabled={!target || printing}
+          disabled={!target || !!printing}
           onPress={() => void print()}
         />
+        {printing ? (
+          <Text role="status" style={styles.status}>
+            {translate._(printing === 'waits' ? WAITS : 'Yazdırılıyor')}
+          </Text>
+        ) : null}
       </View>
       <Preview text={text} />
     </View>
@@ -67,4 +81,5 @@ export function Rpr1306(p: PrinterProps) {
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   body: { padding: 12, borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
+  status: { marginTop: 8, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
 });

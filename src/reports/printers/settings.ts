@@ -1,5 +1,5 @@
 import { parseJson } from '@/core/json';
-import { type PrinterDevice, serial } from '@/platform/printers';
+import type { PrinterDevice } from '@/platform/printers';
 import { storage } from '@/platform/storage';
 import { type PrinterKind, printerKinds } from './streams';
 
@@ -46,32 +46,5 @@ export const printerSettings = {
       storage.set('selectedCacheSize', String(packet)),
       storage.set('selectedDelayTime', String(pause)),
     ]).catch(() => {});
-  },
-};
-
-/** The printer at the other end of the open connection, which outlives the screen that opened it. */
-let connected: PrinterDevice | undefined;
-
-export const printerConnection = {
-  current: async (): Promise<PrinterDevice | undefined> =>
-    (await serial.isConnected()) ? connected : undefined,
-  /** True when a new connection was made. */
-  async to(device: PrinterDevice): Promise<boolean> {
-    const open = await serial.isConnected();
-    if (open && connected?.id === device.id) return false;
-    if (open) await serial.disconnect();
-    try {
-      await serial.connect(device.id);
-    } catch (error) {
-      await serial.disconnect();
-      throw error;
-    }
-    connected = device;
-    return true;
-  },
-  close: () => serial.disconnect(),
-  /** Taken over from a caller that kept it. */
-  adopt(device: PrinterDevice | undefined) {
-    if (device?.id) connected ??= device;
   },
 };

@@ -17,6 +17,8 @@ private val SERIAL_PORT = UUID.fromString("00001101-0000-1000-8000-00805F9B34FB"
 /** One connection to a paired printer; it outlives the screen that opened it. The app asks for the permissions. */
 @SuppressLint("MissingPermission")
 class BluetoothSerialModule : Module() {
+  /** Also while it is being opened: closing it is the only way to end what waits for the printer. */
+  @Volatile
   private var socket: BluetoothSocket? = null
 
   private val adapter: BluetoothAdapter
@@ -25,16 +27,19 @@ class BluetoothSerialModule : Module() {
       return manager?.adapter ?: throw IOException("Bluetooth yok. ")
     }
 
-  private fun close() {
+  private fun close(one: BluetoothSocket? = socket) {
     try {
-      socket?.close()
+      one?.close()
     } catch (_: IOException) {
     }
-    socket = null
+    if (socket === one) socket = null
   }
 
   override fun definition() = ModuleDefinition {
     Name("BluetoothSerial")
+
+    // A printer without paper takes nothing, for as long as it likes. On the usual queue, server calls wait for it.
+    val aside = appContext.backgroundCoroutineScope
 
     AsyncFunction("paired") {
       adapter.bondedDevices.map { mapOf("id" to it.address, "name" to (it.name ?: it.address)) }
@@ -43,16 +48,16 @@ class BluetoothSerialModule : Module() {
     AsyncFunction("connect") { id: String ->
       close()
       val next = adapter.getRemoteDevice(id).createRfcommSocketToServiceRecord(SERIAL_PORT)
+      socket = next
       try {
         next.connect()
-      } catch (error: IOException) {
-        next.close()
+      } catch (error: Exception) {
+        close(next)
         throw error
       }
-      socket = next
-    }
+    }.runOnQueue(aside)
 
-    AsyncFunction("disconnect") { close() }
+    AsyncFunction("disconnect") { close() }.runOnQueue(aside)
 
     AsyncFunction("isConnected") { socket?.isConnected == true }
 
@@ -60,7 +65,7 @@ class BluetoothSerialModule : Module() {
       val out = socket?.outputStream ?: throw IOException("Bağlantı yok. ")
       out.write(Base64.decode(base64, Base64.DEFAULT))
       out.flush()
-    }
+    }.runOnQueue(aside)
 
     OnDestroy { close() }
   }

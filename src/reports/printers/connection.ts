@@ -1,0 +1,68 @@
+import { type PrinterDevice, serial } from '@/platform/printers';
+import { printQueue, sendPackets } from './send';
+
+/** The printer at the other end of the open connection, which outlives the screen that opened it. */
+let connected: PrinterDevice | undefined;
+const inTurn = printQueue();
+/** Ends the print that is on its way. */
+let running = new AbortController();
+
+/** True when a new connection was made. */
+async function connect(device: PrinterDevice): Promise<boolean> {
+  const open = await serial.isConnected();
+  if (open && connected?.id === device.id) return false;
+  if (open) await serial.disconnect();
+  await serial.connect(device.id);
+  connected = device;
+  return true;
+}
+
+interface Steps {
+  /** An earlier print isn't done yet. */
+  onWait: () => void;
+  onConnected: (isNew: boolean) => void;
+  onSent: (count: number) => void;
+}
+
+export const printerConnection = {
+  current: async (): Promise<PrinterDevice | undefined> =>
+    (await serial.isConnected()) ? connected : undefined,
+
+  /** False when the printer stopped taking packets; rejects when it can't be reached. Who stops a print knows it. */
+  print: (
+    device: PrinterDevice,
+    packets: readonly Uint8Array[],
+    pause: number,
+    { onWait, onConnected, onSent }: Steps,
+  ): Promise<boolean> =>
+    inTurn(async () => {
+      running = new AbortController();
+      const { signal } = running;
+      let done = false;
+      onSent(0);
+      try {
+        onConnected(await connect(device));
+        done = await sendPackets(packets, serial.write, pause, onSent, signal);
+      } catch (error) {
+        if (!signal.aborted) throw error;
+      } finally {
+        // A printer that was switched off leaves a connection that looks open. The next print makes its own.
+        if (!done) await serial.disconnect();
+      }
+      return done || signal.aborted;
+    }, onWait),
+
+  /** Also when the printer has run out of paper and takes nothing more. The next print goes on. */
+  async stop(): Promise<void> {
+    running.abort();
+    await serial.disconnect();
+  },
+
+  /** The next print connects anew. */
+  close: (): Promise<void> => inTurn(() => serial.disconnect()),
+
+  /** Taken over from a caller that kept it. */
+  adopt(device: PrinterDevice | undefined) {
+    if (device?.id) connected ??= device;
+  },
+};
