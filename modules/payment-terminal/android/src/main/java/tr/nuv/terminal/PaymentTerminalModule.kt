@@ -8,10 +8,19 @@ import expo.modules.kotlin.modules.ModuleDefinition
 
 /** Hands a sale to the payment app of the device, and what it answered to whoever asks, now or after a restart. */
 class PaymentTerminalModule : Module() {
+  @Volatile
+  private var isInFront = true
+
   override fun definition() = ModuleDefinition {
     Name("PaymentTerminal")
 
+    OnActivityEntersForeground { isInFront = true }
+
+    OnActivityEntersBackground { isInFront = false }
+
     AsyncFunction("sell") { packageId: String, id: String, message: String, promise: Promise ->
+      // Android opens nothing for an app that was left, and doesn't say so.
+      if (!isInFront) throw notStarted()
       val activity = appContext.throwingActivity
       waiting[id] = promise
       activity.startActivity(
@@ -26,12 +35,15 @@ class PaymentTerminalModule : Module() {
   }
 
   companion object {
+    private fun notStarted() = CodedException("ERR_NO_TERMINAL", "Ödeme uygulaması açılamadı.", null)
+
     private val waiting = mutableMapOf<String?, Promise>()
 
+    /** What comes first counts. Without a text nobody knows whether money was taken. */
     fun finished(id: String?, text: String?, started: Boolean) {
       val promise = waiting.remove(id) ?: return
       if (started) promise.resolve(text)
-      else promise.reject(CodedException("ERR_NO_TERMINAL", "Ödeme uygulaması yok.", null))
+      else promise.reject(notStarted())
     }
   }
 }

@@ -43,6 +43,12 @@ class SaleActivity : Activity() {
     end(text, started = true)
   }
 
+  /** Whoever comes back by the app's icon closes this and the payment app, and with them the way of the answer. */
+  override fun onDestroy() {
+    super.onDestroy()
+    if (isFinishing) PaymentTerminalModule.finished(intent.getStringExtra("id"), null, started = true)
+  }
+
   private fun end(text: String?, started: Boolean) {
     val id = intent.getStringExtra("id")
     if (text != null) answers(this).edit().putString(id, text).commit()
