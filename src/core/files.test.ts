@@ -2,16 +2,14 @@ import { Platform } from 'react-native';
 import { FileHelper, safeFileName } from './files';
 
 const mockWritten = new Map<string, string>();
-jest.mock('@/platform/files', () => ({
-  files: {
-    folders: { externalStorage: '/ext', cacheStorage: '/cache' },
-    makeFolder: async () => {},
-    write: async (path: string, content: string) => {
-      if (content === 'full') throw new Error('no space');
-      mockWritten.set(path, content);
-    },
-  },
-}));
+jest.mock('@/platform/files', () => {
+  const write = async (path: string, content: string) => {
+    if (content === 'full') throw new Error('no space');
+    mockWritten.set(path, content);
+    return path;
+  };
+  return { files: { folders: { externalStorage: '/ext', cacheStorage: '/cache' }, keep: write, write } };
+});
 
 const base64 = (bytes: number[]) => Buffer.from(bytes).toString('base64');
 

@@ -78,11 +78,7 @@ export class FileHelper {
   /** Into the Download folder, where the user finds it. Gives the path, or false when nothing was written. */
   static async saveFile(kind: FolderKind, base64: string, name: string): Promise<string | false> {
     try {
-      const folder = `${folderOf(kind)}/Download`;
-      const path = `${folder}/${safeFileName(name)}`;
-      await files.makeFolder(folder);
-      await files.write(path, base64);
-      return path;
+      return await files.keep(`${folderOf(kind)}/Download/${safeFileName(name)}`, base64);
     } catch (error) {
       console.debug('saveFile', error);
       return false;

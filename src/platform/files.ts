@@ -1,7 +1,8 @@
+import { requireOptionalNativeModule } from 'expo';
 import { getDocumentAsync } from 'expo-document-picker';
 import { Directory, File, Paths } from 'expo-file-system';
 import * as Sharing from 'expo-sharing';
-import { Alert, Platform } from 'react-native';
+import { Alert, PermissionsAndroid, Platform } from 'react-native';
 
 const pathOf = (uri: string) => decodeURIComponent(uri.replace(/^file:\/\//, '').replace(/\/$/, ''));
 
@@ -29,6 +30,12 @@ const android = Platform.OS === 'android';
 const shared = android ? '/storage/emulated/0' : documents;
 /** Android keeps the private folder under the application's id. */
 const applicationId = /\/([^/]+)\/files$/.exec(documents)?.[1] ?? '';
+/** The app's own module, see modules/downloads. It gives the name that the file has got. */
+const downloads = requireOptionalNativeModule<{ keep(name: string, base64: string): Promise<string> }>(
+  'Downloads',
+);
+const FROM_ANDROID_10 = 29;
+
 const appFiles = (folder: string) => (android ? `${folder}/Android/data/${applicationId}/files` : folder);
 
 export const files = {
@@ -72,6 +79,18 @@ export const files = {
     const [parent, name] = split(path);
     const target = file.exists ? file : new Directory(uriOf(parent)).createFile(name, null);
     await target.write(base64, { encoding: 'base64' });
+  },
+  /** Into a Download folder, where the user finds it. Gives its path there, which may have another name. */
+  async keep(path: string, base64: string): Promise<string> {
+    const [folder, name] = split(path);
+    if (android && folder === `${shared}/Download`) {
+      if (downloads && Number(Platform.Version) >= FROM_ANDROID_10)
+        return `${folder}/${await downloads.keep(name, base64)}`;
+      await PermissionsAndroid.request(PermissionsAndroid.PERMISSIONS.WRITE_EXTERNAL_STORAGE);
+    }
+    await files.makeFolder(folder);
+    await files.write(path, base64);
+    return path;
   },
   async remove(path: string): Promise<void> {
     new File(uriOf(path)).delete();

@@ -4,11 +4,9 @@ import type { PickedFile } from './files';
 
 /**
  * A page has no folders. What is written stays in memory for as long as it is open, so that a file can be
- * read again or shown; what goes into the download folder is handed to the browser as a download.
+ * read again or shown; what the user keeps is handed to the browser as a download.
  */
 const kept = new Map<string, string>();
-
-const DOWNLOADS = '/storage/Download/';
 
 const blobOf = async (path: string, type = 'application/octet-stream') =>
   (await fetch(`data:${type};base64,${await files.read(path)}`)).blob();
@@ -45,7 +43,7 @@ export const files = {
   },
 
   async exists(path: string): Promise<boolean> {
-    return kept.has(path) || `${path}/` === DOWNLOADS;
+    return kept.has(path);
   },
   async makeFolder(_path: string): Promise<void> {},
   async read(path: string): Promise<string> {
@@ -60,7 +58,11 @@ export const files = {
   },
   async write(path: string, base64: string): Promise<void> {
     kept.set(path, base64);
-    if (path.startsWith(DOWNLOADS)) save(await blobOf(path), path.slice(DOWNLOADS.length));
+  },
+  async keep(path: string, base64: string): Promise<string> {
+    await files.write(path, base64);
+    save(await blobOf(path), nameOf(path));
+    return path;
   },
   async remove(path: string): Promise<void> {
     kept.delete(path);

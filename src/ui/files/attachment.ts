@@ -79,7 +79,7 @@ export const attachment = {
     const path = await FileHelper.saveFile('externalStorage', content, name);
     if (path)
       infoPanel.updatePanel(
-        `~/Download/${safeFileName(name)} ${translate._('olarak Kaydedildi.')}`,
+        `~/Download/${safeFileName(path)} ${translate._('olarak Kaydedildi.')}`,
         'Success',
       );
     else infoPanel.updatePanel('Hata Oluştu', 'Error');

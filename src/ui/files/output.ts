@@ -86,9 +86,8 @@ export const output = {
 
   /** Into the Download folder; true when it is there. */
   async save(of: Output): Promise<boolean> {
-    const name = outputName(of);
-    const path = await FileHelper.saveFile('externalStorage', of.content, name);
-    if (path) infoPanel.updatePanel(`~/Download/${name} olarak Kaydedildi.`, 'Success');
+    const path = await FileHelper.saveFile('externalStorage', of.content, outputName(of));
+    if (path) infoPanel.updatePanel(`~/Download/${safeFileName(path)} olarak Kaydedildi.`, 'Success');
     else infoPanel.updatePanel('Kayıt Başarısız', 'Error');
     return !!path;
   },
