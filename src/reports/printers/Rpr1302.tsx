@@ -34,7 +34,6 @@ export const contentOf = (p: PrinterProps): string =>
 interface Props extends PrinterProps {
   /** The printer that an earlier print left connected. */
   tempConnectedDevice?: PrinterDevice;
-  callBack?: (connected: PrinterDevice) => void;
 }
 
 const ALLOW =
@@ -51,7 +50,6 @@ export function Rpr1302(p: Props) {
   /** Packets on paper, and how many there are. */
   const [progress, setProgress] = useState<[sent: number, all: number] | 'waits'>();
   const [range, setRange] = useState({ on: false, first: '', last: '' });
-  const used = useRef<PrinterDevice>({ id: '', name: '' });
   const printed = useRef(false);
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
   const { width, height } = useWindowDimensions();
@@ -60,13 +58,11 @@ export function Rpr1302(p: Props) {
     printerConnection.adopt(p.tempConnectedDevice);
     const [stored, connected] = await Promise.all([printerSettings.read(), printerConnection.current()]);
     const device = connected ?? stored.device;
-    if (connected) used.current = connected;
     setSettings({ ...stored, device });
     if (device) setDevices([device]);
   });
   useEffect(() => {
     void open();
-    return () => p.callBack?.(used.current);
   }, []);
 
   const leave = () => navigation.answer(p.componentId, printed.current);
@@ -105,7 +101,6 @@ export function Rpr1302(p: Props) {
         onSent: sent => setProgress([sent, packets.length]),
         onConnected: isNew => {
           if (isNew) infoPanel.updatePanel(`${device.name} ${translate._('Cihaza Bağlanıldı')}`, 'Success');
-          used.current = device;
           printed.current = true;
           void printerSettings.write(settings!);
         },
