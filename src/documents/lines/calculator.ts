@@ -3,6 +3,11 @@ import { Big, over, amount as read, toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
 import { type Entry, isOff, isPlain } from '../entry';
 
+/**
+ * What a line comes to, reckoned on the device. No screen needs it yet: the server answers each change with the sums, and
+ * its figures count.
+ */
+
 const ZERO = new Big(0);
 const HUNDRED = new Big(100);
 

@@ -17,7 +17,7 @@ interface Props<T> {
   onEndReached?: () => void;
 }
 
-/** Scrolling rows for screens that hold their rows themselves. */
+/** Scrolling rows for screens that hold their rows themselves. No screen needs it yet: all lists stand on the engine. */
 export function NuvSwipeList<T>({ dataSource, renderRow, keyOf, isRefreshing, ...p }: Props<T>) {
   const separator = { borderBottomWidth: 1, borderColor: colors.PAGEBACKGROUNDLIGHT };
   return (
