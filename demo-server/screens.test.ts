@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import type { Page } from '@/framework/form/template';
 import type { Form, FormDef, LineDef, Sheet } from '@/framework/form/types';
 import type { Action, Ctx, ListBody, ListDef, Menu } from '@/framework/list/types';
-import { listBehind } from '@/ui/lookup/targets';
+import { screenOf } from '@/ui/lookup/lookup';
 import type { Row } from './core.ts';
 import { declaredScreens } from './declared.ts';
 import { holds, mayCall, rights, roles } from './system/rights.ts';
@@ -140,7 +140,8 @@ function checkForm(form: FormDef): string[] {
   const problems = unheard(form, head, screen_name);
   for (const { fieldname, title, targetscreenid: target } of pages.flatMap(page => page.alanlar as Row[])) {
     if (title.startsWith('Key_')) problems.push(`${fieldname}: its record has no name in \`records\``);
-    if (target && !listBehind(target)) problems.push(`${fieldname}: no code can be looked up in ${target}`);
+    if (target && !screens.get(screenOf(target))?.().method)
+      problems.push(`${fieldname}: no code can be looked up in ${target}`);
   }
   for (const name of form.clears ?? [])
     if (!head.has(name)) problems.push(`${screen_name}: no field ${name}`);
@@ -166,7 +167,6 @@ test.each([...screens.keys()])('%s fits the server', name => {
     return;
   }
   const def = screen.def as ListDef;
-  if (/^[A-Z][a-z]{2}\d{4}i?$/.test(name)) expect(listBehind(name)).toBe(def.method);
   const bodies = [
     def,
     ...(def.tabs ?? []).filter(tab => tab.method).map(tab => ({ ...def, ...tab }) as ListDef),

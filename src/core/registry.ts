@@ -2,9 +2,10 @@ import type { ComponentType } from 'react';
 
 /**
  * A screen is a component, or a definition that one of the engines draws. Engines add their `draw` to what they
- * define, so the registry needs to know none of them.
+ * define, so the registry needs to know none of them. A list's `method` gives its rows: fields that point into the list
+ * look typed codes up there.
  */
-type Drawable = ComponentType<any> | { draw: ComponentType<any> };
+type Drawable = ComponentType<any> | { draw: ComponentType<any>; method?: string };
 export type ScreenTable = Record<string, () => Promise<Drawable>>;
 
 /**

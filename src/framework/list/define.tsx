@@ -4,12 +4,13 @@ import type { Dialect, ListDef, Row } from './types';
 
 export interface ListScreen {
   def: ListDef<any, any>;
+  method: string;
   draw: ComponentType<any>;
 }
 
 function screen(def: ListDef<any, any>, dialect: Dialect): ListScreen {
   const draw = (props: { componentId: string }) => <NuvListPageBase {...props} def={def} dialect={dialect} />;
-  return { def, draw };
+  return { def, method: def.method, draw };
 }
 
 /**

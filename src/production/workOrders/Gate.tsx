@@ -46,9 +46,9 @@ function Gated({ List, ...props }: { List: ComponentType<any>; componentId: stri
  * The list behind an operator's code, which goes along with everything that is opened from it. The next list asks again:
  * the device goes from hand to hand.
  */
-export const gated = ({ def, draw }: ListScreen): ListScreen => ({
-  def,
-  draw: props => <Gated {...props} List={draw} />,
+export const gated = (screen: ListScreen): ListScreen => ({
+  ...screen,
+  draw: props => <Gated {...props} List={screen.draw} />,
 });
 
 const styles = StyleSheet.create({ screen: { flex: 1, backgroundColor: colors.TEXTLIGHT } });

@@ -10,6 +10,7 @@ import {
   findByKey,
   type LookupResult,
   type LookupTarget,
+  methodBehind,
   onLeaving,
   type Row,
   recordIn,
@@ -18,7 +19,6 @@ import {
   track,
   unanswered,
 } from './lookup';
-import { listBehind } from './targets';
 
 interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
   /** A record with `_key`, or a bare key; nothing or a key of 0 when empty. */
@@ -87,10 +87,11 @@ export function NuvLookup(p: NuvLookupProps) {
 
   async function search(typed: string) {
     const mine = ++turn.current;
-    if (!listBehind(p.targetscreenid)) return keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
-    const rows = await findByCode(latest.current, typed);
+    const method = await methodBehind(p.targetscreenid);
+    const rows = method ? await findByCode(latest.current, typed) : undefined;
     if (mine !== turn.current) return;
-    if (!rows) {
+    if (method === '') keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
+    else if (!rows) {
       // Nobody knows whose code it is. It stays, to be tried again: the record before it isn't what the user wants.
       keep(typed, 'Sunucuya erişilemiyor!', true);
     } else if (rows.length > 1) {
@@ -162,6 +163,8 @@ export function NuvLookup(p: NuvLookupProps) {
       onChange={typed => {
         turn.current++;
         p.onUnresolved?.();
+        // What the list says of itself is there by the time the code is typed.
+        if (!own) void methodBehind(p.targetscreenid);
         setDraft({ text: typed ?? '', over: record?._key });
       }}
       onDone={typed => leave(typed ?? '')}

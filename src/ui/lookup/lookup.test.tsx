@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { registerScreens } from '@/core/registry';
 import { type Outcome, webservice } from '@/core/webservice';
 import { lookupsSettled, onLeaving, recordIn } from './lookup';
 import { NuvLookup } from './NuvLookup';
@@ -19,7 +20,9 @@ const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: '200
 let answer: Outcome;
 const call = jest.spyOn(webservice, 'call').mockImplementation(async () => answer);
 const open = jest.spyOn(navigation, 'open');
-jest.spyOn(navigation, 'isRegistered').mockReturnValue(true);
+const accounts = { draw: () => null, method: 'scf_carikart_listele' };
+const loadAccounts = jest.fn(async () => accounts);
+registerScreens({ Scf1100: loadAccounts });
 const lastMessage = () => infoPanel.msg;
 
 const heard: unknown[] = [];
@@ -110,6 +113,28 @@ test('a code that got no answer is asked for again by whoever waits for its reco
   await act(lookupsSettled);
   expect(value).toEqual(rows[0]);
   expect(unresolved).toBeUndefined();
+});
+
+test.each([
+  ['fails to load', () => Promise.reject(new Error('offline'))],
+  ['is too slow', () => new Promise<never>(() => {})],
+])('a list whose declaration %s: the typed code stays, says why, and is asked for again', async (_, load) => {
+  jest.useFakeTimers();
+  answer = done([rows[0]]);
+  loadAccounts.mockImplementation(load);
+  await render(<Host start={{ _key: 7, carikartkodu: 'K7' }} />);
+  const field = screen.getByLabelText('Cari');
+  await fireEvent.changeText(field, 'C1');
+  await fireEvent(field, 'blur');
+  await act(() => jest.advanceTimersByTimeAsync(20_000));
+  jest.useRealTimers();
+  expect(field.props.value).toBe('C1');
+  expect(screen.getByRole('alert')).toHaveTextContent('Sunucuya erişilemiyor!');
+  expect(unresolved).toBe('C1');
+  loadAccounts.mockImplementation(async () => accounts);
+  await fireEvent(field, 'submitEditing');
+  await act(lookupsSettled);
+  expect(value).toEqual(rows[0]);
 });
 
 test('the row picked in the list goes to the field that asked', async () => {

@@ -1,7 +1,7 @@
 import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
+import { definitionOf } from '@/core/registry';
 import { webservice } from '@/core/webservice';
-import { listBehind } from './targets';
 
 export type { Row };
 
@@ -42,9 +42,27 @@ export function onLeaving(before: string, typed: string): 'nothing' | 'clear' | 
   return typed.trim() === '' ? 'clear' : 'ask';
 }
 
+/** A browser brings a list's declaration when it is first asked for. Who saves meanwhile waits no longer than this. */
+const DECLARED_MS = 20_000;
+
+/**
+ * The method behind a target's list, as the list declares it. "" where this build has no such list, undefined when
+ * its declaration didn't come.
+ */
+export const methodBehind = (targetscreenid: string): Promise<string | undefined> =>
+  new Promise(resolve => {
+    const late = setTimeout(resolve, DECLARED_MS);
+    void Promise.resolve(definitionOf(screenOf(targetscreenid)))
+      .then(
+        list => resolve((list && 'method' in list && list.method) || ''),
+        () => resolve(undefined),
+      )
+      .finally(() => clearTimeout(late));
+  });
+
 /** Rows of the target's list. Undefined when there was no answer: that is not "none". */
 async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
-  const method = listBehind(target.targetscreenid);
+  const method = await methodBehind(target.targetscreenid);
   if (!method) return undefined;
   const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
   const outcome = await webservice.call<Row[]>(method, query);
