@@ -7,15 +7,11 @@
  * A line page is called "m_adresler:scf_carikart_adresleri Adresler"; a page within a line
  * "m_birimler/m_barkodlar:scf_stokkart_birim_barkod Barkodlar".
  */
-import { type Ctx, type Db, type Row, TL_KEY } from './core.ts';
+import { type Ctx, type Db, type Form, type Row, TL_KEY } from './core.ts';
 import { evaluate } from './evaluate.ts';
 import { writeJson } from './json.ts';
 import { lists } from './lists.ts';
 import { faceOf, tableOf, wordOf } from './words.ts';
-
-export type Pages = [table: string, pages: Record<string, string>];
-/** A screen that depends on more than its table gives its pages itself. */
-export type Form = Pages | ((ctx: Ctx) => Row[]);
 
 /** The list that a lookup opens: the table's own, not one of another record's tabs ("prj1010teklif"). */
 const listOf = (table: string): string => {

@@ -1,12 +1,11 @@
 /** Believable rows made from the names of their columns. */
-import { type Db, decimal, type Row } from './core.ts';
-import { type Form, headingOf, type Pages } from './forms.ts';
+import { type Db, decimal, type Form, type Pages, type Row, type Sample } from './core.ts';
+import { headingOf } from './forms.ts';
 import { at, firm, identity, person, taxNumber } from './names.ts';
 import { tableOf, wordOf } from './words.ts';
 
 /** "Bir|İki" in turn, [from, to] as an amount, a function of the row's number, or the value for all. */
 type Given = Record<string, unknown>;
-export type Sample = [count: number, columns: string, given?: Given];
 
 const texts =
   'Standart|Özel|Merkez|Sahil Şubesi|Yaz Dönemi|Hafta İçi|Işıklı Salon|Öğle Grubu|Üst Kat|Çarşı'.split('|');

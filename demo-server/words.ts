@@ -3,7 +3,7 @@
  * A line is "name  Title  kind"; the kind is left out where the name tells it (see `kindOf`).
  * Options are written "A=Aktif|P=Pasif"; "telefon", "eposta", "note", "numeric:0", "check" and the like stand for themselves.
  */
-import type { Db, Row } from './core.ts';
+import type { Join, Row } from './core.ts';
 
 const common = `
 aciklama           Açıklama
@@ -124,7 +124,6 @@ nuv_bayi                 Bayi                  kodu unvan
  * What a list row takes from the records it refers to: the first path whose beginning the row has, or a function.
  * Only the rows that are shown, and the fields that are filtered or sorted by, are worked out.
  */
-export type Join = string | ((row: Row, db: Db) => unknown);
 export const joins: Record<string, Join[]> = {
   carikartkodu: ['_key_scf_carikart.carikartkodu'],
   __carikartkodu: ['_key_scf_carikart.carikartkodu'],

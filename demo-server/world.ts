@@ -3,7 +3,6 @@ import { methods as names } from '../src/core/methods.ts';
 import { areasInOrder } from './areas.ts';
 import {
   type Ctx,
-  createCore,
   createDb,
   createKeys,
   type Db,
@@ -15,11 +14,13 @@ import {
 } from './core.ts';
 import { writeJson } from './json.ts';
 import { createSessions } from './logins.ts';
+import { reports } from './reports/reports.ts';
 import { manyStocks } from './stock/index.ts';
 import { type Call, createFaults, matches, type Settings } from './switches.ts';
 import { dictionary } from './system/dictionary.ts';
 import { parameters } from './system/parameters.ts';
-import { mayCall } from './system/rights.ts';
+import { addRights, mayCall } from './system/rights.ts';
+import { createCore } from './verbs.ts';
 
 /** What others let the company in with stands in no log. */
 const SECRETS = ['password', 'ys_kullanicisifre', 'gy_appsecretkey', 'gy_restoransecretkey'];
@@ -33,6 +34,8 @@ function prepare() {
   for (const area of areas) {
     Object.assign(parameters, area.parameters);
     Object.assign(dictionary, area.texts);
+    Object.assign(reports, area.reports);
+    if (area.rights) addRights(area.rights);
   }
   return { core: createCore(areas), usualParameters: { ...parameters } };
 }

@@ -1,6 +1,5 @@
 /** Chart of accounts, vouchers, cost centres. */
 import { type Area, type Db, decimal } from '../core.ts';
-import { addReports } from '../reports/reports.ts';
 import { seedChart } from './chart.ts';
 import { papers } from './papers.ts';
 import {
@@ -14,8 +13,6 @@ import {
   listVouchers,
   seedVouchers,
 } from './vouchers.ts';
-
-addReports(papers);
 
 const NAMES = ['Yönetim', 'Satış', 'Depo', 'Dağıtım', 'Otel', 'Atölye'];
 
@@ -33,6 +30,8 @@ function seedCentres(db: Db): void {
 }
 
 export const area: Area = {
+  rights: 'muh muh1000*:05 muh1100*:05 muh1200*:02.00-02,02.04-05,02.08,05 muh3000* muh3010*',
+  reports: papers,
   forms: {
     muh1001: [
       'muh_hesapkarti',

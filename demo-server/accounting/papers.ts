@@ -1,7 +1,7 @@
 /** What the accountant prints: a voucher, an account's movements, the trial balance, a cost centre's. */
-import type { Ctx, Row } from '../core.ts';
+import type { Ctx, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { amount, day, type Report, record, total, wanted } from '../reports/reports.ts';
+import { amount, day, record, total, wanted } from '../reports/reports.ts';
 import { accountMovements, centreMovements, kinds, listAccounts } from './vouchers.ts';
 
 const sides: [string, number, 'right'][] = [

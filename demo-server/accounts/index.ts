@@ -1,9 +1,19 @@
 /** Current accounts: cards, slips, regions; balances come from the ledger. */
 import { methods as names } from '../../src/core/methods.ts';
 import { balanceColumns, owed, withRunningBalance } from '../balances.ts';
-import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse, timeText } from '../core.ts';
-import type { Form } from '../forms.ts';
+import {
+  type Area,
+  type Ctx,
+  type Db,
+  decimal,
+  type Form,
+  fail,
+  type Row,
+  refuse,
+  timeText,
+} from '../core.ts';
 import { keyOf } from '../json.ts';
+import { papers } from './papers.ts';
 import { seedAccounts } from './seed.ts';
 
 const slipKinds: Record<string, string> = {
@@ -142,6 +152,12 @@ const accountCard: Form = [
 
 export const area: Area = {
   after: ['system'],
+  rights: `
+    dag dag1300*
+    scf scf1100*:05,07,12 scf1110* scf1300*:02.00-09,05 scf1700* scf9000:9005a,9014b
+    gen.scf scf1100:01-03,05-06 scf1130*
+  `,
+  reports: papers,
   seed: seedAccounts,
   tables: ['scf_carikart_adresleri'],
   views: {

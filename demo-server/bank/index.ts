@@ -1,15 +1,14 @@
 /** The company's money at its banks. */
 import type { Area } from '../core.ts';
-import { addReports } from '../reports/reports.ts';
 import { accountArea, seedAccounts } from './accounts.ts';
 import { ebankArea, seedEbanks } from './ebank.ts';
 import { papers } from './papers.ts';
 import { seedSlips, slipArea } from './slips.ts';
 
-addReports(papers);
-
 export const area: Area = {
   after: ['stock'],
+  rights: 'bcs bcs1000*:05 bcs1100*:02.00-05,05',
+  reports: papers,
   seed(db) {
     seedAccounts(db);
     seedSlips(db);

@@ -1,7 +1,7 @@
 /** A bank slip on paper, and the statement of an account in its own currency. */
-import type { Row } from '../core.ts';
+import type { Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { amount, dates, day, type Report, record, total, wanted, within } from '../reports/reports.ts';
+import { amount, dates, day, record, total, wanted, within } from '../reports/reports.ts';
 import { own } from './accounts.ts';
 
 const slip: Report = {

@@ -3,7 +3,7 @@ import { inPeriod, movementsOf } from '../balances.ts';
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
 import { nextNumber } from '../forms.ts';
 import { rateOf } from '../system/company.ts';
-import { rightsOf } from '../system/rights.ts';
+import { holds } from '../system/rights.ts';
 
 const kinds: Record<string, string> = {
   BNK: 'Banka Fişi (Banka)',
@@ -218,7 +218,7 @@ export const slipArea = {
   } satisfies Area['methods'],
   before: {
     bcs_banka_fisi(row: Row, ctx: Ctx, old?: Row) {
-      if (old?.kilitli === 't' && !rightsOf(ctx.user.rol).includes('bcs.bcs1100.05'))
+      if (old?.kilitli === 't' && !holds(ctx.user.rol, 'bcs.bcs1100.05'))
         throw refuse('Belge kilitlenmiştir. Değiştirilemez!');
       if (old?.muhasebelesme === 'M') throw refuse('Banka fişi muhasebeleştirilmiş. Değiştirilemez!');
       if (!kinds[row.turu] || row.turu === 'KF') throw refuse('Bu türde banka fişi eklenemez.');

@@ -30,6 +30,7 @@ const visible = ({ db, user }: Ctx): Row[] =>
     .filter(entry => keyOf(entry._key_sis_takvim) || entry.kullanicikeys.includes(user._key));
 
 export const area: Area = {
+  rights: 'gen.sis sis4100*',
   seed(db) {
     const [demo, sales, store] = db.table('sis_kullanici').map(user => user._key);
     db.add('sis_kullanici_grup', { grupadi: 'SATIS', aciklama: 'Satış ekibi', durum: 'A' });

@@ -1,8 +1,7 @@
 /** Cash boxes and payment plans: what a document needs before it can be paid. */
 import { movementsOf, withBalances } from '../balances.ts';
 import { type Area, type Ctx, type Db, decimal, type Row, TL_KEY } from '../core.ts';
-import { listing, sheet } from '../reports/listed.ts';
-import { addReports } from '../reports/reports.ts';
+import { papers } from './papers.ts';
 import { slips } from './slips.ts';
 
 function seedMoney(db: Db) {
@@ -88,19 +87,15 @@ function boxMovements(args: Row, ctx: Ctx): Row[] {
     });
 }
 
-const instalments = (title: string) =>
-  listing(title, 'scf4300', 'numarasi vade turu durum tutar', {
-    of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
-  });
-addReports({
-  scf4300a: instalments('Cari Hesap Taksitleri'),
-  scf4301a: instalments('Taksit Fişi'),
-  scf4311a: sheet('Toplu Taksit Fişi', 'scf4310', 'fisno', 'tarih sube turu tutar yereltutar'),
-});
-
 export const area: Area = {
   ...slips,
   after: ['stock', 'bank'],
+  rights: `
+    scf scf3000*:05 scf3100*:02.00.00-01,02.01.00-01,02.02.00-06,02.03.00-07 scf3110:- scf3200*:-
+      scf4300* scf4310*
+    gen.scf scf3000:01-04
+  `,
+  reports: papers,
   seed(db) {
     seedMoney(db);
     slips.seed(db);

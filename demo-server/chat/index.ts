@@ -61,6 +61,7 @@ const preference = (ctx: Ctx, code: string) =>
     .find(row => row.tercihkodu === code && keyOf(row._key_sis_kullanici) === ctx.user._key);
 
 export const area: Area = {
+  rights: 'gen.sis sis5500*:05',
   tables: ['sis_chat_mesaj', 'sis_chat_grup'],
   seed(db) {
     const [demo, sales, store] = db.table('sis_kullanici');

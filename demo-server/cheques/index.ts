@@ -2,7 +2,7 @@
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
-import './papers.ts';
+import { papers as reports } from './papers.ts';
 
 const papers: Record<string, string> = {
   CEK_MST: 'Müşteri Çeki',
@@ -252,6 +252,8 @@ const sameCheque = (a: Row) => (b: Row) =>
   a !== b && a.serino === b.serino && a.bankaadi === b.bankaadi && a.borclu === b.borclu;
 
 export const area: Area = {
+  rights: 'bcs bcs2000*:05 bcs2100:01-02',
+  reports,
   seed,
   forms: {
     bcs2001: [

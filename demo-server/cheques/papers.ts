@@ -1,7 +1,7 @@
 /** What is printed about a cheque: itself, and the way it went. */
-import type { Ctx, Row } from '../core.ts';
+import type { Ctx, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { addReports, amount, day, type Report, record, wanted } from '../reports/reports.ts';
+import { amount, day, record, wanted } from '../reports/reports.ts';
 
 const report = (
   title: string,
@@ -33,7 +33,7 @@ const report = (
   },
 });
 
-addReports({
+export const papers: Record<string, Report> = {
   bcs2001a: report(
     'Çek-Senet Fişi',
     [
@@ -52,4 +52,4 @@ addReports({
     ],
     row => [row.bordrono, row.turu, row.hesap, row.aciklama],
   ),
-});
+};

@@ -3,7 +3,6 @@ import { type Area, type Db, decimal, fail, type Row, refuse } from '../core.ts'
 import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
 import { listing, sheet } from '../reports/listed.ts';
-import { addReports } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
 
 const keys = (value: unknown): string =>
@@ -76,17 +75,23 @@ const subjects = [
 
 const task = 'aciklama cariunvan gorevsureciack oncelik_txt planlamatarihi1 planlamatarihi2';
 const ofAccount: [string, string, string] = ['scf1100', 'carikartkodu', '_key_scf_carikart'];
-addReports({
-  gts1000a: listing('Günlük Görev Listesi', 'gts1000', `gorevno ${task}`, {
-    on: (row, today) => row.planlamatarihi1 <= today && today <= row.planlamatarihi2,
-  }),
-  gts1000b: sheet('Görev Çıktısı', 'gts1000', 'gorevno', `${task} note`),
-  miy9000a: listing('Aktivite Raporu', 'gts2000', 'tarih konu note ilgilikullaniciadi', { of: ofAccount }),
-  miy9001a: listing('Teklif Performans Raporu', 'scf2500', 'tarih fisno siparisdurum net', { of: ofAccount }),
-});
-
 export const area: Area = {
   after: ['notes', 'service'],
+  rights: `
+    crm crm1120*
+    gts gts1000*:05-06,08-09,18 gts1030:03 gts1900* gts2000* gts2100*
+    miy miy1000:02 miy1100* miy1200* miy9000:- miy9001:-
+  `,
+  reports: {
+    gts1000a: listing('Günlük Görev Listesi', 'gts1000', `gorevno ${task}`, {
+      on: (row, today) => row.planlamatarihi1 <= today && today <= row.planlamatarihi2,
+    }),
+    gts1000b: sheet('Görev Çıktısı', 'gts1000', 'gorevno', `${task} note`),
+    miy9000a: listing('Aktivite Raporu', 'gts2000', 'tarih konu note ilgilikullaniciadi', { of: ofAccount }),
+    miy9001a: listing('Teklif Performans Raporu', 'scf2500', 'tarih fisno siparisdurum net', {
+      of: ofAccount,
+    }),
+  },
   forms: {
     gts1001: [
       'gts_gorev',

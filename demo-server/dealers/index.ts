@@ -2,7 +2,6 @@
 import { type Area, type Ctx, decimal, type Row, refuse } from '../core.ts';
 import { at, firm, taxNumber } from '../names.ts';
 import { sheet } from '../reports/listed.ts';
-import { addReports } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
 
 const memberOf = (params: Row, { db }: Ctx): Row => {
@@ -32,16 +31,16 @@ const log =
     return { result: { durum: 'tamam', sonuc, mesaj: 'Kayıtlar getirildi.' } };
   };
 
-addReports({
-  nuv2251a: sheet(
-    'Teklif Fişi',
-    'nuv2250',
-    'teklifno',
-    'tarih musteri_unvan musteri_vergino bayi_bilgi teklifturu durum tekliftutari_fark',
-  ),
-});
-
 export const area: Area = {
+  rights: 'gen.nuv nuv2250* nuv3100:01,03,05-06,09-10',
+  reports: {
+    nuv2251a: sheet(
+      'Teklif Fişi',
+      'nuv2250',
+      'teklifno',
+      'tarih musteri_unvan musteri_vergino bayi_bilgi teklifturu durum tekliftutari_fark',
+    ),
+  },
   seed(db) {
     const dealers = rows(db, 'nuv_bayi', 'kodu unvan', 'KUZ Kuzey Bilişim|GNY Güney Yazılım');
     rows(

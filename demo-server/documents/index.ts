@@ -8,6 +8,7 @@ import { kinds } from './kinds.ts';
 import { accountBookings, cashBookings, detailBookings, stockBookings } from './ledger.ts';
 import { documentLists } from './lists.ts';
 import { openSession } from './openDocuments.ts';
+import { papers } from './papers.ts';
 import { applyPromotion, listPromotions, removePromotion } from './promotions.ts';
 import { finish } from './save.ts';
 import { addExtras, scan } from './scan.ts';
@@ -17,6 +18,12 @@ import { transfer } from './transfer.ts';
 
 export const area: Area = {
   after: ['cash'],
+  rights: `
+    gen.scf scf2000:01-05,11-13,15-16 scf22010:-
+    scf scf2200*:02.00-01,05-08 scf2210*:02.00.00-05,02.01.00-06,05-07
+      scf2220*:02.00,02.00.00-04,02.01,02.01.00-05,05-06 scf2250*:06 scf2260:- scf2520* scf2620:05
+  `,
+  reports: papers,
   ...documentLists,
   seed: seedDocuments,
   tables: [...Object.values(kinds).map(kind => kind.tag), 'scf_promosyon', 'scf_serilot'],

@@ -294,6 +294,10 @@ function view(table: string, number: string, kind: typeof kinds.FAT) {
 
 export const area: Area = {
   after: ['documents', 'reports'],
+  rights: `
+    efa efa1000*:08,10 efa1010:09,11-12,15-16 efa2000*:08-10 efa3000:01-02,05-06 efa3010*:09
+    sis efa1040* efa3040*
+  `,
   tables: ['efa_kontor', 'efa_efatura', 'efa_earsiv', 'efa_eirsaliye'],
   seed,
   lists: { efa1009: 'efa_efatura' },

@@ -2,14 +2,11 @@
 import { type Area, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
 import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
-import { addReports } from '../reports/reports.ts';
 import { ote_grafik_getir } from './charts.ts';
 import { desk, keepSets, local } from './desk.ts';
 import { guestNames, seedHouse, stayIn, stays } from './house.ts';
 import { papers } from './papers.ts';
 import { text } from './prices.ts';
-
-addReports(papers);
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
 const isAgency = (row: Row) => 'odemesekli' in row && '_key_scf_carikart' in row;
@@ -49,6 +46,13 @@ const keepRooms = (row: Row) => {
 };
 
 export const area: Area = {
+  rights: `
+    ote ote1000* ote1060* ote1070* ote1080* ote1100* ote1120* ote1200*:02.01-03,07 ote1210:01.01-02
+      Ote1300* ote1700* ote2000* ote2100* ote2200* ote3020* ote3100* ote3200* ote3210*:- ote3400*
+      ote3500* Ote4010* ote9000* ote9040* ote9070* ote9080* ote9090* Ote9100* ote9130* ote9140* ote9150*
+      Ote9160* ote9160*
+  `,
+  reports: papers,
   seed: seedHouse,
   parameters: desk.parameters,
   forms: {

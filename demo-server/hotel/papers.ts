@@ -1,8 +1,8 @@
 /** What the desk prints. */
-import { decimal, type Row } from '../core.ts';
+import { decimal, type Report, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { listing, sheet } from '../reports/listed.ts';
-import { amount, day, field, type Report, wanted } from '../reports/reports.ts';
+import { amount, day, field, wanted } from '../reports/reports.ts';
 import { local, owed, postings } from './desk.ts';
 import { guestNames } from './house.ts';
 import { text } from './prices.ts';

@@ -5,6 +5,7 @@ import { keyOf } from '../json.ts';
 import { asPdf } from '../reports/paper.ts';
 
 export const area: Area = {
+  rights: 'etk etk1100* etk1200:02',
   seed(db) {
     for (const [tasarimadi, kagittipi, width, height, rows, columns, durum = 'A'] of [
       ['Raf Etiketi 3x8', 'A4', 210, 297, 8, 3],

@@ -4,6 +4,12 @@ import { at } from '../names.ts';
 import { rows } from '../system/definitions.ts';
 
 export const area: Area = {
+  rights: `
+    dmr dmr1100*
+    ith ith1000*
+    krg krg1000* krg1100*
+    rez rez1100*
+  `,
   seed(db) {
     const accounts = db.table('scf_carikart');
     const firms = rows(

@@ -2,7 +2,6 @@
 import type { Area } from '../core.ts';
 import { at } from '../names.ts';
 import { listing } from '../reports/listed.ts';
-import { addReports } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
 
 const talks: [subject: string, note: string, minutes: number][] = [
@@ -13,13 +12,13 @@ const talks: [subject: string, note: string, minutes: number][] = [
   ['Teklif', 'Teklifi beğendi, vade istiyor.', 25],
 ];
 
-addReports({
-  gts2000a: listing('Görüşme Notları Listesi', 'gts2000', 'tarih cariunvan konu note ilgilikullaniciadi', {
-    by: 'tarih',
-  }),
-});
-
 export const area: Area = {
+  rights: 'sis sis4800*',
+  reports: {
+    gts2000a: listing('Görüşme Notları Listesi', 'gts2000', 'tarih cariunvan konu note ilgilikullaniciadi', {
+      by: 'tarih',
+    }),
+  },
   tables: ['gts_gorev', 'shy_servisformu'],
   forms: {
     gts2001: [

@@ -1,8 +1,8 @@
 /** Files attached to records, and text messages to telephones. */
 import { readFileSync } from 'node:fs';
-import { type Area, decimal, fail, type Row, refuse } from '../core.ts';
+import { type Area, decimal, fail, type Paper, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { asPdf, type Paper } from '../reports/paper.ts';
+import { asPdf } from '../reports/paper.ts';
 
 const base64 = (text: string) => Buffer.from(text).toString('base64');
 
@@ -45,6 +45,7 @@ let credit = 250;
 
 export const area: Area = {
   after: ['documents', 'service'],
+  rights: 'gen.sis sis5100*:-',
   tables: ['sis_dosya'],
   seed(db) {
     const attach = (owner: Row, kayittipi: string, files = samples) => {

@@ -4,12 +4,9 @@ import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY } from 
 import { template } from '../forms.ts';
 import { MINIMUM_WAGE } from '../personnel/definitions.ts';
 import { ofPerson } from '../personnel/people.ts';
-import { addReports } from '../reports/reports.ts';
 import { meaningOf } from '../words.ts';
 import { monthEnd, months } from './months.ts';
-import { papers } from './reports.ts';
-
-addReports(papers);
+import { papers } from './papers.ts';
 
 const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu', 'isebaslamatarihi', 'istenayrilmatarihi'];
 /** These stand on the employee's card, and the timesheet shows them. */
@@ -148,6 +145,8 @@ const OWNED = `${CODED} ~_key_per_personel ~sicilno`;
 
 export const area: Area = {
   after: ['personnel'],
+  rights: 'per per2000* per3000* per3400* per3500* per3510* per3520* per4000* per4010* per4100*',
+  reports: papers,
   forms: {
     per2001: timesheet,
     per3401: ['per_istenayrilmanedenleri', { 'Ayrılma Nedeni': OWNED }],

@@ -3,12 +3,10 @@ import { type Area, type Ctx, decimal, type Row, refuse } from '../core.ts';
 import { meaningOf } from '../words.ts';
 import { seedDefinitions } from './definitions.ts';
 import { checkLeave, leaveViews, seedLeaves } from './leaves.ts';
-import { addPapers } from './papers.ts';
+import { papers } from './papers.ts';
 import { ofPerson, seedPeople } from './people.ts';
 import { seedRecords } from './records.ts';
 import { seedSeverance, severance } from './severance.ts';
-
-addPapers();
 
 /** Rows with their employee and the words for their letters. */
 const listed =
@@ -29,6 +27,8 @@ const follow = (row: Row, { db }: Ctx) => {
 };
 
 export const area: Area = {
+  rights: 'per per1000* per1030* per1040* per1060:- per1090* per1100* per1300* per9000:01-07,18-19',
+  reports: papers,
   forms: {
     per1001: [
       'per_personel',

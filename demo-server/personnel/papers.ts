@@ -1,8 +1,8 @@
 /** The papers about an employee, from his card. */
-import { papers } from '../../src/core/methods.ts';
-import type { Row } from '../core.ts';
+import { papers as codes } from '../../src/core/methods.ts';
+import type { Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { addReports, amount, day, field, type Report, record, wanted } from '../reports/reports.ts';
+import { amount, day, field, record, wanted } from '../reports/reports.ts';
 import { ofPerson } from './people.ts';
 import { severance } from './severance.ts';
 
@@ -78,18 +78,11 @@ const TITLES: Record<string, string> = {
   calisanlaraaitkimlikbildirmebelgesi: 'Kimlik Bildirme Belgesi',
 };
 
-export function addPapers(): void {
-  addReports({
-    ...Object.fromEntries(
-      Object.entries(TITLES).map(([name, title]) => [papers[name as 'ibraname'].code, paper(title)]),
-    ),
-    [papers.ucretliizinistekformu.code]: paper('Ücretli İzin İstek Formu', undefined, leaveFields, leave),
-    [papers.ucretsizizinistekformu.code]: paper('Ücretsiz İzin İstek Formu', undefined, leaveFields, leave),
-    [papers.kidemihbartazminatbordrosu.code]: paper(
-      'Kıdem-İhbar Tazminatı Bordrosu',
-      'carikartkodu',
-      [],
-      pay,
-    ),
-  });
-}
+export const papers: Record<string, Report> = {
+  ...Object.fromEntries(
+    Object.entries(TITLES).map(([name, title]) => [codes[name as 'ibraname'].code, paper(title)]),
+  ),
+  [codes.ucretliizinistekformu.code]: paper('Ücretli İzin İstek Formu', undefined, leaveFields, leave),
+  [codes.ucretsizizinistekformu.code]: paper('Ücretsiz İzin İstek Formu', undefined, leaveFields, leave),
+  [codes.kidemihbartazminatbordrosu.code]: paper('Kıdem-İhbar Tazminatı Bordrosu', 'carikartkodu', [], pay),
+};

@@ -4,12 +4,9 @@ import { type Area, type Db, type Row, refuse } from '../core.ts';
 import { findCode, reference, unitList, unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
-import { addReports } from '../reports/reports.ts';
 import { completion, shownLine, worksOf } from './completion.ts';
 import { papers } from './papers.ts';
 import { kinds, seedProduction } from './seed.ts';
-
-addReports(papers);
 
 const MOVES = 'ure_is_emri_operator_hareket';
 const STATES = '1=Planlanıyor|2=Devam Ediyor|3=Tamamlandı|4=İptal Edildi';
@@ -71,6 +68,8 @@ const dimensions = [1, 2, 3, 4, 5]
 
 export const area: Area = {
   after: ['warehouse'],
+  rights: 'ure ure1000* ure1100*:07 ure1400* ure3000* ure3100* ure3110* ure3111*',
+  reports: papers,
   seed: seedProduction,
   parameters: {
     'ure.ure.uretimemridurum': '2',

@@ -1,8 +1,8 @@
 /** What the shop floor prints. */
-import type { Ctx, Row } from '../core.ts';
+import type { Ctx, Report, Row } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
-import { amount, day, type Report, record, wanted } from '../reports/reports.ts';
+import { amount, day, record, wanted } from '../reports/reports.ts';
 import { worksOf } from './completion.ts';
 
 const lines = (rows: Row[], { db }: Ctx) =>

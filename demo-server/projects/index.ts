@@ -2,7 +2,7 @@
 import { type Area, type Db, decimal, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
-import { addReports, amount, day, record, total, wanted } from '../reports/reports.ts';
+import { amount, day, record, total, wanted } from '../reports/reports.ts';
 
 /** What can belong to a project: the table, and the number under which slips link to it. */
 const kinds: [table: string, kind: number][] = [
@@ -143,41 +143,41 @@ function movements(args: Row, { db }: { db: Db }): Row[] {
     .reverse();
 }
 
-addReports({
-  prj1010a: {
-    title: 'Proje Ekstresi',
-    fields: () => [record('Proje', 'prj1000', 'kodu')],
-    make(param, ctx) {
-      const project = wanted(ctx, keyOf(param.kodu ?? param._key), 'Lütfen Proje Kodunu Giriniz!');
-      const rows = movements({ params: { _key: project._key } }, ctx).reverse();
-      return {
-        title: 'Proje Ekstresi',
-        facts: [['Proje', `${project.kodu} ${project.aciklama}`]],
-        columns: [
-          ['Tarih', 10],
-          ['Fiş No', 10],
-          ['Açıklama', 30],
-          ['Borç', 14, 'right'],
-          ['Alacak', 14, 'right'],
-          ['Bakiye', 14, 'right'],
-        ],
-        rows: rows.map(row => [
-          day(row.tarih),
-          row.fisno,
-          row.aciklama,
-          ...['borc', 'alacak', 'kbakiye_yerel'].map(column => amount(row[column])),
-        ]),
-        totals: [
-          ['Toplam Borç', amount(total(rows, 'borc'))],
-          ['Toplam Alacak', amount(total(rows, 'alacak'))],
-        ],
-      };
-    },
-  },
-});
-
 export const area: Area = {
   after: ['accounting', 'cheques', 'documents', 'minor', 'payroll', 'sales', 'crm', 'warehouse'],
+  rights: 'prj prj1000*:-,06 prj2000*:- prj3000*:-',
+  reports: {
+    prj1010a: {
+      title: 'Proje Ekstresi',
+      fields: () => [record('Proje', 'prj1000', 'kodu')],
+      make(param, ctx) {
+        const project = wanted(ctx, keyOf(param.kodu ?? param._key), 'Lütfen Proje Kodunu Giriniz!');
+        const rows = movements({ params: { _key: project._key } }, ctx).reverse();
+        return {
+          title: 'Proje Ekstresi',
+          facts: [['Proje', `${project.kodu} ${project.aciklama}`]],
+          columns: [
+            ['Tarih', 10],
+            ['Fiş No', 10],
+            ['Açıklama', 30],
+            ['Borç', 14, 'right'],
+            ['Alacak', 14, 'right'],
+            ['Bakiye', 14, 'right'],
+          ],
+          rows: rows.map(row => [
+            day(row.tarih),
+            row.fisno,
+            row.aciklama,
+            ...['borc', 'alacak', 'kbakiye_yerel'].map(column => amount(row[column])),
+          ]),
+          totals: [
+            ['Toplam Borç', amount(total(rows, 'borc'))],
+            ['Toplam Alacak', amount(total(rows, 'alacak'))],
+          ],
+        };
+      },
+    },
+  },
   seed,
   forms: {
     prj1001: [

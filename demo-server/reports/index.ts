@@ -1,14 +1,12 @@
 /** Reports as PDF and as text, the sets of parameters that users keep, and mail. */
 import { type Area, type Row, refuse } from '../core.ts';
-import { lists } from './lists.ts';
 import { asPdf, asText } from './paper.ts';
-import { addReports, designField, reportOf } from './reports.ts';
-
-addReports(lists);
+import { designField, reportOf } from './reports.ts';
 
 const html = (text: string) => `<html><body><p>${text}</p><p>Yelduran Grup</p></body></html>`;
 
 export const area: Area = {
+  rights: 'gen.sis sis4400:03',
   tables: ['rpr_ozelrapor', 'rpr_tercih', 'msj_gonderilen'],
   seed(db) {
     const general = { durum: 'A', turu: '0', ontanimli: 'f' };

@@ -1,9 +1,9 @@
 /** Reports that say what a list says: its rows, or one of them with its columns below each other. */
-import type { Ctx, Row } from '../core.ts';
+import type { Ctx, Report, Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { lists } from '../lists.ts';
 import { faceOf, wordOf } from '../words.ts';
-import { amount, dates, day, field, type Report, record, total, wanted, within } from './reports.ts';
+import { amount, dates, day, field, record, total, wanted, within } from './reports.ts';
 
 const isAmount = (value: unknown) => /^-?\d+\.\d{10}$/.test(String(value));
 

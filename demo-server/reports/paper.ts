@@ -1,18 +1,8 @@
-/** A report as such, and the two forms in which it leaves the server: a PDF, and text for character printers. */
+/** The two forms in which a report leaves the server: a PDF, and text for character printers. */
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { encodeBytes, toBase64 } from '../../src/platform/codePages.ts';
-
-export type Paper = {
-  title: string;
-  /** Above the table: name and value. */
-  facts: [string, string][];
-  /** Title and width in letters; amounts stand at the right. */
-  columns: [title: string, width: number, side?: 'right'][];
-  rows: string[][];
-  /** Below the table. */
-  totals: [string, string][];
-};
+import type { Paper } from '../core.ts';
 
 const LINES = 60;
 const cell = (text: string, width: number, side?: 'right') =>

@@ -57,6 +57,10 @@ const yes = (names: string) =>
 
 export const area: Area = {
   after: ['documents', 'hotel', 'sales'],
+  rights: `
+    rst rst1000:01-07,09,11-12,14,17-19,21-22,30 rst1010* rst1100* rst1200* rst1300* rst1700* rst1910*
+      rst1920*
+  `,
   tables: [
     'rst_yemeksepeti_parametreleri',
     'rst_getiryemek_parametreleri',

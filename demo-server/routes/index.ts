@@ -105,6 +105,7 @@ function seed(db: Db) {
 
 export const area: Area = {
   after: ['accounts'],
+  rights: 'dag dag1400*:05',
   seed,
   tables: ['dag_rota', 'dag_rota_ziyaret'],
   before: {

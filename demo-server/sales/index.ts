@@ -5,7 +5,6 @@ import { kinds, sub } from '../documents/kinds.ts';
 import { keyOf } from '../json.ts';
 import { at } from '../names.ts';
 import { listing, sheet } from '../reports/listed.ts';
-import { addReports } from '../reports/reports.ts';
 import { rows } from '../system/definitions.ts';
 
 /** Lines that carry a service. A dispatch note counts until it has been invoiced, and only where that is wanted. */
@@ -111,21 +110,25 @@ function seedDefinitions(db: Db) {
 const ofService = (title: string, columns: string) =>
   listing(title, 'scf2810', columns, { of: ['scf2800', 'hizmetkartkodu'] });
 const statement = ofService('Hizmet Ekstresi', 'tarih fisno cariunvan miktar tutari');
-addReports({
-  scf2611a: sheet('Kampanya Fişi', 'scf2610', 'kodu', 'aciklama turu bastarih bittarih'),
-  scf2650a: sheet(
-    'Malzeme Bağlantı Ekstresi',
-    'scf2650',
-    'kodu',
-    'aciklama cariunvan baglantituru_ack baglantitutari hareketdeger kalandeger',
-  ),
-  scf2810a: statement,
-  Scf2810a: statement,
-  scf2120b: ofService('Hizmet Hesap Özeti', 'turu_txt miktar tutari'),
-  scf2811a: ofService('Hizmet Dağılımları', 'sube cariunvan miktar tutari'),
-});
-
 export const area: Area = {
+  rights: `
+    scf.scf scf2820* scf2840*
+    scf scf2500*:00.02,02.00-01,05-07,09 scf2610* scf2650* scf2670* scf2800*:05 scf6000:00-02,04
+    gen.scf scf4000* scf4100*
+  `,
+  reports: {
+    scf2611a: sheet('Kampanya Fişi', 'scf2610', 'kodu', 'aciklama turu bastarih bittarih'),
+    scf2650a: sheet(
+      'Malzeme Bağlantı Ekstresi',
+      'scf2650',
+      'kodu',
+      'aciklama cariunvan baglantituru_ack baglantitutari hareketdeger kalandeger',
+    ),
+    scf2810a: statement,
+    Scf2810a: statement,
+    scf2120b: ofService('Hizmet Hesap Özeti', 'turu_txt miktar tutari'),
+    scf2811a: ofService('Hizmet Dağılımları', 'sube cariunvan miktar tutari'),
+  },
   seed: seedDefinitions,
   forms: {
     scf2801: [

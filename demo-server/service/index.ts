@@ -4,7 +4,6 @@ import { big, written } from '../documents/compute.ts';
 import { template } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { listing, sheet } from '../reports/listed.ts';
-import { addReports } from '../reports/reports.ts';
 import { openForms } from './openForms.ts';
 import { seedService } from './seed.ts';
 
@@ -58,19 +57,19 @@ const pages = {
 };
 
 const slip = 'giristarihi cariunvan formtipi seribilgi garantikapsaminda durum';
-addReports({
-  shy1000a: sheet('Servise Giriş Formu', 'shy1000', 'fisno', `${slip} ilgilikisi ceptel aciklama`),
-  shy1000b: sheet('Servisten Çıkış Formu', 'shy1000', 'fisno', `${slip} bitistarihi nettutar`),
-  shy1100a: listing('Cari Servis Ekstresi', 'shy1000', 'giristarihi fisno formtipi durum nettutar', {
-    of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
-  }),
-  shy1100b: listing('Seri-Lot Ekstresi', 'shy1000', 'giristarihi fisno cariunvan formtipi durum', {
-    of: ['scf2400', 'numarasi', '_key_scf_serilot'],
-  }),
-});
-
 export const area: Area = {
   after: ['notes', 'documents', 'personnel'],
+  rights: 'shy shy1000*:06 shy1900* shy1910*',
+  reports: {
+    shy1000a: sheet('Servise Giriş Formu', 'shy1000', 'fisno', `${slip} ilgilikisi ceptel aciklama`),
+    shy1000b: sheet('Servisten Çıkış Formu', 'shy1000', 'fisno', `${slip} bitistarihi nettutar`),
+    shy1100a: listing('Cari Servis Ekstresi', 'shy1000', 'giristarihi fisno formtipi durum nettutar', {
+      of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
+    }),
+    shy1100b: listing('Seri-Lot Ekstresi', 'shy1000', 'giristarihi fisno cariunvan formtipi durum', {
+      of: ['scf2400', 'numarasi', '_key_scf_serilot'],
+    }),
+  },
   tables: [FORM, 'shy_servisformu_imza', 'shy_servisformu_tipi_sureci'],
   seed: seedService,
   parameters: {

@@ -80,6 +80,7 @@ function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [numbe
 }
 
 export const area: Area = {
+  rights: 'scf scf7000* scf7100*:05-06',
   tables: [SLIPS, STEPS],
   seed(db) {
     const [main, coast] = db.table('sis_depo').filter(row => row.rafyeritakibi === 't');

@@ -3,11 +3,11 @@
 import { methods as names } from '../../src/core/methods.ts';
 import { photoOf } from '../accounts/index.ts';
 import { inPeriod } from '../balances.ts';
-import { type Area, type Ctx, type Db, decimal, fail, type Row, refuse } from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, fail, type Join, type Row, refuse } from '../core.ts';
 import { findCode, unitName } from '../documents/cards.ts';
 import { keyOf } from '../json.ts';
 import { barcode } from '../names.ts';
-import type { Join } from '../words.ts';
+import { papers } from './papers.ts';
 import { addStock, seedStock } from './seed.ts';
 
 /** The warehouses a request speaks of; undefined is all of them. */
@@ -129,6 +129,11 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) => {
 
 export const area: Area = {
   after: ['accounts'],
+  rights: `
+    scf scf2100*:02.00-06,06,09-10,14-15 scf2140* scf2180:02,04 scf2190:-,02,04 scf5200:-,02 scf5520*
+    gen.scf scf2100:01-06
+  `,
+  reports: papers,
   seed: seedStock,
   views: {
     scf_stokkart_listele: cardRows,

@@ -15,6 +15,11 @@ const serverId = 'DENEME-4247';
 
 export const area: Area = {
   after: [],
+  rights: `
+    scf scf3400* scf3600* scf3610* scf3630*
+    sis sis4500* sis4700* Sis9100*:-
+    gen.sis sis1250:01-02,04,06 sis3500:-,02-04 sis3620:-,01,03-04 sis6100* sis9500:-
+  `,
   seed(db) {
     seedCompany(db);
     seedDefinitions(db);

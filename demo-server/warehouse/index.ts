@@ -1,13 +1,15 @@
 /** The warehouse: counts, production slips. Serials and lots stand with the stock cards. */
 import type { Area } from '../core.ts';
-import { addReports } from '../reports/reports.ts';
 import { counts, seedCounts } from './counts.ts';
 import { papers } from './papers.ts';
 import { production, seedProduction } from './production.ts';
 
-addReports(papers);
-
 export const area: Area = {
+  rights: `
+    scf.scf Scf2370*:-
+    scf scf2350*:- scf2400* scf2420* scf2700*:02.00-08,06 scf2750:01-04
+  `,
+  reports: papers,
   tables: [
     'scf_sayimfisi',
     'scf_sayimfisi_kalemi',

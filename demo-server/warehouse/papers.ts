@@ -1,8 +1,8 @@
 /** What the warehouse prints: the analysis of a count, production slips, serials and lots. */
-import type { Ctx, Row } from '../core.ts';
+import type { Ctx, Report, Row } from '../core.ts';
 import { big } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
-import { amount, day, type Report, record, wanted } from '../reports/reports.ts';
+import { amount, day, record, wanted } from '../reports/reports.ts';
 import { differences } from './counts.ts';
 
 const numbers = (title: string, list: string, turu?: string): Report => ({

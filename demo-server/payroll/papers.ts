@@ -1,7 +1,7 @@
 /** The papers that a month's timesheets give. */
 import { payrollReports } from '../../src/core/methods.ts';
-import type { Row } from '../core.ts';
-import { amount, day, field, type Report, total } from '../reports/reports.ts';
+import type { Report, Row } from '../core.ts';
+import { amount, day, field, total } from '../reports/reports.ts';
 import { monthEnd, months } from './months.ts';
 
 const payroll = (title: string): Report => ({
