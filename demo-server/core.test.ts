@@ -13,7 +13,6 @@ const mockArea: Area = {
       },
     ],
   },
-  lists: { arc1000: 'arc_arac' },
   records: 'arc_arac   Araç   kodu aciklama',
   menu: `
     Araçlar ico_stok

@@ -9,7 +9,7 @@
  *   export const area: Area = {
  *     // A form: page title → columns. "*" must be filled, "#" is numbered by the server; more marks in forms.ts.
  *     // From here the table has its five calls, `ote_blok_listele`, `_getir`, `_ekle`, `_guncelle` and `_sil`,
- *     // and eight invented rows.
+ *     // a list `ote9050`, and eight invented rows.
  *     forms: {
  *       ote9051: ['ote_blok', { Blok: '*kodu# *aciklama _key_sis_sube katsayisi durum' }],
  *       ote1201: ['ote_fis', {
@@ -17,8 +17,8 @@
  *         'm_kalemler:ote_fis_kalemi Kalemler': '*_key_ote_blok borc alacak aciklama',   // its lines
  *       }],
  *     },
- *     // Only where the client's list has a code that lists.ts doesn't know: code → table.
- *     lists: { ote9050: 'ote_blok', ote1200: 'ote_fis' },
+ *     // Lists that have no form, or another code than theirs: code → table.
+ *     lists: { ote9052: 'ote_blok' },
  *     // What the columns are called, and what they are, where words.ts doesn't know it or their names don't say it.
  *     words: `
  *       katsayisi        Kat Sayısı       numeric:0

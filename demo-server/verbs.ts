@@ -19,7 +19,7 @@ import {
 } from './core.ts';
 import { evaluate } from './evaluate.ts';
 import { keyOf } from './json.ts';
-import { lists } from './lists.ts';
+import { addLists } from './lists.ts';
 import { addDeclared, addFormSamples } from './samples.ts';
 import { addJoins, addRecords, addWords, joins } from './words.ts';
 
@@ -166,8 +166,8 @@ export function createCore(areas: Area[]) {
     ...areas.map(area => area.views),
   );
   const forms: Record<string, Form> = Object.assign({}, ...areas.map(area => area.forms));
-  for (const { joins: more, words, records, lists: codes, forms: own = {} } of areas) {
-    Object.assign(lists, codes);
+  addLists(areas);
+  for (const { joins: more, words, records, forms: own = {} } of areas) {
     if (more) addJoins(more);
     if (words) addWords(words, [...new Set(Object.keys(own).map(name => name.slice(0, 3)))]);
     if (records) addRecords(records);

@@ -30,6 +30,12 @@ function seedCentres(db: Db): void {
 }
 
 export const area: Area = {
+  lists: {
+    muh1010: 'muh_hesapkarti_hareket',
+    muh1110: 'muh_masrafmerkezi_hareket',
+    muh3000: 'muh_malitablo',
+    muh3010: 'muh_beyanname',
+  },
   rights: 'muh muh1000*:05 muh1100*:05 muh1200*:02.00-02,02.04-05,02.08,05 muh3000* muh3010*',
   reports: papers,
   forms: {

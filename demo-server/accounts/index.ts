@@ -152,6 +152,12 @@ const accountCard: Form = [
 
 export const area: Area = {
   after: ['system'],
+  lists: {
+    dag1300: 'dag_bolge',
+    scf1110: 'scf_carikart_hareket',
+    scf1130: 'scf_carikart_adresleri',
+    scf1200: 'scf_carikart_yetkili',
+  },
   rights: `
     dag dag1300*
     scf scf1100*:05,07,12 scf1110* scf1300*:02.00-09,05 scf1700* scf9000:9005a,9014b

@@ -7,6 +7,14 @@ import { seedSlips, slipArea } from './slips.ts';
 
 export const area: Area = {
   after: ['stock'],
+  lists: {
+    ...ebankArea.lists,
+    bcs1010: 'bcs_bankahesap_hareket',
+    bcs1110: 'bcs_banka_fisi_listele_ayrintili',
+    bcs2130: 'bcs_kayitli_banka_sube',
+    bcs5000: 'bcs_ebanka_hesabi',
+    bcs5000hareketler: 'bcs_ebanka_hareket',
+  },
   rights: 'bcs bcs1000*:05 bcs1100*:02.00-05,05',
   reports: papers,
   seed(db) {
@@ -20,7 +28,6 @@ export const area: Area = {
   ledgers: slipArea.ledgers,
   methods: { ...slipArea.methods, ...ebankArea.methods },
   tables: ebankArea.tables,
-  lists: ebankArea.lists,
   parameters: slipArea.parameters,
   samples: {
     bcs_kayitli_banka_sube: [

@@ -30,6 +30,10 @@ const visible = ({ db, user }: Ctx): Row[] =>
     .filter(entry => keyOf(entry._key_sis_takvim) || entry.kullanicikeys.includes(user._key));
 
 export const area: Area = {
+  lists: {
+    sis4000: 'sis_tumtakvim_girdi',
+    sis4001: 'sis_takvim',
+  },
   rights: 'gen.sis sis4100*',
   seed(db) {
     const [demo, sales, store] = db.table('sis_kullanici').map(user => user._key);

@@ -90,6 +90,13 @@ function boxMovements(args: Row, ctx: Ctx): Row[] {
 export const area: Area = {
   ...slips,
   after: ['stock', 'bank'],
+  lists: {
+    scf3010: 'scf_kasakart_hareket',
+    scf3110: 'scf_kasaislemleri_toplu',
+    scf4210: 'scf_fatura_odeme',
+    scf4300: 'scf_taksit',
+    scf4310: 'scf_toplu_taksit',
+  },
   rights: `
     scf scf3000*:05 scf3100*:02.00.00-01,02.01.00-01,02.02.00-06,02.03.00-07 scf3110:- scf3200*:-
       scf4300* scf4310*

@@ -61,6 +61,9 @@ const preference = (ctx: Ctx, code: string) =>
     .find(row => row.tercihkodu === code && keyOf(row._key_sis_kullanici) === ctx.user._key);
 
 export const area: Area = {
+  lists: {
+    sis5500: 'sis_sohbet',
+  },
   rights: 'gen.sis sis5500*:05',
   tables: ['sis_chat_mesaj', 'sis_chat_grup'],
   seed(db) {

@@ -252,6 +252,9 @@ const sameCheque = (a: Row) => (b: Row) =>
   a !== b && a.serino === b.serino && a.bankaadi === b.bankaadi && a.borclu === b.borclu;
 
 export const area: Area = {
+  lists: {
+    bcs2010: 'bcs_ceksenet_hareket',
+  },
   rights: 'bcs bcs2000*:05 bcs2100:01-02',
   reports,
   seed,

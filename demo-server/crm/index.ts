@@ -77,6 +77,13 @@ const task = 'aciklama cariunvan gorevsureciack oncelik_txt planlamatarihi1 plan
 const ofAccount: [string, string, string] = ['scf1100', 'carikartkodu', '_key_scf_carikart'];
 export const area: Area = {
   after: ['notes', 'service'],
+  lists: {
+    crm1120: 'crm_musteri_kaynak',
+    gts1900: 'gts_gorev_tipi',
+    gts2100: 'gts_gorusme_kategori',
+    miy1000: 'miy_potansiyel',
+    miy1200: 'miy_firsat_tipi',
+  },
   rights: `
     crm crm1120*
     gts gts1000*:05-06,08-09,18 gts1030:03 gts1900* gts2000* gts2100*

@@ -32,6 +32,11 @@ const log =
   };
 
 export const area: Area = {
+  lists: {
+    nuv1000: 'nuv_uye',
+    nuv1500: 'nuv_paket',
+    nuv2250: 'nuv_teklif',
+  },
   rights: 'gen.nuv nuv2250* nuv3100:01,03,05-06,09-10',
   reports: {
     nuv2251a: sheet(

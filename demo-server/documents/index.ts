@@ -18,6 +18,26 @@ import { transfer } from './transfer.ts';
 
 export const area: Area = {
   after: ['cash'],
+  lists: {
+    scf2200: 'scf_siparis',
+    scf2210: 'scf_irsaliye',
+    scf2220: 'scf_fatura',
+    scf2250: 'scf_talep',
+    scf2260: 'scf_talep_listele_ayrintili',
+    scf2270: 'scf_siparis_listele_ayrintili',
+    scf2280: 'scf_irsaliye_listele_ayrintili',
+    scf2290: 'scf_fatura_listele_ayrintili',
+    scf2510: 'scf_teklif_listele_ayrintili',
+    scf2530: 'scf_teslimat_fisi_listele_ayrintili',
+    scf2710: 'scf_malzeme_fisi_listele_ayrintili',
+    scf6610: 'scf_fatura_listele_ayrintili_varyantli',
+    scf6620: 'scf_irsaliye_listele_ayrintili_varyantli',
+    scf6630: 'scf_siparis_listele_ayrintili_varyantli',
+    scf6640: 'scf_teklif_listele_ayrintili_varyantli',
+    scf6650: 'scf_talep_listele_ayrintili_varyantli',
+    scf6660: 'scf_malzeme_fisi_listele_ayrintili_varyantli',
+    scf2520: 'scf_teslimat_fisi',
+  },
   rights: `
     gen.scf scf2000:01-05,11-13,15-16 scf22010:-
     scf scf2200*:02.00-01,05-08 scf2210*:02.00.00-05,02.01.00-06,05-07
@@ -37,15 +57,6 @@ export const area: Area = {
   forms: Object.fromEntries(
     Object.values(kinds).map(kind => [`scf2201.${kind.template}`, ctx => documentTemplate(kind, ctx)]),
   ),
-  lists: {
-    scf2520: 'scf_teslimat_fisi',
-    ...Object.fromEntries(
-      [kinds.FAT, kinds.IRS, kinds.SIP, kinds.TEK, kinds.TLP, kinds.MAL].map(({ tag }, i) => [
-        `scf66${i + 1}0`,
-        `${tag}_listele_ayrintili_varyantli`,
-      ]),
-    ),
-  },
   menu: `
     Belgeler ico_fatura
       Belge Satırları

@@ -294,13 +294,22 @@ function view(table: string, number: string, kind: typeof kinds.FAT) {
 
 export const area: Area = {
   after: ['documents', 'reports'],
+  lists: {
+    efa1010: 'efa_efatura',
+    efa1030: 'efa_efatura',
+    efa1040: 'efa_sablon',
+    efa2000: 'efa_earsiv',
+    efa3000: 'efa_eirsaliye',
+    efa3010: 'efa_eirsaliye',
+    efa3040: 'efa_irsaliye_sablon',
+    efa1009: 'efa_efatura',
+  },
   rights: `
     efa efa1000*:08,10 efa1010:09,11-12,15-16 efa2000*:08-10 efa3000:01-02,05-06 efa3010*:09
     sis efa1040* efa3040*
   `,
   tables: ['efa_kontor', 'efa_efatura', 'efa_earsiv', 'efa_eirsaliye'],
   seed,
-  lists: { efa1009: 'efa_efatura' },
   views: {
     efa_efatura_listele: shown('efa_efatura'),
     efa_earsiv_listele: shown('efa_earsiv'),

@@ -46,6 +46,34 @@ const keepRooms = (row: Row) => {
 };
 
 export const area: Area = {
+  lists: {
+    ote1010: 'ote_folyoislem_hareketleri',
+    ote1050: 'ote_hk_oda',
+    ote1060: 'ote_poskarti',
+    ote1300: 'ote_paket',
+    ote1400: 'ote_rezervasyon_grubu',
+    ote2000: 'ote_acente',
+    ote2100: 'ote_acente_kontrat',
+    ote3010: 'ote_oda_durumtarihcesi',
+    ote3020: 'ote_hk_kontrolfisi',
+    ote3210: 'ote_arizabakimkodlari',
+    ote3500: 'ote_personel',
+    ote4010: 'ote_hizmetrezkarti',
+    ote9000: 'ote_oda',
+    ote9020: 'ote_oda_konum',
+    ote9030: 'ote_oda_manzara',
+    ote9040: 'ote_oda_tipi',
+    ote9050: 'ote_otel_blok',
+    ote9070: 'ote_pansiyon',
+    ote9080: 'ote_market',
+    ote9090: 'ote_oda_ozellik',
+    ote9100: 'ote_departman',
+    ote9130: 'ote_kaynak',
+    ote9140: 'ote_vipkarti',
+    ote9150: 'ote_gazete',
+    ote9160: 'ote_depozito',
+    ote1600: 'ote_odadegisim',
+  },
   rights: `
     ote ote1000* ote1060* ote1070* ote1080* ote1100* ote1120* ote1200*:02.01-03,07 ote1210:01.01-02
       Ote1300* ote1700* ote2000* ote2100* ote2200* ote3020* ote3100* ote3200* ote3210*:- ote3400*
@@ -217,7 +245,6 @@ export const area: Area = {
       return { msg: `${rooms.length} oda için arıza formu kaydedildi.` };
     },
   },
-  lists: { ote1600: 'ote_odadegisim' },
   views: {
     ote_folyoislem_hareketleri_listele: ({ params }, { db }) =>
       db

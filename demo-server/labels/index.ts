@@ -5,6 +5,9 @@ import { keyOf } from '../json.ts';
 import { asPdf } from '../reports/paper.ts';
 
 export const area: Area = {
+  lists: {
+    etk1100: 'etk_etiket_tasarim',
+  },
   rights: 'etk etk1100* etk1200:02',
   seed(db) {
     for (const [tasarimadi, kagittipi, width, height, rows, columns, durum = 'A'] of [

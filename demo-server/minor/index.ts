@@ -4,6 +4,13 @@ import { at } from '../names.ts';
 import { rows } from '../system/definitions.ts';
 
 export const area: Area = {
+  lists: {
+    dmr1100: 'dmr_amortisman',
+    ith1000: 'ith_kart',
+    krg1000: 'krg_firma',
+    krg1100: 'krg_gonderifisi',
+    rez1100: 'rez_rezervasyonfisi',
+  },
   rights: `
     dmr dmr1100*
     ith ith1000*

@@ -13,6 +13,10 @@ const talks: [subject: string, note: string, minutes: number][] = [
 ];
 
 export const area: Area = {
+  lists: {
+    sis4800: 'sis_rehber_karti',
+    sms1001: 'msj_params',
+  },
   rights: 'sis sis4800*',
   reports: {
     gts2000a: listing('Görüşme Notları Listesi', 'gts2000', 'tarih cariunvan konu note ilgilikullaniciadi', {

@@ -145,6 +145,12 @@ const OWNED = `${CODED} ~_key_per_personel ~sicilno`;
 
 export const area: Area = {
   after: ['personnel'],
+  lists: {
+    per2000: 'per_personel_puantaj',
+    per3000: 'per_personel_parametre',
+    per3520: 'per_sosyalyardim_kalemi',
+    per9120: 'per_iskur_meslekkodu',
+  },
   rights: 'per per2000* per3000* per3400* per3500* per3510* per3520* per4000* per4010* per4100*',
   reports: papers,
   forms: {

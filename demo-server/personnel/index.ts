@@ -27,6 +27,13 @@ const follow = (row: Row, { db }: Ctx) => {
 };
 
 export const area: Area = {
+  lists: {
+    per1030: 'per_kidem_ihbar',
+    per1070: 'per_hakedilen_izin',
+    per1090: 'per_icra_nafaka',
+    per1300: 'per_ekodemekesinti_fisleri',
+    per1070hakedisler: 'per_yillikizin_hakedisleri',
+  },
   rights: 'per per1000* per1030* per1040* per1060:- per1090* per1100* per1300* per9000:01-07,18-19',
   reports: papers,
   forms: {
@@ -94,7 +101,6 @@ export const area: Area = {
     'per.personelizin.yillikizinhaketmedenkullanma': 'H',
   },
   tables: ['per_yillikizin_hakedisleri'],
-  lists: { per1070hakedisler: 'per_yillikizin_hakedisleri' },
   seed(db) {
     seedDefinitions(db);
     const people = seedPeople(db);

@@ -68,6 +68,16 @@ const dimensions = [1, 2, 3, 4, 5]
 
 export const area: Area = {
   after: ['warehouse'],
+  lists: {
+    ure1000: 'ure_operator',
+    ure1100: 'ure_is_istasyonu',
+    ure3111: 'ure_operator',
+    ure3201firekalemi: 'scf_stokkart',
+    ure3201kalemidetay: 'scf_stokkart',
+    ure3201sarfkalemi: 'scf_stokkart',
+    ure3201uretilenkalemi: 'scf_stokkart',
+    ure3130: 'ure_uretim_emri_listele_ayrintili',
+  },
   rights: 'ure ure1000* ure1100*:07 ure1400* ure3000* ure3100* ure3110* ure3111*',
   reports: papers,
   seed: seedProduction,
@@ -187,7 +197,6 @@ export const area: Area = {
     projekodu: ['_key_prj_proje.kodu'],
     durumack: [row => row.uretimemrikodu && stateText(row.durum)],
   },
-  lists: { ure3130: 'ure_uretim_emri_listele_ayrintili' },
   views: {
     /** Every material of every work order. */
     ure_uretim_emri_listele_ayrintili: (_, { db }) =>

@@ -145,6 +145,26 @@ function movements(args: Row, { db }: { db: Db }): Row[] {
 
 export const area: Area = {
   after: ['accounting', 'cheques', 'documents', 'minor', 'payroll', 'sales', 'crm', 'warehouse'],
+  lists: {
+    prj1010: 'prj_proje_hareket',
+    prj1010amortisman: 'dmr_amortisman',
+    prj1010bankafisi: 'bcs_banka_fisi',
+    prj1010carihesapfisi: 'scf_carihesap_fisi',
+    prj1010ceksenetbordro: 'bcs_cs_bordro',
+    prj1010fatura: 'scf_fatura',
+    prj1010firsat: 'miy_firsat',
+    prj1010gorevler: 'gts_gorev',
+    prj1010gorusme: 'gts_notlar',
+    prj1010irsaliye: 'scf_irsaliye',
+    prj1010kasafisi: 'scf_kasaislemleri',
+    prj1010malzemefisi: 'scf_malzeme_fisi',
+    prj1010puantaj: 'per_personel_puantaj',
+    prj1010rezervasyonfisi: 'rez_rezervasyonfisi',
+    prj1010servis: 'shy_servisformu',
+    prj1010siparis: 'scf_siparis',
+    prj1010talep: 'scf_talep',
+    prj1010teklif: 'scf_teklif',
+  },
   rights: 'prj prj1000*:-,06 prj2000*:- prj3000*:-',
   reports: {
     prj1010a: {

@@ -57,6 +57,15 @@ const yes = (names: string) =>
 
 export const area: Area = {
   after: ['documents', 'hotel', 'sales'],
+  lists: {
+    rst1000kuryeislem: 'rst_siparis',
+    rst1000masaislem: 'rst_masa_siparis',
+    rst1010: 'rst_siparis',
+    rst1100: 'rst_salon',
+    rst1200: 'rst_garson',
+    rst1300: 'rst_menugrubu',
+    rst1700: 'rst_odenmez',
+  },
   rights: `
     rst rst1000:01-07,09,11-12,14,17-19,21-22,30 rst1010* rst1100* rst1200* rst1300* rst1700* rst1910*
       rst1920*

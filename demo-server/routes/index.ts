@@ -105,6 +105,9 @@ function seed(db: Db) {
 
 export const area: Area = {
   after: ['accounts'],
+  lists: {
+    dag1400: 'dag_rota_ziyaret',
+  },
   rights: 'dag dag1400*:05',
   seed,
   tables: ['dag_rota', 'dag_rota_ziyaret'],

@@ -111,6 +111,18 @@ const ofService = (title: string, columns: string) =>
   listing(title, 'scf2810', columns, { of: ['scf2800', 'hizmetkartkodu'] });
 const statement = ofService('Hizmet Ekstresi', 'tarih fisno cariunvan miktar tutari');
 export const area: Area = {
+  lists: {
+    scf2500: 'scf_teklif',
+    scf2610: 'scf_kampanya',
+    scf2650: 'scf_malzeme_baglantisi',
+    scf2670: 'scf_fiyatgrup',
+    scf2810: 'scf_hizmetkart_hareket',
+    scf2820: 'scf_indirim',
+    scf2840: 'scf_masraf',
+    scf4000: 'scf_odeme_plani',
+    scf4100: 'scf_banka_odeme_plani',
+    scf6000: 'scf_satiselemani',
+  },
   rights: `
     scf.scf scf2820* scf2840*
     scf scf2500*:00.02,02.00-01,05-07,09 scf2610* scf2650* scf2670* scf2800*:05 scf6000:00-02,04

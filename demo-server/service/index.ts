@@ -59,6 +59,10 @@ const pages = {
 const slip = 'giristarihi cariunvan formtipi seribilgi garantikapsaminda durum';
 export const area: Area = {
   after: ['notes', 'documents', 'personnel'],
+  lists: {
+    shy1000: 'shy_servisformu',
+    shy1900: 'shy_servisformu_tipi',
+  },
   rights: 'shy shy1000*:06 shy1900* shy1910*',
   reports: {
     shy1000a: sheet('Servise Giriş Formu', 'shy1000', 'fisno', `${slip} ilgilikisi ceptel aciklama`),

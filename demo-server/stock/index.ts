@@ -129,6 +129,22 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) => {
 
 export const area: Area = {
   after: ['accounts'],
+  lists: {
+    scf2110: 'scf_stokkart_hareket',
+    scf2110fatura: 'scf_fatura_listele_ayrintili',
+    scf2110irsaliye: 'scf_irsaliye_listele_ayrintili',
+    scf2110isemri: 'ure_uretim_emri_listele_ayrintili',
+    scf2110malzemefisi: 'scf_malzeme_fisi_listele_ayrintili',
+    scf2110siparis: 'scf_siparis_listele_ayrintili',
+    scf2110talep: 'scf_talep_listele_ayrintili',
+    scf2110teklif: 'scf_teklif_listele_ayrintili',
+    scf2110teslimatfisi: 'scf_teslimat_fisi_listele_ayrintili',
+    scf2140: 'scf_stokkart',
+    scf2170: 'scf_stok_varyant_miktarlari',
+    scf2300: 'scf_stokkart',
+    scf2320: 'scf_stok_depo_miktarlari',
+    scf5200: 'scf_malzeme_urun_agac_kategori',
+  },
   rights: `
     scf scf2100*:02.00-06,06,09-10,14-15 scf2140* scf2180:02,04 scf2190:-,02,04 scf5200:-,02 scf5520*
     gen.scf scf2100:01-06

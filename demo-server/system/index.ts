@@ -15,6 +15,23 @@ const serverId = 'DENEME-4247';
 
 export const area: Area = {
   after: [],
+  lists: {
+    sis1250: 'sis_doviz',
+    sis3100: 'sis_kullanici',
+    sis3400: 'sis_seviyekodu',
+    sis3600: 'sis_sehirler',
+    sis3610: 'sis_ulkeler',
+    sis3620: 'sis_banka',
+    sis3630: 'sis_stok_birim_listesi',
+    sis4500: 'sis_uyruk',
+    sis4700: 'sis_departman',
+    sis6100: 'sis_ust_islem_turu',
+    sis9100: 'sis_vergidairesi',
+    sis9150i: 'sis_istisnakodu',
+    sis9150o: 'sis_ozelmatrahkodu',
+    sis9150t: 'sis_tevkifatkodu',
+    sis9150: 'sis_istisnakodu',
+  },
   rights: `
     scf scf3400* scf3600* scf3610* scf3630*
     sis sis4500* sis4700* Sis9100*:-

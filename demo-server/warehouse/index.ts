@@ -5,6 +5,15 @@ import { papers } from './papers.ts';
 import { production, seedProduction } from './production.ts';
 
 export const area: Area = {
+  lists: {
+    scf2350: 'scf_sayimfisi',
+    scf2360: 'scf_sayimfisi',
+    scf2370: 'scf_iadenedeni',
+    scf2400: 'scf_seri',
+    scf2420: 'scf_karebarkod',
+    scf2440: 'scf_lot',
+    scf2700: 'scf_malzeme_fisi',
+  },
   rights: `
     scf.scf Scf2370*:-
     scf scf2350*:- scf2400* scf2420* scf2700*:02.00-08,06 scf2750:01-04
