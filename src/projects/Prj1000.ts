@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { files, five, form, to, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -31,6 +31,6 @@ export const Prj1000 = defineList({
   row: cardRow,
   record: form('Prj1001', 'Proje Kartı'),
   tap: movements,
-  menu: [remove, copy, view, movements, files('prj1000'), rowDesign],
+  menu: usual(movements, files('prj1000')),
   remove: { method: 'prj_proje_sil', entity: 'Proje Kartı' },
 });

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { five, form } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { cardRow } from './Prj1000';
 
@@ -12,6 +12,5 @@ export const Prj2000 = defineList({
   search: ['aciklama', 'kodu', 'tarih_baslangic'],
   row: cardRow,
   record: form('Prj2001', 'Proje Dağıtım Şablonu'),
-  menu: [remove, copy, view, rowDesign],
   remove: { method: 'prj_proje_dagitim_sil', entity: 'Proje Dağıtım Şablonu' },
 });

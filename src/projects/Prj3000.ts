@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
-import { copy, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { five } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -20,6 +20,5 @@ export const Prj3000 = defineList({
     ),
   },
   record: records.projectSlip,
-  menu: [remove, copy, view, rowDesign],
   remove: { method: 'prj_proje_fisi_sil', entity: 'Proje İşlem Fişi' },
 });

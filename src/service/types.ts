@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
+import { five, form } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -34,7 +34,6 @@ export const Shy1910 = defineList({
     ),
   },
   record: form('Shy1911', 'Sorun-Çözüm Tipi'),
-  menu: [remove, copy, view, rowDesign],
   remove: { method: 'shy_soruncozumturu_sil', entity: 'Sorun Çözüm Tipi' },
 });
 

@@ -1,7 +1,7 @@
 import { today } from '@/core/days';
 import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { five, form, to, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { readRows } from '@/framework/list/service';
 import type { Choice, Option } from '@/framework/list/types';
@@ -66,7 +66,7 @@ export const Muh1000 = defineList<AccountRow>({
   },
   record: form('Muh1001', 'Muhasebe Hesabı Bilgileri'),
   tap: movements,
-  menu: [remove, copy, view, movements, rowDesign],
+  menu: usual(movements),
   reports: [ledger, trialBalance],
   remove: { method: 'muh_hesapkarti_sil', entity: 'Muhasebe Hesabı' },
 });

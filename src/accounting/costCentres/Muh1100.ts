@@ -1,6 +1,6 @@
 import { today } from '@/core/days';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { five, form, to, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 import { voucherState } from '../options';
@@ -44,7 +44,7 @@ export const Muh1100 = defineList({
   },
   record: form('Muh1101', 'Masraf Merkezi Bilgileri'),
   tap: movements,
-  menu: [remove, copy, view, movements, rowDesign],
+  menu: usual(movements),
   reports: [statement('muh.muh1100.01')],
   remove: { method: 'muh_masrafmerkezi_sil', entity: 'Masraf Merkezi' },
 });

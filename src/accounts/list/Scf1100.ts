@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { add, copy, files, five, form, photos, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { add, files, five, form, photos, to, usual } from '@/framework/list/entries';
 import { branches, status as state, upperOperations, YES_NO, yesNo } from '@/framework/list/options';
 import type { Ctx, Option, Row } from '@/framework/list/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
@@ -74,18 +74,15 @@ export const Scf1100 = defineList<Row>({
     add('kurulus', 'Kuruluş', { cari_tipi: 'KRLS' }, { icon: 'business' }),
     add('sahis', 'Şahıs', { cari_tipi: 'SHS' }, { icon: 'person' }),
   ],
-  menu: (_row, c) => [
-    remove,
-    copy,
-    view,
-    movements,
-    ...(c.can(ACCOUNTS) ? [status] : []),
-    meetings,
-    addresses,
-    photos('scf_carikart', 'Cari Resimleri'),
-    files('scf1100'),
-    rowDesign,
-  ],
+  menu: (_row, c) =>
+    usual(
+      movements,
+      ...(c.can(ACCOUNTS) ? [status] : []),
+      meetings,
+      addresses,
+      photos('scf_carikart', 'Cari Resimleri'),
+      files('scf1100'),
+    ),
   reports: accountReports,
   remove: { method: 'scf_carikart_sil', entity: 'Cari Hesap' },
 });

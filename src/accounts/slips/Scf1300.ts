@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { add, five, ofSlip, report } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -42,7 +42,6 @@ export const Scf1300 = defineList({
   add: KINDS.map(([fisTur, text], at) =>
     add(fisTur, text, { fisTur }, { right: `scf.scf1300.02.0${at}`, icon: 'receipt-outline' }),
   ),
-  menu: [remove, copy, view, rowDesign],
   reports: [
     report('scf1301a', 'Cari Hesap Fişi', ofSlip, 'scf.scf1300.01'),
     report('scf4301a', 'Taksit Fişlerini Yaz', () => ({ fisno: null }), 'scf.scf4300.00'),

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { five, form, to, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 import { type BankAccount, MOVEMENTS, statement } from './account';
@@ -45,7 +45,7 @@ export const Bcs1000 = defineList<AccountRow>({
   },
   record: form('Bcs1001', 'Banka Hesabı'),
   tap: movements,
-  menu: [remove, copy, view, movements, rowDesign],
+  menu: usual(movements),
   reports: [statement],
   remove: { method: 'bcs_bankahesabi_sil', entity: 'Banka Hesabı' },
 });

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { add, five, ofSlip, report } from '@/framework/list/entries';
 import { openRecord } from '@/framework/list/open';
 import { movementBranches } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
@@ -43,7 +43,6 @@ export const Bcs1100 = defineList<SlipRow>({
         }
       : [],
   ),
-  menu: [remove, copy, view, rowDesign],
   reports: [report('bcs1101a', 'Banka Hesap Fişi', ofSlip, 'bcs.bcs1100.01')],
   remove: { method: 'bcs_banka_fisi_sil', entity: 'Banka Fişi' },
 });

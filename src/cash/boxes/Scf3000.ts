@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { five, form, to, usual } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 import { type CashBox, MOVEMENTS, statements } from './box';
@@ -41,7 +41,7 @@ export const Scf3000 = defineList<BoxRow>({
   },
   record: form('Scf3001', 'Kasa Kartı'),
   tap: movements,
-  menu: [remove, copy, view, movements, rowDesign],
+  menu: usual(movements),
   reports: statements,
   remove: { method: 'scf_kasakart_sil', entity: 'Kasa Kartı' },
 });

@@ -1,6 +1,6 @@
 import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { add, five } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import type { Ctx, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
@@ -72,7 +72,6 @@ export const Scf3100 = defineList<SlipRow>({
   add: Object.entries(slipKinds).flatMap(([fisTuru, { name, right }]) =>
     right ? add(fisTuru, `(${fisTuru}) ${name}`, { fisTuru }, { right, icon: 'receipt-outline' }) : [],
   ),
-  menu: [remove, copy, view, rowDesign],
   reports: [reportOn('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],
   remove: { method: 'scf_kasaislemleri_sil', entity: 'Kasa Fişi', ask: withDispatchNotes },
 });

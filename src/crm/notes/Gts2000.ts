@@ -2,7 +2,7 @@ import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { copy, five, remove, report, rowDesign, showPhotos, to, view } from '@/framework/list/entries';
+import { five, report, showPhotos, to, usual } from '@/framework/list/entries';
 import type { Action } from '@/framework/list/types';
 import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
@@ -105,17 +105,7 @@ export const Gts2000 = defineList<Note>({
     ),
   },
   record: records.meetingNote,
-  menu: [
-    remove,
-    copy,
-    view,
-    task,
-    newOpportunity(accountOf),
-    serviceForm,
-    calendarEntry,
-    pictures,
-    rowDesign,
-  ],
+  menu: usual(task, newOpportunity(accountOf), serviceForm, calendarEntry, pictures),
   reports: [report('gts2000a', 'Görüşme Notları Listesi', () => ({}), 'gts.gts2000.01')],
   remove: { method: 'gts_notlar_sil', entity: 'Görüşme Notu' },
 });

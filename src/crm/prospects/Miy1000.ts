@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
-import { copy, files, form, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { files, form, photos, report, to, usual } from '@/framework/list/entries';
 import { yesNo } from '@/framework/list/options';
 import type { Choice, Row } from '@/framework/list/types';
 import { newTask } from '@/framework/records/entries';
@@ -67,10 +67,7 @@ export const Miy1000 = defineList<Row>({
     form('Scf1101', row ? 'Potansiyel Kart Bilgileri' : 'Yeni Potansiyel Müşteri Ekle', {
       template: 'miy1001',
     }),
-  menu: [
-    remove,
-    copy,
-    view,
+  menu: usual(
     newOpportunity(account),
     newTask(about),
     to(
@@ -91,8 +88,7 @@ export const Miy1000 = defineList<Row>({
     ),
     photos('scf_carikart', 'Müşteri Resimleri'),
     files('scf_carikart'),
-    rowDesign,
-  ],
+  ),
   reports: [
     report('miy9000a', 'Aktivite Raporu', about, 'miy.miy9000'),
     report('miy9001a', 'Teklif Performans Raporu', about, 'miy.miy9001'),

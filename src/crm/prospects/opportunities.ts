@@ -2,7 +2,7 @@ import { colors } from '@/core/colors';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { files, five, usual } from '@/framework/list/entries';
 import { newTask } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -29,10 +29,7 @@ export const Miy1100 = defineList({
     ),
   },
   record: records.opportunity,
-  menu: [
-    remove,
-    copy,
-    view,
+  menu: usual(
     newTask(row => ({
       _key_scf_carikart: {
         _key: row._key_scf_carikart,
@@ -41,8 +38,7 @@ export const Miy1100 = defineList({
       },
     })),
     files('miy_firsat'),
-    rowDesign,
-  ],
+  ),
   remove: { method: 'miy_firsat_sil', entity: 'Fırsat' },
 });
 

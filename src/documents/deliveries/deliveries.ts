@@ -1,6 +1,6 @@
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { add, copy, five, rowDesign, usual, view } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import type { Action } from '@/framework/list/types';
 import { convert } from '@/framework/records/conversion';
@@ -41,16 +41,12 @@ export const Scf2520 = defineList({
     add('1', '[1] Verilen Sipariş', { sifTur: '1' }, { icon: 'receipt-outline' }),
     add('2', '[2] Alınan Sipariş', { sifTur: '2' }, { icon: 'receipt-outline' }),
   ],
-  menu: [
-    remove,
-    copy,
-    view,
+  menu: usual(
     ...conversions('_key'),
     convert('konsinye', 'Konsinye', DISPATCH, deliverySlip.consign),
     linkedLines('Scf2270', 'SIP', 'TSL', 'scf.scf2200.00'),
     linkedLines('Scf2280', 'IRS', 'TSL', 'scf.scf2210.00'),
-    rowDesign,
-  ],
+  ),
   remove: { method: 'scf_teslimat_fisi_sil', entity: 'Teslimat Fişi' },
   reports: [reportOn('scf2521a', 'Teslimat', 'scf.scf2520.00')],
 });

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { files, five, usual } from '@/framework/list/entries';
 import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
 import { linkedLines, linkedTasks, newShelfSlip, originGround } from '@/framework/records/entries';
@@ -35,19 +35,16 @@ export const Scf2210 = defineList({
     ),
   },
   record: records.dispatchNote,
-  menu: (_row, c) => [
-    remove,
-    copy,
-    view,
-    convert('faturala', 'Faturala', 'scf.scf2210.07', invoiceOfNote),
-    ...(c.rights.change ? [cancelEntry(cancelling.dispatchNote)] : []),
-    linkedLines('Scf2270', 'SIP', 'IRS', 'scf.scf2200.00'),
-    linkedLines('Scf2290', 'FAT', 'IRS', 'scf.scf2220.00'),
-    files('scf2210'),
-    linkedTasks,
-    newShelfSlip('IRS'),
-    rowDesign,
-  ],
+  menu: (_row, c) =>
+    usual(
+      convert('faturala', 'Faturala', 'scf.scf2210.07', invoiceOfNote),
+      ...(c.rights.change ? [cancelEntry(cancelling.dispatchNote)] : []),
+      linkedLines('Scf2270', 'SIP', 'IRS', 'scf.scf2200.00'),
+      linkedLines('Scf2290', 'FAT', 'IRS', 'scf.scf2220.00'),
+      files('scf2210'),
+      linkedTasks,
+      newShelfSlip('IRS'),
+    ),
   remove: { method: 'scf_irsaliye_sil', entity: 'İrsaliye' },
   reports: [{ key: 'irsaliyefisi', text: 'İrsaliye', right: 'scf.scf2210.00', run: printNote }],
 });

@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { files, five, ofSlip, report, usual } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 
 import { linkedLines } from '@/framework/records/entries';
@@ -22,15 +22,11 @@ export const Scf2250 = defineList({
     ),
   },
   record: records.request,
-  menu: [
-    remove,
-    copy,
-    view,
+  menu: usual(
     linkedLines('Scf2510', 'TEK', 'TLP', 'scf.scf2500.00'),
     linkedLines('Scf2270', 'SIP', 'TLP', 'scf.scf2200.00'),
     files('scf2250'),
-    rowDesign,
-  ],
+  ),
   remove: { method: 'scf_talep_sil', entity: 'Talep' },
   reports: [report('scf2251a', 'Talep Fişi', ofSlip, 'scf.scf2250.00')],
 });

@@ -45,6 +45,15 @@ export const rowDesign: Action = {
   run: (row, c) => c.designRows(row),
 };
 
+/** For `menu`: what a list offers by itself, and more. */
+export const usual = <R extends Row>(...more: Action<R>[]): Action<R>[] => [
+  copy,
+  view,
+  remove,
+  ...more,
+  rowDesign,
+];
+
 /** For `tap`: the record is only looked at, under its own rights. */
 export const look: Action = { ...view, right: true };
 /** For `tap`: the row's menu, where no entry is the usual one. */

@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
-import { change, copy, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { change, five, form, report, usual } from '@/framework/list/entries';
 import type { Choice, Row } from '@/framework/list/types';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total, workingDay } from './money';
@@ -37,7 +37,7 @@ export const Ote1070 = defineList<Row>({
   },
   record: form('Ote1071', title),
   // Only what is still held can be given back.
-  menu: row => [remove, copy, view, ...(row.durum === 'B' ? [giveBack] : []), rowDesign],
+  menu: row => usual(...(row.durum === 'B' ? [giveBack] : [])),
   remove: { method: 'ote_depozito_fisi_sil', entity: title },
   reports: [
     report(

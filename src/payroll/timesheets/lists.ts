@@ -5,7 +5,7 @@ import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { five, form, report, usual } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import type { Choice, ListDef, Lock, Option } from '@/framework/list/types';
 import { CARDS, ofRow } from '@/framework/records/person';
@@ -79,14 +79,10 @@ export const Per2000 = defineList({
         [`"Fazla Mesai: "+toplamfazlamesaisaat ${PURPLE} 14 left 3`, `sube ${DARK} 14 right 2`],
       ),
     },
-    menu: [
-      remove,
-      copy,
-      view,
+    menu: usual(
       ofRow('Per1060', 'Personel Yıllık İzin Listesi', 'yillikizinlistesi', LEAVES),
       ofRow('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
-      rowDesign,
-    ],
+    ),
     // They tell everybody's wages.
     reports: Object.entries(payrollReports).map(([code, title]) =>
       report(code, title, row => ({ duzenlemetarihi: row.duzenlemetarihi }), CARDS),

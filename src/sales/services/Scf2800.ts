@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { five, form, report, to, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
@@ -42,7 +42,7 @@ export const Scf2800 = defineList({
   },
   record: form('Scf2801', 'Hizmet Kartı Bilgileri'),
   tap: movements,
-  menu: [remove, copy, view, movements, rowDesign],
+  menu: usual(movements),
   reports: [
     report('scf2810a', 'Hizmet Ekstresi', ofService, MOVEMENTS),
     report('scf2120b', 'Hizmet Hesap Özeti', ofService, MOVEMENTS),

@@ -3,7 +3,7 @@ import { type Key, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
-import { copy, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { five, form, to, usual } from '@/framework/list/entries';
 import { status, warehouseChoices } from '@/framework/list/options';
 import { readRows } from '@/framework/list/service';
 import { Leave, type Part, type Row } from '@/framework/list/types';
@@ -97,6 +97,6 @@ export const Scf7000 = defineList<Row, Loaded>({
   },
   record: form('Scf7001', 'Raf Yeri'),
   tap: stocks,
-  menu: [remove, copy, view, stocks, rowDesign],
+  menu: usual(stocks),
   remove: { method: 'scf_rafyeri_sil', entity: 'Raf Yeri' },
 });

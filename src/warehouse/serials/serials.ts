@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, form, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { files, five, form, report, rowDesign, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import type { Choice, Ctx, ListDef, Option, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
@@ -44,7 +44,7 @@ export const Scf2400 = defineList({
     ),
   },
   record: card('Seri Bilgileri', 'serinumarası'),
-  menu: [remove, copy, view, files('scf2400'), rowDesign],
+  menu: usual(files('scf2400')),
   reports: [statement, report('scf2400a', 'Seri Listesi', ofNumber, 'list')],
   remove: { method: 'scf_serilot_sil', entity: 'Seri' },
   functional: {
@@ -88,7 +88,7 @@ export const Scf2440 = defineList({
     ),
   },
   record: card('Lot Bilgileri', 'lotnumarası'),
-  menu: [remove, copy, view, files('scf2440'), rowDesign],
+  menu: usual(files('scf2440')),
   reports: [statement, report('scf2400b', 'Lot Listesi', ofNumber, 'list')],
   remove: { method: 'scf_serilot_sil', entity: 'Lot' },
   functional: {

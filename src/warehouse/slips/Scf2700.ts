@@ -1,7 +1,7 @@
 import { documentKinds } from '@/core/documentKinds';
 import { shelfSlips, shelfSources } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
-import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { add, five, ofSlip, report, usual } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { branches, movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Action } from '@/framework/list/types';
@@ -65,7 +65,7 @@ export const Scf2700 = defineList({
   add: documentKinds.MAL.kinds.flatMap(({ turu, name, add: right }) =>
     right ? add(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' }) : [],
   ),
-  menu: [remove, copy, view, linkedTasks, shelve, rowDesign],
+  menu: usual(linkedTasks, shelve),
   reports: [report('scf2701a', 'Malzeme Fişi', ofSlip, 'scf.scf2700.01')],
   remove: { method: 'scf_malzeme_fisi_sil', entity: 'Malzeme Fişleri' },
   functional: { options: [branches('_key_sis_sube', { none: true })] },

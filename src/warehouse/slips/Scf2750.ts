@@ -1,5 +1,5 @@
 import { defineList } from '@/framework/list/define';
-import { copy, form, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
+import { form, ofSlip, report } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
@@ -26,7 +26,6 @@ export const Scf2750 = defineList({
     ),
   },
   record: form('Scf2751', 'Üretim Fişi'),
-  menu: [remove, copy, view, rowDesign],
   reports: [report('scf2751a', 'Üretim Fişi', ofSlip, 'scf.scf2100.01')],
   remove: { method: 'scf_uretim_fisi_sil', entity: 'Üretim Fişi' },
   functional: { options: [branches('_key_sis_sube', { none: true })] },
