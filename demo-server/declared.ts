@@ -1,13 +1,16 @@
 /** The client's screens for tests: jest can't follow `import()`, so what the tables of contents say is done by hand. */
 import { globSync, readFileSync } from 'node:fs';
-import { dirname, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 
 const entry = /(\w+): \(\) =>\s*import\('(.+?)'\)\.then\(\w+ => \w+\.([\w.]+)\)/g;
 
 /** Registered name to a function that loads what stands behind it. */
-export const declaredScreens = (load: (file: string) => any): Map<string, () => any> =>
+export const declaredScreens = (
+  load: (file: string) => any,
+  folder = process.cwd(),
+): Map<string, () => any> =>
   new Map(
-    globSync('src/**/screens.ts').flatMap(file =>
+    globSync(join(folder, 'src/**/screens.ts')).flatMap(file =>
       [...readFileSync(file, 'utf8').matchAll(entry)].map(([, name, path, exported]): [string, () => any] => [
         name,
         () => exported.split('.').reduce((value, part) => value?.[part], load(resolve(dirname(file), path))),

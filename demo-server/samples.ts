@@ -85,6 +85,9 @@ function sampleRow(db: Db, table: string, columns: string, i: number, more: Give
     if (other?.test(name) && !(name in more)) row[name] = decimal(0);
     else if (name !== '_key')
       row[name] = name in more ? given(more[name], i, db) : cellFor(db, table, name, i, dated);
+  const lines: Row[] = Object.values(row).filter(Array.isArray).flat();
+  if (lines.length && 'toplam' in row && !('toplam' in more))
+    row.toplam = decimal(lines.reduce((sum, { tutari = 0 }) => sum + Number(tutari), 0));
   return row;
 }
 

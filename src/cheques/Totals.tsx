@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount, Big } from '@/core/numbers';
+import { total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { LiveForm } from '@/framework/form/types';
@@ -10,12 +10,11 @@ import { useForm } from '@/framework/form/useForm';
 /** What lies on the counter, to be compared with what was entered: how many, and how much together. */
 export function Totals({ form }: { form: LiveForm }) {
   const lines = useForm(form, f => f.lines('m_ceksenet'));
-  const total = lines.reduce((sum, line) => sum.plus(amount(line.toplamtutar)), new Big(0));
   return (
     <View style={styles.bar}>
       <Text style={styles.text}>{`${lines.length} ${translate._('adet')}`}</Text>
       <Text style={styles.total}>
-        {`${translate._('Toplam')}: ${zxcommon.zxNumericEdit(total, 'yerelpara')}`}
+        {`${translate._('Toplam')}: ${zxcommon.zxNumericEdit(total(lines, 'toplamtutar'), 'yerelpara')}`}
       </Text>
     </View>
   );

@@ -36,6 +36,10 @@ export function toBig(value: unknown): Big | undefined {
 /** An amount to reckon with: one that is empty or no number counts as nothing. */
 export const amount = (value: unknown): Big => toBig(value) ?? new Big(0);
 
+/** What a column of amounts comes to. */
+export const total = <R extends object>(rows: readonly R[], name: keyof R & string): Big =>
+  rows.reduce<Big>((sum, row) => sum.plus(amount(row[name])), new Big(0));
+
 /** Without its fraction. */
 export const whole = (value: unknown): Big => amount(value).round(0, Big.roundDown);
 

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import { amount, Big, cut, over } from '@/core/numbers';
+import { amount, Big, cut, over, total } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { headRate, isMain, voucherDay } from '@/framework/form/rates';
@@ -72,7 +72,7 @@ async function balanceOf(key: unknown, io: Parameters<Rule['run']>[1]): Promise<
   const params = { tableWhere: [], _key: key, odemeturu: 'E' };
   const rows = resultOf(await io.call('ote_rezervasyonkarti_bakiye_ozet', { params }));
   if (!Array.isArray(rows)) return new Big(0);
-  return rows.reduce((sum, row) => sum.plus(amount(row.alt_yerelbakiye)), new Big(0));
+  return total(rows, 'alt_yerelbakiye');
 }
 
 const stay: Rule[] = [

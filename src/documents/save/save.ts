@@ -2,7 +2,7 @@ import { showDay } from '@/core/days';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big } from '@/core/numbers';
+import { amount, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
@@ -59,8 +59,7 @@ async function isComplete({ of, session, io, title }: Road, screen: SaveScreen):
   if (!lines.length) return notice(io, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
   const uneven = lines.findIndex(line => {
     if (!line.m_varyantlar?.length || String(line.varyantlistok) !== '1') return false;
-    const sum = line.m_varyantlar.reduce((all: Big, one: Row) => all.plus(amount(one.miktar)), new Big(0));
-    return !sum.eq(amount(line.anamiktar));
+    return !total(line.m_varyantlar as Row[], 'miktar').eq(amount(line.anamiktar));
   });
   if (uneven >= 0)
     return notice(

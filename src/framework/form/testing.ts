@@ -89,6 +89,7 @@ export interface FormCase {
   /** Finds the record among the listed rows; the first one if not given. */
   record?: (row: Values) => boolean;
   parameters?: Values;
+  /** By value name; by a tab's tag the lines that are added there. */
   edits?: Values;
   /** What must be in the body; undefined for what must not. */
   body?: Values;
@@ -119,7 +120,10 @@ export async function saveInTest(
   await open.load();
   for (const [name, value] of Object.entries(edits)) {
     const row = value && typeof value === 'object' && !Array.isArray(value) ? value : undefined;
-    open.form?.choose(name, value, row);
+    if (open.form?.tags.includes(name)) {
+      for (const values of value) open.form.tabLines(name).add({ values, names: Object.keys(values) });
+      open.form.touch(name);
+    } else open.form?.choose(name, value, row);
   }
   await open.save();
   return { body: io.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, heard, open, io };

@@ -1,7 +1,7 @@
 import { appinfo } from '@/core/appinfo';
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { amount, Big, total } from '@/core/numbers';
 import type { Form, Values } from '@/framework/form/types';
 
 /** For companies whose lists don't name them. */
@@ -30,15 +30,13 @@ export interface Balances {
 export const PAYMENTS = 'm_odemeler';
 export const balances = (f: Form): Balances => f.record.balances;
 export const isClosed = (f: Form): boolean => f.v.$E === true && f.v.$A === true;
-const sumOf = (payments: Values[]): Big =>
-  payments.reduce<Big>((sum, line) => sum.plus(amount(line.yereltutar)), new Big(0));
-export const paidIn = (f: Form): Big => sumOf(f.lines(PAYMENTS));
+export const paidIn = (f: Form): Big => total(f.lines(PAYMENTS), 'yereltutar');
 
 /** What the payments leave open of the guest's own balance. They never pay for the agency. */
 export function openExtra(payments: Values[], extra: string): Big {
   const owed = amount(extra);
   if (!owed.gt(0)) return owed;
-  const open = owed.minus(sumOf(payments));
+  const open = owed.minus(total(payments, 'yereltutar'));
   return open.gt(0) ? open : new Big(0);
 }
 export function remaining(f: Form): Big {

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { amount, type Big, total } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { isMain, rateOf } from '@/framework/form/rates';
 import type { Form, Looks, Rule, Tab, Values } from '@/framework/form/types';
@@ -39,8 +39,7 @@ const insured: Rule = {
 };
 
 const EARNINGS = 'm_ekkazanckalemleri';
-const sum = (f: Form, name: string): Big =>
-  f.lines(EARNINGS).reduce<Big>((all, line) => all.plus(amount(line[name])), new Big(0));
+const sum = (f: Form, name: string): Big => total(f.lines(EARNINGS), name);
 
 /** Insured days and the lines' days are paid, the lines' hours are overtime. A stored total moves by what changes. */
 const totals: Rule = {

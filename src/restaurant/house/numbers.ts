@@ -1,9 +1,8 @@
-import { amount, Big, showNumber } from '@/core/numbers';
+import { amount, type Big, showNumber, total } from '@/core/numbers';
 
 export const money = (value: unknown): string => showNumber(amount(value), 2);
 
-export const sumOf = (lines: readonly { tutari?: unknown }[] = []): Big =>
-  lines.reduce<Big>((sum, line) => sum.plus(amount(line.tutari)), new Big(0));
+export const sumOf = (lines: readonly { tutari?: unknown }[] = []): Big => total(lines, 'tutari');
 
 /** Given away: it stands on the bill and costs nothing. */
 export const isTreat = (line: { indirimorani: string }): boolean => amount(line.indirimorani).eq(100);

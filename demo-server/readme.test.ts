@@ -1,0 +1,56 @@
+/** The README's example of an area passes, word for word, the checks that the README names for it. */
+import { execFileSync } from 'node:child_process';
+import { globSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+const root = process.cwd();
+mkdirSync('build', { recursive: true });
+const place = mkdtempSync(join(root, 'build', 'readme-'));
+const blocks = [
+  ...readFileSync('README.md', 'utf8').matchAll(/```ts\n(\/\/ ((?:src|demo-server)\/[\w/.]+\.ts).*?)```/gs),
+].map(([, text, file]) => ({ text: text!, file: file! }));
+
+// The checks look below the working directory. There they find the example alone, beside the company that it joins.
+const put = (file: string, make: (path: string) => void) => {
+  mkdirSync(join(place, dirname(file)), { recursive: true });
+  make(join(place, file));
+};
+for (const { text, file } of blocks) put(file, path => writeFileSync(path, text));
+for (const file of globSync('demo-server/**/*.ts')) put(file, path => symlinkSync(join(root, file), path));
+afterAll(() => rmSync(place, { recursive: true }));
+
+// It opens screens of other areas too: those are there, though not checked once more.
+jest.doMock('./declared.ts', () => {
+  const { declaredScreens } = jest.requireActual('./declared.ts');
+  const own: Map<string, unknown> = declaredScreens(require);
+  const all = new Map([...declaredScreens(require, root), ...own]);
+  return {
+    declaredScreens: () =>
+      Object.assign(own, { get: (name: string) => all.get(name), has: (name: string) => all.has(name) }),
+  };
+});
+process.chdir(place);
+try {
+  require('./screens.test.ts');
+  require('../src/forms.test.ts');
+} finally {
+  process.chdir(root);
+}
+
+const tool = (name: string, args: string[], input?: string) =>
+  execFileSync(join(root, 'node_modules/.bin', name), args, { cwd: root, input, encoding: 'utf8' });
+
+test.each(blocks)('$file is written as the project writes', ({ text, file }) => {
+  expect(tool('biome', ['check', '--write', `--stdin-file-path=${file}`], text)).toBe(text);
+});
+
+test('its types fit', () => {
+  const paths = { '@/*': [join(root, 'src/*')] };
+  const config = {
+    extends: '../../tsconfig.json',
+    compilerOptions: { paths },
+    include: ['src', 'demo-server/fleet'],
+  };
+  writeFileSync(join(place, 'tsconfig.json'), JSON.stringify(config));
+  expect(tool('tsc', ['-p', place])).toBe('');
+});
