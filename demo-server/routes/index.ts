@@ -110,6 +110,13 @@ export const area: Area = {
   },
   rights: 'dag dag1400*:05',
   seed,
+  samples: {
+    scf_sevkaraci: [
+      2,
+      '',
+      { kodu: 'AR2|AR3', plaka: '34 DNM 002|34 DNM 003', aciklama: 'Soğuk zincir aracı|Servis aracı' },
+    ],
+  },
   tables: ['dag_rota', 'dag_rota_ziyaret'],
   before: {
     dag_rota_ziyaret(row, { db, user }) {
