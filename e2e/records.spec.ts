@@ -8,7 +8,7 @@ async function open(app: App) {
 }
 const message = ({ page }: App) => page.getByTestId('info-panel');
 
-test('a typed code finds its record, none, or several to pick from; without a network the record stays', async ({
+test('a typed code finds its record, none, or several to pick from; without an answer it stays', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -27,7 +27,7 @@ test('a typed code finds its record, none, or several to pick from; without a ne
   await brand.fill('CINAR');
   await brand.press('Tab');
   await expect(message(app)).toHaveText('Sunucu meşgul');
-  await expect(brand).toHaveValue('SERPEN');
+  await expect(brand).toHaveValue('CINAR');
 
   await brand.fill('YOK');
   await brand.press('Tab');
