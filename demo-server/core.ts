@@ -41,9 +41,10 @@
  *   };
  *
  * ROWS come from the names of their columns: `_key_sis_sube` is a branch, `tarih` a day before today, `adsoyad` a
- * person, `toplam` what the lines' `tutari` come to. Say more where it matters: `samples: { ote_blok: [12, 'sirano', { aciklama: 'Deniz|Bahçe|Havuz' }] }` makes 12,
- * with a column more than the form has, and names of their own
- * ("…|…" in turn, [100, 900] an amount between, a function of the row's number and `db`, else the value for all).
+ * person, `toplam` what the lines' `tutari` come to. Say more where it matters:
+ * `samples: { ote_blok: [12, 'sirano', { aciklama: 'Deniz|Bahçe|Havuz' }] }` makes 12, with a column more than the form
+ * has, and names of their own ("…|…" in turn, [100, 900] an amount between, a function of the row's number and `db`, else
+ * the value for all).
  * Rows that tests and rules need one by one are stored by `seed(db)`: `db.add('ote_blok', { kodu: 'A' })` returns the
  * row with its key. A reference is the other row's key (`_key_ote_blok: row._key`), lines are lists called `m_…`.
  *

@@ -15,8 +15,9 @@ const put = (file: string, make: (path: string) => void) => {
   mkdirSync(join(place, dirname(file)), { recursive: true });
   make(join(place, file));
 };
+for (const file of globSync('demo-server/**/*.ts'))
+  if (!file.includes('/fleet/')) put(file, path => symlinkSync(join(root, file), path));
 for (const { text, file } of blocks) put(file, path => writeFileSync(path, text));
-for (const file of globSync('demo-server/**/*.ts')) put(file, path => symlinkSync(join(root, file), path));
 afterAll(() => rmSync(place, { recursive: true }));
 
 // It opens screens of other areas too: those are there, though not checked once more.
