@@ -4,30 +4,16 @@
  */
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { parseJson } from '@/core/json';
-import type { Outcome } from '@/core/webservice';
-import { resultOf } from '@/core/webservice';
 import { type FormCase, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import { declaredScreens } from '../demo-server/declared.ts';
-import { writeJson } from '../demo-server/json.ts';
-import { createWorld } from '../demo-server/world.ts';
+import { company } from '../demo-server/testing.ts';
 
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 
-const world = createWorld();
-const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
-function server(method: string, args: Values): Outcome {
-  const answer = world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
-  // As it comes off the wire, where a key of 0 is a plain 0.
-  const reply: any = parseJson(writeJson(answer));
-  return Number(reply.code) === 200
-    ? { state: 'done', reply }
-    : { state: 'refused', reply, reasons: [String(reply.msg)] };
-}
-const read = (method: string, args: Values): any => resultOf(server(method, args));
+const { send: server, result: read } = company();
 
 const forms = new Map<string, FormDef>(
   [...declaredScreens(require)].flatMap(([name, load]) => {

@@ -22,7 +22,7 @@ import { Columns } from '@/ui/page/columns';
 import { controlOf } from './controls';
 import type { FormModel } from './model';
 import { hasQuickActions, openQuickActions } from './quickActions';
-import { isEmpty, isSet, valueName } from './template';
+import { isEmpty, isMissing, isSet, valueName } from './template';
 import { useForm } from './useForm';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
@@ -72,8 +72,7 @@ function isBlank(form: FormModel, name: string): boolean {
 function FieldRow({ form, name, order }: { form: FormModel; name: string; order: number }) {
   const { field, value } = useCell(form.field(name));
   const demanding = useCell(form.demanding);
-  const mandatory = isSet(field.mandatory);
-  const missing = demanding && mandatory && isEmpty(field.widgettype, value);
+  const missing = demanding && isMissing(field, value);
   const Control = form.def.controls?.[valueName(name)] ?? controlOf(field);
   const box = useTarget(form, name);
   return (
@@ -84,7 +83,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
         order={order}
         label={field.title ?? ''}
         value={value}
-        mandatory={mandatory}
+        mandatory={isSet(field.mandatory)}
         error={missing ? 'Bu alanı doldurun.' : undefined}
         readonly={field.readonly}
         beside={!data.isDynamicViewDesignVertical}

@@ -238,6 +238,40 @@ test('a slow answer gives way to a newer one, and to what the user typed meanwhi
   expect(form.v).toMatchObject({ tutar: '7', ad: 'set' });
 });
 
+test('what stood in a field counts as typed when it is typed again while another value comes', async () => {
+  let answer = (_: string) => {};
+  const slow = rule('kod', undefined, async () => ({
+    set: { tutar: await new Promise<string>(r => (answer = r)) },
+  }));
+  const io = testIo(server());
+  const heard = rule('tutar', undefined, (_f, _io, { value }) => ({ set: { ad: value } }));
+  const open = new OpenForm(def({ rules: [slow, heard] }), stored, io, () => {});
+  await open.load();
+  const form = open.form!;
+  form.choose('kod', 'A');
+  form.type('tutar', record.tutar);
+  answer('7');
+  await new Promise(setImmediate);
+  form.leave('tutar');
+  expect(form.v).toMatchObject({ tutar: record.tutar, ad: record.tutar });
+});
+
+test('what a new record starts with has nothing more to say once the user has changed it', async () => {
+  const waiting: (() => void)[] = [];
+  const slow = rule(['kod', 'tutar'], 'form', async (_f, _io, { field: name, value }) => {
+    await new Promise<void>(go => waiting.push(go));
+    return { set: { ad: `${name} ${value}` } };
+  });
+  const first = () => ({ kod: 'A', tutar: '1' });
+  const open = new OpenForm(def({ first, rules: [slow] }), { mod: 'New' }, testIo(server()), () => {});
+  void open.load();
+  while (!waiting.length) await new Promise(setImmediate);
+  open.form!.choose('kod', 'B');
+  for (const go of waiting) go();
+  await open.form!.settle();
+  expect([open.form!.v.ad, waiting.length]).toEqual(['kod B', 2]);
+});
+
 test('what is typed and not yet left has its say before the save', async () => {
   const io = testIo(server());
   const open = new OpenForm(def({ rules: copyKod() }), stored, io, () => {});

@@ -3,7 +3,16 @@ import { hasKey, keyOf } from '@/core/keys';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import type { Io, My, Session } from '../io';
 import { type Line, Lines } from './lineList';
-import { choicesOf, type FieldDefinition, isEmpty, isSame, isSet, type Page, valueName } from './template';
+import {
+  choicesOf,
+  type FieldDefinition,
+  isEmpty,
+  isMissing,
+  isSame,
+  isSet,
+  type Page,
+  valueName,
+} from './template';
 import type { By, Change, LiveForm, Look, Looks, Maybe, Patch, Rule, Sheet, Tab, Values } from './types';
 
 interface FieldView {
@@ -233,16 +242,21 @@ export class FormModel implements LiveForm {
         const field = this.fieldOf(on);
         return !isEmpty(field?.template.widgettype, this.v[valueName(on)]);
       });
-      this.track(
-        speaking.reduce<Promise<unknown>>(async (before, on) => {
-          await before;
-          const field = valueName(on);
-          await this.run(rule, { field, value: this.v[field], by }, new Set(), 0);
-        }, Promise.resolve()),
-      );
+      this.track(this.speak(rule, speaking.map(valueName), by));
     }
     this.fire('open');
     await this.settle();
+  }
+
+  /** One after the other, until somebody changes what the rule hears: that is newer. */
+  private async speak(rule: Rule, fields: string[], by: By): Promise<void> {
+    let turn = this.turns.get(rule);
+    for (const field of fields) {
+      if (this.turns.get(rule) !== turn) return;
+      const work = this.run(rule, { field, value: this.v[field], by }, new Set(), 0);
+      turn = this.turns.get(rule);
+      await work;
+    }
   }
 
   // ---- what the user does -------------------------------------------------------------------------
@@ -429,6 +443,8 @@ export class FormModel implements LiveForm {
     const set = Object.entries(patch.set ?? {}).map(([field, value]) => [valueName(field), value] as const);
     const isOvertaken = patch.whole && set.some(([name]) => this.isNewer(name, since));
     for (const [name, value] of isOvertaken ? [] : set) {
+      // What is typed there is news to this value, also when it is what stood there before.
+      if (this.typing.has(name)) this.typing.set(name, value);
       if (this.isNewer(name, since)) continue;
       const same = isSame(this.v[name], value);
       this.userSet.delete(name);
@@ -580,8 +596,8 @@ export class FormModel implements LiveForm {
   missing(): Named[] {
     return this.fields
       .filter(field => {
-        const must = field.look?.must ?? isSet(field.template.mandatory);
-        return must && field.shown && isEmpty(field.template.widgettype, shownValue(field.template, this.v));
+        const { field: drawn } = field.cell.get();
+        return field.shown && isMissing(drawn, shownValue(field.template, this.v));
       })
       .map(named);
   }
@@ -656,7 +672,7 @@ function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinitio
     ...series,
     ...(press && { press }),
     ...(params && { optional_parameters: params }),
-    ...(must !== undefined && { mandatory: must }),
+    ...(must !== undefined && { mandatory: !!must, nonzero: must === 'amount' }),
     ...(clear !== undefined && { optional_delete: !clear }),
     ...(title !== undefined && { title }),
     ...(kind !== undefined && { widgettype: kind }),

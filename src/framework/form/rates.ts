@@ -66,7 +66,8 @@ export const atPar = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'):
   isMain(f, currency) || Math.trunc(Number(f.v[`$${rate}`])) === 1;
 
 interface RateOptions {
-  day?: (f: Form) => unknown;
+  /** The day whose rate it is; one that has still to be asked for is waited for. */
+  day?: (f: Form, io: Io) => unknown;
   /** Company parameter that chooses among a day's rates. */
   parameter?: string;
   /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
@@ -99,10 +100,12 @@ function fetched(
   const to = (now: string | null): Patch => ({ set: { [rate]: now, [`$${rate}`]: now }, whole: true });
   if (!hasKey(keyOf(currency))) return undefined;
   if (isHome(f, currency)) return to('1');
-  const later = io.rate(currency, day, parameter).then(now => {
+  const later = (async () => {
+    const on = await day;
+    const now = on ? await io.rate(currency, on, parameter) : undefined;
     if (!now && !stays) io.say(UNKNOWN);
     return now || !stays ? to(now ?? null) : undefined;
-  });
+  })();
   return stays ? { later } : { ...to(null), later };
 }
 
@@ -114,7 +117,8 @@ export const rateOf = (
 ): Rule => ({
   on: currency,
   by,
-  run: (f, io, { value, by: cause }) => fetched(f, io, [value, rate], day(f), parameter, cause === 'load'),
+  run: (f, io, { value, by: cause }) =>
+    fetched(f, io, [value, rate], day(f, io), parameter, cause === 'load'),
 });
 
 /** The same for a voucher that has one currency itself: another day brings another rate too, and so does a copy. */

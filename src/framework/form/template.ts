@@ -1,5 +1,6 @@
 import { parseJson } from '@/core/json';
 import { keyOf, keyText } from '@/core/keys';
+import { amount } from '@/core/numbers';
 
 /** A field as the server's screen template describes it. */
 export interface FieldDefinition {
@@ -8,6 +9,8 @@ export interface FieldDefinition {
   title?: string;
   show?: boolean;
   mandatory?: boolean;
+  /** Of a mandatory number: 0 isn't one. */
+  nonzero?: boolean;
   readonly?: boolean;
   default?: any;
   widgetinit?: string;
@@ -131,6 +134,10 @@ export function isEmpty(widget: string | undefined, value: unknown): boolean {
   if (widget === 'coordinate' && isRecord(value)) return !hasContent(value.x) || !hasContent(value.y);
   return !hasContent(value) || (Array.isArray(value) && value.length === 0);
 }
+
+/** Nothing can be saved before it is filled. */
+export const isMissing = (field: FieldDefinition, value: unknown): boolean =>
+  isSet(field.mandatory) && (isEmpty(field.widgettype, value) || (!!field.nonzero && amount(value).eq(0)));
 
 /** Whether a value that is set differs from the one that stands there. */
 export function isSame(a: unknown, b: unknown): boolean {

@@ -81,6 +81,34 @@ export function testIo(around: Surroundings = {}): Io & Told {
   };
 }
 
+/** The same with slow answers: those of the named methods, and 'rate', wait until the test lets them come. */
+export function slowIo(io: Io, ...slow: string[]) {
+  const waiting = new Map<string, (() => void)[]>(slow.map(name => [name, []]));
+  const turn = async (name: string) => {
+    const queue = waiting.get(name);
+    if (queue) await new Promise<void>(go => queue.push(go));
+  };
+  return {
+    io: {
+      ...io,
+      call: (async (method, ...more) => {
+        await turn(method);
+        return io.call(method, ...more);
+      }) as Io['call'],
+      rate: async (...asked: Parameters<Io['rate']>) => {
+        await turn('rate');
+        return io.rate(...asked);
+      },
+    },
+    async comes(name: string) {
+      const all = waiting.get(name)?.splice(0);
+      if (!all?.length) throw new Error(`Nobody waits for ${name}`);
+      for (const go of all) go();
+      await new Promise(setImmediate);
+    },
+  };
+}
+
 /** One row of the table of all forms: see forms.test.ts. */
 export interface FormCase {
   form: string;

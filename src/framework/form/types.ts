@@ -139,7 +139,8 @@ export interface Look {
   /** 'drop': hidden, and taken out of what is sent. */
   show?: boolean | 'drop';
   lock?: boolean;
-  must?: boolean;
+  /** 'amount': and 0 isn't one. */
+  must?: boolean | 'amount';
   /** false: no clear button. */
   clear?: boolean;
   title?: string;
