@@ -1,15 +1,15 @@
 import { showDay } from '@/core/days';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
-import { amount, Big } from '@/core/numbers';
+import { amount, Big, toBig } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { atPar, rateOf } from '@/framework/form/rates';
+import { atPar, atRate, rateOf } from '@/framework/form/rates';
 import { choicesOf, field, valueName } from '@/framework/form/template';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Form, Rule, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
-import { branches, currencyLooks, homeCurrency, openedStay, programDay, workingDay } from './money';
+import { beginsOnDay, branches, currencyLooks, homeCurrency, openedStay, workingDay } from './money';
 
 const PAGE = 'Folyo İşlemi';
 const PAYER = 2;
@@ -27,42 +27,31 @@ export function taxWithin(local: unknown, percent: unknown): string {
     .toFixed(2);
 }
 
-const taxed = (f: Form, local: unknown): Values => ({
-  yereltutar: local,
-  kdvtutari: taxWithin(local, f.v.kdvorani),
-});
-
-const amounts: Rule[] = [
+/** What is typed, what it is in lira, and the tax within that. */
+const amounts: Tie[] = [
   {
-    on: ['borc', 'alacak', 'dovizkuru'],
-    by: 'form',
-    run(f) {
-      const rate = amount(f.v.dovizkuru);
-      const typed = amount(f.v[sideOf(kindOf(f))]);
-      return rate.gt(0) ? { set: taxed(f, typed.times(rate).toFixed(3)) } : undefined;
-    },
+    of: ['borc', 'alacak', 'yereltutar'],
+    by: ['dovizkuru'],
+    follow: (f, given) => atRate(sideOf(kindOf(f)), 'yereltutar').follow(f, given),
   },
   {
-    on: 'yereltutar',
-    run(f, _, { value }) {
-      const rate = amount(f.v.dovizkuru);
-      if (!rate.gt(0)) return undefined;
-      return { set: { ...taxed(f, value), [sideOf(kindOf(f))]: amount(value).div(rate).toFixed(3) } };
-    },
-  },
-  {
-    on: 'kdvorani',
-    by: 'form',
-    run: f => ({ set: { kdvtutari: taxWithin(f.v.yereltutar, f.v.kdvorani) } }),
-  },
-  {
-    on: '_key_ote_departman',
-    run(f, _, { value }) {
-      const department = f.v.$departments?.find((one: Values) => sameKey(one._key, keyOf(value)));
-      return department ? { set: { kdvorani: department.kdvorani } } : undefined;
-    },
+    of: ['kdvtutari'],
+    by: ['yereltutar', 'kdvorani'],
+    follow: ({ v }) => ({ kdvtutari: toBig(v.yereltutar) ? taxWithin(v.yereltutar, v.kdvorani) : null }),
   },
 ];
+
+/** The chosen department brings its tax, also when the departments come after the choice. */
+const taxOfDepartment: Rule = {
+  on: ['_key_ote_departman', '$departments'],
+  by: 'form',
+  run(f, _, { field: changed }) {
+    if (changed === '$departments' && f.mode !== 'New') return undefined;
+    const own = keyOf(f.v._key_ote_departman);
+    const department = f.v.$departments?.find((one: Values) => sameKey(one._key, own));
+    return department && { set: { kdvorani: department.kdvorani } };
+  },
+};
 
 /** Who lives there, where and until when: whoever posts sees that it is the right folio. */
 export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ...stay }: Values): string {
@@ -83,14 +72,15 @@ async function guestsOf(f: Form, io: Io, stay: unknown): Promise<Values> {
   if (!booking) return {};
   return {
     $guests: (booking.m_misafirler ?? []).map((one: Values) => [one._key, `${one.adi} ${one.soyadi}`]),
-    misafirAciklama: f.opener.misafirBilgileri || describeStay(booking),
+    misafirAciklama:
+      (sameKey(keyOf(stay), f.opener.keyNo) && f.opener.misafirBilgileri) || describeStay(booking),
   };
 }
 
 /** A posting of yesterday is asked for once; one of tomorrow some hotels don't take. */
 async function rightDay(f: Form, io: Io): Promise<string | true | undefined> {
-  const [day, program] = [String(f.v.tarih ?? '').slice(0, 10), programDay(f)];
-  if (!day || day === program) return undefined;
+  const [day, program] = [String(f.v.tarih ?? '').slice(0, 10), await workingDay(f, io)];
+  if (!day || !program || day === program) return undefined;
   if (day > program)
     return f.par('ote.folyoislem.ileritarihliislemgirisi') === 'H'
       ? 'İleri tarihli folyo işlemi giremezsiniz !'
@@ -125,18 +115,18 @@ export const Ote1201 = defineForm({
   },
   first: f => ({
     turu: String(f.opener.selectedMenuItem ?? folioKinds.charge),
-    tarih: f.opener.programtarihi,
     ...homeCurrency(f),
     ...openedStay(f),
     _key_ote_rezervasyonkarti_misafir: 0,
     kasa_key_sis_sube: branches()[0]?.[0],
-    misafirAciklama: f.opener.misafirBilgileri,
   }),
   look(f) {
     const byCard = hasKey(keyOf(f.v._key_ote_poskarti));
     const departments: Values[] | undefined = f.v.$departments;
+    const side = sideOf(kindOf(f));
     return {
-      [sideOf(kindOf(f)) === 'borc' ? 'alacak' : 'borc']: { show: 'drop' },
+      [side]: { must: 'amount' },
+      [side === 'borc' ? 'alacak' : 'borc']: { show: 'drop' },
       ...each('turu kdvtutari', { lock: true }),
       ...currencyLooks(f),
       raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
@@ -153,45 +143,37 @@ export const Ote1201 = defineForm({
       kasa_key_sis_sube: { choices: branches() },
     };
   },
+  ties: amounts,
   rules: [
-    workingDay,
+    beginsOnDay('tarih'),
     {
       on: 'open',
       async run(f, io) {
         const $departments: Values[] | undefined = resultOf(await io.call('ote_departman_listele'));
         const first = f.mode === 'New' ? $departments?.[0] : undefined;
-        return {
-          set: {
-            $departments,
-            ...(first && { _key_ote_departman: first._key, kdvorani: first.kdvorani }),
-            ...(f.mode === 'New' && !f.v.tarih && { tarih: programDay(f) }),
-            ...(await guestsOf(f, io, f.v._key_ote_rezervasyonkarti)),
-          },
-        };
+        return { set: { $departments, ...(first && { _key_ote_departman: first._key }) } };
       },
     },
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: programDay, parameter: 'ote.folyoislem.dovizkuru' }),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: programDay }),
-    ...amounts,
+    taxOfDepartment,
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay, parameter: 'ote.folyoislem.dovizkuru' }),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: workingDay }),
     {
+      // The guests of another stay are gone at once.
       on: '_key_ote_rezervasyonkarti',
-      run: async (f, io, { value }) => ({
-        set: { _key_ote_rezervasyonkarti_misafir: 0, ...(await guestsOf(f, io, value)) },
+      by: 'load',
+      run: (f, io, { value, by }) => ({
+        set: by === 'load' ? {} : { _key_ote_rezervasyonkarti_misafir: 0, $guests: [], misafirAciklama: '' },
+        later: guestsOf(f, io, value).then(set => ({ set })),
       }),
     },
     {
       on: '_key_ote_poskarti',
-      async run(f, io, { value, row }) {
+      run(_, __, { value, row }) {
         const card = row ?? value;
         const stay = keyOf(card?._key_ote_rezervasyonkarti);
-        if (!hasKey(stay)) return;
+        if (!hasKey(stay)) return undefined;
         const { rezno, misafiradisoyadi } = card;
-        return {
-          set: {
-            _key_ote_rezervasyonkarti: { _key: keyText(stay), rezno, misafiradisoyadi },
-            ...(await guestsOf(f, io, stay)),
-          },
-        };
+        return { set: { _key_ote_rezervasyonkarti: { _key: keyText(stay), rezno, misafiradisoyadi } } };
       },
     },
   ],

@@ -5,7 +5,7 @@ import { defineList } from '@/framework/list/define';
 import { change, five, form, report, usual } from '@/framework/list/entries';
 import type { Choice, Row } from '@/framework/list/types';
 import { grid } from '../grid';
-import { currencyLooks, homeCurrency, inLira, openedStay, total, workingDay } from './money';
+import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
 
 const title = 'Depozito Fişi';
 const STATES: Choice[] = [
@@ -65,7 +65,6 @@ export const Ote1071 = defineForm({
     _key_ote_depozito: f.v.$deposits && { kind: 'combo', choices: f.v.$deposits },
   }),
   rules: [
-    workingDay,
     rate,
     {
       on: 'open',

@@ -4,19 +4,35 @@ import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { atPar, atRate, inMain, rateOf } from '@/framework/form/rates';
 import { field, type Page } from '@/framework/form/template';
-import type { Form, FormDef, Looks, Rule, Values } from '@/framework/form/types';
+import type { Form, FormDef, Looks, Rule, Tie, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 
-/** The hotel's working day: it ends when the night auditor says so. Openers that know it hand it over. */
-export const programDay = (f: Form): string => f.opener.programtarihi || f.v.$day || f.my.today;
+const days = new WeakMap<Form, Promise<string | undefined>>();
 
-export const workingDay: Rule = {
+/**
+ * The hotel's working day: it ends when the night auditor says so, whatever the phone's clock shows. Openers that know it
+ * hand it over; else the server is asked, once for each form that gets an answer.
+ */
+export function workingDay(form: Form, io: Io): Promise<string | undefined> {
+  const f = form.up ?? form;
+  const known =
+    days.get(f) ??
+    Promise.resolve(f.opener.programtarihi || io.call('ote_programtarihi_getir').then(resultOf)).then(day =>
+      day ? String(day).slice(0, 10) : undefined,
+    );
+  days.set(f, known);
+  void known.then(day => day || days.delete(f));
+  return known;
+}
+
+/** A new record begins on the hotel's day. Days that belong together come together or not at all. */
+export const beginsOnDay = (...names: string[]): Rule => ({
   on: 'open',
   async run(f, io) {
-    if (f.opener.programtarihi) return;
-    const day = resultOf(await io.call('ote_programtarihi_getir'));
-    return day ? { set: { $day: String(day) } } : undefined;
+    const day = f.mode === 'New' && (await workingDay(f, io));
+    return day ? { set: Object.fromEntries(names.map(name => [name, day])), whole: true } : undefined;
   },
-};
+});
 
 /** The reservation that the opener stands on: `keyNo` and its number. */
 export const openedStay = ({ opener }: Form): Values =>
@@ -38,13 +54,13 @@ export const total = (page: string, table: string) => (pages: Page[]) => {
 export const currencyLooks = (f: Form): Looks => ({ dovizkuru: { must: true, lock: atPar(f) } });
 
 /** The slip's currency brings its rate of the hotel's day; whichever of the amount and its worth in lira is typed gives the other. */
-export const inLira = (name: string): Pick<FormDef, 'fit' | 'ties'> & { rate: Rule } => ({
+export const inLira = (name: string): Pick<FormDef, 'fit'> & { ties: Tie[]; rate: Rule } => ({
   fit: ({ toplamtutar, ...slip }) => ({
     ...slip,
     toplamtutar: toplamtutar || inMain(amount(slip[name]), slip.dovizkuru),
   }),
   ties: [atRate(name, 'toplamtutar')],
-  rate: rateOf('_key_sis_doviz', 'dovizkuru', { day: programDay }),
+  rate: rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
 });
 
 /** A new slip is in the company's currency, at its rate. */

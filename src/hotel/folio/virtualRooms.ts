@@ -1,10 +1,9 @@
-import { daysBetween } from '@/core/days';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { five, form } from '@/framework/list/entries';
 import { grid } from '../grid';
-import { currencyLooks, homeCurrency, inLira, openedStay, total, workingDay } from './money';
-import { departure } from './nights';
+import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
+import { nights, nightsBetween } from './nights';
 
 const title = 'Sanal Oda Fişi';
 
@@ -27,7 +26,7 @@ export const Ote1080 = defineList({
   remove: { method: 'ote_sanalodafisi_sil', entity: title },
 });
 
-const { rate, ...lira } = inLira('gunluktutar');
+const { rate, ties, ...lira } = inLira('gunluktutar');
 
 export const Ote1081 = defineForm({
   ...lira,
@@ -39,27 +38,11 @@ export const Ote1081 = defineForm({
   pages: total(title, 'ote_sanalodafisi'),
   first(f) {
     const { baslangictarihi, bitistarihi } = f.opener;
-    const dates = baslangictarihi && bitistarihi && { baslangictarihi, bitistarihi };
-    return { ...homeCurrency(f), ...openedStay(f), ...dates };
+    const geceleme = nightsBetween(baslangictarihi, bitistarihi);
+    const stay = geceleme !== null && { baslangictarihi, bitistarihi, geceleme };
+    return { ...homeCurrency(f), ...openedStay(f), ...stay };
   },
   look: currencyLooks,
-  rules: [
-    workingDay,
-    rate,
-    {
-      on: ['baslangictarihi', 'bitistarihi'],
-      by: 'form',
-      run({ v }) {
-        const nights = daysBetween(v.baslangictarihi, v.bitistarihi);
-        return nights === undefined ? undefined : { set: { geceleme: String(nights) } };
-      },
-    },
-    {
-      on: 'geceleme',
-      run({ v }, _, { value }) {
-        const bitistarihi = departure(v.baslangictarihi, value);
-        return bitistarihi ? { set: { bitistarihi } } : undefined;
-      },
-    },
-  ],
+  ties: [...ties, nights('baslangictarihi', 'bitistarihi')],
+  rules: [rate],
 });

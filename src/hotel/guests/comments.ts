@@ -3,7 +3,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { five, form, report } from '@/framework/list/entries';
-import { openedStay, programDay } from '../folio/money';
+import { beginsOnDay, openedStay } from '../folio/money';
 import { grid } from '../grid';
 import { openedRoom } from '../rooms/room';
 
@@ -32,7 +32,6 @@ export const Ote1121 = defineForm({
   template: ['ote1121', 'SHS'],
   api: 'ote_misafiryorum',
   first: f => ({
-    tarih: f.v.tarih || programDay(f),
     _key_ote_departman: 0,
     puan: 1,
     ...openedStay(f),
@@ -42,6 +41,7 @@ export const Ote1121 = defineForm({
     puan: { kind: 'combo', choices: [1, 2, 3, 4, 5].map(stars => [stars, '*'.repeat(stars)]) },
   }),
   rules: [
+    beginsOnDay('tarih'),
     {
       on: 'open',
       async run(_, io) {
@@ -75,10 +75,10 @@ export const Ote1701 = defineForm({
   template: ['ote1701', 'SHS'],
   api: 'ote_notlar',
   first: f => ({
-    tarih: f.v.tarih || programDay(f),
     ...openedRoom(f),
     ...(hasKey(f.opener.keyNo) && {
       _key_ote_rezervasyonkarti: { _key: f.opener.keyNo, rezno: f.opener.misafiradisoyadi },
     }),
   }),
+  rules: [beginsOnDay('tarih')],
 });

@@ -4,12 +4,12 @@ import type { Outcome } from '@/core/webservice';
 import { type Call, resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
-import { rateOf } from '@/framework/form/rates';
+import { atRate, rateOf } from '@/framework/form/rates';
 import { field, page } from '@/framework/form/template';
-import type { Form, Stop, Values, Write } from '@/framework/form/types';
+import type { Form, Stop, Tie, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
-import { currencyLooks, programDay } from '../folio/money';
+import { currencyLooks, workingDay } from '../folio/money';
 import {
   balances,
   balancesOf,
@@ -159,7 +159,9 @@ export const Ote1000Cout = defineForm({
       async run(f, io) {
         const { name } = balances(f).agency;
         if (amount(f.v.$rate).gt(0)) return;
-        return { set: { $rate: name === 'TL' ? '1' : await io.rate(currencyKey(name), programDay(f)) } };
+        if (name === 'TL') return { set: { $rate: '1' } };
+        const day = await workingDay(f, io);
+        return day ? { set: { $rate: await io.rate(currencyKey(name), day) } } : undefined;
       },
     },
     {
@@ -196,11 +198,12 @@ export const Ote1000Cout = defineForm({
   },
 });
 
-const inLira = ({ v }: Form): Values => ({
-  yereltutar: amount(v.tutar).times(amount(v.dovizkuru)).toFixed(2),
-});
-const fromLira = ({ v }: Form): Values =>
-  amount(v.dovizkuru).gt(0) ? { tutar: amount(v.yereltutar).div(amount(v.dovizkuru)).toFixed(2) } : {};
+/** What is owed is owed in lira: until an amount is typed, another currency pays the same. */
+const worth: Tie = {
+  ...atRate('tutar', 'yereltutar'),
+  follow: (f, given) =>
+    atRate('tutar', 'yereltutar').follow(f, f.mode === 'New' ? [...given, 'yereltutar'] : given),
+};
 
 const planChoices = (f: Form): [string, string][] => {
   const offered: Values[] = Array.isArray(f.up?.record.plans) ? f.up.record.plans : [];
@@ -225,16 +228,13 @@ export const Ote1000CoutOdeme = defineLineForm({
     ...currencyLooks(f),
     _key_scf_odeme_plani: { choices: planChoices(f) },
   }),
-  rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => programDay(f.up ?? f) }),
-    // An amount that was typed stays; one that was only proposed is worth the same in another currency.
-    { on: 'dovizkuru', by: 'form', run: f => ({ set: f.v.$typed ? inLira(f) : fromLira(f) }) },
-    { on: 'tutar', run: f => ({ set: { ...inLira(f), $typed: true } }) },
-    { on: 'yereltutar', run: f => ({ set: fromLira(f) }) },
-  ],
-  // For the card: the choices are the company's, not the template's.
+  ties: [worth],
+  rules: [rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay })],
+  // What is paid is what is shown; for the card, the choices are the company's, not the template's.
   send: (body, f) => ({
     ...body,
+    tutar: amount(body.tutar).toFixed(2),
+    yereltutar: amount(body.yereltutar).toFixed(2),
     doviz: textOf(currencyChoices(), body._key_sis_doviz),
     odemeplani: textOf(planChoices(f), body._key_scf_odeme_plani),
   }),

@@ -1,20 +1,19 @@
-import { daysBetween } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
+import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { rateOf } from '@/framework/form/rates';
-import { field } from '@/framework/form/template';
-import type { Form, Rule, Stop, Values } from '@/framework/form/types';
+import { field, isSame } from '@/framework/form/template';
+import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
-import { currencyLooks, programDay, workingDay } from '../folio/money';
-import { departure } from '../folio/nights';
+import { beginsOnDay, currencyLooks, workingDay } from '../folio/money';
+import { nights } from '../folio/nights';
 import { namedKeys } from '../guests/keys';
 import { contractChoices, contractKey, contractRules } from './contracts';
 import { PriceBar } from './PriceBar';
-import { ageOn, priced, priceRequest, storedTotals, totalsOf } from './price';
+import { ageOn, FOLLOWED, GUESTS, isPriced, pricedAs, priceRequest, storedTotals, totalsOf } from './price';
 
-const GUESTS = 'm_misafirler';
 /** Where the page of prices gets its two totals. */
 const TOTALS_AT = 25;
 const total = (name: string, title: string) =>
@@ -54,64 +53,63 @@ async function usedVoucher(f: Form, io: Io): Promise<Stop> {
     io.say('Voucher numarası daha önce bir rezervasyonda kullanılmıştır.');
 }
 
-/** The server prices the stay; without its answer the totals stay as they are. */
+/** The server prices the stay; without its answer the totals stay as they are. A stored one was priced when it was stored. */
 const price: Rule[] = [
+  { on: 'open', run: f => (f.mode === 'New' ? undefined : { set: { $priced: pricedAs(f) } }) },
   {
     on: 'press:fiyat',
     async run(f, io) {
-      const kart = priceRequest(f.v, f.lines(GUESTS));
-      const answer = resultOf(await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart }));
-      return Array.isArray(answer?.__data)
-        ? { set: { ...totalsOf(answer.__data, f.v), $old: false } }
-        : undefined;
+      for (;;) {
+        const kart = priceRequest(f);
+        const answer = resultOf(await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart }));
+        if (!Array.isArray(answer?.__data)) return undefined;
+        // What was changed meanwhile has another price.
+        if (isSame(kart, priceRequest(f))) return { set: { $nights: answer.__data, $priced: kart } };
+      }
     },
   },
-  { on: priced, by: 'form', run: () => ({ set: { $old: true } }) },
 ];
 
-const dates: Rule[] = [
+/** The total of another stay is stored only if somebody wants that. */
+async function agreedPrice(f: Form, io: Io): Promise<Stop> {
+  if (isPriced(f) || !amount(f.v.toplamodafiyatiyerel).gt(0)) return;
+  const text = 'Fiyat hesaplanamadı, tutar önceki bilgilere ait. Yine de kaydedilsin mi?';
+  return (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam' || undefined;
+}
+
+const ties: Tie[] = [
+  nights('gelistarihi', 'ayrilistarihi'),
+  { of: ['$stay'], by: ['gelistarihi', 'ayrilistarihi'], follow: ({ v }) => ({ $stay: datesOf(v) }) },
   {
-    on: ['gelistarihi', 'ayrilistarihi'],
-    by: 'form',
-    run({ v }) {
-      const nights = daysBetween(v.gelistarihi, v.ayrilistarihi);
-      return { set: { geceleme: nights === undefined ? null : String(nights) } };
-    },
-  },
-  {
-    on: 'geceleme',
-    run({ v }, _, { value }) {
-      const ayrilistarihi = departure(v.gelistarihi, value);
-      return ayrilistarihi ? { set: { ayrilistarihi } } : undefined;
-    },
-  },
-  {
-    // Guests may come later or leave earlier than the reservation says: they are asked about once.
-    on: ['gelistarihi', 'ayrilistarihi'],
-    by: 'form',
-    async run(f, io) {
-      const { gelistarihi, ayrilistarihi } = f.v;
-      const moves = (guest: Values) =>
-        guest.gelistarihi !== gelistarihi || guest.ayrilistarihi !== ayrilistarihi;
-      if (!f.lines(GUESTS).some(moves)) return;
-      const text = 'Misafir geliş ayrılış tarihleri güncellensin mi ?';
-      if (!f.v.tarihGuncelle && (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam')
-        return { set: { tarihGuncelle: false } };
-      io.say('Misafirlerin geliş ayrılış tarihleri güncellendi.', 'Success');
-      return {
-        set: { tarihGuncelle: true },
-        lines: { [GUESTS]: () => ({ gelistarihi: f.v.gelistarihi, ayrilistarihi: f.v.ayrilistarihi }) },
-      };
-    },
+    of: ['hesaplananToplam', 'hesaplananToplamDoviz', 'toplamodafiyatiyerel', 'toplamodafiyatidvz'],
+    by: ['$nights', ...FOLLOWED],
+    follow: ({ v }) => v.$nights && totalsOf(v.$nights, v),
   },
 ];
+
+const datesOf = ({ gelistarihi, ayrilistarihi }: Values): Values => ({ gelistarihi, ayrilistarihi });
+
+/** Guests may come later or leave earlier than the reservation says: they are asked about once. */
+const guestDates: Rule = {
+  on: '$stay',
+  by: 'form',
+  async run(f, io) {
+    if (f.lines(GUESTS).every(guest => isSame(datesOf(guest), datesOf(f.v)))) return;
+    const text = 'Misafir geliş ayrılış tarihleri güncellensin mi ?';
+    if (!f.v.tarihGuncelle && (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam')
+      return { set: { tarihGuncelle: false } };
+    io.say('Misafirlerin geliş ayrılış tarihleri güncellendi.', 'Success');
+    return { set: { tarihGuncelle: true }, lines: { [GUESTS]: () => datesOf(f.v) } };
+  },
+};
 
 const DEFAULTS =
   '_key_sis_uyruk _key_ote_oda_tipi konaklamatipi kontenjantipi _key_ote_pansiyon gelissaati ayrilissaati';
 
 /** A new reservation starts as the hotel usually has them; a copy in the state that was asked for. */
 const beginning: Rule[] = [
-  workingDay,
+  beginsOnDay('reztarihi'),
+  beginsOnDay('gelistarihi', 'ayrilistarihi'),
   {
     on: 'open',
     async run(f, io) {
@@ -122,15 +120,6 @@ const beginning: Rule[] = [
       const given = DEFAULTS.split(' ').filter(name => usual[name] !== undefined);
       return { set: Object.fromEntries(given.map(name => [name, usual[name]])) };
     },
-  },
-  {
-    // The hotel's day wasn't known when the form opened.
-    on: '$day',
-    by: 'form',
-    run: (f, _, { value }) =>
-      f.mode === 'New' && !f.v.gelistarihi
-        ? { set: { gelistarihi: value, ayrilistarihi: value } }
-        : undefined,
   },
 ];
 
@@ -157,12 +146,7 @@ export const Ote1001 = defineForm({
         total('hesaplananToplamDoviz', 'Toplam (Döviz)'),
       );
   },
-  first: ({ opener, my }) => ({
-    durum: opener.selectedMenuItem,
-    reztarihi: opener.programtarihi ?? my.today,
-    gelistarihi: opener.programtarihi,
-    ayrilistarihi: opener.programtarihi,
-  }),
+  first: ({ opener }) => ({ durum: opener.selectedMenuItem }),
   look(f) {
     const byContract = hasKey(contractKey(f.v));
     return {
@@ -178,13 +162,14 @@ export const Ote1001 = defineForm({
       gazetekeys: { kind: 'mlookup' },
     };
   },
+  ties,
   parts: { bar: PriceBar },
   buttons: [{ key: 'fiyat', text: 'Fiyat Hesapla', icon: 'calculator' }],
   rules: [
     ...beginning,
     ...contractRules,
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: programDay }),
-    ...dates,
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
+    guestDates,
     ...price,
   ],
   tabs: [
@@ -198,7 +183,7 @@ export const Ote1001 = defineForm({
       skip: guest => hasKey(guest._key),
     },
   ],
-  checks: ['must', usedNumber, usedVoucher, 'press:fiyat'],
+  checks: ['must', usedNumber, usedVoucher, 'press:fiyat', agreedPrice],
   send(body, f) {
     const counts = 'ucretsizgun ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi'.split(' ');
     return {

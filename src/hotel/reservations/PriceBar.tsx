@@ -6,15 +6,15 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
+import { isPriced } from './price';
 
 /** What the guest at the desk asks first, on every page: how many nights, and what they cost. */
 export function PriceBar({ form }: { form: LiveForm }) {
-  const [nights, total, old] = useForm(form, ({ v }) => [
-    Number(v.geceleme) || 0,
-    v.toplamodafiyatidvz,
-    v.$old === true,
+  const [nights, total, known] = useForm(form, f => [
+    Number(f.v.geceleme) || 0,
+    f.v.toplamodafiyatidvz,
+    amount(f.v.toplamodafiyatidvz).gt(0) && isPriced(f),
   ]);
-  const known = amount(total).gt(0) && !old;
   return (
     <View style={styles.bar}>
       <Text style={styles.text}>{`${nights} ${translate._('gece')}`}</Text>

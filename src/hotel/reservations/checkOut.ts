@@ -2,6 +2,7 @@ import { appinfo } from '@/core/appinfo';
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { amount, Big, total } from '@/core/numbers';
+import { inMain } from '@/framework/form/rates';
 import type { Form, Values } from '@/framework/form/types';
 
 /** For companies whose lists don't name them. */
@@ -100,8 +101,7 @@ export function movementsOf(
       fisturu: 'K',
       odemeturu: 'A',
       tutar: agency.amount,
-      yereltutar:
-        agency.name === 'TL' ? agency.amount : amount(agency.amount).times(amount(agencyRate)).toFixed(),
+      yereltutar: agency.name === 'TL' ? agency.amount : inMain(amount(agency.amount), agencyRate),
     }),
     ...(closed
       ? [

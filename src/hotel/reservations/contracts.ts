@@ -58,6 +58,8 @@ async function contractsOf(agency: unknown, io: Io): Promise<Contract[] | undefi
   return rows?.filter(row => sameKey(keyOf(row._key_ote_acenta), agency)).map(contractOf);
 }
 
+const BY_HAND = ['_key_ote_acenta_kontrat', '_key_sis_doviz', 'odafiyati'];
+
 /** An agency brings its contracts, the newest is taken, and that brings its currency. */
 export const contractRules: Rule[] = [
   {
@@ -69,9 +71,15 @@ export const contractRules: Rule[] = [
   },
   {
     on: '_key_ote_acenta',
-    async run(_, io, { value }) {
-      const $contracts = await contractsOf(keyOf(value), io);
-      return { set: { $contracts, _key_ote_acenta_kontrat: $contracts?.at(-1)?.key ?? 0 } };
+    run(f, io, { value }) {
+      const found = async () => {
+        const $contracts = await contractsOf(keyOf(value), io);
+        // Who has set a price or a currency meanwhile goes on without a contract: it would replace both.
+        const isNext = f.typed('_key_ote_acenta', ...BY_HAND) === '_key_ote_acenta';
+        const newest = isNext ? $contracts?.at(-1) : undefined;
+        return { set: { $contracts, ...(newest && { _key_ote_acenta_kontrat: newest.key }) } };
+      };
+      return { set: { $contracts: [], _key_ote_acenta_kontrat: 0 }, later: found() };
     },
   },
   {

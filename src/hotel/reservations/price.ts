@@ -1,8 +1,11 @@
 import { dateOf } from '@/core/days';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
-import type { Values } from '@/framework/form/types';
+import { isSame } from '@/framework/form/template';
+import type { Form, Values } from '@/framework/form/types';
 import { contractKey } from './contracts';
+
+export const GUESTS = 'm_misafirler';
 
 const whole = (value: unknown): number => Math.trunc(Number(value) || 0);
 
@@ -20,30 +23,32 @@ const COUNTS = `kisisayisi ucretlicocuksayisi ucretsizcocuksayisi artigun ucrets
   ' ',
 );
 
-/** A change in any of these makes the price shown an old one. */
-export const priced = [
-  ...AS_HELD.filter(name => name !== 'durum'),
-  ...KEYS,
-  ...COUNTS,
-  ...'_key_ote_acenta_kontrat _key_ote_oda odafiyati'.split(' '),
-];
-
 const pick = (names: string[], read: (name: string) => unknown) =>
   Object.fromEntries(names.map(name => [name, read(name)]));
 
 /** The question for the price of every night. */
-export const priceRequest = (v: Values, guests: Values[]): Values => ({
+export const priceRequest = ({ v, lines }: Pick<Form, 'v' | 'lines'>): Values => ({
   ...pick(AS_HELD, name => v[name]),
   ...pick(KEYS, name => keyOf(v[name])),
   ...pick(COUNTS, name => whole(v[name])),
   _key_ote_acenta_kontrat: contractKey(v),
   _key_ote_oda: hasKey(keyOf(v._key_ote_oda)) ? keyOf(v._key_ote_oda) : null,
   odafiyati: amount(v.odafiyati).toNumber(),
-  misafiryaslari: guests
+  misafiryaslari: lines(GUESTS)
     .map(guest => guest.yasi ?? ageOn(guest.dogumtarihi, v.gelistarihi))
     .filter(age => age !== undefined && age !== '')
     .map(whole),
 });
+
+/** What the totals follow from once the nights are priced. */
+export const FOLLOWED = 'dovizkuru altindirim1 altindirim2doviztutar altindirim3 altindirim4'.split(' ');
+
+/** All that the shown totals hold for. Of a stored stay the price of the single nights isn't known. */
+export const pricedAs = (f: Pick<Form, 'v' | 'lines'>): Values => ({
+  ...priceRequest(f),
+  ...(!f.v.$nights && pick(FOLLOWED, name => f.v[name])),
+});
+export const isPriced = (f: Form): boolean => isSame(f.v.$priced, pricedAs(f));
 
 /** Whole years on a day, by the calendar: the price depends on a birthday. */
 export function ageOn(birth: unknown, day: unknown): number | undefined {

@@ -27,14 +27,14 @@ test('each night counts in whole units; the discounts follow one another', () =>
 });
 
 test('the price is asked with exact keys, 0 for what is empty, and the ages that are known', () => {
-  const kart = priceRequest(
-    {
+  const kart = priceRequest({
+    v: {
       gelistarihi: '2026-05-01',
       _key_ote_oda: { _key: '9223365439785136626' },
       _key_ote_acenta_kontrat: 'elle',
     },
-    [{ yasi: '7' }, { dogumtarihi: '2020-05-02' }, {}],
-  );
+    lines: () => [{ yasi: '7' }, { dogumtarihi: '2020-05-02' }, {}],
+  });
   expect(kart).toMatchObject({
     _key_ote_oda: '9223365439785136626',
     _key_ote_acenta_kontrat: 0,
@@ -62,7 +62,14 @@ test("an agency's euros are booked as euros; the guest's balance only once it wa
   const open = movementsOf([paid], owed, { agencyRate: '48.1', closed: false });
   expect(open).toMatchObject([
     { ...paid, fisturu: 'OTAH', odemeturu: 'E', _key_scf_kasa: '4142' },
-    { fisturu: 'K', odemeturu: 'A', tutar: '10', yereltutar: '481', dovizkuru: '48.1', _key_sis_doviz: '77' },
+    {
+      fisturu: 'K',
+      odemeturu: 'A',
+      tutar: '10',
+      yereltutar: '481.000',
+      dovizkuru: '48.1',
+      _key_sis_doviz: '77',
+    },
   ]);
   const closed = movementsOf([], owed, { agencyRate: '48.1', closed: true });
   expect(closed.at(-1)).toMatchObject({

@@ -1,0 +1,188 @@
+import { FormModel } from '@/framework/form/model';
+import { OpenForm } from '@/framework/form/open';
+import { OpenLine } from '@/framework/form/openLine';
+import { slowIo, testIo } from '@/framework/form/testing';
+import type { FormDef, Values } from '@/framework/form/types';
+import { company } from '../../demo-server/testing.ts';
+import { Ote1071 } from './folio/deposits';
+import { Ote1201 } from './folio/Ote1201';
+import { Ote1081 } from './folio/virtualRooms';
+import { PAYMENTS } from './reservations/checkOut';
+import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
+import { Ote1001 } from './reservations/Ote1001';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+
+const [TL, USD] = ['9223365439785136625', '1835'];
+/** The phone's clock is three days behind the night auditor's. */
+const DAY = '2026-03-04';
+const PROGRAM = 'ote_programtarihi_getir';
+const PRICE = 'ote_rezervasyonkarti_fiyat_hesapla';
+
+const { send, result } = company();
+
+type Step = [string, any?];
+
+/** The demo company on a slow day: the hotel's day, the rates and the prices come when a step says so. */
+function world() {
+  const io = testIo({
+    my: { currency: TL, today: '2026-03-01' },
+    server: (method, args) =>
+      method === PROGRAM ? { state: 'done', reply: { code: 200, result: DAY } } : send(method, args),
+  });
+  io.rate = async (_, day) => (day === DAY ? '41.2498' : '99');
+  return { ...io, ...slowIo(io, 'rate', PROGRAM, PRICE) };
+}
+
+async function does(form: FormModel, comes: (name: string) => Promise<void>, steps: Step[]) {
+  for (const [name, value] of steps) {
+    if (name === 'rate' || name === PROGRAM || name === PRICE) await comes(name);
+    else if (name.startsWith('press:')) form.fire(name);
+    else form.choose(name, value);
+  }
+}
+
+async function opened(def: FormDef, slow = true) {
+  const { io: late, comes, ...now } = world();
+  const io = slow ? late : now;
+  const open = new OpenForm(def, { mod: 'New' }, io, () => {});
+  void open.load();
+  while (!open.form) await new Promise(setImmediate);
+  await new Promise(setImmediate);
+  return {
+    open,
+    form: open.form,
+    calls: now.calls,
+    does: (...steps: Step[]) => does(open.form!, comes, steps),
+  };
+}
+
+const usd: Step = ['_key_sis_doviz', USD];
+const day: Step = [PROGRAM];
+const rate: Step = ['rate'];
+
+test.each<[string, FormDef, Step[], Values]>([
+  [
+    'a charge is of the hotel’s day, and its dollars are worth what they are on that day',
+    Ote1201.def,
+    [['kdvorani', '10'], usd, ['borc', '100'], day, rate],
+    { tarih: DAY, borc: '100', yereltutar: '4124.980', kdvtutari: '375.00' },
+  ],
+  [
+    'lira that are typed before day and rate are there stay',
+    Ote1201.def,
+    [usd, ['yereltutar', '6400'], day, ['kdvorani', '20'], rate],
+    { borc: '155.152', yereltutar: '6400', kdvtutari: '1066.67' },
+  ],
+  [
+    'so do a date and a rate',
+    Ote1201.def,
+    [['tarih', '2026-03-02'], usd, ['borc', '2.5'], ['dovizkuru', '40'], day, rate],
+    { tarih: '2026-03-02', dovizkuru: '40', yereltutar: '100.000' },
+  ],
+  [
+    'a deposit of 2,50 dollars is rounded once',
+    Ote1071.def,
+    [['tutar', '2.5'], usd, day, rate],
+    { tutar: '2.5', toplamtutar: '103.120' },
+  ],
+  [
+    'a deposit in lira',
+    Ote1071.def,
+    [usd, day, ['toplamtutar', '6400'], rate],
+    { tutar: '155.152', toplamtutar: '6400' },
+  ],
+  [
+    'a virtual room: the rate is corrected, and the lira stay',
+    Ote1081.def,
+    [usd, day, rate, ['toplamtutar', '6400'], ['dovizkuru', '40']],
+    { gunluktutar: '160.000', toplamtutar: '6400' },
+  ],
+  [
+    'nights that are typed before the first day stay',
+    Ote1081.def,
+    [
+      ['geceleme', '3'],
+      ['baslangictarihi', '2026-04-29'],
+    ],
+    { geceleme: '3', bitistarihi: '2026-05-02' },
+  ],
+  [
+    'also in a reservation whose day comes late',
+    Ote1001.def,
+    [['geceleme', '3'], day],
+    { gelistarihi: DAY, ayrilistarihi: '2026-03-07', geceleme: '3', reztarihi: DAY },
+  ],
+  [
+    'an arrival that was typed doesn’t get today’s departure',
+    Ote1001.def,
+    [['gelistarihi', '2026-06-10'], day, ['ayrilistarihi', '2026-06-12'], ['gelistarihi', '2026-06-11']],
+    { gelistarihi: '2026-06-11', ayrilistarihi: '2026-06-12', geceleme: '1' },
+  ],
+])('%s', async (_, def, steps, expected) => {
+  const { form, does } = await opened(def);
+  await does(...steps);
+  expect(form.v).toMatchObject(expected);
+});
+
+test('a charge without an amount is refused at its field', async () => {
+  const { open, form, calls, does } = await opened(Ote1201.def, false);
+  await does(['fisno', '77'], ['_key_ote_rezervasyonkarti', result('ote_rezervasyonkarti_listele')[0]]);
+  for (const amount of [undefined, '0']) {
+    if (amount) await does(['borc', amount]);
+    await open.save();
+    expect([open.problem.get(), form.target.get()]).toEqual([
+      'Tutar alanlarını doldurunuz!',
+      'ote_folyoislem.borc',
+    ]);
+  }
+  await does(['borc', '250']);
+  await open.save();
+  expect(calls.at(-1)).toMatchObject({
+    method: 'ote_folyoislem_ekle',
+    args: { kart: { tarih: DAY, borc: '250', yereltutar: '250.000' } },
+  });
+});
+
+const room = () => result('ote_oda_tipi_listele').find((row: Values) => row.tipkodu === 'STD');
+
+test('the price that is shown is that of the stay as it was entered last, in lira and in its currency', async () => {
+  const { form, does } = await opened(Ote1001.def);
+  await does(day, ['_key_ote_oda_tipi', room()], ['kisisayisi', '2'], ['geceleme', '2']);
+  // A night is 3.200 lira. The stay grows while the price of two nights is on its way.
+  await does(['press:fiyat'], ['geceleme', '3'], [PRICE]);
+  expect(form.v.hesaplananToplam).toBe('0.0');
+  await does([PRICE]);
+  expect(form.v).toMatchObject({ hesaplananToplam: '9600', toplamodafiyatiyerel: '9600' });
+  await does(['altindirim1', '10'], ['dovizkuru', '2']);
+  expect(form.v).toMatchObject({ toplamodafiyatiyerel: '8640', toplamodafiyatidvz: '17280' });
+});
+
+test.each<[string, Step[], Values]>([
+  ['a proposal follows the currency', [usd, day, rate], { tutar: '24.24', yereltutar: '1000.00' }],
+  ['a typed amount doesn’t', [['tutar', '20'], usd, day, rate], { tutar: '20.00', yereltutar: '825.00' }],
+  ['lira stay', [usd, day, ['yereltutar', '300'], rate], { tutar: '7.27', yereltutar: '300.00' }],
+])('a payment at the check-out: %s', async (_, steps, expected) => {
+  const { io, comes } = world();
+  const up = new FormModel(
+    Ote1000Cout.def,
+    {
+      mode: 'Modify',
+      pages: Ote1000Cout.def.template as any,
+      record: { balances: { extra: '1000', total: '1000', extras: [], agency: { name: 'TL', amount: '0' } } },
+    },
+    io.session(),
+    () => io,
+  );
+  let answer: Values = {};
+  const opening = { up, tag: PAYMENTS, mod: 'New' as const, title: 'Ödeme' };
+  const open = new OpenLine(Ote1000CoutOdeme.line, opening, io, line => {
+    answer = line?.values ?? {};
+  });
+  await does(open.form, comes, [['_key_scf_odeme_plani', '3829'], ...steps]);
+  await open.accept();
+  expect(open.problem.get()).toBe('');
+  expect(answer).toMatchObject(expected);
+});
