@@ -1,11 +1,16 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { resultOf } from '@/core/webservice';
+import { type Call, resultOf } from '@/core/webservice';
 import { atPar, atRate, inMain, rateOf } from '@/framework/form/rates';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, FormDef, Looks, Rule, Tie, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+
+export async function readDay(call: Call): Promise<string | undefined> {
+  const day = resultOf(await call('ote_programtarihi_getir'));
+  return day ? String(day).slice(0, 10) : undefined;
+}
 
 const days = new WeakMap<Form, Promise<string | undefined>>();
 
@@ -15,11 +20,7 @@ const days = new WeakMap<Form, Promise<string | undefined>>();
  */
 export function workingDay(form: Form, io: Io): Promise<string | undefined> {
   const f = form.up ?? form;
-  const known =
-    days.get(f) ??
-    Promise.resolve(f.opener.programtarihi || io.call('ote_programtarihi_getir').then(resultOf)).then(day =>
-      day ? String(day).slice(0, 10) : undefined,
-    );
+  const known = days.get(f) ?? Promise.resolve(f.opener.programtarihi || readDay(io.call));
   days.set(f, known);
   void known.then(day => day || days.delete(f));
   return known;

@@ -1,8 +1,9 @@
-import { resultOf, webservice } from '@/core/webservice';
+import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { add, copy, files, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
 import type { Action, Choice, Ctx, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
+import { readDay } from '../folio/money';
 import { entriesOf } from './entries';
 import { movesOf } from './moves';
 import { reports } from './reports';
@@ -57,12 +58,9 @@ export const Ote1000 = defineList<Row, Hotel>({
   rights: five('ote.ote1000'),
   async load() {
     const hotel: Hotel = {};
-    void webservice
-      .call<string>('ote_programtarihi_getir', { params: '' })
-      .then(resultOf)
-      .then(day => {
-        if (day) hotel.programtarihi = String(day).slice(0, 10);
-      });
+    void readDay(outside.call).then(day => {
+      hotel.programtarihi = day;
+    });
     return hotel;
   },
   options: [

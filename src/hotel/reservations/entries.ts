@@ -1,11 +1,12 @@
-import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
+import { outside } from '@/framework/io';
 import { launch, openRecord } from '@/framework/list/open';
 import { readRows } from '@/framework/list/service';
 import type { Action, Ctx, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
+import { readDay } from '../folio/money';
 import { kindOf, whose } from './states';
 
 /** The lists, by the state of their rows, that offer an entry. */
@@ -24,6 +25,10 @@ const stay = (row: Row): Params => ({
 
 /** The hotel's day, once it has been read: forms that aren't told it read it themselves. */
 const day = (c: Ctx): Params => ({ programtarihi: c.loaded.programtarihi });
+
+/** Forms of other areas are told in any case. */
+const knownDay = async (c: Ctx): Promise<string | undefined> =>
+  c.loaded.programtarihi ?? readDay(outside.call);
 
 /** A new record about the stay. */
 const adds = (
@@ -57,14 +62,14 @@ const pays = (key: string, text: string, right: Right, fisTuru: string): Entry =
   text,
   right,
   screen: 'Scf3101',
-  run: ({ _key, rezno }, c) =>
+  run: async ({ _key, rezno }, c) =>
     launch(
       'Scf3101',
       {
         title: text,
         mod: 'New',
         data: { _key, rezlookupbilgi: rezno },
-        parameters: { fisTuru, ...day(c) },
+        parameters: { fisTuru, programtarihi: await knownDay(c) },
       },
       c,
     ),
@@ -96,7 +101,8 @@ async function transfer(row: Row, c: Ctx): Promise<void> {
     .sort((a, b) => String(a.odano).localeCompare(String(b.odano), 'tr', { numeric: true }))
     .map(other => [keyText(other._key), whose({ ...other, rezno: '' })]);
   if (!hedefFolyo.length) return infoPanel.updatePanel('Aktarılacak başka folyo yok.', 'Warning');
-  const programtarihi = c.loaded.programtarihi ?? today();
+  const programtarihi = await knownDay(c);
+  if (!programtarihi) return infoPanel.updatePanel('Program tarihi okunamadı.', 'Warning');
   launch('Ote1200Transfer', { _key: row._key, odano: row.odano, hedefFolyo, programtarihi }, c);
 }
 
