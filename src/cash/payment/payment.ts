@@ -248,6 +248,7 @@ export class Payment {
       if (uuid === undefined) return;
       const document = {
         currency: parameters.fisDovizi,
+        isForeign: this.isForeign,
         rate: parameters.fisDovizkuru,
         decimals: Number(this.par('sis.ondalik.para') ?? 2),
       };

@@ -19,13 +19,31 @@ test('part card, part dollars at the box’s rate, the rest stays open', () => {
   const lines = linesOf(
     [card, open, dollars],
     payments,
-    { currency: 1, rate: '1', decimals: 2 },
+    { currency: 1, isForeign: false, rate: '1', decimals: 2 },
     () => undefined,
   );
   expect(lines).toEqual([
     { _key_scf_odeme_plani: 3829, tutar: 250.5, _key_sis_doviz: 0, toplamtutar: '250.50' },
     { _key_scf_odeme_plani: 3843, tutar: 337.5, _key_sis_doviz: 0, toplamtutar: '337.50' },
     { _key_scf_odeme_plani: 0, tutar: 10, _key_sis_doviz: 1835, toplamtutar: '10.00' },
+  ]);
+});
+
+test('lira that pay a dollar invoice are booked as what they are worth at its rate', () => {
+  const own = { total: '100', decimals: 2 };
+  const lira: Box = {
+    id: 'c2',
+    title: 'Nakit - TL',
+    currency: 'TL',
+    cash: { currency: 1, rate: String(1 / 41.2041) },
+  };
+  const payments = book(lira, '92.30', {}, own)!;
+  expect(left(payments, own).toFixed()).toBe('97.76');
+  const document = { currency: 1835, isForeign: true, rate: '41.2041', decimals: 2 };
+  const rest = book(card, '97.76', payments, own)!;
+  expect(linesOf([lira, card], rest, document, () => undefined)).toMatchObject([
+    { tutar: 92.3, _key_sis_doviz: 1, toplamtutar: '92.30' },
+    { tutar: 97.76, toplamtutar: '4028.11' },
   ]);
 });
 

@@ -61,6 +61,8 @@ export interface Authority {
 
 interface Document {
   currency: Key;
+  /** Not the company's own. */
+  isForeign: boolean;
   rate: unknown;
   decimals: number;
 }
@@ -76,13 +78,15 @@ export const linesOf = (
     const paid = payments[box.id];
     if (!paid) return [];
     const authority = authorityOf(box);
+    // Lira that settle dollars are first worth so many dollars.
+    const counted = document.isForeign ? paid.worth : paid.amount;
     return [
       {
         _key_scf_odeme_plani: box.plan ?? 0,
         tutar: Number(paid.amount),
         _key_sis_doviz: box.cash?.currency ?? (paid.own ? document.currency : 0),
         ...(authority && { _key_sis_seviyekodu: authority.key, seviyekodu: authority.kodu }),
-        toplamtutar: amount(paid.amount).times(amount(document.rate)).toFixed(document.decimals),
+        toplamtutar: amount(counted).times(amount(document.rate)).toFixed(document.decimals),
       },
     ];
   });
