@@ -1,5 +1,5 @@
 import type { Outcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { slowIo, testIo } from '@/framework/form/testing';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
@@ -16,12 +16,23 @@ interface Till {
   open?: (Row[] | undefined)[];
   /** Whom the waiter picks, one after the other. */
   cards?: Row[];
+  /** A method whose answers come when the test says so. */
+  slow?: string;
+  /** Amounts in place of the proposed ones. */
+  typed?: string[];
 }
 
-function till({ opening, saves = [done()], open = [[]], cards = [{ _key: 9 }] }: Till = {}) {
+function till({
+  opening,
+  saves = [done()],
+  open = [[]],
+  cards = [{ _key: 9 }],
+  slow = '',
+  typed = [],
+}: Till = {}) {
   const sent: Row[] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
-  const io = testIo({
+  const world = testIo({
     server(method, args) {
       if (method === 'rst_selfservis_ekle') {
         sent.push(args.kart);
@@ -35,6 +46,7 @@ function till({ opening, saves = [done()], open = [[]], cards = [{ _key: 9 }] }:
       return done({ result: method === 'scf_carikart_listele' ? [{ _key: 4, indirimorani: '10' }] : [] });
     },
   });
+  const { io, comes } = slowIo(world, slow);
   const given: CollectionOpening = {
     house: testHouse({ accountDiscount: true }),
     hall: testHall,
@@ -45,14 +57,14 @@ function till({ opening, saves = [done()], open = [[]], cards = [{ _key: 9 }] }:
     ...opening,
   };
   const collection = new Collection(given, io, {
-    amount: async (_, value) => value,
+    amount: async (_, value) => typed.shift() ?? value,
     account: async () => undefined,
     card: async () => next(cards),
     isThisOne: async () => true,
   });
   const press = (name: string) =>
     collection.press(collection.bill.get().ways.find(way => way.aciklama === name)!);
-  return { collection, press, sent, io };
+  return { collection, press, sent, io: world, comes: () => comes(slow) };
 }
 
 test('a bill that isn’t settled isn’t saved; one that is goes out once', async () => {
@@ -125,6 +137,40 @@ test('with direct payment one tap settles and saves, and a discount alone never 
     ['X', 130.5],
     ['İ', 14.5],
   ]);
+});
+
+const LATE = 'Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.';
+const ofAccount = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_poskarti: 0 };
+test.each<[string, string[], string, string[], number[]]>([
+  ['before the money', [], '130.50', [], [14.5]],
+  ['after a part of it: what was taken stays', ['50'], '80.50', [], [50, 14.5]],
+  ['when all is paid', ['145'], '0.00', [LATE], [145]],
+])('a table’s account and its discount come %s', async (_, typed, left, said, amounts) => {
+  const { collection, press, sent, io, comes } = till({
+    slow: 'scf_carikart_listele',
+    opening: { order: ofAccount },
+    typed,
+  });
+  void collection.load();
+  await new Promise(setImmediate);
+  if (typed.length) await press('KREDİ KARTI');
+  const saved = collection.save();
+  await comes();
+  await saved;
+  expect([collection.bill.get().left, io.said.filter(text => text === LATE)]).toEqual([left, said]);
+  const paid = collection.bill.get().ways.map(way => Number(way.tutar));
+  expect(paid.filter(Boolean)).toEqual(amounts);
+  if (left === '0.00') expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_scf_carikart: 4n });
+});
+
+test('the guest whom the waiter has picked pays, not the one whose card is found late', async () => {
+  const order = { ...ofAccount, _key_scf_carikart: 0, _key_ote_poskarti: 8 };
+  const { collection, press, comes } = till({ slow: 'ote_poskarti_listele', opening: { order } });
+  void collection.load();
+  await new Promise(setImmediate);
+  await press('ODA KREDİ');
+  await comes();
+  expect(collection.card.get()).toEqual({ _key: 9 });
 });
 
 test('dinner on the room names the guest’s card; without an account nothing goes on account', async () => {

@@ -70,6 +70,9 @@ export class Collection {
   private readonly unresolved = new Set<'account' | 'card'>();
   /** The bill before anybody entered money. */
   private fresh: Bill;
+  /** Whose table it is may still be read, while somebody takes money already. */
+  private loading?: Promise<void>;
+  private entering?: Promise<unknown>;
 
   constructor(
     readonly opening: CollectionOpening,
@@ -120,42 +123,70 @@ export class Collection {
     this.bill.set(bill);
   }
 
-  /** Who the table was charged to, and whether a payment device prints the receipt. */
-  async load(): Promise<void> {
+  load(): Promise<void> {
+    this.loading = this.read();
+    return this.loading;
+  }
+
+  /** Who the table was charged to, and whether a payment device prints the receipt. What was entered meanwhile stays. */
+  private async read(): Promise<void> {
     const { house, order, info, advance } = this.opening;
+    const billing = this.billing.get();
     if (await hasTerminalApp(this.io)) {
       const wanted = house.par.billing[this.kind];
       const offers = this.kind !== 'delivery' && !advance;
+      const isChosen = this.billing.get() !== billing;
       this.hasTerminal.set(offers);
-      // What somebody has entered meanwhile stays.
-      if (offers && amount(this.bill.get().paid).eq(0)) this.setPrints(true);
-      this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
+      await this.entering;
+      if (offers && !isChosen && !this.isTouched) this.setPrints(true);
+      if (!isChosen) this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
     }
     const who = order ?? info;
     const { may } = this.io.session();
     if (!advance && hasKey(who?._key_scf_carikart) && house.settings.tahsilattaacikhesap === 'E') {
       const account = await readRecord(this.io, '_key_scf_carikart', who!._key_scf_carikart);
-      if (account) this.choose(account);
+      await this.entering;
+      if (account && !this.account.get()) this.recognise(account);
     }
-    if (!advance && hasKey(who?._key_ote_poskarti) && may('ote.ote1060.00'))
-      this.card.set(await readRecord(this.io, '_key_ote_poskarti', who!._key_ote_poskarti));
+    if (!advance && hasKey(who?._key_ote_poskarti) && may('ote.ote1060.00')) {
+      const card = await readRecord(this.io, '_key_ote_poskarti', who!._key_ote_poskarti);
+      if (!this.card.get()) this.card.set(card);
+    }
+  }
+
+  private recognise(account: Row): void {
+    if (!this.isTouched) {
+      this.choose(account);
+      return;
+    }
+    this.account.set(account);
+    const rate = this.discountOf(account);
+    const bill = withDiscount(this.bill.get(), rate, true);
+    if (bill === this.bill.get() && amount(rate).gt(0))
+      this.io.say('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
+    this.bill.set(bill);
+  }
+
+  private get discounts(): boolean {
+    const { par, settings } = this.opening.house;
+    return !!par.accountDiscount && settings.tahsilattaindirim === 'E';
   }
 
   /** Some customers have a discount of their own; it isn't given twice on a campaign. */
+  private discountOf(account: Row): unknown {
+    const { sale, lines } = this.opening;
+    const hasCampaign = [...(sale?.lines ?? []), ...(lines ?? [])].some(line => {
+      const key: unknown = line._key_rst_kampanya;
+      return hasKey(typeof key === 'object' ? (key as Row)?._key : key);
+    });
+    return this.discounts && !hasCampaign ? account.indirimorani : 0;
+  }
+
   choose(account: Row | undefined): void {
-    const { house, sale, lines } = this.opening;
     const had = !!this.account.get();
     this.account.set(account);
-    const discounts = house.par.accountDiscount && house.settings.tahsilattaindirim === 'E';
-    if (!account) {
-      if (had) this.restart(emptied(this.bill.get()));
-    } else if (discounts) {
-      const hasCampaign = [...(sale?.lines ?? []), ...(lines ?? [])].some(line => {
-        const key: unknown = line._key_rst_kampanya;
-        return hasKey(typeof key === 'object' ? (key as Row)?._key : key);
-      });
-      this.restart(withDiscount(this.bill.get(), hasCampaign ? 0 : account.indirimorani));
-    }
+    if (account && this.discounts) this.restart(withDiscount(this.bill.get(), this.discountOf(account)));
+    else if (!account && had) this.restart(emptied(this.bill.get()));
   }
 
   clear = (): void => {
@@ -181,17 +212,27 @@ export class Collection {
   private async knowsWho({ turu }: Way): Promise<boolean> {
     if (turu !== 'O' && turu !== 'A') return true;
     const [who, ask] = turu === 'O' ? [this.card, this.asked.card] : [this.account, this.asked.account];
-    if (!who.get()) {
-      who.set(await ask());
-      this.askedFor.add(who);
-    }
-    return !!who.get();
+    if (who.get()) return true;
+    const picked = await ask();
+    if (!picked) return false;
+    who.set(picked);
+    this.askedFor.add(who);
+    return true;
+  }
+
+  /** What is due can depend on whose table it is, and the money is booked to him. */
+  private async untilRead(): Promise<void> {
+    this.isSaving.set(true);
+    await this.loading;
+    this.isSaving.set(false);
   }
 
   /** A tap on a way to pay. True when the bill is settled and stored. */
   async press(way: Way): Promise<boolean> {
     if (this.isSaving.get()) return false;
     const isTip = way.turu === 'B';
+    const direct = this.atOnce.get() && !isTip;
+    if (direct) await this.untilRead();
     if (!amount(way.kur).gt(0)) {
       this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
       return false;
@@ -203,8 +244,9 @@ export class Collection {
     if (!(await this.knowsWho(way))) return false;
     const bill = this.bill.get();
     const rest = isTip ? '0' : restIn(bill, way);
-    const direct = this.atOnce.get() && !isTip;
-    const typed = direct ? rest : await this.asked.amount(way, rest, limitOf(bill, way));
+    const asked = direct ? rest : this.asked.amount(way, rest, limitOf(bill, way));
+    this.entering = Promise.resolve(asked);
+    const typed = await asked;
     if (typed === undefined || !amount(typed).gt(0)) return false;
     this.bill.set(pay(this.bill.get(), way.id, typed));
     return direct && amount(this.bill.get().left).eq(0) ? this.save() : false;
@@ -229,6 +271,7 @@ export class Collection {
     try {
       // Whose room or account it is may still be looked for.
       await this.io.fieldsDone();
+      await this.loading;
       if (this.unresolved.size) return this.stop(UNRESOLVED);
       const bill = this.bill.get();
       const refusal = this.refusal(bill);

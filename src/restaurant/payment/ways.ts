@@ -117,10 +117,15 @@ export function pay(bill: Bill, id: string, typed: string): Bill {
   return counted(bill.due, ways, settles && way.turu === 'P' ? back.toFixed(2) : bill.change);
 }
 
-/** A customer's own discount holds for the whole bill and replaces whatever was entered. */
-export function withDiscount(bill: Bill, rate: unknown): Bill {
-  const fresh = emptied(bill);
-  const way = fresh.ways.find(one => one.turu === 'İ');
-  const value = amount(fresh.due).times(amount(rate)).div(100).toFixed(2);
-  return way && amount(value).gt(0) ? pay(fresh, way.id, value) : fresh;
+/**
+ * A customer's own discount holds for the whole bill and replaces whatever was entered; `late` is one that comes after the
+ * money: it takes only what is left.
+ */
+export function withDiscount(bill: Bill, rate: unknown, late = false): Bill {
+  const before = late ? bill : emptied(bill);
+  const way = before.ways.find(one => one.turu === 'İ');
+  const value = amount(before.due).times(amount(rate)).div(100).round(2);
+  return way && value.gt(0) && value.lte(amount(before.left))
+    ? pay(before, way.id, value.toFixed(2))
+    : before;
 }
