@@ -227,6 +227,11 @@ test.each([
   expect(givenAmount({ tutaralinan: '200', artieksi, artieksiorani })).toBe(given);
 });
 
+test('an invoice line in dollars costs lira', () => {
+  const line = { anamiktar: '2.5', sonbirimfiyati: '1', dovizkuru: '41.2498' };
+  expect(fromInvoiceLine(line).tutaralinan).toBe('103.120');
+});
+
 test('an invoice line brings its amount and its invoice', () => {
   const line = { anamiktar: '3', sonbirimfiyati: '12.5', _key_scf_fatura: 7, belgeno2: 'A1' };
   expect(fromInvoiceLine(line)).toMatchObject({

@@ -156,9 +156,10 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     .filter(page => !page.tagname && page.pagename !== TOTALS)
     .flatMap(page => page.alanlar.map(one => valueName(one.fieldname)));
   const change = (name: string, value: unknown) => session.change(name, value, {}, undefined, true);
-  /** The session hears of what follows from a choice as well. */
-  async function follow(values: Values): Promise<{ set: Values }> {
-    for (const [name, value] of Object.entries(values)) await change(name, keyOf(value) ?? 0);
+  /** The session hears of what follows from a choice as well, unless the user has gone on by himself. */
+  async function follow(f: Form, chosen: string, values: Values): Promise<{ set: Values }> {
+    for (const [name, value] of Object.entries(values))
+      if (f.typed(chosen, name) !== name) await change(name, keyOf(value) ?? 0);
     return { set: values };
   }
   const own = [ACCOUNT, '_key_scf_serilot', TYPE, PROCESS, BRANCH, 'adres1'];
@@ -190,13 +191,13 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     },
     {
       on: TYPE,
-      run: async (_f, _io, { value }) => {
+      run: async (f, _io, { value }) => {
         await change(TYPE, keyOf(value) ?? 0);
         const offered = ofType(service.processes, value);
         const process = offered.find(begins) ?? offered[0];
         if (!process) return { set: { [PROCESS]: null } };
         const department = service.departmentOf(process);
-        return follow({ [PROCESS]: process._key, ...(department && { [DEPARTMENT]: department }) });
+        return follow(f, TYPE, { [PROCESS]: process._key, ...(department && { [DEPARTMENT]: department }) });
       },
     },
     {
@@ -208,15 +209,15 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
         if (f.par('shy.servisformu.surecnotugoster') === 'E' && process.note)
           await road.io.ask(`Uyarı: ${process.aciklama}`, process.note, ['Tamam'], 'Information');
         const department = service.departmentOf(process);
-        return department && follow({ [DEPARTMENT]: department });
+        return department && follow(f, PROCESS, { [DEPARTMENT]: department });
       },
     },
     {
       on: BRANCH,
-      run: async (_f, _io, { value }) => {
+      run: async (f, _io, { value }) => {
         await change(BRANCH, keyOf(value) ?? 0);
         const [first] = depotsOf(value);
-        return first && follow(Object.fromEntries(DEPOTS.map(name => [name, first[0]])));
+        return first && follow(f, BRANCH, Object.fromEntries(DEPOTS.map(name => [name, first[0]])));
       },
     },
     {

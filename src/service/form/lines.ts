@@ -1,5 +1,6 @@
 import { amount, Big } from '@/core/numbers';
 import { defineLineForm } from '@/framework/form/define';
+import { inMain } from '@/framework/form/rates';
 import type { Rule, Values } from '@/framework/form/types';
 
 /** The type says in short what was wrong or done; the user makes it more exact. */
@@ -34,10 +35,14 @@ export function givenAmount({ tutaralinan, artieksi, artieksiorani }: Values): s
   return amount(tutaralinan).times(share).div(100).toFixed();
 }
 
+/** Invoices are in any currency, the customer pays in lira. */
+const inLira = (own: Big, { dovizkuru }: Values): string =>
+  [0, 1].some(rate => amount(dovizkuru).eq(rate)) ? own.toFixed() : inMain(own, dovizkuru);
+
 /** An invoice line knows its invoice, and what it cost. */
 export const fromInvoiceLine = (line: Values): Values => ({
   _key_scf_fatura: { _key: line._key_scf_fatura, fisno: line.fisno, belgeno2: line.belgeno2 },
-  tutaralinan: amount(line.anamiktar).times(amount(line.sonbirimfiyati)).toFixed(),
+  tutaralinan: inLira(amount(line.anamiktar).times(amount(line.sonbirimfiyati)), line),
   aciklama: line.note || line.aciklama || '',
   tarih: line.tarih,
 });
@@ -54,17 +59,21 @@ export const Shy1001AlinanHizmetler = defineLineForm({
       _key_scf_hizmetkart: { filter: [['hizmetkartturu', '=', 'V']] },
     };
   },
+  ties: [
+    {
+      of: ['tutarverilen'],
+      by: ['tutaralinan', 'artieksi', 'artieksiorani'],
+      follow: ({ v }) => ({ tutarverilen: givenAmount(v) ?? null }),
+    },
+  ],
   rules: [
     {
       on: '_key_scf_fatura',
       run: (_form, _io, { row }) =>
-        row && { set: { aciklama: row.aciklama ?? '', tutaralinan: row.net, tarih: row.tarih } },
+        row && {
+          set: { aciklama: row.aciklama ?? '', tutaralinan: inLira(amount(row.net), row), tarih: row.tarih },
+        },
     },
     { on: '_key_scf_fatura_kalemi', run: (_form, _io, { row }) => row && { set: fromInvoiceLine(row) } },
-    {
-      on: ['tutaralinan', 'artieksi', 'artieksiorani'],
-      by: 'form',
-      run: f => ({ set: { tutarverilen: givenAmount(f.v) ?? null } }),
-    },
   ],
 });
