@@ -13,7 +13,8 @@ import { useSession } from '@/framework/session/useSession';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { mayChangeDiscounts, mayChangePrices, maySeeAmounts } from '../entry';
+import { maySeeAmounts } from '../entry';
+import { lineLook } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 
 /** Shows what a stock just added costs and lets the user change it. False: it isn't wanted after all. */
@@ -59,9 +60,9 @@ function StockInfo({ document, id, edit, close }: Props) {
   const line = useSession(document.session).lineOf(id) ?? {};
   const card = cardOf(line);
   const prices = usePrices(document, line);
-  const own = sameKey(keyOf(line._key_sis_doviz), document.settings.mainCurrency);
+  const { looks } = lineLook(of, line, document.settings);
 
-  const field = (name: string, label: string, decimals: number, readonly = false) => (
+  const field = (name: string, label: string, decimals: number, readonly = !!looks[name]?.lock) => (
     <Changed
       key={name}
       Input={name === 'miktar' ? NuvQuantityInput : NuvNumberInput}
@@ -93,9 +94,9 @@ function StockInfo({ document, id, edit, close }: Props) {
       {field('miktar', 'Miktar', Number(of.par('sis.ondalik.miktar') ?? 2))}
       {maySeeAmounts(of) ? (
         <>
-          {field('birimfiyati', 'Birim Fiyatı', 2, !mayChangePrices(of))}
-          {field('indirim1', 'İndirim 1 %', 2, !mayChangeDiscounts(of))}
-          {field('dovizkuru', 'Döviz Kuru', Number(of.par('sis.ondalik.doviz') ?? 4), own)}
+          {field('birimfiyati', 'Birim Fiyatı', 2)}
+          {field('indirim1', 'İndirim 1 %', 2)}
+          {field('dovizkuru', 'Döviz Kuru', Number(of.par('sis.ondalik.doviz') ?? 4))}
           {field('tutari', 'Tutarı', 2, true)}
         </>
       ) : null}

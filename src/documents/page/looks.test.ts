@@ -39,6 +39,15 @@ test.each<[string, Entry, Row, string, Look]>([
     'indirim1',
     { lock: false },
   ],
+  ...['birimfiyati', 'tutari', 'yerelbirimfiyati', 'anabirimfiyati', 'kdv', 'kdvtutari'].map(
+    (name): [string, Entry, Row, string, Look] => [
+      `without the right to prices and taxes there is no way round: ${name}`,
+      open('FAT', '3', { without: ['gen.scf.scf2000.03'] }),
+      line(),
+      name,
+      { lock: true },
+    ],
+  ),
   [
     'a purchase follows the credit right',
     open('FAT', '1', { without: ['gen.scf.scf2000.03'] }),

@@ -226,10 +226,11 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
 
   put('kalemturu kdvtevkifatkodu kdvtevkifatorani', { lock: true });
   put('_key_kalemturu _key_scf_stokkart', { must: true, clear: false });
-  put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam kdvtutari', {
-    lock: !discounts,
-  });
+  put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam', { lock: !discounts });
+  put('kdvtutari', { lock: !discounts || !taxes });
   put('birimfiyati tutari', { lock: !prices });
+  // The same price in other words.
+  if (!prices) put('yerelbirimfiyati anabirimfiyati', { lock: true });
   put('_key_sis_doviz', { lock: !taxes });
   put('dovizkuru', {
     lock: !taxes || !of.may('gen.sis.sis1250.06') || sameKey(keyOf(line._key_sis_doviz), mainCurrency),
