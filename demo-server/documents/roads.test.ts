@@ -264,3 +264,31 @@ test('a save that the server hears twice books once, and the document is found',
   expect(await count()).toBe(before + 1);
   expect(told.at(-1)).toMatch(/belge kaydedilmiş/);
 });
+
+// An invoice in dollars at an agreed 42, with a line of its own rate and one in euros, gets another day.
+test.each<[string, string, string | undefined, string[]]>([
+  ['the agreed rates come back', 'Vazgeç', undefined, ['42', '42', '40.5', '50']],
+  ['a rate that is typed meanwhile stays', 'Vazgeç', '43', ['43', '43', '43', '50']],
+  ['the day’s rates count', 'Tamam', undefined, ['40.7904', '40.7904', '40.7904', '47.6218']],
+])('a new date: %s', async (_, answer, typed, expected) => {
+  const { road, session } = await start(invoice(), { 'Döviz Kuru Değişikliği!': answer });
+  await headerChanged(road, '_key_sis_doviz', '1835');
+  await headerChanged(road, 'dovizkuru', '42');
+  const items: Row[] = await ask('scf_stokkart_listele', { limit: 3 });
+  await addPicked(
+    road,
+    items.map(item => ({ ...item, selectedMiktar: '1' })),
+  );
+  const [first, second, third] = session.state.ids as [number, number, number];
+  await session.changeLine(first, '_key_sis_doviz', '1835');
+  await session.changeLine(second, '_key_sis_doviz', '1835');
+  await session.changeLine(second, 'dovizkuru', '40.5');
+  await session.changeLine(third, '_key_sis_doviz', '1837');
+  await session.changeLine(third, 'dovizkuru', '50');
+  await Promise.all([
+    headerChanged(road, 'tarih', '2026-03-02'),
+    typed && headerChanged(road, 'dovizkuru', typed),
+  ]);
+  const rates = [session.document!, ...session.lines].map(({ dovizkuru }) => String(Number(dovizkuru)));
+  expect(rates).toEqual(expected);
+});

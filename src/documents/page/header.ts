@@ -13,7 +13,7 @@ import {
 } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { hasRef } from '../entry';
-import { askForRates } from './rates';
+import { askForRates, ratesIn } from './rates';
 
 /** Which lines follow a change of the header. */
 type Scope = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
@@ -159,6 +159,8 @@ const FOLLOWERS: Record<string, string[]> = {
 export async function headerChanged(road: Road, field: string, value: unknown, row?: Row): Promise<void> {
   const { session } = road;
   const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
+  // As they are once all that was entered before has arrived.
+  const agreed = session.settled().then(() => ratesIn(road));
   if (field === PERSON) {
     await changeSalesPerson(road, key);
     return;
@@ -179,5 +181,5 @@ export async function headerChanged(road: Road, field: string, value: unknown, r
   if (!hasKey(key))
     for (const follower of FOLLOWERS[field] ?? [])
       if (session.document?.[follower]) await session.change(follower, '');
-  if (field === 'tarih') await askForRates(road);
+  if (field === 'tarih') await askForRates(road, await agreed, ratesIn(road, outcome.reply.result));
 }

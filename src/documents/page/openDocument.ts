@@ -25,6 +25,7 @@ import {
   type Surplus,
 } from '@/framework/session/editingSession';
 import { cardOf } from '@/framework/session/lineCard';
+import { LiveFields } from '@/framework/session/liveFields';
 import { patientCall } from '@/framework/session/patientCall';
 import { confirm, steady } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
@@ -86,6 +87,7 @@ export class OpenDocument {
   /** A promotion was applied: a second one on the same lines would count twice. */
   promoted = false;
   pages: Page[] = [];
+  private live?: LiveFields;
   private draft?: Draft;
   private keeping = false;
   private restoring = false;
@@ -239,7 +241,7 @@ export class OpenDocument {
   }
 
   private draw(): void {
-    const { of, session } = this;
+    const { of, session, road } = this;
     const names = this.pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
@@ -257,6 +259,8 @@ export class OpenDocument {
         aratoplam: subtotal(doc),
       };
     };
+    const live = new LiveFields(() => this.form, values);
+    this.live = live;
     const sheet: Sheet = {
       code: 'Scf2201',
       lead: ['_key_scf_carikart', 'net'],
@@ -266,38 +270,38 @@ export class OpenDocument {
         return of.pricesOnly ? merge(looks, allLockedBut(this.pages, [])) : looks;
       },
       rules: [
+        live.rule,
         {
           on: names,
-          run: async (_form, _io, { field, value, row }) => {
-            await headerChanged(this.road, field, value, row);
-            if (field === '_key_scf_carikart' && hasKey(refText(value))) await this.takeReturns();
-            return { set: values() };
-          },
+          run: (_form, _io, { field, value, row }) =>
+            live.send(field, async () => {
+              await headerChanged(this.road, field, value, row);
+              if (field === '_key_scf_carikart' && hasKey(refText(value))) await this.takeReturns();
+            }),
         },
         {
           // A number that a field has drawn for itself.
           on: numbers,
           by: 'form',
-          run: async (_form, _io, { field, value, by }) => {
-            if (by !== 'form' || !value || session.document?.[field] === value) return undefined;
-            await steady(this.road, () => session.change(field, value, {}, undefined, true));
-            return undefined;
+          async run(_form, _io, { field, value, by }) {
+            if (by !== 'form' || !value || session.document?.[field] === value) return;
+            const send = () => session.change(field, value, {}, undefined, true);
+            await live.send(field, () => steady(road, send));
           },
         },
-        { on: 'press:$document', run: () => ({ set: values() }) },
         {
           on: 'tab:Alt Toplamlar',
-          run: async () => {
+          async run() {
             if (!session.state.saved) await session.refresh();
-            return { set: values() };
+            live.show();
           },
         },
         {
           on: 'tab:Stopaj',
           run: async () => {
-            if (this.isViewed) return undefined;
-            await offerWithholding(this.road);
-            return { set: values() };
+            if (this.isViewed) return;
+            await offerWithholding(road);
+            live.show();
           },
         },
       ],
@@ -323,7 +327,7 @@ export class OpenDocument {
 
   /** The header follows the session after anything but its own changes. */
   showHeader(): void {
-    this.form?.fire('press:$document');
+    this.live?.show();
   }
 
   private async takeReturns(): Promise<void> {

@@ -1,21 +1,56 @@
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { toBig } from '@/core/numbers';
+import { amount, toBig } from '@/core/numbers';
 import { rowsOf } from '@/core/webservice';
-import type { Row } from '@/framework/session/editingSession';
-import { confirm } from '@/framework/session/road';
+import type { LineId, Row } from '@/framework/session/editingSession';
+import { confirm, insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { refText } from '../entry';
 
 const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);
 
-/** After a new date: the header's own rate comes with the date, the lines' rates only when the user wants them. */
-export async function askForRates(road: Road): Promise<void> {
+const isSame = (a: unknown, b: unknown) => amount(a).eq(amount(b));
+
+/** The rates that a document holds: its own, and those of its lines. */
+interface Rates {
+  own: unknown;
+  lines: Map<LineId, unknown>;
+}
+export const ratesIn = ({ session }: Road, answer?: Row): Rates => {
+  const { dovizkuru, m_kalemler = [] }: Row = { ...session.document, ...answer };
+  return {
+    own: dovizkuru,
+    lines: new Map(session.state.ids.map((id, at) => [id, m_kalemler[at]?.dovizkuru])),
+  };
+};
+
+/**
+ * After a new date. The server has given the document the day's rate by then: it stays, and the foreign lines get theirs, when
+ * the user wants that; else what was agreed comes back.
+ */
+export async function askForRates(road: Road, agreed: Rates, brought: Rates): Promise<void> {
   const { session } = road;
   const currencies = new Set(session.lines.filter(isForeign).map(line => refText(line._key_sis_doviz)));
-  if (!currencies.size) return;
+  if (!currencies.size && isSame(agreed.own, brought.own)) return;
   if (await confirm(road.io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?'))
-    await updateLineRates(road, currencies);
+    await updateLineRates(road, currencies, brought);
+  else await putBack(road, agreed, brought);
+}
+
+async function putBack(road: Road, agreed: Rates, brought: Rates): Promise<void> {
+  const { session } = road;
+  await session.settled();
+  const { own } = ratesIn(road);
+  // A rate that was typed since is newer than both.
+  if (!isSame(own, agreed.own) && isSame(own, brought.own))
+    await insist(road, () => session.change('dovizkuru', agreed.own));
+  for (const [id, rate] of agreed.lines) {
+    await session.settled();
+    const now = session.lineOf(id)?.dovizkuru;
+    // Lines in the document's currency have followed its rate.
+    const isMoved = !isSame(now, rate) && [brought.lines.get(id), agreed.own].some(one => isSame(now, one));
+    if (isMoved) await insist(road, () => session.changeLine(id, 'dovizkuru', rate));
+  }
 }
 
 async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> {
@@ -28,17 +63,17 @@ async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> 
   );
 }
 
-/** Rates of the document's date for every foreign line in one of these currencies. */
-async function updateLineRates(road: Road, currencies: Set<string>): Promise<void> {
+/** Rates of the document's date for every foreign line in one of these currencies whose rate nobody has changed since. */
+async function updateLineRates(road: Road, currencies: Set<string>, before: Rates): Promise<void> {
   const { of, session } = road;
   const rates = await ratesOf(road);
   const decimals = Number(of.par('sis.ondalik.doviz')) || 0;
-  const { ids } = session.state;
-  for (const id of ids) {
+  for (const [id, old] of before.lines) {
+    await session.settled();
     const line = session.lineOf(id);
     const currency = refText(line?._key_sis_doviz);
     const rate = rates.get(currency);
-    if (line && rate && isForeign(line) && currencies.has(currency))
+    if (line && rate && isForeign(line) && currencies.has(currency) && isSame(line.dovizkuru, old))
       await session.changeLine(id, 'dovizkuru', toBig(rate)!.toFixed(decimals));
   }
 }
@@ -60,10 +95,12 @@ export async function askForTransferredRates(road: Road): Promise<void> {
     return;
   const currencies = new Set(older.map(line => refText(line._key_sis_doviz)));
   const own = refText(doc?._key_sis_doviz);
+  const before = ratesIn(road);
   if (currencies.has(own)) {
     const rate = (await ratesOf(road)).get(own);
-    if (rate) await session.change('dovizkuru', rate);
+    await session.settled();
+    if (rate && isSame(ratesIn(road).own, before.own)) await session.change('dovizkuru', rate);
     currencies.delete(own);
   }
-  if (currencies.size) await updateLineRates(road, currencies);
+  if (currencies.size) await updateLineRates(road, currencies, before);
 }

@@ -483,6 +483,9 @@ export class EditingSession {
   /** Whether the session that was open then has ended, also when another one has taken its place. */
   hasEndedSince = (generation: number): boolean => !!this.state.ended || generation !== this.generation;
 
+  /** Until all that was sent so far has its answer. */
+  settled = (): Promise<void> => this.inTurn(async () => {});
+
   refresh = (): Promise<boolean> =>
     this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.reread()));
 

@@ -8,6 +8,7 @@ import { FormModel } from '../form/model';
 import { type Page, valueName } from '../form/template';
 import type { Looks, Sheet, Values } from '../form/types';
 import type { ItemEdit, Row } from './editingSession';
+import { LiveFields } from './liveFields';
 import { insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
 
 interface ItemWorld {
@@ -38,6 +39,7 @@ export class OpenItem {
   readonly problem = new Cell('');
   readonly page = new Cell<string | undefined>(undefined);
   readonly edit: ItemEdit;
+  private readonly live: LiveFields;
   private asking = false;
 
   constructor(
@@ -50,16 +52,22 @@ export class OpenItem {
     const names = pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
+    this.live = new LiveFields(
+      () => this.form,
+      () => this.values(names),
+    );
     const sheet: Sheet = {
       code: 'Kalem',
       look: () => of.look(edit.item ?? {}),
       rules: [
+        this.live.rule,
         {
           on: names,
-          run: async (_form, _io, { field, value }) => {
-            const isNumber = this.form.widget(field) === 'numeric';
-            // An emptied number means nothing to the server: the old one comes back.
-            if (!isNumber || (value !== null && value !== '' && value !== undefined)) {
+          run: (_form, _io, { field, value }) =>
+            this.live.send(field, async () => {
+              const isNumber = this.form.widget(field) === 'numeric';
+              // An emptied number means nothing to the server: the old one comes back.
+              if (isNumber && (value === null || value === '' || value === undefined)) return;
               await beforeChange?.(field, value, edit.item ?? {});
               const key = field.startsWith('_key') ? keyOrZero(keysOf(value)) : (keysOf(value) ?? '');
               const outcome = await insist(road, () => edit.change(field, key));
@@ -67,11 +75,8 @@ export class OpenItem {
               const more = outcome.state === 'done' && of.also?.(field, value);
               if (more) await insist(road, () => edit.change(...more));
               if (outcome.state === 'done') this.problem.set('');
-            }
-            return { set: this.values(names) };
-          },
+            }),
         },
-        { on: 'press:$item', run: () => ({ set: this.values(names) }) },
       ],
       parts,
     };
@@ -97,13 +102,14 @@ export class OpenItem {
     const outcome = await this.edit.begin();
     sayRefusal(this.of.document.road.io, outcome);
     if (outcome.state === 'done') {
-      if (isNew) this.show();
+      if (isNew) this.live.show();
     } else this.problem.set('Sunucudan yanıt alınamadı, tekrar deneyin.');
   }
 
   /** After a change that didn't come through a field. */
   show(): void {
-    this.form.fire('press:$item');
+    this.form.touch();
+    this.live.show();
   }
 
   async accept(): Promise<void> {
