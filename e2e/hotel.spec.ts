@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { pick } from './roads.ts';
 
 /** The row's menu, as whoever finds no swipe opens it. */
 const choose = async (app: App, row: string, entry: string) => {
@@ -50,6 +51,29 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   const { __hareketler } = sent!.args.kart as { __hareketler: Record<string, string>[] };
   const received = __hareketler.filter(move => move.fisturu === 'OTAH');
   expect(received.map(move => Number(move.yereltutar))).toEqual([880, 0]);
+});
+
+test('on a slow day the lira that were typed for a dollar charge are stored, and none without an amount', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Konaklama Listesi').click();
+  for (const method of ['sis_doviz_kuru_getir', 'ote_departman_listele'])
+    server.set({ fault: { method, kind: 'slow', ms: 2000, times: 0 } });
+  await choose(app, '10003', 'Folyo İşlemi');
+  await pick(app, 'Döviz', 'USD');
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByText('Bu alanı doldurun.')).toBeVisible();
+  await pick(app, 'Döviz', 'EUR');
+  await page.getByRole('textbox', { name: 'Yerel Tutar' }).click();
+  await page.keyboard.type('6400');
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByText('Kayıt eklendi.')).toBeVisible();
+  const [{ args }] = server.calls('ote_folyoislem_ekle') as [{ args: any }];
+  const { yereltutar, dovizkuru, borc } = args.kart;
+  expect([yereltutar, borc]).toEqual(['6400', (6400 / dovizkuru).toFixed(3)]);
 });
 
 test('a room change is slow, so it is tried again: the guest moves once, and is asked about it once', async ({

@@ -265,12 +265,12 @@ export class OpenDocument {
       code: 'Scf2201',
       lead: ['_key_scf_carikart', 'net'],
       dateRight: DATE_RIGHT,
-      look: () => {
-        const looks = headerLook(of, session.document ?? {}, this.settings);
+      look: f => {
+        const looks = headerLook(of, live.looked(session.document ?? {}, f), this.settings);
         return of.pricesOnly ? merge(looks, allLockedBut(this.pages, [])) : looks;
       },
       rules: [
-        live.rule,
+        ...live.rules,
         {
           on: names,
           run: (_form, _io, { field, value, row }) =>

@@ -4,9 +4,9 @@ import { testIo } from '../form/testing';
 import type { Values } from '../form/types';
 import { LiveFields } from './liveFields';
 
-/** A header of three fields whose server answers when the test says so. */
+/** A header whose server answers when the test says so. */
 function header() {
-  const stored: Values = { tarih: '1', kur: '40', not: '' };
+  const stored: Values = { tarih: '1', _key_sis_doviz: 1, dovizkuru: '40', not: '' };
   const open: Record<string, () => void> = {};
   const live: LiveFields = new LiveFields(
     () => form,
@@ -16,7 +16,7 @@ function header() {
     {
       code: 'Belge',
       rules: [
-        live.rule,
+        ...live.rules,
         {
           on: Object.keys(stored),
           run: (_f, _io, { field: name, value }) =>
@@ -24,7 +24,7 @@ function header() {
               await new Promise<void>(go => (open[name] = go));
               stored[name] = value;
               // The server has the day's rate at hand.
-              if (name === 'tarih') stored.kur = '41';
+              if (name === 'tarih' || name === '_key_sis_doviz') stored.dovizkuru = '41';
             }),
         },
       ],
@@ -54,19 +54,30 @@ test('an answer shows what the server made of a change, and leaves alone what wa
   const { form, answers } = header();
   form.choose('tarih', '2');
   form.type('not', 'Acil');
-  expect(await answers('tarih')).toEqual({ tarih: '2', kur: '41', not: 'Acil' });
+  expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '41', not: 'Acil' });
   form.leave('not');
   form.choose('tarih', '3');
-  form.choose('kur', '42');
-  expect(await answers('not')).toEqual({ tarih: '3', kur: '42', not: 'Acil' });
-  expect(await answers('tarih')).toEqual({ tarih: '3', kur: '42', not: 'Acil' });
-  expect(await answers('kur')).toEqual({ tarih: '3', kur: '42', not: 'Acil' });
+  form.choose('dovizkuru', '42');
+  expect(await answers('not')).toMatchObject({ tarih: '3', dovizkuru: '42', not: 'Acil' });
+  expect(await answers('tarih')).toMatchObject({ tarih: '3', dovizkuru: '42', not: 'Acil' });
+  expect(await answers('dovizkuru')).toMatchObject({ tarih: '3', dovizkuru: '42', not: 'Acil' });
 });
 
 test('a change that is held up by a question is shown once it is through, whatever came after it', async () => {
   const { form, answers } = header();
   form.choose('tarih', '2');
   form.choose('not', 'Acil');
-  expect(await answers('not')).toEqual({ tarih: '2', kur: '40', not: 'Acil' });
-  expect(await answers('tarih')).toEqual({ tarih: '2', kur: '41', not: 'Acil' });
+  expect(await answers('not')).toMatchObject({ tarih: '2', dovizkuru: '40', not: 'Acil' });
+  expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '41', not: 'Acil' });
+});
+
+test('the rate of another currency is gone at once, and one can be typed before the server’s comes', async () => {
+  const { form, answers } = header();
+  form.choose('_key_sis_doviz', 2);
+  expect(form.v.dovizkuru).toBeNull();
+  form.choose('dovizkuru', '42');
+  expect(await answers('_key_sis_doviz')).toMatchObject({ _key_sis_doviz: 2, dovizkuru: '42' });
+  expect(await answers('dovizkuru')).toMatchObject({ dovizkuru: '42' });
+  form.choose('_key_sis_doviz', 3);
+  expect(await answers('_key_sis_doviz')).toMatchObject({ _key_sis_doviz: 3, dovizkuru: '41' });
 });

@@ -1,7 +1,9 @@
 import type { FormModel } from '../form/model';
-import type { Rule, Values } from '../form/types';
+import type { Form, Rule, Values } from '../form/types';
 
 const SHOWN = 'shown';
+const CURRENCY = '_key_sis_doviz';
+const RATE = 'dovizkuru';
 
 /**
  * Fields whose values the server holds. They show what it has made of all that was entered, but for a field whose own change
@@ -15,12 +17,20 @@ export class LiveFields {
     private readonly read: () => Values,
   ) {}
 
-  readonly rule: Rule = {
-    on: SHOWN,
-    run: () => ({
-      set: Object.fromEntries(Object.entries(this.read()).filter(([name]) => !this.waiting.includes(name))),
-    }),
-  };
+  readonly rules: Rule[] = [
+    {
+      on: SHOWN,
+      run: () => ({
+        set: Object.fromEntries(Object.entries(this.read()).filter(([name]) => !this.waiting.includes(name))),
+      }),
+    },
+    // Another currency has another rate. Whoever knows it needn't wait for the server's.
+    { on: CURRENCY, run: ({ v }) => (RATE in v ? { set: { [RATE]: null } } : undefined) },
+  ];
+
+  /** The record as the looks of its fields depend on it. */
+  looked = (record: Values, { v }: Form): Values =>
+    CURRENCY in v ? { ...record, [CURRENCY]: v[CURRENCY] } : record;
 
   show(): void {
     this.form()?.fire(SHOWN);

@@ -58,9 +58,9 @@ export class OpenItem {
     );
     const sheet: Sheet = {
       code: 'Kalem',
-      look: () => of.look(edit.item ?? {}),
+      look: f => of.look(this.live.looked(edit.item ?? {}, f)),
       rules: [
-        this.live.rule,
+        ...this.live.rules,
         {
           on: names,
           run: (_form, _io, { field, value }) =>
