@@ -71,9 +71,9 @@ test('on a slow day the lira that were typed for a dollar charge are stored, and
   await page.keyboard.type('6400');
   await app.press('Kaydet', 'Tamam');
   await expect(page.getByText('Kayıt eklendi.')).toBeVisible();
-  const [{ args }] = server.calls('ote_folyoislem_ekle') as [{ args: any }];
-  const { yereltutar, dovizkuru, borc } = args.kart;
-  expect([yereltutar, borc]).toEqual(['6400', (6400 / dovizkuru).toFixed(3)]);
+  const { kart } = server.calls('ote_folyoislem_ekle')[0]!.args as { kart: Record<string, string> };
+  const { yereltutar, borc, dovizkuru } = kart;
+  expect([yereltutar, borc]).toEqual(['6400', (6400 / Number(dovizkuru)).toFixed(3)]);
 });
 
 test('a room change is slow, so it is tried again: the guest moves once, and is asked about it once', async ({

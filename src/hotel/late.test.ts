@@ -20,6 +20,7 @@ const [TL, USD] = ['9223365439785136625', '1835'];
 const DAY = '2026-03-04';
 const PROGRAM = 'ote_programtarihi_getir';
 const PRICE = 'ote_rezervasyonkarti_fiyat_hesapla';
+const CONTRACTS = 'ote_acente_kontrat_listele';
 
 const { send, result } = company();
 
@@ -33,12 +34,12 @@ function world() {
       method === PROGRAM ? { state: 'done', reply: { code: 200, result: DAY } } : send(method, args),
   });
   io.rate = async (_, day) => (day === DAY ? '41.2498' : '99');
-  return { ...io, ...slowIo(io, 'rate', PROGRAM, PRICE) };
+  return { ...io, ...slowIo(io, 'rate', PROGRAM, PRICE, CONTRACTS) };
 }
 
 async function does(form: FormModel, comes: (name: string) => Promise<void>, steps: Step[]) {
   for (const [name, value] of steps) {
-    if (name === 'rate' || name === PROGRAM || name === PRICE) await comes(name);
+    if (['rate', PROGRAM, PRICE, CONTRACTS].includes(name)) await comes(name);
     else if (name.startsWith('press:')) form.fire(name);
     else form.choose(name, value);
   }
@@ -158,6 +159,25 @@ test('the price that is shown is that of the stay as it was entered last, in lir
   expect(form.v).toMatchObject({ hesaplananToplam: '9600', toplamodafiyatiyerel: '9600' });
   await does(['altindirim1', '10'], ['dovizkuru', '2']);
   expect(form.v).toMatchObject({ toplamodafiyatiyerel: '8640', toplamodafiyatidvz: '17280' });
+});
+
+const contract = () => result(CONTRACTS).find((row: Values) => String(row._key_sis_doviz) !== TL);
+test.each<[string, Step[], (found: Values) => Values]>([
+  [
+    'and its currency',
+    [],
+    found => ({ _key_ote_acenta_kontrat: String(found._key), _key_sis_doviz: found._key_sis_doviz }),
+  ],
+  [
+    'unless a price was typed meanwhile',
+    [['odafiyati', '3000']],
+    () => ({ _key_ote_acenta_kontrat: 0, _key_sis_doviz: TL, odafiyati: '3000' }),
+  ],
+])('an agency brings its contract %s', async (_, meanwhile, expected) => {
+  const { form, does } = await opened(Ote1001.def);
+  const found = contract();
+  await does(['_key_sis_doviz', TL], ['_key_ote_acenta', found._key_ote_acenta], ...meanwhile, [CONTRACTS]);
+  expect(form.v).toMatchObject(expected(found));
 });
 
 test.each<[string, Step[], Values]>([
