@@ -1,7 +1,8 @@
+import type { Outcome } from '@/core/webservice';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { slowIo, testIo } from '@/framework/form/testing';
+import { saveInTest, slowIo, testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import { company } from '../../demo-server/testing.ts';
 import { Ote1071 } from './folio/deposits';
@@ -159,6 +160,18 @@ test('the price that is shown is that of the stay as it was entered last, in lir
   expect(form.v).toMatchObject({ hesaplananToplam: '9600', toplamodafiyatiyerel: '9600' });
   await does(['altindirim1', '10'], ['dovizkuru', '2']);
   expect(form.v).toMatchObject({ toplamodafiyatiyerel: '8640', toplamodafiyatidvz: '17280' });
+});
+
+test.each<[string, Values, Record<string, string>, number]>([
+  ['unchanged', {}, {}, 1],
+  ['longer than its price, and nobody wants that', { geceleme: '30' }, { Uyarı: 'Vazgeç' }, 0],
+  ['longer than its price, as somebody says', { geceleme: '30' }, {}, 1],
+])('a stored stay whose price can’t be asked for is saved %s', async (_, edits, answers, times) => {
+  const server = (method: string, args: Values): Outcome =>
+    method === PRICE ? { state: 'unknown' } : send(method, args);
+  const stay = result('ote_rezervasyonkarti_listele')[0];
+  const { io } = await saveInTest(Ote1001.def, { mod: 'Modify', data: stay }, { server, answers }, edits);
+  expect(io.calls.filter(call => call.method === 'ote_rezervasyonkarti_guncelle')).toHaveLength(times);
 });
 
 const contract = () => result(CONTRACTS).find((row: Values) => String(row._key_sis_doviz) !== TL);

@@ -64,7 +64,8 @@ const price: Rule[] = [
         const answer = resultOf(await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart }));
         if (!Array.isArray(answer?.__data)) return undefined;
         // What was changed meanwhile has another price.
-        if (isSame(kart, priceRequest(f))) return { set: { $nights: answer.__data, $priced: kart } };
+        if (!isSame(kart, priceRequest(f))) continue;
+        return { set: { $nights: answer.__data, $priced: pricedAs(f, answer.__data) } };
       }
     },
   },

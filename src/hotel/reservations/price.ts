@@ -43,10 +43,11 @@ export const priceRequest = ({ v, lines }: Pick<Form, 'v' | 'lines'>): Values =>
 /** What the totals follow from once the nights are priced. */
 export const FOLLOWED = 'dovizkuru altindirim1 altindirim2doviztutar altindirim3 altindirim4'.split(' ');
 
-/** All that the shown totals hold for. Of a stored stay the price of the single nights isn't known. */
-export const pricedAs = (f: Pick<Form, 'v' | 'lines'>): Values => ({
+/** All that the shown totals hold for, in whatever state the stay is. What single nights of a stored one cost isn't known. */
+export const pricedAs = (f: Pick<Form, 'v' | 'lines'>, nights = f.v.$nights): Values => ({
   ...priceRequest(f),
-  ...(!f.v.$nights && pick(FOLLOWED, name => f.v[name])),
+  durum: undefined,
+  ...(!nights && pick(FOLLOWED, name => f.v[name])),
 });
 export const isPriced = (f: Form): boolean => isSame(f.v.$priced, pricedAs(f));
 
