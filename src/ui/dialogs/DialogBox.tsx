@@ -89,6 +89,8 @@ export function DialogBox({
 const styles = StyleSheet.create({
   box: {
     width: '100%',
+    // The keyboard leaves less room than a sheet asks for.
+    flexShrink: 1,
     borderWidth: 1,
     borderRadius: 12,
     overflow: 'hidden',

@@ -65,6 +65,9 @@ function useSettling(front: unknown): boolean {
   return isSettling;
 }
 
+/** What is left free around a dialog. */
+const EDGE = 16;
+
 function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
   const insets = useContext(SafeAreaInsetsContext);
   const box = useRef<ComponentRef<typeof View>>(null);
@@ -91,17 +94,22 @@ function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
         style={styles.over}
         onPress={layer.tapBeside ? layer.leave : undefined}
       />
-      <KeyboardAvoidingView
-        behavior="padding"
+      <View
         pointerEvents="box-none"
         style={[
           styles.place,
-          layer.low && styles.low,
-          { paddingTop: (insets?.top ?? 0) + 16, paddingBottom: (insets?.bottom ?? 0) + 16 },
+          { paddingTop: (insets?.top ?? 0) + EDGE, paddingBottom: (insets?.bottom ?? 0) + EDGE },
         ]}
       >
-        {layer.low && layer.tapBeside ? <Sheet leave={layer.leave}>{layer.draw()}</Sheet> : layer.draw()}
-      </KeyboardAvoidingView>
+        <KeyboardAvoidingView
+          behavior="padding"
+          keyboardVerticalOffset={EDGE}
+          pointerEvents="box-none"
+          style={[styles.free, layer.low && styles.low]}
+        >
+          {layer.low && layer.tapBeside ? <Sheet leave={layer.leave}>{layer.draw()}</Sheet> : layer.draw()}
+        </KeyboardAvoidingView>
+      </View>
     </View>
   );
 }
@@ -172,6 +180,8 @@ const styles = StyleSheet.create({
     outlineWidth: 0,
     outlineStyle: 'solid',
   },
-  place: { flex: 1, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 16 },
+  // On a device the keyboard's view has no padding but its own: what the system draws over is kept free around it.
+  place: { flex: 1, paddingHorizontal: EDGE },
+  free: { flex: 1, alignItems: 'center', justifyContent: 'center' },
   low: { justifyContent: 'flex-end' },
 });
