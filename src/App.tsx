@@ -12,12 +12,12 @@ import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { offerKit } from '@/ui/kitpage/development';
 import {
   EdgeSwipe,
-  firstOpening,
   followRoutes,
   listenToBack,
   navigation,
   navigationRef,
   openingOf,
+  openScreens,
 } from './core/navigation';
 import { loadScreen, registerLater, registerScreens } from './core/registry';
 
@@ -85,8 +85,6 @@ const measures = initialWindowMetrics ?? {
   insets: { top: 0, left: 0, right: 0, bottom: 0 },
 };
 
-const first = { id: firstOpening('Sis2102') };
-
 offerKit();
 
 export function App() {
@@ -97,12 +95,13 @@ export function App() {
         <AppFrame>
           <NavigationContainer
             ref={navigationRef}
+            initialState={openScreens('Sis2102')}
             onReady={followRoutes}
             onStateChange={followRoutes}
             documentTitle={{ formatter: () => 'NUV Mobile' }}
           >
             <Stack.Navigator screenOptions={{ headerShown: false }}>
-              <Stack.Screen name="screen" component={Screen} initialParams={first} />
+              <Stack.Screen name="screen" component={Screen} />
             </Stack.Navigator>
           </NavigationContainer>
         </AppFrame>

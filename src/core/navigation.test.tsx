@@ -3,10 +3,10 @@ import { createNativeStackNavigator } from '@react-navigation/native-stack';
 import { act, render } from '@testing-library/react-native';
 import {
   EdgeSwipe,
-  firstOpening,
   followRoutes,
   navigation,
   navigationRef,
+  openScreens,
   ScreenId,
   useBack,
 } from './navigation';
@@ -32,9 +32,9 @@ function Guard() {
 test('a swipe from the edge asks what the back key asks, and closes what has nothing to ask', async () => {
   registerScreens({ Form: async () => Guard, List: async () => Guard });
   await render(
-    <NavigationContainer ref={navigationRef} onStateChange={followRoutes}>
+    <NavigationContainer ref={navigationRef} initialState={openScreens('List')} onStateChange={followRoutes}>
       <Stack.Navigator>
-        <Stack.Screen name="screen" component={Screen} initialParams={{ id: firstOpening('List') }} />
+        <Stack.Screen name="screen" component={Screen} />
       </Stack.Navigator>
     </NavigationContainer>,
   );

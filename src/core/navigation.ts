@@ -1,11 +1,12 @@
 import {
   CommonActions,
   createNavigationContainerRef,
+  type InitialState,
   type NavigationAction,
   StackActions,
   usePreventRemove,
 } from '@react-navigation/native';
-import { createContext, useContext, useEffect, useEffectEvent, useSyncExternalStore } from 'react';
+import { createContext, useContext, useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { BackHandler, Platform } from 'react-native';
 import { Cell, useCell } from './cell';
 import { infoPanel } from './info';
@@ -23,6 +24,9 @@ interface Opening {
   name: string;
   props: Record<string, unknown>;
   resolve?: (answer: any) => void;
+  /** What the screen works on, and whether that has begun. */
+  work?: unknown;
+  begun?: boolean;
 }
 
 /** What was handed to each open screen: functions and 64-bit keys have no place in a router's state. */
@@ -64,7 +68,13 @@ function close(action: NavigationAction): void {
   closing = false;
 }
 
-const routes = () => navigationRef.getRootState()?.routes ?? [];
+/**
+ * The open screens, as the router has them. They outlive it: Android throws every component away when it makes the
+ * window anew, as after a change of the font size.
+ */
+let state: InitialState | undefined;
+
+const routes = () => (navigationRef.current ? navigationRef.getRootState() : state)?.routes ?? [];
 const idOf = (route: { params?: object }) => (route.params as { id: string }).id;
 
 export const navigation = {
@@ -121,11 +131,15 @@ export const navigation = {
 /** For the frame: what an opened screen is and was given. */
 export const openingOf = (id: string): Opening | undefined => openings.get(id);
 
-/** The first screen, when the router starts. */
-export const firstOpening = (name: string): string => create(name).id;
+/** What the router starts with: this screen, or those that were open. */
+export const openScreens = (first: string): InitialState => {
+  state ??= { routes: [{ name: 'screen', params: { id: create(first).id } }] };
+  return state;
+};
 
 /** The router's state has changed: whoever waits for a closed screen is told, and the frame learns the route. */
 export function followRoutes(): void {
+  state = navigationRef.getRootState();
   const open = routes().map(idOf);
   for (const [id, opening] of openings)
     if (!open.includes(id)) {
@@ -136,6 +150,25 @@ export function followRoutes(): void {
   if (top) route.set(top.name);
   release();
   for (const listener of [...appeared]) if (listener.componentId === top?.id) listener.run();
+}
+
+/**
+ * What a screen works on, with all that was typed there. It lasts from the opening to the closing, also when the window and
+ * all components in it are made anew meanwhile. `begin` runs once.
+ */
+export function useOpened<T>(componentId: string, make: () => T, begin?: (work: T) => void): T {
+  const [opening] = useState<Partial<Opening>>(() => {
+    const known: Partial<Opening> = openings.get(componentId) ?? {};
+    known.work ??= make();
+    return known;
+  });
+  const work = opening.work as T;
+  useEffect(() => {
+    if (opening.begun) return;
+    opening.begun = true;
+    begin?.(work);
+  }, [opening]);
+  return work;
 }
 
 const appeared = new Set<{ componentId: string; run: () => void }>();

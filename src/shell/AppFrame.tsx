@@ -9,7 +9,7 @@ import { startReminders } from './calendar';
 import { listenToChat } from './chat';
 import { NuvInfoBar } from './NuvInfoBar';
 import { NuvNotificationStack } from './NuvNotificationStack';
-import { SessionNotices } from './SessionNotices';
+import { followSession, SessionNotices } from './SessionNotices';
 
 /** Around all screens: what stays while they come and go. */
 export function AppFrame({ children }: { children: ReactNode }) {
@@ -39,6 +39,7 @@ async function start(): Promise<void> {
   started = true;
   infoPanel.updatePanel('NUV Mobile hoşgeldiniz');
   listenToChat();
+  followSession();
   if (!(await webservice.networkState()))
     await ask({ type: 'Warning', title: 'Network hatası!', text: 'Internet bağlantısını kontrol ediniz!.' });
 }

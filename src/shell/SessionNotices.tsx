@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
@@ -15,36 +15,49 @@ import { layers } from '@/ui/dialogs/layers';
 /** A quick re-login goes unnoticed: a dialog would take the keyboard from under the user's fingers. */
 const NOTICE_MS = 800;
 
-/** What the session has to say, whatever screen is open. */
-export function SessionNotices() {
-  const { autoLogin, wanted, takenOver } = useCell(connection);
-  const atLogin = useCell(route, name => name === 'Sis2102');
-  const alert = useCell(alerts)[0];
+export const SessionNotices = () => (useCell(connection, now => now.autoLogin) ? <ReloginNotice /> : null);
 
-  useEffect(() => {
-    if (wanted) void renewWith(wanted);
-  }, [wanted]);
-  useEffect(() => {
-    if (takenOver) void offerLoginBack();
-  }, [takenOver]);
-  useEffect(() => {
-    if (!alert) return;
-    void ask({ type: alert.alertType, title: alert.title, text: alert.subject }).then(() =>
-      alerts.set(alerts.get().slice(1)),
-    );
-  }, [alert]);
-
-  useEffect(() => {
-    if (!atLogin) return dropQuestions;
-  }, [atLogin]);
-
-  return autoLogin ? <ReloginNotice /> : null;
+function follow<T, S>(cell: Cell<T>, read: (value: T) => S, run: (now: S) => void): void {
+  let before = read(cell.get());
+  cell.watch(() => {
+    const now = read(cell.get());
+    if (Object.is(now, before)) return;
+    before = now;
+    run(now);
+  });
 }
 
-/** The session has ended: what it still wanted to say or ask is nobody's any more. */
-function dropQuestions(): void {
-  alerts.set([]);
-  layers.leaveAll();
+/** What the session has to say, whatever screen is open. Asked by no component: those can be made anew meanwhile. */
+export function followSession(): void {
+  follow(
+    connection,
+    now => now.wanted,
+    wanted => wanted && void renewWith(wanted),
+  );
+  follow(
+    connection,
+    now => now.takenOver,
+    takenOver => takenOver && void offerLoginBack(),
+  );
+  follow(
+    alerts,
+    all => all[0],
+    alert =>
+      alert &&
+      void ask({ type: alert.alertType, title: alert.title, text: alert.subject }).then(() =>
+        alerts.set(alerts.get().slice(1)),
+      ),
+  );
+  // Back at the login the session has ended: what it still wanted to say or ask is nobody's any more.
+  follow(
+    route,
+    name => name === 'Sis2102',
+    atLogin => {
+      if (!atLogin) return;
+      alerts.set([]);
+      layers.leaveAll();
+    },
+  );
 }
 
 const QUESTIONS = {

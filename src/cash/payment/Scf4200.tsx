@@ -1,9 +1,8 @@
-import { useEffect, useState } from 'react';
 import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useBack } from '@/core/navigation';
+import { navigation, useBack, useOpened } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -22,12 +21,13 @@ export function Scf4200({
   title = 'Ödeme Planı',
   ...props
 }: PaymentProps & { componentId: string; title?: string }) {
-  const [payment] = useState(
+  const payment = useOpened(
+    componentId,
     () => new Payment(props, outside, answer => navigation.answer(componentId, answer)),
+    made => void made.load(),
   );
   const stage = useCell(payment.stage);
   const saving = useCell(payment.saving);
-  useEffect(() => void payment.load(), [payment]);
   // Money may be on its way: the screen waits for it.
   const leave = () => {
     if (!payment.saving.get()) navigation.pop(componentId);

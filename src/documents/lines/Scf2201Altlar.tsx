@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { lineTitle } from '@/framework/form/formRoad';
 import { ItemScreen } from '@/framework/form/ItemScreen';
@@ -17,7 +17,7 @@ interface Props {
 /** A discount or an expense of the whole document. */
 export function Scf2201Altlar({ componentId, document, index }: Props) {
   const page = document.pages.find(one => one.tagname === 'm_altlar');
-  const [open] = useState(() => {
+  const make = () => {
     const edit = document.session.editFooter(index);
     return new OpenItem(componentId, {
       document,
@@ -26,9 +26,7 @@ export function Scf2201Altlar({ componentId, document, index }: Props) {
       locked: document.linesLocked || !mayChangeFooters(document.of),
       look: item => footerLook(item, document.settings.mainCurrency),
     });
-  });
-  useEffect(() => {
-    void open.begin();
-  }, [open]);
+  };
+  const open = useOpened(componentId, make, item => void item.begin());
   return <ItemScreen open={open} title={translate._(lineTitle(page?.pagename ?? ''))} />;
 }

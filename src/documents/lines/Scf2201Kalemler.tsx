@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { lineTitle } from '@/framework/form/formRoad';
 import { ItemScreen } from '@/framework/form/ItemScreen';
@@ -53,7 +53,7 @@ const variantPrices = (of: Entry) =>
 /** One line of an open document. */
 export function Scf2201Kalemler({ componentId, document, id }: Props) {
   const { of, session, settings, road } = document;
-  const [open] = useState(() => {
+  const make = () => {
     const line = session.lineOf(id) ?? {};
     const { locked, reason } = lineLook(of, line, settings);
     if (reason && !document.isViewed) road.io.say(reason, 'Warning');
@@ -95,10 +95,8 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
       },
     });
     return item;
-  });
-  useEffect(() => {
-    void open.begin();
-  }, [open]);
+  };
+  const open = useOpened(componentId, make, item => void item.begin());
 
   const pagename = document.pages.find(page => page.tagname === 'm_kalemler')?.pagename ?? '';
   const own = translate._(lineTitle(pagename));

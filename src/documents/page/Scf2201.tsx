@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { useLeaveWarning } from '@/core/navigation';
+import { useLeaveWarning, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import { chooseEntry } from '@/framework/list/menu';
@@ -21,18 +21,16 @@ import { actionItems } from './transfers';
 
 /** Enters, changes and shows offers, orders, dispatch notes, invoices, material slips, requests and delivery slips. */
 export function Scf2201(props: DocumentProps) {
-  const [document] = useState(() => {
+  const make = () => {
     const opened = new OpenDocument(props, open => ({
       m_kalemler: () => <LinesTab document={open} />,
       m_altlar: () => <FootersTab document={open} />,
     }));
     if (data.isStokBilgiGöstermeModu) opened.showStock = id => showStockInfo(opened, id);
     return opened;
-  });
-  useEffect(() => {
-    void document.load();
-    return () => document.vanish();
-  }, [document]);
+  };
+  const document = useOpened(props.componentId, make, opened => void opened.load());
+  useEffect(() => () => document.vanish(), [document]);
   const stage = useCell(document.stage);
   const saving = useCell(document.saving);
   const problem = useCell(document.problem);

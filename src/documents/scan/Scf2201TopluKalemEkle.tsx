@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation } from '@/core/navigation';
+import { navigation, useOpened } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -42,7 +42,7 @@ const LABELS: Record<BulkMode, [placeholder: string, heading: string]> = {
 /** Collects many codes and answers with all of them at once: `{ kind, rows }`. */
 export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters, ...before }: Props) {
   const mode = parameters.type;
-  const [list] = useState(() => new Cell<BulkRow[]>(before.rows ?? []));
+  const list = useOpened(componentId, () => new Cell<BulkRow[]>(before.rows ?? []));
   const rows = useCell(list);
   const [range, setRange] = useState<Row>(
     (mode === 'SeriAralik' && before.rows?.[0]) || { start: '', end: '' },

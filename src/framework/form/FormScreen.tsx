@@ -3,7 +3,7 @@ import { ActivityIndicator, ScrollView, StyleSheet, Text, useWindowDimensions, V
 import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useUnsaved } from '@/core/navigation';
+import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
@@ -26,20 +26,19 @@ type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; io?:
 
 /** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
 export function NuvDynamicView({ def, componentId, io = outside, ...props }: FormScreenProps) {
-  const [open] = useState(
+  const open = useOpened(
+    componentId,
     () =>
       new OpenForm(def, props, inPeriod(io, props.donem_kodu), (answer, stays) =>
         navigation.answer(componentId, answer, stays),
       ),
+    form => void form.load(),
   );
   const stage = useCell(open.stage);
   const saving = useCell(open.saving);
   const problem = useCell(open.problem);
   const doubt = useCell(open.doubt);
   const changeable = useCell(open.changeable);
-  useEffect(() => {
-    void open.load();
-  }, [open]);
   const leave = useWayOut(() => open.leave());
 
   return (

@@ -1,8 +1,7 @@
-import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation } from '@/core/navigation';
+import { navigation, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import { outside } from '@/framework/io';
@@ -28,7 +27,8 @@ export function LineForm({ componentId, def, io = outside, ...opening }: LineFor
 }
 
 function LineScreen(p: { componentId: string; def: LineDef; io: Io; opening: LineOpening }) {
-  const [open] = useState(
+  const open = useOpened(
+    p.componentId,
     () => new OpenLine(p.def, p.opening, p.io, answer => navigation.answer(p.componentId, answer)),
   );
   return <ItemScreen open={open} title={p.def.title ?? p.opening.title} />;

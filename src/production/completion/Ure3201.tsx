@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
-import { navigation, useUnsaved } from '@/core/navigation';
+import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
 import { mayForget } from '@/framework/form/formRoad';
@@ -37,8 +37,10 @@ interface Props {
 
 /** What an order has really made and used, beside what was planned; then it is completed. */
 export function Ure3201({ componentId, title, turu, _key }: Props) {
-  const [open] = useState(
+  const open = useOpened(
+    componentId,
     () => new OpenOrder(turu, _key, outside, askSerials, done => navigation.answer(componentId, done)),
+    order => void order.load(),
   );
   const stage = useCell(open.stage);
   const busy = useCell(open.busy);
@@ -47,9 +49,6 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   const [tab, setTab] = useState<string>(GENERAL);
   const { width, height } = useWindowDimensions();
   const isTablet = width >= 760 && height >= 600;
-  useEffect(() => {
-    void open.load();
-  }, [open]);
 
   const leave = useWayOut(async () => {
     if (open.busy.get()) return;

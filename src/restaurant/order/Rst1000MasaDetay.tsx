@@ -4,7 +4,7 @@ import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
-import { navigation, useUnsaved } from '@/core/navigation';
+import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
@@ -49,7 +49,8 @@ const questions = {
 
 export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
   const place = [opening.kind, opening.table?._key] as const;
-  const [order] = useState(
+  const order = useOpened(
+    componentId,
     () =>
       new Order(opening, outside, {
         ...questions,

@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { navigation, useUnsaved } from '@/core/navigation';
+import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
@@ -45,7 +45,11 @@ interface Props extends CollectionOpening {
 
 /** Answers true when the bill was paid. */
 export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }: Props) {
-  const [collection] = useState(() => new Collection(opening, outside, asked));
+  const collection = useOpened(
+    componentId,
+    () => new Collection(opening, outside, asked),
+    made => void made.load(),
+  );
   const [hasInfo, setInfo] = useState(false);
   const bill = useCell(collection.bill);
   const isSaving = useCell(collection.isSaving);
@@ -58,7 +62,6 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
     A: useCell(collection.account)?.unvan,
   };
   const offered = bill.ways.filter(way => isOffered(way, prints));
-  useEffect(() => void collection.load(), [collection]);
 
   const leave = useWayOut(async () => {
     // Money may be on its way: the screen waits for it.

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useCell } from '@/core/cell';
+import { useOpened } from '@/core/navigation';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/open';
 import { Failed } from '@/shell/ScreenState';
@@ -11,13 +12,12 @@ import { OpenService } from './openService';
 
 /** What a technician writes down at the customer's device, and has signed. */
 export function Shy1001(props: FormOpenProps & { componentId: string }) {
-  const [service] = useState(
+  const service = useOpened(
+    props.componentId,
     () => new OpenService(props, open => ({ m_malzemehizmet: () => <MaterialTab service={open} /> })),
+    opened => void opened.load(),
   );
-  useEffect(() => {
-    void service.load();
-    return () => service.vanish();
-  }, [service]);
+  useEffect(() => () => service.vanish(), [service]);
   const stage = useCell(service.stage);
   const saving = useCell(service.saving);
   const problem = useCell(service.problem);

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
 import { data } from '@/core/data';
 import { keyOf, sameKey } from '@/core/keys';
+import { useOpened } from '@/core/navigation';
 import { lineTitle } from '@/framework/form/formRoad';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import type { Page } from '@/framework/form/template';
@@ -73,7 +73,7 @@ interface Props {
 /** One material or service of an open form; each change is computed by the server. */
 export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
   const { session } = service;
-  const [open] = useState(() => {
+  const make = () => {
     const pages = linePages(service.pages, session.lineOf(id) ?? {});
     const item: OpenItem = new OpenItem(componentId, {
       document: service,
@@ -89,10 +89,8 @@ export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
       parts: { [VARIANTS]: () => <VariantLines document={service} id={id} open={item} /> },
     });
     return item;
-  });
-  useEffect(() => {
-    void open.begin();
-  }, [open]);
+  };
+  const open = useOpened(componentId, make, item => void item.begin());
   const pagename = service.pages.find(one => one.tagname === serviceSession.lines)?.pagename ?? '';
   return <ItemScreen open={open} title={lineTitle(pagename)} />;
 }
