@@ -1,26 +1,13 @@
 /**
  * Opens every registered screen once, quickly, and looks whether it is there: on top, with its rows or fields, without
  * an error, fit for everybody's eyes and fingers.
- *
- * How a screen is opened follows from its declaration: a list as from the menu, a form with the first row of its list, a
- * line form from the form that names it. What doesn't follow stands in the area's examples.ts.
  */
-import { globSync, readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import type { Example, Examples } from '../src/core/registry.ts';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Examples } from '../src/core/registry.ts';
 import { type App, expect, test } from './app.ts';
+import { areas, describe, Openings, readExamples, type Step } from './openings.ts';
 
-/** What a screen is, as the running app knows it. */
-interface Known {
-  kind: 'list' | 'form' | 'line' | 'own';
-  api?: string;
-  template?: string;
-  tabs: { tag: string; form?: string }[];
-}
-
-/** The way into the session, walked by every test that logs in, and a part that other screens place. */
-const LEFT_OUT = ['Sis2102', 'Sis2101', 'NuvSpinnerWithoutModal'];
 const RULES = [
   'button-name',
   'label',
@@ -47,14 +34,7 @@ const WORKERS: Record<string, string> = {
   restaurant: 'garson',
 };
 
-const source = join(import.meta.dirname, '..', 'src');
 const axe = readFileSync(join(import.meta.dirname, '..', 'node_modules', 'axe-core', 'axe.min.js'), 'utf8');
-
-async function readExamples(): Promise<Examples> {
-  const files = globSync('**/examples.ts', { cwd: source });
-  const modules = await Promise.all(files.map(file => import(pathToFileURL(join(source, file)).href)));
-  return Object.assign({}, ...modules.map(module => module.examples));
-}
 
 /** Runs in the page: everything that is asked of the app there. */
 function helpers(offer: string) {
@@ -80,22 +60,6 @@ function helpers(offer: string) {
     ).length;
 
   app.check = {
-    async describe(names: string[]) {
-      const known = await Promise.all(
-        names.map(async name => {
-          const { def, line } = (await app.definitionOf(name)) ?? {};
-          const kind = def?.method ? 'list' : def?.template ? 'form' : line ? 'line' : 'own';
-          const get = def?.api?.get ?? def?.api;
-          const api = typeof get === 'string' ? get.replace(/_getir$/, '') : undefined;
-          const tabs = ((def?.method ? [] : (def ?? line)?.tabs) ?? []).map(({ tag, form }: any) => ({
-            tag,
-            form,
-          }));
-          return [name, { kind, api, template: def?.template?.[0], tabs }];
-        }),
-      );
-      return Object.fromEntries(known);
-    },
     /** Nothing is on its way any more, and nobody in sight is waiting. */
     async settled(name?: string) {
       const end = performance.now() + 10_000;
@@ -129,52 +93,25 @@ function helpers(offer: string) {
   };
 }
 
-class Look {
+class Look extends Openings {
   readonly app: App;
-  readonly examples: Examples;
-  known: Record<string, Known> = {};
-  session = '';
 
   constructor(app: App, examples: Examples) {
+    super(app.server, examples);
     this.app = app;
-    this.examples = examples;
   }
 
   async start(names: string[], user = 'demo') {
-    const { page, server } = this.app;
+    const { page } = this.app;
     await page.addInitScript(helpers, OFFER);
     await page.addInitScript(axe);
     await this.app.login(user);
-    this.session = String(server.answer('login', { username: 'demo', password: 'demo' }).msg);
-    this.known = await page.evaluate(all => (globalThis as any).check.describe(all), names);
+    this.askAs('demo');
+    this.known = await page.evaluate(describe, names);
   }
 
-  ask = (method: string, args: object = {}): any => {
-    const call = { session_id: this.session, firma_kodu: 1, donem_kodu: 2, ...args };
-    return this.app.server.answer(method, call).result;
-  };
-  firstRow(table: string, fits: Example['where'] = () => true) {
-    const row = this.ask(`${table}_listele`, { params: { __tumdonemler: true } })?.find(fits);
-    if (!row) throw new Error(`${table} has no row to open: say in examples.ts how this is opened`);
-    return row;
-  }
-
-  /** The form that names a line form, and the server's page for it. */
-  ownerOf(name: string): { from: string; page: any } {
-    for (const [from, { tabs }] of Object.entries(this.known))
-      for (const { tag, form } of tabs)
-        if (form === name)
-          return { from, page: this.pagesOf(from).find((page: any) => page.tagname === tag) };
-    throw new Error('no form names this line form: say in examples.ts how it is opened');
-  }
-  pagesOf(name: string): any[] {
-    const { template } = this.known[name]!;
-    if (!template) return this.ownerOf(name).page?.subpages ?? [];
-    return this.ask('sis_dinamik_ekran_getir', { screen_name: template, params: {} }) ?? [];
-  }
-  wayTo(name: string): Pick<Example, 'from' | 'steps'> {
-    const { from, page } = this.ownerOf(name);
-    return { from, steps: [page?.pagename ?? 'its page', 'YENİ EKLE'] };
+  show(name: string, props: object): Promise<void> {
+    return this.app.open(name, props);
   }
 
   async settled(name?: string): Promise<void> {
@@ -190,8 +127,7 @@ class Look {
 
   /** What stands in this user's main menu: the words that lead there, and what the screen is given. */
   menuOf(user: string): { path: string; props: Record<string, any> }[] {
-    const login = { username: user, password: user, params: { twoFactorCode: '123456' } };
-    this.session = String(this.app.server.answer('login', login).msg);
+    this.askAs(user);
     const below = (items: any[], above: string): any[] =>
       items.flatMap(({ caption, prms, submenu }) => {
         const path = above + caption;
@@ -202,35 +138,7 @@ class Look {
     return below(this.ask('sis_mobile_menu_getir'), '');
   }
 
-  async open(name: string, fresh = false): Promise<void> {
-    const { kind, api } = this.known[name] ?? { kind: 'own' };
-    const example = {
-      ...(kind === 'line' && !this.examples[name]?.from && this.wayTo(name)),
-      ...this.examples[name],
-    };
-    if (example.from) {
-      await this.open(example.from, true);
-      for (const step of example.steps ?? []) await this.take(step);
-      return this.settled(name);
-    }
-    const table = example.row ?? (kind === 'form' && !fresh ? api : undefined);
-    const data = table && this.firstRow(table, example.where);
-    const props = {
-      screenName: name,
-      templateType: name.toLowerCase().replace('functional', ''),
-      mod: data ? 'Modify' : 'New',
-      pageType: 'Normal',
-      title: name,
-      parameters: {},
-      isAuthChange: true,
-      ...(data && { data }),
-      ...(typeof example.props === 'function' ? example.props(data) : example.props),
-    };
-    await this.app.open(name, props);
-    await this.settled(name);
-  }
-
-  async take(step: NonNullable<Example['steps']>[number]): Promise<void> {
+  async take(step: Step): Promise<void> {
     const { page } = this.app;
     const timeout = 3000;
     if (typeof step === 'string' || step instanceof RegExp) {
@@ -290,17 +198,6 @@ class Look {
     return faults;
   }
 }
-
-// The areas' tables of contents say what there is: screens that are added later are taken in by themselves, and
-// one that isn't joined to the app doesn't come up.
-const areas = globSync('**/screens.ts', { cwd: source })
-  .filter(file => file.includes('/'))
-  .map(file => ({
-    area: dirname(file),
-    names: [...readFileSync(join(source, file), 'utf8').matchAll(/^ {2}(\w+): \(\) =>/gm)]
-      .map(([, name]) => name!)
-      .filter(name => !LEFT_OUT.includes(name)),
-  }));
 
 for (const { area, names } of areas)
   for (let i = 0; i < names.length; i += AT_ONCE) {

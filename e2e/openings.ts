@@ -1,0 +1,140 @@
+/**
+ * How every registered screen is opened, in a browser and on a phone's stand-in. It follows from its declaration: a list as
+ * from the menu, a form with the first row of its list, a line form from the form that names it. What doesn't follow
+ * stands in the area's examples.ts.
+ */
+import { globSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Example, Examples } from '../src/core/registry.ts';
+import type { DemoServer } from './app.ts';
+
+export type Step = NonNullable<Example['steps']>[number];
+
+/** What a screen is, as the running app knows it. */
+export interface Known {
+  kind: 'list' | 'form' | 'line' | 'own';
+  api?: string;
+  template?: string;
+  tabs: { tag: string; form?: string }[];
+}
+
+/** The way into the session, walked by every test that logs in, and a part that other screens place. */
+const LEFT_OUT = ['Sis2102', 'Sis2101', 'NuvSpinnerWithoutModal'];
+const source = join(import.meta.dirname, '..', 'src');
+
+// The areas' tables of contents say what there is: screens that are added later are taken in by themselves, and
+// one that isn't joined to the app doesn't come up.
+export const areas = globSync('**/screens.ts', { cwd: source })
+  .filter(file => file.includes('/'))
+  .map(file => ({
+    area: dirname(file),
+    names: [...readFileSync(join(source, file), 'utf8').matchAll(/^ {2}(\w+): \(\) =>/gm)]
+      .map(([, name]) => name!)
+      .filter(name => !LEFT_OUT.includes(name)),
+  }));
+
+export async function readExamples(): Promise<Examples> {
+  const files = globSync('**/examples.ts', { cwd: source });
+  const modules = await Promise.all(files.map(file => import(pathToFileURL(join(source, file)).href)));
+  return Object.assign({}, ...modules.map(module => module.examples));
+}
+
+/** Runs inside the app. */
+export async function describe(names: string[]): Promise<Record<string, Known>> {
+  const known = await Promise.all(
+    names.map(async name => {
+      const { def, line } = (await (globalThis as any).definitionOf(name)) ?? {};
+      const kind = def?.method ? 'list' : def?.template ? 'form' : line ? 'line' : 'own';
+      const get = def?.api?.get ?? def?.api;
+      const api = typeof get === 'string' ? get.replace(/_getir$/, '') : undefined;
+      const tabs = ((def?.method ? [] : (def ?? line)?.tabs) ?? []).map(({ tag, form }: any) => ({
+        tag,
+        form,
+      }));
+      return [name, { kind, api, template: def?.template?.[0], tabs }];
+    }),
+  );
+  return Object.fromEntries(known);
+}
+
+export abstract class Openings {
+  readonly server: DemoServer;
+  readonly examples: Examples;
+  known: Record<string, Known> = {};
+  session = '';
+
+  constructor(server: DemoServer, examples: Examples) {
+    this.server = server;
+    this.examples = examples;
+  }
+
+  /** Without the way through the menu. */
+  protected abstract show(name: string, props: object): Promise<void>;
+  protected abstract take(step: Step): Promise<void>;
+  /** Nothing is on its way any more, nobody in sight is waiting, and this screen is on top. */
+  protected abstract settled(name?: string): Promise<void>;
+
+  /** Whose questions to the server follow. */
+  askAs(user: string): void {
+    const login = { username: user, password: user, params: { twoFactorCode: '123456' } };
+    this.session = String(this.server.answer('login', login).msg);
+  }
+
+  ask = (method: string, args: object = {}): any => {
+    const call = { session_id: this.session, firma_kodu: 1, donem_kodu: 2, ...args };
+    return this.server.answer(method, call).result;
+  };
+
+  private firstRow(table: string, fits: Example['where'] = () => true) {
+    const row = this.ask(`${table}_listele`, { params: { __tumdonemler: true } })?.find(fits);
+    if (!row) throw new Error(`${table} has no row to open: say in examples.ts how this is opened`);
+    return row;
+  }
+
+  /** The form that names a line form, and the server's page for it. */
+  private ownerOf(name: string): { from: string; page: any } {
+    for (const [from, { tabs }] of Object.entries(this.known))
+      for (const { tag, form } of tabs)
+        if (form === name)
+          return { from, page: this.pagesOf(from).find((page: any) => page.tagname === tag) };
+    throw new Error('no form names this line form: say in examples.ts how it is opened');
+  }
+  private pagesOf(name: string): any[] {
+    const { template } = this.known[name]!;
+    if (!template) return this.ownerOf(name).page?.subpages ?? [];
+    return this.ask('sis_dinamik_ekran_getir', { screen_name: template, params: {} }) ?? [];
+  }
+  private wayTo(name: string): Pick<Example, 'from' | 'steps'> {
+    const { from, page } = this.ownerOf(name);
+    return { from, steps: [page?.pagename ?? 'its page', 'YENİ EKLE'] };
+  }
+
+  async open(name: string, fresh = false): Promise<void> {
+    const { kind, api } = this.known[name] ?? { kind: 'own' };
+    const example = {
+      ...(kind === 'line' && !this.examples[name]?.from && this.wayTo(name)),
+      ...this.examples[name],
+    };
+    if (example.from) {
+      await this.open(example.from, true);
+      for (const step of example.steps ?? []) await this.take(step);
+      return this.settled(name);
+    }
+    const table = example.row ?? (kind === 'form' && !fresh ? api : undefined);
+    const data = table && this.firstRow(table, example.where);
+    const props = {
+      screenName: name,
+      templateType: name.toLowerCase().replace('functional', ''),
+      mod: data ? 'Modify' : 'New',
+      pageType: 'Normal',
+      title: name,
+      parameters: {},
+      isAuthChange: true,
+      ...(data && { data }),
+      ...(typeof example.props === 'function' ? example.props(data) : example.props),
+    };
+    await this.show(name, props);
+    await this.settled(name);
+  }
+}
