@@ -25,7 +25,8 @@ await Promise.all([
   step('phone projects', 'npm', 'run', '--silent', 'phone'),
 ]);
 const built = await step('browser build', 'npm', 'run', '--silent', 'build');
-await step(
+// Not as bytecode: Node runs them.
+const bundled = await step(
   'phone bundles',
   'expo',
   'export',
@@ -33,9 +34,17 @@ await step(
   'android',
   '--platform',
   'ios',
+  '--no-bytecode',
+  '--source-maps',
   '--output-dir',
   phone,
 );
+if (bundled)
+  await Promise.all(
+    ['android', 'ios'].map(system =>
+      step(`screens on ${system}`, 'node', 'scripts/phone/screens.ts', system, phone),
+    ),
+  );
 if (built) await step('browser tests', 'playwright', 'test');
 
 const failed = results.filter(result => result.code);

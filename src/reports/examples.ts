@@ -7,7 +7,7 @@ export const examples: Examples = {
   Rpr1300: { shows: 'Rapor' },
   Rpr1301: { props: { text }, shows: text },
   Rpr1303: { props: { _params: { report: '', mime: 'pdf', name: text } } },
-  Rpr1304: { shows: 'Yazdır' },
+  Rpr1304: { props: { filePath: '/files/Ekstre.pdf' }, shows: 'Yazdır' },
   Rpr1305: { props: { content: `<p>${text}</p>`, pageTitle: text }, shows: text },
   Rpr2101: { props: account },
   Rpr2101Filtreler: { from: 'Rpr2101', steps: ['Filtreler', 'YENİ EKLE'] },

@@ -12,5 +12,12 @@ export const examples: Examples = {
     props: { title: 'Tabela.png', file: { name: 'Tabela.png', type: 'image/png', content: '' } },
     shows: 'Tabela.png',
   },
-  Sis5501Dosya: { props: { title: 'Fiyatlar.pdf', filename: 'Fiyatlar.pdf' }, shows: 'Fiyatlar.pdf' },
+  Sis5501Dosya: {
+    props: {
+      title: 'Fiyatlar.pdf',
+      filename: 'Fiyatlar.pdf',
+      data: `data:application/pdf;base64,${btoa('%PDF-1.4')}`,
+    },
+    shows: 'Fiyatlar.pdf',
+  },
 };

@@ -1,0 +1,9 @@
+/** The areas' examples name their modules as the app does. */
+import { registerHooks } from 'node:module';
+
+const source = new URL('../../src/', import.meta.url);
+
+registerHooks({
+  resolve: (name, context, next) =>
+    next(name.startsWith('@/') ? new URL(`${name.slice(2)}.ts`, source).href : name, context),
+});

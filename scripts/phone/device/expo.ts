@@ -1,0 +1,143 @@
+/** Stand-ins for Expo's native modules, and for the classes that they are made of. */
+import { fileSystem } from './files.ts';
+import { type Device, type Module, quiet } from './modules.ts';
+
+class EventEmitter {
+  listeners: Record<string, Set<(...args: any[]) => void>> = {};
+  addListener(name: string, listener: (...args: any[]) => void) {
+    this.listeners[name] ??= new Set();
+    this.listeners[name].add(listener);
+    return { remove: () => this.removeListener(name, listener) };
+  }
+  removeListener(name: string, listener: (...args: any[]) => void) {
+    this.listeners[name]?.delete(listener);
+  }
+  removeAllListeners(name: string) {
+    delete this.listeners[name];
+  }
+  listenerCount(name: string) {
+    return this.listeners[name]?.size ?? 0;
+  }
+  emit(name: string, ...args: any[]) {
+    for (const listener of [...(this.listeners[name] ?? [])]) listener(...args);
+  }
+}
+class NativeModule extends EventEmitter {}
+class SharedObject extends EventEmitter {
+  release() {}
+}
+class SharedRef extends SharedObject {}
+
+/** A request as a phone sends it: the app's `fetch` builds on these two. */
+class NativeResponse extends SharedObject {
+  answer?: Response;
+  get _rawHeaders() {
+    return [...(this.answer?.headers ?? [])];
+  }
+  get status() {
+    return this.answer?.status ?? 0;
+  }
+  get statusText() {
+    return this.answer?.statusText ?? '';
+  }
+  get url() {
+    return this.answer?.url ?? '';
+  }
+  get redirected() {
+    return this.answer?.redirected ?? false;
+  }
+  get bodyUsed() {
+    return this.answer?.bodyUsed ?? false;
+  }
+  startStreaming() {
+    return this.answer!.bytes();
+  }
+  cancelStreaming() {}
+  arrayBuffer() {
+    return this.answer!.arrayBuffer();
+  }
+  text() {
+    return this.answer!.text();
+  }
+}
+
+/** How many requests are on their way. */
+export const traffic = { open: 0 };
+
+class NativeRequest extends SharedObject {
+  #response: NativeResponse;
+  #cancel = new AbortController();
+  constructor(response: NativeResponse) {
+    super();
+    this.#response = response;
+  }
+  async start(url: string, { credentials, ...init }: RequestInit, body: Uint8Array<ArrayBuffer> | null) {
+    traffic.open++;
+    try {
+      this.#response.answer = await fetch(url, { ...init, body, signal: this.#cancel.signal });
+    } finally {
+      traffic.open--;
+    }
+  }
+  cancel() {
+    this.#cancel.abort();
+  }
+}
+
+/** A module that can be listened to, as all of Expo's. */
+const module = (members: Module = {}): Module => quiet(Object.assign(new NativeModule(), members));
+
+/** Modules that the app only tells something, or asks for what may be missing. */
+const SILENT =
+  `ExpoAsset ExpoFontLoader ExpoKeepAwake ExpoPrint ExpoSharing ExpoDocumentPicker ExpoImageManipulator
+  ExponentImagePicker ExpoNotificationPresenter ExpoNotificationScheduler ExpoNotificationsEmitter
+  ExpoNotificationChannelManager ExpoNotificationsHandlerModule ExpoBadgeModule ExpoApplication
+  ExpoTopicSubscriptionModule NotificationsServerRegistrationModule`.split(/\s+/);
+
+export function expo({ system }: Device) {
+  const granted = async () => ({ granted: true, status: 'granted', canAskAgain: true, expires: 'never' });
+  const secrets = new Map<string, string>();
+  const position = { coords: { latitude: 41.01, longitude: 28.97, accuracy: 10 }, timestamp: 0 };
+  const modules: Record<string, Module> = {
+    ...Object.fromEntries(SILENT.map(name => [name, module()])),
+    ExponentConstants: module({
+      manifest: { name: 'NUV Mobile', slug: 'nuv-mobile' },
+      executionEnvironment: 'bare',
+    }),
+    ExpoUpdates: Object.assign(new NativeModule(), { isEnabled: false }),
+    ExpoFetchModule: module({ NativeRequest, NativeResponse }),
+    ExpoNetwork: module({ getNetworkStateAsync: async () => ({ type: 'WIFI', isConnected: true }) }),
+    ExpoSecureStore: module({
+      getValueWithKeyAsync: async (key: string) => secrets.get(key) ?? null,
+      setValueWithKeyAsync: async (value: string, key: string) => void secrets.set(key, value),
+      deleteValueWithKeyAsync: async (key: string) => void secrets.delete(key),
+    }),
+    ExpoPushTokenManager: module({ getDevicePushTokenAsync: async () => 'token' }),
+    ExpoNotificationPermissionsModule: module({
+      getPermissionsAsync: granted,
+      requestPermissionsAsync: granted,
+    }),
+    ExpoCamera: module({ getCameraPermissionsAsync: granted, requestCameraPermissionsAsync: granted }),
+    ExpoLocation: module({
+      requestForegroundPermissionsAsync: granted,
+      getCurrentPositionAsync: async () => position,
+    }),
+    ExpoAudio: module({
+      AudioPlayer: SharedObject,
+      AudioRecorder: SharedObject,
+      AudioPlaylist: SharedObject,
+      AudioStream: SharedObject,
+    }),
+    FileSystem: module(fileSystem(SharedObject)),
+    ...(system === 'android' && {
+      PaymentTerminal: module({ answer: async () => null }),
+      BluetoothSerial: module({
+        isConnected: async () => false,
+        disconnect: async () => {},
+        paired: async () => [],
+      }),
+    }),
+  };
+  const getViewConfig = () => ({ validAttributes: {}, directEventTypes: {} });
+  return { EventEmitter, NativeModule, SharedObject, SharedRef, modules, getViewConfig };
+}

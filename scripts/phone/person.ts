@@ -1,0 +1,138 @@
+/** What somebody who holds the phone sees and does. */
+import type { Phone } from './device/phone.ts';
+import { textOf, type View } from './device/views.ts';
+
+const PRESSED = /button|tab|combobox|checkbox|radio|switch/;
+const HIDDEN = ({ props }: View) =>
+  props.display === 'none' ||
+  props.importantForAccessibility === 'no-hide-descendants' ||
+  props['aria-hidden'] === true;
+
+/** All that isn't covered: of the open screens only the topmost, and behind a dialog nothing. */
+function* seen(views: View[]): Generator<View> {
+  for (const view of views) {
+    if (HIDDEN(view)) continue;
+    yield view;
+    const { kind, children } = view;
+    yield* seen(kind === 'RNSScreenStack' ? children.slice(-1) : children);
+  }
+}
+
+const isField = ({ kind }: View) => kind.includes('TextInput');
+const wordsOf = (view: View): string[] =>
+  view.kind === 'RCTText' ? [textOf(view)] : isField(view) ? [String(view.props.text ?? '')] : [];
+
+export const nameOf = (view: View): string => {
+  const texts = [...seen(view.children)].filter(({ kind }) => kind === 'RCTText').map(textOf);
+  return (view.props.accessibilityLabel ?? texts.join(' ')).replace(/\s+/g, ' ').trim();
+};
+
+export function createPerson(phone: Phone) {
+  const { views } = phone;
+  const all = () => [...seen([...views.roots.values()].flatMap(root => root.children))];
+  const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+
+  async function touch(view: View, ms = 0): Promise<void> {
+    const { x, y } = views.rectOf(view);
+    const finger = {
+      identifier: 0,
+      target: view.tag,
+      pageX: x + 2,
+      pageY: y + 2,
+      locationX: 2,
+      locationY: 2,
+    };
+    const event = (touches: object[]) => ({
+      touches,
+      targetTouches: touches,
+      changedTouches: [{ ...finger, timestamp: performance.now() }],
+    });
+    views.send(view, 'topTouchStart', event([finger]));
+    await pause(ms);
+    views.send(view, 'topTouchEnd', event([]));
+  }
+
+  async function waitFor(what: string | RegExp, find: () => View | undefined): Promise<View> {
+    for (const end = performance.now() + 3000; performance.now() < end; await pause(10)) {
+      const view = find();
+      if (view) return view;
+    }
+    throw new Error(`${what} isn't there`);
+  }
+  const fits = (name: string | RegExp, text: string) =>
+    typeof name === 'string' ? text === name : name.test(text);
+
+  /** The field with this label or test id. */
+  const field = (name: string) =>
+    all().find(
+      view =>
+        isField(view) &&
+        view.props.editable !== false &&
+        [view.props.accessibilityLabel, view.props.testID].includes(name),
+    );
+
+  let keyboard = 0;
+
+  return {
+    all,
+    /** How high the keyboard stands; 0 puts it away. */
+    setKeyboard(height: number): void {
+      keyboard = height;
+      const when = phone.system === 'android' ? 'Did' : 'Will';
+      const endCoordinates = { screenX: 0, screenY: phone.height - height, width: phone.width, height };
+      phone.emit(`keyboard${when}${height ? 'Show' : 'Hide'}`, { endCoordinates });
+    },
+    /** The back key; iPhones have a gesture for it, which speaks to the dialog. */
+    back(): void {
+      const dialog = all().findLast(({ props }) => props.role === 'dialog');
+      if (phone.system === 'android') phone.emit('hardwareBackPress', {});
+      else if (dialog) views.send(dialog, 'topAccessibilityEscape');
+    },
+    /** How much of what a screen is for stands there. */
+    content() {
+      const list = all().find(({ props }) => props.testID === 'list-page');
+      const rows = list ? [...seen([list])].filter(({ props }) => /button|checkbox/.test(props.role)) : [];
+      const fields = all().filter(
+        view =>
+          isField(view) ||
+          /combobox|switch|checkbox|slider/.test(view.props.role) ||
+          /-readonly$/.test(view.props.testID),
+      );
+      return { rows: rows.length, fields: fields.length };
+    },
+    sees: (role: string): boolean => all().some(({ props }) => props.role === role),
+    /** What can be pressed, but lies under the clock or under what the system draws below. */
+    underBars: () =>
+      all().filter(view => {
+        if (!PRESSED.test(view.props.role ?? '')) return false;
+        const { y, height } = views.visible(view);
+        const bottom = Math.max(phone.insets.bottom, keyboard);
+        return height > 0 && (y < phone.insets.top || y + height > phone.height - bottom);
+      }),
+    /** What is read on the screen or in the dialog above it, also in fields. */
+    text(): string {
+      const top = all().findLast(({ props }) => props.role === 'dialog' || props.role === 'main');
+      return top ? [...seen([top])].flatMap(wordsOf).join('\n') : '';
+    },
+    async press(name: string | RegExp): Promise<void> {
+      const find = () => {
+        const named = all().filter(view => PRESSED.test(view.props.role ?? '') && fits(name, nameOf(view)));
+        return typeof name === 'string' ? named.at(-1) : named[0];
+      };
+      await touch(await waitFor(name, find));
+    },
+    async hold(text: string): Promise<void> {
+      const find = () => all().find(view => view.kind === 'RCTText' && textOf(view).includes(text));
+      await touch(await waitFor(text, find), 600);
+    },
+    field,
+    async type(text: string, into: string, enter = false): Promise<void> {
+      const view = await waitFor(into, () => field(into));
+      views.send(view, 'topFocus');
+      views.send(view, 'topChange', { text, eventCount: view.props.mostRecentEventCount + 1 });
+      await pause(10);
+      if (enter) views.send(view, 'topSubmitEditing', { text });
+      views.send(view, 'topBlur');
+    },
+  };
+}

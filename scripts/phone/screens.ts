@@ -1,0 +1,23 @@
+/**
+ * `node scripts/phone/screens.ts android build/phone`: the exported bundle of a phone opens every screen on the demo company,
+ * without a phone. What is native stands in device/.
+ */
+import './alias.ts';
+import { globSync } from 'node:fs';
+import { join } from 'node:path';
+import { compile, type System } from './device/engine.ts';
+import { Look } from './look.ts';
+
+const [system, folder] = process.argv.slice(2) as [System, string];
+const [bundle] = globSync(join(folder, '_expo', 'static', 'js', system, '*.js'));
+if (!bundle)
+  throw new Error(`no bundle for ${system} in ${folder}: expo export --no-bytecode --source-maps makes one`);
+
+const compiled = compile(bundle);
+const look = await Look.start(system, bundle);
+const opened = await look.everything();
+look.report('the bundle', await compiled);
+for (const [where, faults] of Object.entries(look.faults))
+  for (const fault of new Set(faults)) console.log(`${system}, ${where}: ${fault}`);
+console.log(`${system}: ${opened} screens opened, ${Object.keys(look.faults).length} with faults`);
+process.exit(Object.keys(look.faults).length ? 1 : 0);
