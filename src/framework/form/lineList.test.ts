@@ -233,7 +233,7 @@ test.each<[string, Values, Values]>([
 
 test('another date offers new rates and due days, each line keeps what it has otherwise', async () => {
   const { model, ids, edit } = await opened(
-    def({}, { rules: [redate('m_kalemler', 'vade')] }),
+    def({}, { rules: [redate('m_kalemler', { due: 'vade' })] }),
     {},
     { answers: { 'Vade Değişikliği!': 'Vazgeç' }, rates: { [USD]: '40', [TL]: '1' } },
   );

@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyOf } from '@/core/keys';
+import { amount } from '@/core/numbers';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import type { Io, My, Session } from '../io';
 import { type Line, Lines } from './lineList';
@@ -13,7 +14,7 @@ import {
   type Page,
   valueName,
 } from './template';
-import type { By, Change, LiveForm, Look, Looks, Maybe, Patch, Rule, Sheet, Tab, Values } from './types';
+import type { By, Change, LiveForm, Look, Looks, Maybe, Patch, Rule, Sheet, Tab, Tie, Values } from './types';
 
 interface FieldView {
   /** The definition with the form's looks laid over it: what the control is drawn from. */
@@ -135,8 +136,10 @@ export class FormModel implements LiveForm {
   private readonly fresh: boolean;
   /** When the user last set a value that still stands. */
   private readonly userSet = new Map<string, number>();
-  /** When a value was last given, by whomever; what a tie computes isn't. */
+  /** When a value was last given, by whomever; one that a tie has computed is as old as what it follows from. */
   private readonly givenAt = new Map<string, number>();
+  /** Values that a tie has computed since they were given. */
+  private readonly computed = new Map<string, Tie>();
 
   constructor(
     readonly def: Sheet,
@@ -214,6 +217,7 @@ export class FormModel implements LiveForm {
         }
       }
     }
+    this.recall();
     if (this.isNew) {
       for (const [name, value] of Object.entries({ ...carried, ...this.def.first?.(this) })) {
         if (value === undefined) continue;
@@ -221,6 +225,25 @@ export class FormModel implements LiveForm {
         this.given.add(name);
       }
     }
+  }
+
+  /** A line knows what was given last when it was accepted; of a record that was read nobody does. */
+  private recall(): void {
+    const tied = (this.def.ties ?? [])
+      .flatMap(tie => tie.of)
+      .filter(name => !amount(this.record[name]).eq(0));
+    const known: readonly string[] = this.record.$given ?? tied;
+    for (const name of [...known].reverse()) this.givenAt.set(name, ++this.clock);
+  }
+
+  /** What was given of the values that follow from one another, the latest first. */
+  get givenLast(): string[] {
+    return this.latest((this.def.ties ?? []).flatMap(tie => tie.of)).filter(name => !this.computed.has(name));
+  }
+
+  private latest(some: readonly string[]): string[] {
+    const time = (name: string) => this.givenAt.get(name) ?? 0;
+    return [...new Set(some)].filter(time).sort((a, b) => time(b) - time(a));
   }
 
   private firstValue(field: FieldDefinition): unknown {
@@ -271,6 +294,7 @@ export class FormModel implements LiveForm {
     this.given.add(name);
     this.userSet.set(name, ++this.clock);
     this.givenAt.set(name, this.clock);
+    this.computed.delete(name);
     this.show(name);
   }
 
@@ -368,19 +392,24 @@ export class FormModel implements LiveForm {
     }
   }
 
-  /** What follows at once from values that belong together. */
+  /** What follows at once from values that belong together. One tie can lead to the next. */
   private tied(changes: Change[]): Change[] {
+    const ties = this.def.ties ?? [];
+    // Opening a record computes nothing; a copy takes over the rates of its own day.
+    if (!this.copy && changes.every(({ by }) => by === 'load')) return [];
     const found: Change[] = [];
-    for (const { of, by = [], follow } of this.def.ties ?? []) {
+    for (const tie of ties.flatMap(() => ties)) {
+      const { of, by = [], when, follow } = tie;
       const touched = [...changes, ...found].some(({ field }) => of.includes(field) || by.includes(field));
-      if (!touched) continue;
-      const time = (name: string) => this.givenAt.get(name) ?? 0;
-      const given = of.filter(time).sort((a, b) => time(b) - time(a));
+      if (!touched || when?.(this) === false) continue;
+      const given = this.latest(of).filter(name => this.computed.get(name) !== tie);
       for (const [name, value] of Object.entries(follow(this, given) ?? {})) {
         if (this.typing.has(name) || isSame(this.v[name], value)) continue;
         this.v[name] = value;
         this.given.add(name);
         this.userSet.delete(name);
+        this.computed.set(name, tie);
+        this.givenAt.set(name, this.givenAt.get(given[0] ?? '') ?? 0);
         found.push({ field: name, value, by: 'form' });
       }
     }
@@ -448,6 +477,7 @@ export class FormModel implements LiveForm {
       if (this.isNewer(name, since)) continue;
       const same = isSame(this.v[name], value);
       this.userSet.delete(name);
+      this.computed.delete(name);
       this.givenAt.set(name, since);
       if (value === undefined) {
         delete this.v[name];
@@ -526,8 +556,7 @@ export class FormModel implements LiveForm {
     const old = field.cell.get();
     const value = shownValue(field.template, this.v, old.value);
     const viewOnly = this.viewOnly.get();
-    const locked =
-      viewOnly || (look?.lock ?? isSet(field.template.readonly)) || this.isDateLocked(field.template);
+    const locked = viewOnly || this.isLocked(field, look) || this.isDateLocked(field.template);
     const sameLook =
       isSame(field.look, look) && old.field.readonly === locked && old.field !== field.template;
     if (sameLook && old.value === value) return;
@@ -536,6 +565,13 @@ export class FormModel implements LiveForm {
       ? old.field
       : { ...dressed(field.template, look), readonly: locked, isscreeenreadonly: viewOnly };
     field.cell.set({ field: next, name: field.name, value });
+  }
+
+  /** A lock covers every field that leads to the same value. */
+  private isLocked(field: Field, look = this.lookOf(field)): boolean {
+    const own = this.def.ties?.find(tie => tie.faces?.[field.name])?.faces?.[field.name];
+    const behind = own && this.fieldOf(own);
+    return (look?.lock ?? isSet(field.template.readonly)) || (!!behind && this.isLocked(behind));
   }
 
   private isDateLocked = (field: FieldDefinition): boolean =>

@@ -1,54 +1,34 @@
-import { OpenForm } from './open';
-import { atRate, rateOf, twoSides } from './rates';
+import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
 import { field, page } from './template';
-import { type Surroundings, testIo } from './testing';
-import type { FormDef, Values } from './types';
+import { openSlowly, type Steps, type Surroundings } from './testing';
+import type { FormDef, LineDef, Values } from './types';
+import { redate } from './vouchers';
 
 const [LIRA, DOLLAR, EURO] = [1, 2, 3];
+const names = ['tutar', 'yerel', 'dovizkuru', 'borc', 'alacak', 'yerelborc', 'yerelalacak', 'cari'];
+const template = page('Genel', [
+  ...['_key_sis_doviz', '_key_sis_doviz_cari'].map(name => field(`fis.${name}`, name, 'combo')),
+  ...names.map(name => field(`fis.${name}`, name, 'numeric')),
+]);
 
-/** A new slip whose rates come when the test says so: `rate(41.2498)` answers the oldest question. */
-async function slip(more: Partial<FormDef> = {}, around: Surroundings = {}) {
-  const asked: ((rate?: string) => void)[] = [];
-  const io = testIo({ replies: { fis_ekle: {} }, ...around });
-  io.rate = () => new Promise(answer => asked.push(answer));
-  const names = ['tutar', 'yerel', 'dovizkuru', 'borc', 'alacak', 'yerelborc', 'yerelalacak'];
-  const def: FormDef = {
-    code: 'Fis1',
-    title: 'Fiş',
-    template: [
-      page('Genel', [
-        field('fis._key_sis_doviz', 'Döviz', 'combo'),
-        ...names.map(name => field(`fis.${name}`, name, 'numeric')),
-      ]),
-    ],
-    api: { add: 'fis_ekle' },
-    question: false,
-    first: () => ({ _key_sis_doviz: LIRA, dovizkuru: '1' }),
-    look: () => ({ dovizkuru: { must: true } }),
-    ties: [atRate('tutar', 'yerel')],
-    rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
-    ...more,
-  };
-  const open = new OpenForm(def, { mod: 'New' }, io, () => {});
-  await open.load();
-  const form = open.form!;
-  const steps: Record<string, (value: any) => unknown> = {
-    rate: async now => {
-      asked.shift()!(now);
-      await new Promise(setImmediate);
+/** A new slip whose rates come when the test says so. */
+const slip = (more: Partial<FormDef> = {}, around: Surroundings = {}, props: Values = { mod: 'New' }) =>
+  openSlowly(
+    {
+      code: 'Fis1',
+      title: 'Fiş',
+      template: [template],
+      api: { add: 'fis_ekle' },
+      question: false,
+      first: () => ({ _key_sis_doviz: LIRA, dovizkuru: '1' }),
+      look: () => ({ dovizkuru: { must: true } }),
+      ties: [atRate('tutar', 'yerel')],
+      rules: [rateOf('_key_sis_doviz', 'dovizkuru')],
+      ...more,
     },
-    type: ([name, value]) => form.type(name, value),
-    leave: name => form.leave(name),
-  };
-  return {
-    open,
-    io,
-    form,
-    async does(...actions: [string, any][]) {
-      for (const [name, value] of actions) await (steps[name] ?? (() => form.choose(name, value)))(value);
-    },
-  };
-}
+    props,
+    { replies: { fis_ekle: {} }, ...around },
+  );
 
 const usd: [string, any] = ['_key_sis_doviz', DOLLAR];
 const rate: [string, any] = ['rate', '41.2498'];
@@ -133,4 +113,81 @@ test('what follows from a late answer, however many steps later, leaves typed va
   await form.settle();
   expect(form.v).toMatchObject({ borc: '3', alacak: '3', tutar: '7', yerel: '8' });
   expect(form.typed('tutar', 'yerel', 'borc')).toBe('yerel');
+});
+
+const forCustomer: Partial<FormDef> = {
+  first: () => ({ _key_sis_doviz: LIRA, dovizkuru: '1', _key_sis_doviz_cari: LIRA }),
+  ties: [forAccount('tutar', 'cari')],
+  rules: [rateOf('_key_sis_doviz', 'dovizkuru'), accountRate()],
+};
+const theirs: [string, any] = ['cari', '4100'];
+const theirEuro: [string, any] = ['_key_sis_doviz_cari', EURO];
+const euroRate: [string, any] = ['rate', [EURO, '48.1']];
+
+test.each<[string, Steps, Values]>([
+  ['is converted', [usd, own, rate], { tutar: '100', cari: '4124.980' }],
+  ['typed before the rate is there stays', [usd, ['cari', '6400'], rate], { tutar: '155.150', cari: '6400' }],
+  [
+    'can be corrected on its own',
+    [usd, own, rate, theirs, ['dovizkuru', '40']],
+    { tutar: '100', cari: '4100' },
+  ],
+  ['also while the rate is on its way', [usd, own, theirs, rate], { tutar: '100', cari: '4100' }],
+  ['follows another amount', [usd, own, rate, theirs, ['tutar', '200']], { tutar: '200', cari: '8249.960' }],
+  ['needs both rates', [usd, theirEuro, own, euroRate, rate], { tutar: '100', cari: '85.760' }],
+  ['is the same in the same currency', [usd, ['_key_sis_doviz_cari', DOLLAR], own], { cari: '100' }],
+  ['and leads back there', [usd, ['_key_sis_doviz_cari', DOLLAR], own, ['cari', '7']], { tutar: '7' }],
+  [
+    'forgets what was agreed with another account',
+    [usd, own, rate, theirs, theirEuro, euroRate],
+    { tutar: '100', cari: '85.760' },
+  ],
+  ['is typed where its rate is unknown', [theirEuro, own, ['rate', undefined], ['cari', '2']], { cari: '2' }],
+])('the account’s side %s', async (_, actions, expected) => {
+  const { does, form } = await slip(forCustomer);
+  await does(...actions);
+  expect(form.v).toMatchObject(expected);
+});
+
+test('opening a stored slip converts nothing, a change to it does', async () => {
+  const _key_sis_doviz = { _key: DOLLAR };
+  const data = {
+    _key: 1,
+    _key_sis_doviz,
+    dovizkuru: '41.2498',
+    tutar: '100',
+    cari: '4100',
+    _key_sis_doviz_cari: EURO,
+  };
+  const { does, form } = await slip(forCustomer, {}, { mod: 'Modify', data });
+  await does(euroRate);
+  expect(form.v.cari).toBe('4100');
+  await does(own, ['tutar', '200']);
+  expect(form.v.cari).toBe('171.520');
+});
+
+test('a lock covers every field that leads to the same value', async () => {
+  const { form } = await slip({ ties: [twoSides], look: () => ({ alacak: { lock: true } }) });
+  const locked = names.filter(name => form.field(`fis.${name}`).get().field.readonly);
+  expect(locked).toEqual(['alacak', 'yerelalacak']);
+});
+
+test('a line still knows which amount was typed, when it is opened again and at the rates of another day', async () => {
+  const def: LineDef = { code: 'Kalem', ties: [twoSides], rules: [rateOf('_key_sis_doviz', 'dovizkuru')] };
+  const lines = { ...template, pagetype: 'Liste', tagname: 'm_kalemler' };
+  const { form, does, line } = await slip({
+    template: [page('Genel', [field('fis.tarih', 'Tarih', 'date')]), lines],
+    tabs: [{ tag: 'm_kalemler', form: 'Kalem' }],
+    rules: [redate('m_kalemler')],
+    ties: [],
+  });
+  await line(def, 'm_kalemler', undefined, usd, rate, ['yerelborc', '5000']);
+  await line(def, 'm_kalemler', 0, ['dovizkuru', '40']);
+  expect(form.lines('m_kalemler')[0]).toMatchObject({ borc: '125.000', yerelborc: '5000' });
+  await does(['tarih', '2026-04-01'], ['rate', [DOLLAR, '50']]);
+  expect(form.lines('m_kalemler')[0]).toMatchObject({
+    borc: '100.000',
+    yerelborc: '5000',
+    dovizkuru: '50',
+  });
 });

@@ -9,14 +9,15 @@ import type { Form, Maybe, Patch, Rule, Tie, Values } from './types';
  */
 
 /** Rounded once, to kuruş: what is shown, checked and sent is the same. Amounts travel with three places. */
-export const inMain = (own: Big, rate: unknown): string =>
-  own.times(amount(rate)).round(2, Big.roundHalfUp).toFixed(3);
+export const money = (value: Big): string => value.round(2, Big.roundHalfUp).toFixed(3);
+export const inMain = (own: Big, rate: unknown): string => money(own.times(amount(rate)));
 const fromMain = (main: Big, rate: unknown): string => main.div(amount(rate)).toFixed(3);
 
 /** An amount, and what it is in the main currency. Nothing is computed without a rate. */
 export const atRate = (own: string, main: string, rate = 'dovizkuru'): Tie => ({
   of: [own, main],
   by: [rate],
+  faces: { [main]: own },
   follow({ v }, [last = own]) {
     const other = last === own ? main : own;
     const given = toBig(v[last]);
@@ -32,25 +33,82 @@ const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
 export const twoSides: Tie = {
   of: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   by: ['dovizkuru'],
-  follow({ v }, [last = amount(v.alacak).gt(0) ? 'alacak' : 'borc']) {
+  faces: { yerelborc: 'borc', yerelalacak: 'alacak' },
+  follow({ v }, given) {
+    // A typed 0 says nothing.
+    const last = given.find(name => !toBig(v[name])?.eq(0));
+    if (!last) return undefined;
     const name = last.replace('yerel', '');
     const main = `yerel${name}`;
-    const given = toBig(v[last]);
-    if (given?.eq(0)) return undefined;
+    const value = toBig(v[last]);
     const none = { [OTHER[name]!]: ZERO, [`yerel${OTHER[name]}`]: ZERO };
-    if (!given) return { [name]: ZERO, [main]: ZERO, ...none };
+    if (!value) return { [name]: ZERO, [main]: ZERO, ...none };
     if (!amount(v.dovizkuru).gt(0)) return { [last === name ? main : name]: null, ...none };
     return last === name
-      ? { [main]: inMain(given, v.dovizkuru), ...none }
-      : { [name]: fromMain(given, v.dovizkuru), ...none };
+      ? { [main]: inMain(value, v.dovizkuru), ...none }
+      : { [name]: fromMain(value, v.dovizkuru), ...none };
   },
 };
 
-/** Both sides of a line in the main currency. */
-export const localSides = (line: Values, rate: unknown): Values => ({
-  yerelborc: inMain(amount(line.borc), rate),
-  yerelalacak: inMain(amount(line.alacak), rate),
+const ACCOUNT = '_key_sis_doviz_cari';
+/** What the account's currency is worth. It is asked for and never sent. */
+const ACCOUNT_RATE = '$carikuru';
+
+/** The account behind a slip is kept in the slip's own currency, or none is chosen yet. */
+export const sharesCurrency = ({ v }: Form): boolean => {
+  const account = keyOf(v[ACCOUNT]);
+  return !hasKey(account) || sameKey(account, keyOf(v._key_sis_doviz));
+};
+
+/** Nobody knows what the account's currency is worth: its side has to be typed. */
+export const isUnpriced = (f: Form): boolean => f.v[ACCOUNT_RATE] === null && !sharesCurrency(f);
+
+/**
+ * What moves, and what that is for the account behind it: the same in one currency, else converted at both rates. Then
+ * the account's side can also be corrected on its own; that is over when an account in another currency is chosen.
+ */
+export const forAccount = (own: string, theirs: string, rate = 'dovizkuru'): Tie => ({
+  of: [own, theirs, '_key_sis_doviz', ACCOUNT],
+  by: [rate, ACCOUNT_RATE],
+  follow(f, given) {
+    const { v } = f;
+    const stands = (name: string) => given.includes(name) && !amount(v[name]).eq(0);
+    const isTheirs = stands(theirs) && (given[0] === theirs || !stands(own));
+    const [from, to] = isTheirs ? [theirs, own] : [own, theirs];
+    const value = toBig(v[from]);
+    if (sharesCurrency(f)) return { [to]: v[from] };
+    if (isTheirs && stands(own)) return undefined;
+    const [at, by] = isTheirs ? [ACCOUNT_RATE, rate] : [rate, ACCOUNT_RATE];
+    if (!value || ![at, by].every(name => amount(v[name]).gt(0))) return { [to]: null };
+    return { [to]: money(value.times(amount(v[at])).div(amount(v[by]))) };
+  },
 });
+
+/** Both sides in the main currency, for lines that don't show them. */
+export const localSides: Tie = {
+  of: ['borc', 'alacak'],
+  by: ['dovizkuru'],
+  follow: ({ v }) => ({
+    yerelborc: inMain(amount(v.borc), v.dovizkuru),
+    yerelalacak: inMain(amount(v.alacak), v.dovizkuru),
+  }),
+};
+
+/** What other rates make of a line, as its own form would: what was given last in it stays. */
+export function atRates(f: Form, line: Values, rates: Values, ties: readonly Tie[]): Values {
+  const changes = { ...rates };
+  const v = { ...line, ...rates };
+  const form: Form = Object.assign(Object.create(f), { v, up: f });
+  for (const { of, follow } of ties) {
+    const given = (line.$given ?? of).filter(
+      (name: string) => of.includes(name) && !amount(line[name]).eq(0),
+    );
+    const found = follow(form, given);
+    Object.assign(v, found);
+    Object.assign(changes, found);
+  }
+  return changes;
+}
 
 /** The day whose rates count: that of the voucher, also for its lines. */
 export const voucherDay = (f: Form): string => (f.up ?? f).v.tarih || f.my.today;
@@ -84,6 +142,7 @@ export const dayRate = async (
 ) => (isHome(f, currency) ? '1' : io.rate(currency, day, parameter));
 
 const UNKNOWN = 'Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.';
+const ACCOUNT_UNKNOWN = 'Cari dövizinin kuru bulunamadı. Cari tutarını kendiniz yazın.';
 
 /**
  * The rate of a currency. The one before belongs to another currency or day: it is gone at once, and a save waits for the
@@ -103,7 +162,7 @@ function fetched(
   const later = (async () => {
     const on = await day;
     const now = on ? await io.rate(currency, on, parameter) : undefined;
-    if (!now && !stays) io.say(UNKNOWN);
+    if (!now && !stays) io.say(rate === ACCOUNT_RATE ? ACCOUNT_UNKNOWN : UNKNOWN);
     return now || !stays ? to(now ?? null) : undefined;
   })();
   return stays ? { later } : { ...to(null), later };
@@ -128,5 +187,21 @@ export const headRate = (currency: string, rate: string, parameter = 'sis.doviz.
   run(f, io, { field, by }) {
     if (by === 'load' ? !f.copy || field === 'tarih' : by === 'form' && field === 'tarih') return undefined;
     return fetched(f, io, [f.v[currency], rate], voucherDay(f), parameter, by === 'load');
+  },
+});
+
+interface AccountRateOptions {
+  day?: (f: Form) => unknown;
+  /** The form has the day itself: another one brings another rate. */
+  dated?: true;
+}
+
+/** The rate of the account's currency isn't stored: it is looked up as soon as a record opens to be changed. */
+export const accountRate = ({ day = voucherDay, dated }: AccountRateOptions = {}): Rule => ({
+  on: dated ? [ACCOUNT, 'tarih'] : ACCOUNT,
+  by: 'load',
+  run(f, io, { field, by }) {
+    if (f.mode === 'View' || (field === 'tarih' && by !== 'user')) return undefined;
+    return fetched(f, io, [f.v[ACCOUNT], ACCOUNT_RATE], day(f), 'sis.doviz.genel', by === 'load');
   },
 });

@@ -1,6 +1,8 @@
+import { keyOf } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import type { LineAnswer, LineOpening } from './formRoad';
+import { editLine, type LineAnswer, type LineOpening } from './formRoad';
+import type { FormModel } from './model';
 import type { Saved } from './open';
 import { OpenForm } from './open';
 import { OpenLine } from './openLine';
@@ -172,3 +174,60 @@ export const lineScreen =
     await open.accept();
     return answer;
   };
+
+/** What somebody does in a form, in order: [field, value], ['type', [field, value]] and ['leave', field]. */
+export type Steps = [what: string, value: any][];
+
+/** As long as it takes what is already there to arrive. */
+const tick = () => new Promise(setImmediate);
+
+/**
+ * A form whose rates come when a test says so: ['rate', '41.2'] answers the oldest question, ['rate', [1835, '41.2']] all
+ * about that currency. Without a rate none is known.
+ */
+export async function openSlowly(def: FormDef, props: Values, around: Surroundings = {}) {
+  const io = testIo(around);
+  let asked: { currency: string; answer: (rate?: string) => void }[] = [];
+  io.rate = currency => new Promise(answer => asked.push({ currency: String(keyOf(currency)), answer }));
+
+  function answer(value: string | [unknown, string] | undefined) {
+    const [currency, rate] = Array.isArray(value) ? value : [asked[0]?.currency, value];
+    const now = asked.filter((one, at) => one.currency === String(currency) && (Array.isArray(value) || !at));
+    asked = asked.filter(one => !now.includes(one));
+    for (const one of now) one.answer(rate);
+  }
+  async function act(form: FormModel, steps: Steps) {
+    for (const [what, value] of steps) {
+      if (what === 'rate') answer(value);
+      else if (what === 'type') form.type(value[0], value[1]);
+      else if (what === 'leave') form.leave(value);
+      else form.choose(what, value, value && typeof value === 'object' ? value : undefined);
+      await tick();
+    }
+  }
+
+  const open = new OpenForm(def, props, io, () => {});
+  // It is there before the rates that it asks for.
+  void open.load();
+  await tick();
+  const form = open.form!;
+  return {
+    open,
+    io,
+    form,
+    does: (...steps: Steps) => act(form, steps),
+    /** Enters a new line, or opens one by its place. */
+    async line(line: LineDef, tag: string, at: number | undefined, ...steps: Steps) {
+      io.open = (_, opening: any) =>
+        new Promise(done => {
+          const opened = new OpenLine(line, opening, io, done);
+          void act(opened.form, steps).then(() => opened.accept());
+        });
+      await editLine(io, form, tag, at === undefined ? undefined : form.tabLines(tag).list[at]!.id);
+    },
+    async save(): Promise<Values | undefined> {
+      await open.save();
+      return io.calls.findLast(call => 'kart' in call.args)?.args.kart;
+    },
+  };
+}

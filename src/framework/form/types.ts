@@ -130,7 +130,11 @@ export interface Tie {
   of: string[];
   /** What they depend on besides: the rate. */
   by?: string[];
-  /** `given`: those that the user or a rule has set, the latest first. */
+  /** Other ways to give a value: { yerelborc: 'borc' }. Where that one is locked, so are they. */
+  faces?: Record<string, string>;
+  /** Elsewhere they have nothing to do with one another. */
+  when?(f: Form): boolean;
+  /** `given`: those that the user or a rule has set, the latest first. Of a stored record all count as given, in this order. */
   follow(f: Form, given: readonly string[]): Values | undefined;
 }
 

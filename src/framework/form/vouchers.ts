@@ -5,8 +5,8 @@ import { isRegistered } from '@/core/registry';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { printQuickly } from './quickPrint';
-import { localSides } from './rates';
-import type { Form, FormDef, Look, Looks, Rule, Values } from './types';
+import { atRates, dayRate, twoSides } from './rates';
+import type { Form, FormDef, Look, Looks, Rule, Tie, Values } from './types';
 
 /** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
 
@@ -41,31 +41,52 @@ export function unbalanced(f: Form, tag: string): boolean {
   return lines.every(line => amount(line.dovizkuru).eq(1)) || differ(totals(lines));
 }
 
-async function newRates(f: Form, io: Io, tag: string, day: unknown): Promise<(line: Values) => Values> {
-  const keys = [...new Set(f.lines(tag).map(line => keyText(keyOf(line._key_sis_doviz))))].filter(Boolean);
+/** By rate: the currency that it belongs to. */
+const CURRENCIES: Record<string, string> = { dovizkuru: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' };
+
+/** What a day's rates make of each line; without an answer for a currency its lines stay. */
+async function newRates(f: Form, io: Io, lines: Values[], day: unknown, ties: Tie[]) {
+  const keys = lines.flatMap(line => Object.values(CURRENCIES).map(name => keyText(keyOf(line[name]))));
   const rates = new Map(
-    await Promise.all(keys.map(async key => [key, await io.rate(key, day, 'sis.doviz.genel')] as const)),
+    await Promise.all(
+      [...new Set(keys)].filter(Boolean).map(async key => [key, await dayRate(f, io, key, day)] as const),
+    ),
   );
-  return line => {
-    const dovizkuru = rates.get(keyText(keyOf(line._key_sis_doviz)));
-    return dovizkuru ? { dovizkuru, ...localSides(line, dovizkuru) } : {};
+  return (line: Values): Values => {
+    const found = Object.entries(CURRENCIES)
+      .filter(([, currency]) => hasKey(keyOf(line[currency])))
+      .map(([name, currency]) => [name, rates.get(keyText(keyOf(line[currency])))] as const);
+    return found.every(([, rate]) => rate) ? atRates(f, line, Object.fromEntries(found), ties) : {};
   };
 }
 
+interface Redate {
+  /** The field of a line that is due on the voucher's day. */
+  due?: string;
+  title?: string;
+  /** Those of the lines' form. */
+  ties?: Tie[];
+}
+
 /** Another date: the lines may take over its rates, and the date itself as the day they are due. */
-export const redate = (tag: string, due?: string, title = 'Döviz Kur Değişikliği'): Rule => ({
+export const redate = (
+  tag: string,
+  { due, title = 'Döviz Kur Değişikliği', ties = [twoSides] }: Redate = {},
+): Rule => ({
   on: 'tarih',
   async run(f, io, { value }) {
     const lines = f.lines(tag);
     if (!lines.length) return undefined;
-    const foreign = lines.some(line => {
-      const key = keyOf(line._key_sis_doviz);
-      return hasKey(key) && !sameKey(key, f.my.currency);
-    });
+    const own = ties.filter(({ when }) => when?.(f) !== false);
+    const foreign = lines.some(line =>
+      own
+        .flatMap(({ by = [] }) => by.map(rate => keyOf(line[CURRENCIES[rate]!])))
+        .some(key => hasKey(key) && !sameKey(key, f.my.currency)),
+    );
     const rates = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?';
     const change =
       foreign && (await io.ask(title, rates, ['Tamam', 'Vazgeç'])) === 'Tamam'
-        ? await newRates(f, io, tag, value)
+        ? await newRates(f, io, lines, value, own)
         : () => ({});
     const dues = 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?';
     const isDue = due && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';

@@ -1,0 +1,60 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { type Big, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { Form, LiveForm } from './types';
+import { useForm } from './useForm';
+import { totals } from './vouchers';
+
+interface Options {
+  /** Both sides have to be the same. */
+  must?(f: Form): boolean;
+  /** Where there is nothing to balance, or the sums are a secret, no bar is shown. */
+  shown?(f: Form): boolean;
+}
+
+/** For the form's 'bar', what its lines come to on both sides: whoever types twenty of them sees what is still missing. */
+export const balance = (tag: string, { must = () => true, shown = () => true }: Options = {}) =>
+  function Balance({ form }: { form: LiveForm }) {
+    const { borc, alacak } = useForm(form, f => totals(f.lines(tag)));
+    if (!useForm(form, shown)) return null;
+    const rest = borc.minus(alacak);
+    return <Sums sums={{ Borç: borc, Alacak: alacak, Fark: rest.abs() }} open={!rest.eq(0) && must(form)} />;
+  };
+
+const Sums = ({ sums, open }: { sums: Record<string, Big>; open: boolean }) => (
+  <View style={styles.bar}>
+    {Object.entries(sums).map(([title, sum]) => (
+      <View key={title} style={styles.sum}>
+        <Text style={styles.title}>{translate._(title)}</Text>
+        <Text
+          style={[styles.amount, title === 'Fark' && open && styles.open]}
+          numberOfLines={1}
+          adjustsFontSizeToFit
+        >
+          {showNumber(sum.toFixed(), 2)}
+        </Text>
+      </View>
+    ))}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    backgroundColor: colors.TEXTLIGHT,
+  },
+  sum: { flex: 1 },
+  title: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  amount: {
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTDARK,
+    fontVariant: ['tabular-nums'],
+  },
+  open: { color: colors.TEXTERROR },
+});
