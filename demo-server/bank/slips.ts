@@ -1,4 +1,5 @@
 /** Money that moves at a bank: between own accounts, from customers, to suppliers. */
+import { onAccount } from '../accounts/side.ts';
 import { inPeriod, movementsOf } from '../balances.ts';
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
 import { nextNumber } from '../forms.ts';
@@ -133,14 +134,7 @@ const lines = (db: Db): Row[] =>
 const onAccounts = (db: Db): Row[] =>
   lines(db)
     .filter(line => ['GEHVL', 'GOHVL'].includes(line.turu) && line.detay !== 'HZMT' && line._key_scf_cari)
-    .map(line => ({
-      ...line,
-      _key_scf_carikart: line._key_scf_cari,
-      borc: line.alacak,
-      alacak: line.borc,
-      dovizborc: line.dovizalacak,
-      dovizalacak: line.dovizborc,
-    }));
+    .map(line => ({ ...onAccount(line, db), _key_scf_carikart: line._key_scf_cari }));
 
 const sumsOf = (slip: Row) => {
   const sum = (side: 'borc' | 'alacak') =>

@@ -1,4 +1,5 @@
 /** Money that moves through a cash box: slips of thirteen kinds, and invoices that were paid at once. */
+import { onAccount } from '../accounts/side.ts';
 import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
 import { kinds as documents } from '../documents/kinds.ts';
 import { removeDocument } from '../documents/lists.ts';
@@ -138,13 +139,7 @@ const bookings = (db: Db): Row[] =>
 const others = (reference: string) => (db: Db) =>
   bookings(db)
     .filter(row => row[reference])
-    .map(row => ({
-      ...row,
-      borc: row.alacak,
-      alacak: row.borc,
-      dovizborc: row.dovizalacak,
-      dovizalacak: row.dovizborc,
-    }));
+    .map(row => onAccount(row, db));
 
 /** An exchange stands in its box twice: what came in, and what went out. */
 const exchanges = (db: Db): Row[] =>

@@ -1,13 +1,13 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
+import { balance } from '@/framework/form/Balance';
 import { defineForm } from '@/framework/form/define';
 import { isMain, rateOf } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { each, firsts, mayOpen, printAfter, redate, unbalanced } from '@/framework/form/vouchers';
 import { voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { Balance } from './Balance';
 import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
 
 // In one piece with the voucher: a line can be opened when the network is gone.
@@ -125,12 +125,12 @@ export const Muh1201 = defineForm({
         return { view: true };
       },
     },
-    redate(LINES, undefined, 'Döviz Kur Değişikliği!'),
+    redate(LINES, { title: 'Döviz Kur Değişikliği!' }),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: f => f.my.today }),
     closingLines,
   ],
   actions: [{ key: 'kapanisfisihazirla', text: 'Kapanış Fişi Hazırla', when: f => kindOf(f) === CLOSING }],
-  parts: { bar: Balance },
+  parts: { bar: balance(LINES, { must: mustBalance }) },
   tabs: [
     {
       tag: LINES,

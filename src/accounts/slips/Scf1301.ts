@@ -87,7 +87,7 @@ export const Scf1301 = defineForm({
   rules: [
     mayOpen,
     projectTo(LINES),
-    redate(LINES, 'vade'),
+    redate(LINES, { due: 'vade' }),
     {
       on: 'open',
       async run(f, io) {

@@ -1,8 +1,9 @@
+import { demoCompany } from '@/framework/form/demoCompany';
 import { field, page } from '@/framework/form/template';
-import { lineScreen, type Surroundings, saveInTest } from '@/framework/form/testing';
+import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Bcs1101, Bcs1101Kalemler } from './Bcs1101';
-import { following, isComplete } from './kinds';
+import { isComplete } from './kinds';
 
 const [LIRA, DOLLAR] = [1, 1835];
 const all = (table: string, kinds: Record<string, string>) =>
@@ -192,13 +193,71 @@ test.each<[string, Values, boolean]>([
   expect(isComplete(code, line(0, edits))).toBe(expected);
 });
 
-test.each<[string, string, string, Values]>([
-  ['BNK', 'borc', '50', { alacak: '0.00' }],
-  ['BNK', 'borc', '0', {}],
-  ['VRM', 'borc', '50', {}],
-  ['GEHVL', 'borc_cari', '50', { borc: '50' }],
-  ['GOHVL', 'alacak', '50', { alacak_cari: '50' }],
-  ['GOHVL', 'borc', '50', {}],
-])('%s: after %s = %s', (code, name, value, expected) => {
-  expect(following(code, name, value)).toEqual(expected);
+test.each<[string, Values, Values]>([
+  ['BNK', { alacak: '7', borc: '50' }, { borc: '50', alacak: '0.00' }],
+  ['BNK', { borc: '50', alacak: '0' }, { borc: '50', alacak: '0' }],
+  ['GOHVL', { _key_scf_cari: { _key: 9 }, alacak: '50' }, { alacak: '50', alacak_cari: '50' }],
+  ['GEHVL', { _key_scf_cari: { _key: 9 }, borc_cari: '50' }, { borc: '50', borc_cari: '50' }],
+])('%s: what follows from %j', async (kind, edits, expected) => {
+  const answer = await added(kind, { _key_bcs_bankahesabi: account(1), ...edits });
+  expect(answer?.values).toMatchObject(expected);
+});
+
+const LINES = 'm_kalemler';
+const company = demoCompany();
+const LIRA_KEY = '9223365439785136625';
+const dollars = () => company.find('bcs_bankahesabi', 'hesapkodu', 'B03');
+const customer = (at: number) => company.result('scf_carikart_listele', { limit: 50 })[at];
+const slow = (fisTur: string, more: Values = {}) =>
+  openSlowly(
+    Bcs1101.def,
+    { mod: 'New', parameters: { fisTur }, ...more },
+    { server: company.server, my: { currency: LIRA_KEY } },
+  );
+const usd: [string, any] = ['rate', [DOLLAR, '41.2498']];
+
+/** What the customer's account says of a slip. */
+const onAccount = (fisno: string, key: unknown): Values =>
+  company
+    .result('scf_carikart_hareket_listele', { params: { _key: key } })
+    .find((row: Values) => row.fisno === fisno);
+
+test.each<[string, Steps, Values, string]>([
+  [
+    '1.000 dollars, then their rate',
+    [['borc', '1000'], usd],
+    { borc: '1000', borc_cari: '41249.800' },
+    '41249.80',
+  ],
+  [
+    'the customer’s side is corrected while the rate is on its way',
+    [['borc', '1000'], ['borc_cari', '41000'], usd],
+    { borc: '1000', borc_cari: '41000' },
+    '41000.00',
+  ],
+  [
+    'or once it is there',
+    [usd, ['borc', '1000'], ['borc_cari', '41000'], ['dovizkuru', '41']],
+    { borc: '1000', borc_cari: '41000' },
+    '41000.00',
+  ],
+  [
+    'only the lira are known',
+    [['borc_cari', '6400'], usd],
+    { borc: '155.150', borc_cari: '6400' },
+    '6400.00',
+  ],
+])('dollars come from a lira customer: %s', async (name, steps, expected, credited) => {
+  const { form, line, save, open, does } = await slow('GEHVL');
+  await does(['fisno', name.slice(0, 12)], ['rate', [DOLLAR, '40']]);
+  const from = customer(1);
+  const picked: Steps = [
+    ['_key_bcs_bankahesabi', dollars()],
+    ['_key_scf_cari', from],
+  ];
+  await line(Bcs1101Kalemler.line, LINES, undefined, ...picked, ...steps);
+  expect(form.lines(LINES)).toMatchObject([expected]);
+  await save();
+  expect(open.problem.get()).toBe('');
+  expect(Number(onAccount(name.slice(0, 12), from._key).alacak).toFixed(2)).toBe(credited);
 });

@@ -1,9 +1,18 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { atPar, dayRate, isMain, localSides, rateOf, voucherDay } from '@/framework/form/rates';
+import {
+  accountRate,
+  atPar,
+  forAccount,
+  isMain,
+  isUnpriced,
+  localSides,
+  rateOf,
+} from '@/framework/form/rates';
 import { valueName } from '@/framework/form/template';
-import type { Form, Values } from '@/framework/form/types';
+import type { Form, Rule, Tie, Values } from '@/framework/form/types';
 import {
   DATE_RIGHT,
   each,
@@ -17,7 +26,7 @@ import {
 } from '@/framework/form/vouchers';
 import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
-import { AMOUNTS, following, hiddenAmounts, isComplete, kindOf, slipKey, slipKinds } from './kinds';
+import { AMOUNTS, hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey } from './kinds';
 
 const LINES = 'm_kalemler';
 /** Group of the authority codes for bank slips. */
@@ -38,6 +47,16 @@ function fromLines(record: Values): Values {
     ...(amount(line?.raporlamadovizkuru).gt(0) && { raporlamadovizkuru: line.raporlamadovizkuru }),
   };
 }
+
+/** A transfer moves the bank's side and that of an account, each in its own currency. */
+const transfer = (side: Side): Tie => ({
+  ...forAccount(side, `${side}_cari`),
+  when: f => sideOf(kindOf(f)) === side,
+});
+const ties = [transfer('borc'), transfer('alacak'), localSides];
+
+const seesAmounts = (f: Form): boolean =>
+  f.may(BANK_ACCOUNTS) || f.lines(LINES).every(line => !hasKey(line._key));
 
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',
@@ -81,7 +100,7 @@ export const Bcs1101 = defineForm({
   }),
   rules: [
     projectTo(LINES),
-    redate(LINES, undefined, 'Döviz Kur Değişikliği!'),
+    redate(LINES, { title: 'Döviz Kur Değişikliği!', ties }),
     {
       on: 'open',
       async run(f, io) {
@@ -97,20 +116,20 @@ export const Bcs1101 = defineForm({
         };
       },
     },
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     {
-      on: '_key_sis_doviz_raporlama',
+      on: ['_key_sis_doviz_raporlama', 'raporlamadovizkuru'],
       by: 'form',
-      async run(f, io, { value }) {
-        const raporlamadovizkuru = (await dayRate(f, io, value, voucherDay(f))) ?? null;
-        const line = { _key_sis_doviz_raporlama: keyOf(value), raporlamadovizkuru };
-        return { set: { raporlamadovizkuru }, lines: { [LINES]: () => line } };
+      run({ v }) {
+        const line = {
+          _key_sis_doviz_raporlama: keyOf(v._key_sis_doviz_raporlama),
+          raporlamadovizkuru: v.raporlamadovizkuru,
+        };
+        return { lines: { [LINES]: () => line } };
       },
     },
-    {
-      on: 'raporlamadovizkuru',
-      run: (_, __, { value }) => ({ lines: { [LINES]: () => ({ raporlamadovizkuru: value }) } }),
-    },
   ],
+  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VRM' && seesAmounts(f) }) },
   tabs: [
     {
       tag: LINES,
@@ -142,6 +161,17 @@ export const Bcs1101 = defineForm({
 const SERVICE = 'HZMT';
 const isService = (f: Form) => keyOf(f.v.detay) === SERVICE;
 
+const reportingRate = rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru');
+
+/** A plain slip's line has one amount: the one that was typed. */
+const oneSide: Rule = {
+  on: ['borc', 'alacak'],
+  run: (f, _, { field, value }) =>
+    kindOf(f) === 'BNK' && !amount(value).eq(0)
+      ? { set: { [field === 'borc' ? 'alacak' : 'borc']: '0.00' } }
+      : undefined,
+};
+
 /** The server gives a line's reporting rate as the default of the field at this place. */
 const REPORTING_RATE_AT = 16;
 
@@ -160,6 +190,7 @@ export const Bcs1101Kalemler = defineLineForm({
     raporlamadovizkuru: f.up?.v.raporlamadovizkuru,
   }),
   look: f => ({
+    ...(isUnpriced(f) && { [`${sideOf(kindOf(f))}_cari`]: { must: true } }),
     ...each(hiddenAmounts(kindOf(f)).join(' '), { show: false }),
     ...secretAmounts(f, BANK_ACCOUNTS, AMOUNTS),
     _key_sis_doviz: { lock: true },
@@ -169,9 +200,10 @@ export const Bcs1101Kalemler = defineLineForm({
       ...(isService(f)
         ? { list: 'scf2800', code: 'hizmetkartkodu', info: ['aciklama'], title: 'Hizmet Kodu' }
         : { list: 'scf1100', code: 'carikartkodu', info: ['unvan'], title: 'Cari Kart Kodu' }),
-      ...(!slipKinds[kindOf(f)]?.side && { lock: !isService(f) }),
+      ...(!sideOf(kindOf(f)) && { lock: !isService(f) }),
     },
   }),
+  ties,
   rules: [
     {
       on: 'open',
@@ -185,37 +217,31 @@ export const Bcs1101Kalemler = defineLineForm({
       },
     },
     rateOf('_key_sis_doviz', 'dovizkuru'),
+    accountRate(),
     {
       on: '_key_sis_doviz_raporlama',
-      async run(f, io, { value }) {
+      run(f, io, change) {
         const has = amount(f.v.raporlamadovizkuru).gt(0) && hasKey(keyOf(f.v._key_bcs_bankahesabi));
-        const given = has && amount(f.v.$reportingRate).gt(0) ? f.v.$reportingRate : undefined;
-        return { set: { raporlamadovizkuru: given ?? (await dayRate(f, io, value, voucherDay(f))) ?? null } };
+        return has && amount(f.v.$reportingRate).gt(0)
+          ? { set: { raporlamadovizkuru: f.v.$reportingRate } }
+          : reportingRate.run(f, io, change);
       },
     },
     { on: 'detay', run: () => ({ set: { _key_scf_cari: null } }) },
     {
       on: '_key_scf_cari',
-      async run(f, io, { row }) {
-        if (!row || isService(f)) return;
+      run(f, io, { row }) {
+        if (!row || isService(f)) return undefined;
         if (f.par('bcs.bordro.not.bilgi') === 'E' && row.note)
           void io.ask('Cari Hesap Notu', String(row.note), ['Tamam'], 'Information');
         const currency = keyOf(row._key_sis_doviz);
-        const person = await salesPerson(f, io, row);
         return {
-          set: {
-            ...(slipKinds[kindOf(f)]?.side && hasKey(currency) && { _key_sis_doviz_cari: currency }),
-            ...person,
-            $account: person,
-          },
+          set: sideOf(kindOf(f)) && hasKey(currency) ? { _key_sis_doviz_cari: currency } : {},
+          later: salesPerson(f, io, row).then(person => ({ set: { ...person, $account: person } })),
         };
       },
     },
-    {
-      on: ['borc', 'alacak', 'borc_cari', 'alacak_cari'],
-      run: (f, _, { field, value }) => ({ set: following(kindOf(f), field, value) }),
-    },
+    oneSide,
   ],
   checks: ['must', f => (isComplete(kindOf(f), f.v) ? undefined : 'Eksik veya Hatalı Giriş!')],
-  send: (line, f) => ({ ...line, ...localSides(f.v, f.v.dovizkuru) }),
 });
