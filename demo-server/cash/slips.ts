@@ -249,6 +249,13 @@ export const slips = {
   },
   before: {
     scf_doviz_islem(row: Row, { db }: Ctx) {
+      const [incoming, outgoing] = ['', '2'].map(
+        n => Number(row[`tutari${n}`]) * Number(row[`dovizkuru${n}`]),
+      );
+      // An amount is whole in its own currency: up to half a cent is lost.
+      const half = 0.005 * Math.max(Number(row.dovizkuru), Number(row.dovizkuru2));
+      if (!(incoming > 0) || Math.abs(incoming - outgoing) > half + 1e-6)
+        throw refuse(`İşlem dengede değil: alınan ${incoming.toFixed(2)}, verilen ${outgoing.toFixed(2)}.`);
       row._key_giden ||= db.nextKey();
       row._date = row.tarih;
     },

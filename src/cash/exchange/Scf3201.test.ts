@@ -1,5 +1,6 @@
+import { demoCompany } from '@/framework/form/demoCompany';
 import { field, page } from '@/framework/form/template';
-import { type Surroundings, saveInTest } from '@/framework/form/testing';
+import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Scf3201 } from './Scf3201';
 
@@ -33,17 +34,17 @@ test.each<[string, number, number, Values, Values]>([
     DOLLAR,
     LIRA,
     { tutari: '100' },
-    { dovizkuru: '40', tutari2: '4000.00', dovizkuru2: '1' },
+    { dovizkuru: '40', tutari2: '4000.000', dovizkuru2: '1' },
   ],
-  ['dollars sold, by the lira', LIRA, DOLLAR, { tutari: '4000' }, { tutari2: '100.00', dovizkuru2: '40' }],
-  ['dollars sold, by the dollar', LIRA, DOLLAR, { tutari2: '100' }, { tutari: '4000.00', dovizkuru2: '40' }],
-  ['dollars for euros', DOLLAR, EURO, { tutari: '100' }, { tutari2: '80.00', dovizkuru2: '50' }],
+  ['dollars sold, by the lira', LIRA, DOLLAR, { tutari: '4000' }, { tutari2: '100.000', dovizkuru2: '40' }],
+  ['dollars sold, by the dollar', LIRA, DOLLAR, { tutari2: '100' }, { tutari: '4000.000', dovizkuru2: '40' }],
+  ['dollars for euros', DOLLAR, EURO, { tutari: '100' }, { tutari2: '80.000', dovizkuru2: '50' }],
   [
     'another currency goes out at the same value',
     LIRA,
     DOLLAR,
     { tutari: '4000', _key_sis_doviz2: EURO },
-    { tutari: '4000', tutari2: '80.00', dovizkuru2: '50' },
+    { tutari: '4000', tutari2: '80.000', dovizkuru2: '50' },
   ],
 ])('%s', async (_, incoming, outgoing, edits, expected) => {
   expect((await exchange(incoming, outgoing, edits)).body).toMatchObject(expected);
@@ -56,7 +57,7 @@ test('another day brings the rate of the foreign side, whichever that is', async
   io.rate = async () => '50';
   open.form!.choose('tarih', '2026-02-01');
   await open.form!.settle();
-  expect(open.form!.v).toMatchObject({ dovizkuru: '1', dovizkuru2: '50', tutari: '4000', tutari2: '80.00' });
+  expect(open.form!.v).toMatchObject({ dovizkuru: '1', dovizkuru2: '50', tutari: '4000', tutari2: '80.000' });
 });
 
 test('a copy doesn’t take the number of its source', async () => {
@@ -82,4 +83,78 @@ test('a copy doesn’t take the number of its source', async () => {
   );
   expect(body).toMatchObject({ tutari: '100', tutari2: '4000' });
   expect(body?.fisno ?? '').toBe('');
+});
+
+const company = demoCompany();
+const LIRA_KEY = '9223365439785136625';
+const currencies = (from: unknown, to: unknown): Steps => [
+  ['_key_sis_doviz', from],
+  ['_key_sis_doviz2', to],
+];
+const usd: [string, any] = ['rate', [DOLLAR, '41.2498']];
+const euro: [string, any] = ['rate', [EURO, '48.1']];
+const typed = (name: string, value: string): [string, any] => [name, value];
+const [sold, bought] = [currencies(LIRA_KEY, DOLLAR), currencies(DOLLAR, LIRA_KEY)];
+
+test.each<[string, Steps, string]>([
+  ['the amount, then the rate', [...bought, typed('tutari', '100'), usd], '100 41.2498 4124.98 1'],
+  ['the lira, then the rate', [...bought, typed('tutari2', '5000'), usd], '121.21 41.2498 5000 1'],
+  [
+    'both amounts while the rate is on its way: it follows from them',
+    [...bought, typed('tutari', '100'), typed('tutari2', '4200'), usd],
+    '100 42 4200 1',
+  ],
+  [
+    'both amounts once it is there',
+    [...bought, usd, typed('tutari', '100'), typed('tutari2', '4200')],
+    '100 42 4200 1',
+  ],
+  [
+    'then a rate: the first of them follows',
+    [...bought, usd, typed('tutari', '100'), typed('tutari2', '4200'), typed('dovizkuru', '40')],
+    '105 40 4200 1',
+  ],
+  ['another rate', [...bought, usd, typed('tutari', '100'), typed('dovizkuru', '40')], '100 40 4000 1'],
+  ['lira first', [...sold, typed('tutari', '4125'), usd], '4125 1 100 41.2498'],
+  [
+    'another day, which moves no typed amount',
+    [
+      ...sold,
+      usd,
+      typed('tutari', '4000'),
+      typed('tutari2', '100'),
+      ['tarih', '2026-02-01'],
+      ['rate', [DOLLAR, '39']],
+    ],
+    '4000 1 100 40',
+  ],
+  [
+    'two foreign ones, the first rate last',
+    [...currencies(DOLLAR, EURO), typed('tutari', '100'), euro, usd],
+    '100 41.2498 85.76 48.1',
+  ],
+  [
+    'two foreign ones agreed',
+    [...currencies(DOLLAR, EURO), euro, typed('tutari', '100'), usd, typed('tutari2', '80')],
+    '100 38.48 80 48.1',
+  ],
+  [
+    'another currency comes in',
+    [...bought, usd, typed('tutari', '100'), ['_key_sis_doviz', EURO], euro],
+    '100 48.1 4810 1',
+  ],
+])('never out of balance: %s', async (fisno, steps, expected) => {
+  const around = { server: company.server, my: { currency: LIRA_KEY } };
+  const { does, save, open } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
+  const box = company.find('scf_kasakart', 'kasakartkodu', 'K03');
+  const [account] = company.result('scf_carikart_listele', { limit: 1 });
+  await does(['_key_scf_kasa', box], ['_key_scf_carikart', account], ['fisno', fisno], ...steps, [
+    'rate',
+    [DOLLAR, '1'],
+  ]);
+  await save();
+  expect(open.problem.get()).toBe('');
+  const stored = company.find('scf_doviz_islem', 'fisno', fisno);
+  const values = [stored.tutari, stored.dovizkuru, stored.tutari2, stored.dovizkuru2];
+  expect(values.map(Number).join(' ')).toBe(expected);
 });

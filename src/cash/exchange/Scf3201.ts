@@ -1,32 +1,8 @@
-import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { dayRate, headRate, isMain, voucherDay } from '@/framework/form/rates';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import { headRate, isMain, rateOf } from '@/framework/form/rates';
+import type { Form } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
-import { converted, follow, given, type Sides } from './exchange';
-
-const sidesOf = (f: Form): Sides => ({
-  mainIn: isMain(f, '_key_sis_doviz'),
-  mainOut: isMain(f, '_key_sis_doviz2'),
-  decimals: Number(f.par('sis.ondalik.listepara') ?? 2),
-  rateDecimals: Number(f.par('sis.ondalik.doviz') ?? 4),
-});
-
-/** Currency and day bring a rate, and with it the amount that belongs to it. */
-const rate = (
-  currency: string,
-  name: string,
-  amounts: (v: Values, f: Form, byDay: boolean) => Values,
-): Rule => ({
-  on: [currency, 'tarih'],
-  by: 'form',
-  async run(f, io, { by, field }) {
-    const byDay = field === 'tarih';
-    if ((byDay && by !== 'user') || !hasKey(keyOf(f.v[currency]))) return undefined;
-    const now = await dayRate(f, io, f.v[currency], voucherDay(f));
-    return { set: now ? { ...amounts({ ...f.v, [name]: now }, f, byDay), [name]: now } : { [name]: null } };
-  },
-});
+import { balanced } from './exchange';
 
 /** The rights of cash slips guard what is stored here. */
 const needs = (right: string, name: string) => (f: Form) =>
@@ -48,18 +24,11 @@ export const Scf3201 = defineForm({
     dovizkuru2: { must: true, lock: isMain(f, '_key_sis_doviz2') },
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
   }),
+  ties: [balanced],
   rules: [
-    rate('_key_sis_doviz', 'dovizkuru', (v, f, byDay) =>
-      byDay ? given(v, sidesOf(f)) : follow(v, 'dovizkuru', sidesOf(f)),
-    ),
-    rate('_key_sis_doviz2', 'dovizkuru2', (v, f, byDay) =>
-      byDay ? given(v, sidesOf(f)) : converted(f.v, v.dovizkuru2, sidesOf(f)),
-    ),
+    rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
+    rateOf('_key_sis_doviz2', 'dovizkuru2', { dated: true }),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
-    {
-      on: ['tutari', 'tutari2', 'dovizkuru', 'dovizkuru2'],
-      run: (f, _, { field }) => ({ set: follow(f.v, field, sidesOf(f)) }),
-    },
   ],
   checks: ['must', f => (f.mode === 'New' || f.copy ? mayAdd(f) : mayChange(f))],
 });

@@ -1,45 +1,36 @@
-import { amount, type Big, cut, over } from '@/core/numbers';
-import type { Values } from '@/framework/form/types';
+import { Big, toBig } from '@/core/numbers';
+import { isMain, money } from '@/framework/form/rates';
+import type { Form, Tie } from '@/framework/form/types';
+
+/** By value: what it is multiplied with, and the two on the other side. */
+const PARTNERS: Record<string, [own: string, ...others: [string, string]]> = {
+  dovizkuru: ['tutari', 'tutari2', 'dovizkuru2'],
+  dovizkuru2: ['tutari2', 'tutari', 'dovizkuru'],
+  tutari: ['dovizkuru', 'tutari2', 'dovizkuru2'],
+  tutari2: ['dovizkuru2', 'tutari', 'dovizkuru'],
+};
+const VALUES = Object.keys(PARTNERS);
+
+/** The main currency is worth 1, whatever the rest says. */
+const isFixed = (f: Form, name: string): boolean =>
+  (name === 'dovizkuru' && isMain(f)) || (name === 'dovizkuru2' && isMain(f, '_key_sis_doviz2'));
 
 /**
- * An exchange takes in one amount (`tutari`, at `dovizkuru`) and gives out another (`tutari2`, at `dovizkuru2`). Both
- * are worth the same in the main currency; whichever of the four is typed, one of the others follows.
+ * An exchange takes in one amount (`tutari`, at `dovizkuru`) and gives out another (`tutari2`, at `dovizkuru2`). Both are
+ * worth the same in the main currency: of the four values the one that was given longest ago follows from the others. A
+ * rate that was only looked up goes before an amount that somebody typed.
  */
-export interface Sides {
-  /** The main currency comes in, or goes out. */
-  mainIn: boolean;
-  mainOut: boolean;
-  /** Decimals of amounts and of rates. */
-  decimals: number;
-  rateDecimals: number;
-}
-
-const worth = (v: Values): Big => amount(v.tutari).times(amount(v.dovizkuru));
-const worthOut = (v: Values): Big => amount(v.tutari2).times(amount(v.dovizkuru2));
-
-/** Nothing follows from what isn't there yet. */
-const share = (name: string, of: Big, by: unknown, decimals: number): Values => {
-  const value = over(of, amount(by));
-  return value.eq(0) ? {} : { [name]: cut(value, decimals) };
+export const balanced: Tie = {
+  of: VALUES,
+  follow(f, given) {
+    const typed = given.filter(name => f.typed(name));
+    const order = [...new Set([...typed, ...given, ...VALUES])].filter(name => !isFixed(f, name));
+    const last = order.at(-1)!;
+    const [own, one, two] = PARTNERS[last]!.map(name => toBig(f.v[name]) ?? new Big(0)) as [Big, Big, Big];
+    const worth = one.times(two);
+    if (own.eq(0) || worth.eq(0)) return { [last]: null };
+    const value = worth.div(own);
+    // Rates keep all their places: rounded ones would be lira apart for large amounts.
+    return { [last]: last.startsWith('tutari') ? money(value) : value.round(10).toFixed() };
+  },
 };
-
-/** What is given out, for what came in. */
-export const given = (v: Values, { decimals }: Sides): Values =>
-  share('tutari2', worth(v), v.dovizkuru2, decimals);
-
-/** Another currency goes out: the same value in it. */
-export const converted = (v: Values, rate: string, { decimals }: Sides): Values =>
-  share('tutari2', worthOut(v), rate, decimals);
-
-/** What follows from a typed amount or rate. An amount that isn't there yet follows before any rate does. */
-export function follow(v: Values, field: string, sides: Sides): Values {
-  const { mainIn, mainOut, decimals, rateDecimals } = sides;
-  const none = (name: string) => amount(v[name]).eq(0);
-  if (field === 'tutari2')
-    return mainIn || none('tutari')
-      ? share('tutari', worthOut(v), v.dovizkuru, decimals)
-      : share('dovizkuru', worthOut(v), v.tutari, rateDecimals);
-  return field === 'dovizkuru2' || mainOut || none('tutari2')
-    ? given(v, sides)
-    : share('dovizkuru2', worth(v), v.tutari2, rateDecimals);
-}

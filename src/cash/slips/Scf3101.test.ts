@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
+import { demoCompany } from '@/framework/form/demoCompany';
 import { field, page } from '@/framework/form/template';
-import { type Surroundings, saveInTest } from '@/framework/form/testing';
+import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Scf3101 } from './Scf3101';
 
@@ -46,7 +47,12 @@ test('dollars are collected from an account in lira, into the user’s own box',
   );
   expect(closed).toBeTruthy();
   expect(body).toMatchObject({ turu: 'TAH', _key_scf_kasa: '4142', _key_sis_sube: '9', belgeno: '-' });
-  expect(body).toMatchObject({ _key_scf_carikart: 77, borc: '100', dovizkuru: '40.5', borc_cari: '4050.00' });
+  expect(body).toMatchObject({
+    _key_scf_carikart: 77,
+    borc: '100',
+    dovizkuru: '40.5',
+    borc_cari: '4050.000',
+  });
   expect(body).not.toHaveProperty('alacak');
 });
 
@@ -108,4 +114,126 @@ test('a stored slip can only be printed or closed, and whoever waits for it hear
   expect(closed?.key).toBe(500);
   await open.save();
   expect(io.calls.filter(call => call.method === 'scf_kasaislemleri_ekle')).toHaveLength(1);
+});
+
+const LIRA_KEY = '9223365439785136625';
+const company = demoCompany();
+const slow = (fisTuru: string, more: Surroundings = {}, props: Values = {}) => {
+  data.ontanimli__key_scf_kasakart = 0;
+  return openSlowly(
+    Scf3101.def,
+    { mod: 'New', parameters: { fisTuru }, ...props },
+    { server: company.server, parameters: around.parameters, my: { currency: LIRA_KEY }, ...more },
+  );
+};
+const box = (code: string) => company.find('scf_kasakart', 'kasakartkodu', code);
+const liraCustomer = () => company.result('scf_carikart_listele', { limit: 5 })[1];
+
+const usd: [string, any] = ['_key_sis_doviz', DOLLAR];
+const rate: [string, any] = ['rate', [DOLLAR, '41.2498']];
+const amount = (value: string): [string, any] => ['borc', value];
+const lira = (value: string): [string, any] => ['borc_cari', value];
+
+test.each<[string, Steps, Values]>([
+  ['dollars, then their rate', [usd, amount('100'), rate], { borc: '100', borc_cari: '4124.980' }],
+  ['dollars before the currency', [amount('100'), usd, rate], { borc: '100', borc_cari: '4124.980' }],
+  ['lira while the rate is on its way', [usd, lira('6400'), rate], { borc: '155.150', borc_cari: '6400' }],
+  [
+    'lira that aren’t left yet',
+    [usd, amount('150'), ['type', ['borc_cari', '6400']], rate, ['leave', 'borc_cari']],
+    { borc: '150', borc_cari: '6400' },
+  ],
+  ['another rate', [usd, rate, amount('2.5'), ['dovizkuru', '41.25']], { borc_cari: '103.130' }],
+  ['rounded once', [usd, rate, amount('2.5')], { borc_cari: '103.120' }],
+  [
+    'another day',
+    [usd, rate, amount('100'), ['tarih', '2026-02-01'], ['rate', [DOLLAR, '41']]],
+    { borc_cari: '4100.000' },
+  ],
+  ['agreed with the customer', [usd, amount('100'), lira('4100'), rate], { borc: '100', borc_cari: '4100' }],
+  [
+    'back to lira',
+    [usd, amount('100'), ['_key_sis_doviz', LIRA_KEY], rate],
+    { borc: '100', borc_cari: '100' },
+  ],
+  ['the box holds dollars', [['_key_scf_kasa', box('K03')], rate, amount('100')], { borc_cari: '4124.980' }],
+  [
+    'a dollar box, but lira were chosen',
+    [['_key_sis_doviz', LIRA_KEY], ['_key_scf_kasa', box('K03')], amount('100')],
+    { dovizkuru: '1', borc: '100', borc_cari: '100' },
+  ],
+])('a lira customer pays: %s', async (fisno, steps, expected) => {
+  const { does, save, open } = await slow('TAH');
+  await does(
+    ['_key_scf_kasa', box('K01')],
+    ['_key_scf_carikart', liraCustomer()],
+    ['fisno', fisno],
+    ...steps,
+  );
+  await does(['rate', [DOLLAR, '39']]);
+  await save();
+  expect(open.problem.get()).toBe('');
+  const stored = company.find('scf_kasaislemleri', 'fisno', fisno);
+  const read = company.result('scf_kasaislemleri_getir', { key: stored._key });
+  const plain = (values: Values) =>
+    Object.fromEntries(Object.keys(expected).map(name => [name, Number(values[name])]));
+  expect(plain(read)).toEqual(plain(expected));
+});
+
+const owed = 'owed';
+test.each<[string, Steps, string]>([
+  ['a proposed amount follows the currency', [[owed, '1000'], usd, rate], '24.24'],
+  ['also when it comes last', [usd, rate, [owed, '1000']], '24.24'],
+  ['a typed one doesn’t', [[owed, '1000'], amount('20'), usd, rate], '20'],
+  ['nor one typed while all is on its way', [usd, amount('20'), rate, [owed, '1000']], '20'],
+])('a guest pays: %s', async (_, steps, expected) => {
+  let answer: (rows: Values[]) => void = () => {};
+  const replies = {
+    ...around.replies,
+    ote_rezervasyonkarti_getir: { m_misafirler: [] },
+    ote_rezervasyonkarti_bakiye_ozet: () =>
+      new Promise(resolve => {
+        answer = resolve;
+      }),
+  };
+  const reservation = { _key: 12, rezlookupbilgi: 'R12' };
+  const { does, form } = await slow('OTAH', { server: undefined, replies }, { data: reservation });
+  for (const step of steps) {
+    if (step[0] === owed) answer([{ alt_yerelbakiye: step[1] }]);
+    await does(step[0] === owed ? ['leave', 'borc'] : step);
+  }
+  expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);
+});
+
+test.each<[string, Steps, string]>([
+  ['by what was paid', [['alacak', '100']], '83.33 16.67 100'],
+  [
+    'and another tax',
+    [
+      ['alacak', '100'],
+      ['kdvoran', '10'],
+    ],
+    '90.90 9.10 100',
+  ],
+  [
+    'by the net amount',
+    [
+      ['alacak', '100'],
+      ['matrah', '100'],
+    ],
+    '100 20.00 120.00',
+  ],
+  [
+    'and another tax',
+    [
+      ['matrah', '100'],
+      ['kdvoran', '10'],
+    ],
+    '100 10.00 110.00',
+  ],
+])('an expense is entered %s', async (_, steps, expected) => {
+  const { does, form } = await slow('HZMT');
+  await does(...steps);
+  const { matrah, kdvtutari, alacak } = form.v;
+  expect([matrah, kdvtutari, alacak].join(' ')).toBe(expected);
 });

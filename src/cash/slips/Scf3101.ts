@@ -1,10 +1,17 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import { amount, Big, cut, over, total } from '@/core/numbers';
+import { amount, Big, cut, total } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { headRate, isMain, voucherDay } from '@/framework/form/rates';
-import type { Form, Looks, Rule, Values } from '@/framework/form/types';
+import {
+  accountRate,
+  forAccount,
+  headRate,
+  isMain,
+  isUnpriced,
+  sharesCurrency,
+} from '@/framework/form/rates';
+import type { Form, Looks, Rule, Tie, Values } from '@/framework/form/types';
 import {
   DATE_RIGHT,
   each,
@@ -34,37 +41,37 @@ function ownLooks(f: Form): Looks {
   return looks;
 }
 
-/** Amounts in the account's own currency only say something where it isn't that of the slip. */
-const sameCurrency = (f: Form): boolean => {
-  const [account, slip] = [keyOf(f.v._key_sis_doviz_cari), keyOf(f.v._key_sis_doviz)];
-  return !hasKey(account) || keyText(account) === keyText(slip);
-};
-
 const titled = (f: Form, look: Looks): Looks => {
   const typed = look.borc?.must ? 'borc' : 'alacak';
   return { ...look, [typed]: { ...look[typed], title: codeOf(f) === 'HZMT' ? 'Toplam Tutar' : 'Tutar' } };
 };
 
-/** The same amount in the currency of the other side. Without its rate the value stays as it was. */
-const otherSide: Rule = {
-  on: ['borc', 'alacak', 'dovizkuru', '_key_sis_doviz_cari'],
-  by: 'form',
-  async run(f, io) {
-    const set: Values = {};
-    for (const [from, to] of kindOf(f).follows ?? []) {
-      if (!(to in f.v) || !f.v[from]) continue;
-      if (isStay(f) || sameCurrency(f)) {
-        set[to] = f.v[from];
-        continue;
-      }
-      const other = f.v._key_sis_doviz_cari;
-      const rate = isMain(f, '_key_sis_doviz_cari') ? '1' : await io.rate(other, voucherDay(f));
-      const own = amount(f.v.dovizkuru);
-      if (amount(rate).gt(0) && own.gt(0))
-        set[to] = cut(over(amount(f.v[from]).times(own), amount(rate)), decimals(f));
-    }
-    return { set };
+/** What the box gets or gives, and what that is for the account. */
+const withAccount = (name: 'borc' | 'alacak'): Tie => ({
+  ...forAccount(name, `${name}_cari`),
+  when: f => `${name}_cari` in f.v && !!slipKinds[codeOf(f)]?.has.includes(`${name}_cari`),
+});
+
+/** A guest is asked for what his stay still owes, in the currency that he pays in, unless somebody says how much. */
+const owed: Tie = {
+  of: ['borc', 'alacak'],
+  by: ['$balance', 'dovizkuru'],
+  when: isStay,
+  follow(f, [last]) {
+    if (last) return { borc: f.v[last], alacak: f.v[last] };
+    if (!f.v.$balance) return undefined;
+    const rate = amount(f.v.dovizkuru);
+    const rest = rate.gt(0) ? cut(amount(f.v.$balance).div(rate), decimals(f)) : null;
+    return { borc: rest, alacak: rest };
   },
+};
+
+/** An expense was entered by its net amount, or by what was paid: that stays when a tax changes. */
+const taxed: Tie = {
+  of: ['matrah', 'alacak'],
+  by: ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'],
+  when: f => codeOf(f) === 'HZMT',
+  follow: (f, [last]) => (last ? (last === 'alacak' ? fromTotal : fromNet)(f.v, decimals(f)) : undefined),
 };
 
 /** What a stay still owes, in the main currency. */
@@ -75,46 +82,23 @@ async function balanceOf(key: unknown, io: Parameters<Rule['run']>[1]): Promise<
   return total(rows, 'alt_yerelbakiye');
 }
 
-const stay: Rule[] = [
-  {
-    on: 'open',
-    async run(f, io) {
-      if (!isStay(f)) return;
-      const key = keyOf(f.mode === 'New' ? f.row : f.record._key_ote_rezervasyonkarti);
-      if (!hasKey(key)) return;
-      const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key }));
-      const guests = (booking?.m_misafirler ?? []).map((one: Values) => [
-        one._key,
-        `${one.adi} ${one.soyadi}`,
-      ]);
-      if (f.mode !== 'New') return { set: { $guests: guests } };
-      const balance = await balanceOf(key, io);
-      const owed = cut(over(balance, amount(f.v.dovizkuru || 1)), decimals(f));
-      return { set: { $guests: guests, $balance: balance.toFixed(), borc: owed, alacak: owed } };
-    },
+/** The guests of a reservation and, for a new slip, what they owe. */
+const stay: Rule = {
+  on: 'open',
+  async run(f, io) {
+    if (!isStay(f)) return;
+    const key = keyOf(f.mode === 'New' ? f.row : f.record._key_ote_rezervasyonkarti);
+    if (!hasKey(key)) return;
+    const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key }));
+    const $guests = (booking?.m_misafirler ?? []).map((one: Values) => [
+      one._key,
+      `${one.adi} ${one.soyadi}`,
+    ]);
+    return {
+      set: { $guests, ...(f.mode === 'New' && { $balance: (await balanceOf(key, io)).toFixed() }) },
+    };
   },
-  {
-    // Whoever pays in another currency pays as much of it as the balance is worth.
-    on: 'dovizkuru',
-    by: 'form',
-    run(f, _, { value }) {
-      if (!isStay(f) || f.mode !== 'New' || !f.v.$balance || amount(value).eq(0)) return;
-      const owed = cut(over(amount(f.v.$balance), amount(value)), decimals(f));
-      return { set: { borc: owed, alacak: owed } };
-    },
-  },
-];
-
-const expense: Rule[] = [
-  {
-    on: ['matrah', 'kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'],
-    run: f => (codeOf(f) === 'HZMT' ? { set: fromNet(f.v, decimals(f)) } : undefined),
-  },
-  {
-    on: 'alacak',
-    run: f => (codeOf(f) === 'HZMT' ? { set: fromTotal(f.v, decimals(f)) } : undefined),
-  },
-];
+};
 
 const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]?.length > 0;
 
@@ -159,7 +143,8 @@ export const Scf3101 = defineForm({
   look(f) {
     const own = titled(f, ownLooks(f));
     const branch = keyText(keyOf(f.v._key_sis_sube));
-    const abroad = sameCurrency(f) ? { show: false } : undefined;
+    // The account's side only says something in another currency; where nobody knows its rate it has to be typed.
+    const theirs = sharesCurrency(f) ? { show: false } : isUnpriced(f) ? { must: true } : {};
     return {
       ...own,
       turu: { lock: true, kind: 'combo', choices: Object.entries(slipNames) },
@@ -170,7 +155,8 @@ export const Scf3101 = defineForm({
       _key_scf_carikart: { ...own._key_scf_carikart, ...(f.opener.fromDagitim && { lock: true }) },
       _key_scf_hizmetkart: { ...own._key_scf_hizmetkart, filter: [['hizmetkartturu', '=', 'A']] },
       islemyapan: { ...own.islemyapan, choices: [[0, 'Genel'], ...(f.v.$guests ?? [])] },
-      ...(abroad && each('borc_cari alacak_cari _key_sis_doviz_cari', abroad)),
+      ...Object.fromEntries(['borc_cari', 'alacak_cari'].map(name => [name, { ...theirs, ...own[name] }])),
+      ...(sharesCurrency(f) && { _key_sis_doviz_cari: { show: false } }),
       // Without a rate nobody knows what the amount is worth.
       dovizkuru: { must: true, lock: isMain(f) || own.dovizkuru?.lock },
       raporlamadovizkuru: {
@@ -178,9 +164,11 @@ export const Scf3101 = defineForm({
       },
     };
   },
+  ties: [withAccount('borc'), withAccount('alacak'), owed, taxed],
   rules: [
     headRate('_key_sis_doviz', 'dovizkuru'),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
+    accountRate({ dated: true }),
     {
       on: 'open',
       async run(f, io) {
@@ -188,17 +176,25 @@ export const Scf3101 = defineForm({
         if (f.mode !== 'New' || !hasKey(key) || hasKey(keyOf(f.v._key_scf_kasa))) return;
         const box = resultOf(await io.call('scf_kasakart_getir', { key }));
         if (!box) return;
-        const { kasakartkodu, adi, _key_sis_sube } = box;
-        return { set: { _key_scf_kasa: { _key: keyText(key), kasakartkodu, adi, _key_sis_sube } } };
+        const { kasakartkodu, adi, _key_sis_sube, _key_sis_doviz } = box;
+        const _key_scf_kasa = { _key: keyText(key), kasakartkodu, adi, _key_sis_sube, _key_sis_doviz };
+        return { set: { _key_scf_kasa } };
       },
     },
     startSalesPerson(),
     {
       on: '_key_scf_kasa',
       by: 'form',
-      run(_, __, { row, value }) {
-        const branch = keyText(keyOf((row ?? value)?._key_sis_sube));
-        return branch ? { set: { _key_sis_sube: branch } } : undefined;
+      run(f, _, { row, value }) {
+        const box = row ?? value;
+        const [branch, currency] = [keyText(keyOf(box?._key_sis_sube)), keyOf(box?._key_sis_doviz)];
+        return {
+          set: {
+            ...(branch && { _key_sis_sube: branch }),
+            // A box holds one currency; whoever has chosen another knows better.
+            ...(hasKey(currency) && !f.typed('_key_sis_doviz') && { _key_sis_doviz: currency }),
+          },
+        };
       },
     },
     {
@@ -212,24 +208,21 @@ export const Scf3101 = defineForm({
     {
       on: '_key_scf_carikart',
       by: 'form',
-      async run(f, io, { row, value }) {
+      run(f, io, { row, value }) {
         const account = row ?? value;
-        if (!hasKey(keyOf(account))) return;
+        if (!hasKey(keyOf(account))) return undefined;
         if (f.par('scf.cari.not.bilgi') === 'E' && account.note)
           void io.ask('Cari Notu', String(account.note), ['Tamam'], 'Information');
-        const { _key_scf_satiselemani } = await salesPerson(f, io, account);
         const currency = keyOf(account._key_sis_doviz);
         return {
-          set: {
-            ...(hasKey(currency) && { _key_sis_doviz_cari: currency }),
-            ...(_key_scf_satiselemani && { _key_scf_satiselemani }),
-          },
+          set: hasKey(currency) ? { _key_sis_doviz_cari: currency } : {},
+          later: salesPerson(f, io, account).then(
+            ({ _key_scf_satiselemani }) => _key_scf_satiselemani && { set: { _key_scf_satiselemani } },
+          ),
         };
       },
     },
-    otherSide,
-    ...expense,
-    ...stay,
+    stay,
   ],
   after: printAfter('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
     wanted: 'mob.yazdirma.kasafisi',

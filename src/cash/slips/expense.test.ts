@@ -21,6 +21,9 @@ test.each([
   ['1155', { ...half, kdvdurum: 'E', ovtutari: '50' }, '1000.00 105.00'],
   ['1100', half, '1000.00 100.00'],
   ['118', { kdvoran: '18' }, '100.00 18.00'],
+  ['100', { kdvoran: '20' }, '83.33 16.67'],
+  ['100', { kdvoran: '20', stopajorani: '20' }, '100.00 20.00'],
+  ['999.99', { kdvoran: '18', stopajorani: '7', ovtutari: '0.01' }, '900.88 162.16'],
   ['100', { stopajorani: '100' }, '0.00 0.00'],
 ])('%s paid', (alacak, rates, expected) => {
   const { matrah, kdvtutari } = fromTotal({ ...rates, alacak }, 2);

@@ -31,10 +31,13 @@ export function fromNet(v: Values, decimals: number): Values {
   return { ...taxes, alacak: cut(total, decimals) };
 }
 
-/** It was entered by what was paid: the net amount and the taxes in it follow, what was paid stays. */
+/** It was entered by what was paid: the net amount follows, and the VAT is what remains, to the last kuruş. */
 export function fromTotal(v: Values, decimals: number): Values {
   const vat = percent(v.kdvoran).times(new Big(1).minus(withheld(v.tevkifatorani)));
-  const rest = amount(v.alacak).minus(amount(v.ovtutari)).minus(alsoTaxed(v).times(vat));
-  const matrah = cut(over(rest, vat.plus(1).minus(percent(v.stopajorani))), decimals);
-  return { matrah, ...taxesOf(v, new Big(matrah), decimals) };
+  const [paid, special] = [amount(v.alacak), amount(v.ovtutari)];
+  const share = vat.plus(1).minus(percent(v.stopajorani));
+  const net = cut(over(paid.minus(special).minus(alsoTaxed(v).times(vat)), share), decimals);
+  const taxes = taxesOf(v, new Big(net), decimals);
+  const rest = paid.minus(net).plus(taxes.stopajtutari).minus(special);
+  return { ...taxes, matrah: net, ...(!share.eq(0) && { kdvtutari: cut(rest, decimals) }) };
 }

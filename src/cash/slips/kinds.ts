@@ -10,8 +10,6 @@ export interface SlipKind {
   right?: string;
   /** Which of the fields below the slip has. "*" must be filled, "!" can't be typed into. Other fields are common to all. */
   has: string;
-  /** The amount that is typed, and what follows from it: the same in the account's currency. */
-  follows?: [from: string, to: string][];
   /** Stands at the period's first moment, before all other slips. */
   opening?: true;
 }
@@ -36,13 +34,11 @@ export const slipKinds: Record<string, SlipKind> = {
     name: 'Cari Hesap Tahsilat',
     right: 'scf.scf3100.02.00.00',
     has: '*_key_scf_carikart *borc borc_cari !_key_sis_doviz_cari _key_scf_satiselemani',
-    follows: [['borc', 'borc_cari']],
   },
   ODM: {
     name: 'Cari Hesap Ödeme',
     right: 'scf.scf3100.02.00.01',
     has: '*_key_scf_carikart *alacak alacak_cari !_key_sis_doviz_cari _key_scf_satiselemani',
-    follows: [['alacak', 'alacak_cari']],
   },
   YAT: {
     name: 'Bankaya Yatırılan',
@@ -61,8 +57,8 @@ export const slipKinds: Record<string, SlipKind> = {
     right: 'scf.scf3100.02.02.06',
     has: `*_key_scf_hizmetkart *alacak ${TAXES}`,
   },
-  OTAH: { name: 'Otel Tahsilat', has: `*borc ${STAY}`, follows: [['borc', 'alacak']] },
-  OODM: { name: 'Otel Ödeme', has: `*alacak ${STAY}`, follows: [['alacak', 'borc']] },
+  OTAH: { name: 'Otel Tahsilat', has: `*borc ${STAY}` },
+  OODM: { name: 'Otel Ödeme', has: `*alacak ${STAY}` },
 };
 
 export const slipNames: Record<string, string> = Object.fromEntries(

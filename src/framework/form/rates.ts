@@ -130,6 +130,8 @@ interface RateOptions {
   parameter?: string;
   /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
   by?: Rule['by'];
+  /** The form has the day itself: another one brings another rate too. */
+  dated?: true;
 }
 
 /** What a currency is worth on a day; the main one is worth 1 without asking. */
@@ -172,36 +174,25 @@ function fetched(
 export const rateOf = (
   currency: string,
   rate: string,
-  { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form' }: RateOptions = {},
+  { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form', dated }: RateOptions = {},
 ): Rule => ({
-  on: currency,
+  on: dated ? [currency, 'tarih'] : currency,
   by,
-  run: (f, io, { value, by: cause }) =>
-    fetched(f, io, [value, rate], day(f, io), parameter, cause === 'load'),
+  run: (f, io, { field, by: cause }) =>
+    field === 'tarih' && cause !== 'user'
+      ? undefined
+      : fetched(f, io, [f.v[currency], rate], day(f, io), parameter, cause === 'load'),
 });
 
-/** The same for a voucher that has one currency itself: another day brings another rate too, and so does a copy. */
-export const headRate = (currency: string, rate: string, parameter = 'sis.doviz.genel'): Rule => ({
-  on: [currency, 'tarih'],
-  by: 'load',
-  run(f, io, { field, by }) {
-    if (by === 'load' ? !f.copy || field === 'tarih' : by === 'form' && field === 'tarih') return undefined;
-    return fetched(f, io, [f.v[currency], rate], voucherDay(f), parameter, by === 'load');
-  },
+const unless = (rule: Rule, stop: (f: Form, by: Rule['by']) => boolean): Rule => ({
+  ...rule,
+  run: (f, io, change) => (stop(f, change.by) ? undefined : rule.run(f, io, change)),
 });
 
-interface AccountRateOptions {
-  day?: (f: Form) => unknown;
-  /** The form has the day itself: another one brings another rate. */
-  dated?: true;
-}
+/** The same for a voucher that has one currency itself: another day brings another rate, and so does a copy. */
+export const headRate = (currency: string, rate: string, parameter?: string): Rule =>
+  unless(rateOf(currency, rate, { parameter, by: 'load', dated: true }), (f, by) => by === 'load' && !f.copy);
 
 /** The rate of the account's currency isn't stored: it is looked up as soon as a record opens to be changed. */
-export const accountRate = ({ day = voucherDay, dated }: AccountRateOptions = {}): Rule => ({
-  on: dated ? [ACCOUNT, 'tarih'] : ACCOUNT,
-  by: 'load',
-  run(f, io, { field, by }) {
-    if (f.mode === 'View' || (field === 'tarih' && by !== 'user')) return undefined;
-    return fetched(f, io, [f.v[ACCOUNT], ACCOUNT_RATE], day(f), 'sis.doviz.genel', by === 'load');
-  },
-});
+export const accountRate = (options?: RateOptions): Rule =>
+  unless(rateOf(ACCOUNT, ACCOUNT_RATE, { ...options, by: 'load' }), f => f.mode === 'View');
