@@ -1,6 +1,5 @@
-import { amount } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
-import { atPar, rateOf } from '@/framework/form/rates';
+import { atPar, atRate, rateOf } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -51,6 +50,7 @@ export const Bcs2001 = defineForm({
       ...each(without, { show: false }),
     };
   },
+  ties: [atRate('tutar', 'toplamtutar')],
   rules: [
     {
       on: 'open',
@@ -60,13 +60,5 @@ export const Bcs2001 = defineForm({
       },
     },
     rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
-    {
-      on: ['tutar', 'dovizkuru'],
-      by: 'form',
-      run({ v }) {
-        const total = amount(v.tutar).times(amount(v.dovizkuru));
-        return { set: { toplamtutar: total.eq(0) ? '0.00' : total.toFixed() } };
-      },
-    },
   ],
 });

@@ -1,10 +1,12 @@
 import { data } from '@/core/data';
+import { demoCompany } from '@/framework/form/demoCompany';
 import { editLine } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing';
+import { lineScreen, openSlowly, type Steps, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { Bcs2001 } from './Bcs2001';
 import { Bcs2101, Bcs2101Kalemler } from './Bcs2101';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
@@ -82,7 +84,7 @@ test('three leaves of a customer’s cheque book', async () => {
   const common = { turu: 'CEK_MST', borclu: 'Işık Market', _key: 0, dovizkuru_iliski: '1' };
   const first = { ...common, bankaadi: 'Ihlamur Bankası', subekodu: '0142', hesapno: '6299301' };
   expect(sent.m_ceksenet).toMatchObject([
-    { ...first, serino: '0099', toplamtutar: '12500.5500', tutar_cari: '12500.5500' },
+    { ...first, serino: '0099', toplamtutar: '12500.550', tutar_cari: '12500.55' },
     { ...first, serino: '0100' },
     // The account belongs to the other bank.
     { ...common, serino: '0101', bankaadi: 'Çınar Bank', subekodu: '7', hesapno: '' },
@@ -124,8 +126,8 @@ test('a wrong customer is put right after the cheques were entered', async () =>
   const { sent } = await enter(received, lines, {}, form => form.choose('_key_kodu', other, other));
   expect(sent._key_kodu).toBe(78);
   expect(sent.m_ceksenet).toMatchObject([
-    { borclu: 'Çınar Gıda', _key_sis_doviz_cari: '1835', toplamtutar: '412.0000', tutar_cari: '10.0000' },
-    { borclu: 'Başkasının çeki', tutar_cari: '2.0000' },
+    { borclu: 'Çınar Gıda', _key_sis_doviz_cari: '1835', toplamtutar: '412.000', tutar_cari: '10.000' },
+    { borclu: 'Başkasının çeki', tutar_cari: '2.000' },
   ]);
 });
 
@@ -135,8 +137,8 @@ test('without cheques nothing is sent', async () => {
 });
 
 test.each([
-  ['Tamam', '40.0000', '4000.0000'],
-  ['Vazgeç', '41.2', '4120.0000'],
+  ['Tamam', '40.0000', '4000.000'],
+  ['Vazgeç', '41.2', '4120.000'],
 ])('another day, and its rates: %s', async (answer, rate, total) => {
   const rates: Record<string, string> = { [DOLLAR]: '41.2' };
   const lines = ['100', '0.5'].map(tutar => ({ tutar, _key_sis_doviz: DOLLAR }));
@@ -147,6 +149,59 @@ test.each([
   });
   expect(sent.m_ceksenet).toMatchObject([
     { dovizkuru_iliski: rate, toplamtutar: total, tutar_cari: total },
-    { dovizkuru_iliski: '41.2', toplamtutar: '20.6000' },
+    { dovizkuru_iliski: '41.2', toplamtutar: '20.600' },
   ]);
+});
+
+const company = demoCompany();
+const LIRA_KEY = '9223365439785136625';
+const usd: [string, any] = ['_key_sis_doviz', DOLLAR];
+const rate: [string, any] = ['rate', [DOLLAR, '41.2498']];
+
+test.each<[string, Steps, Values]>([
+  [
+    'dollars, then their rate',
+    [usd, ['tutar', '2.5'], rate],
+    { tutar: 2.5, toplamtutar: 103.12, tutar_cari: 103.12 },
+  ],
+  [
+    'lira while the rate is on its way',
+    [usd, ['toplamtutar', '5000'], rate],
+    { tutar: 121.213, toplamtutar: 5000, tutar_cari: 5000 },
+  ],
+  [
+    'agreed with the customer, then another rate',
+    [usd, ['tutar', '100'], ['tutar_cari', '4100'], rate, ['dovizkuru_iliski', '42']],
+    { tutar: 100, toplamtutar: 4200, tutar_cari: 4100 },
+  ],
+  ['lira', [['tutar', '12500.55'], rate], { tutar: 12500.55, toplamtutar: 12500.55, tutar_cari: 12500.55 }],
+])('a lira customer’s cheque: %s', async (serino, steps, expected) => {
+  const parameters = { ...received, cariData: company.result('scf_carikart_listele', { limit: 2 })[1] };
+  const around = { server: company.server, my: { currency: LIRA_KEY } };
+  const { line, save, open } = await openSlowly(Bcs2101.def, { mod: 'New', parameters }, around);
+  const first: Steps = [
+    ['serino', serino],
+    ['vade', '2026-09-01'],
+    ['borclu', 'X'],
+  ];
+  await line(Bcs2101Kalemler.line, 'm_ceksenet', undefined, ...first, ...steps);
+  await save();
+  expect(open.problem.get()).toBe('');
+  const stored = company.find('bcs_ceksenet', 'serino', serino);
+  expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
+});
+
+test.each<[string, Steps, string, string]>([
+  ['lira while the rate is on its way', [usd, ['toplamtutar', '5000'], rate], '121.213', '5000'],
+  ['another rate for its amount', [usd, rate, ['tutar', '100'], ['dovizkuru', '40']], '100', '4000.000'],
+])('the card of a cheque: %s', async (_, steps, tutar, toplamtutar) => {
+  const { server } = company;
+  const card = company.find('bcs_ceksenet', 'serino', '0048214');
+  const { does, form } = await openSlowly(
+    Bcs2001.def,
+    { mod: 'Modify', data: card },
+    { server, my: { currency: LIRA_KEY } },
+  );
+  await does(...steps);
+  expect(form.v).toMatchObject({ tutar, toplamtutar });
 });

@@ -2,13 +2,30 @@ import { data } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, whole } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { atPar, dayRate, rateOf } from '@/framework/form/rates';
+import {
+  accountRate,
+  atPar,
+  atRate,
+  atRates,
+  dayRate,
+  forAccount,
+  isUnpriced,
+  rateOf,
+} from '@/framework/form/rates';
 import { field, isSet, type Page, valueName } from '@/framework/form/template';
-import type { Form, Rule, Values } from '@/framework/form/types';
-import { DATE_RIGHT, each, firsts, mayOpen, salesPerson, startSalesPerson } from '@/framework/form/vouchers';
+import type { Form, Patch, Rule, Tie, Values } from '@/framework/form/types';
+import {
+  DATE_RIGHT,
+  each,
+  firsts,
+  mayOpen,
+  newRates,
+  salesPerson,
+  startSalesPerson,
+} from '@/framework/form/vouchers';
 import { payrolls } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { nextSerial, rateDecimals, worth } from './amounts';
+import { nextSerial, rateDecimals } from './amounts';
 import { Totals } from './Totals';
 
 const LINES = 'm_ceksenet';
@@ -58,6 +75,13 @@ function completeLines(pages: Page[], f: Form) {
     });
 }
 
+const RATE = 'dovizkuru_iliski';
+/** What a cheque is worth: in the main currency, and for the account that it comes from or goes to. */
+const ties: Tie[] = [
+  { ...atRate('tutar', 'toplamtutar', RATE), when: f => 'toplamtutar' in f.v },
+  { ...forAccount('tutar', 'tutar_cari', RATE, 'toplamtutar'), when: f => 'tutar_cari' in f.v },
+];
+
 /** Another day has other rates: the lines may take them over. */
 const redate: Rule = {
   on: 'bordrotarihi',
@@ -68,24 +92,15 @@ const redate: Rule = {
     if (!lines.length && !reports) return undefined;
     const text = 'Fiş kalemlerinde bu dövize ait kurları değiştirmek istiyor musunuz?';
     if ((await io.ask('Döviz Kur Değişikliği!', text, ['Tamam', 'Vazgeç'])) !== 'Tamam') return undefined;
-    const currencies = lines.flatMap(line => [line._key_sis_doviz, line._key_sis_doviz_cari]);
-    const keys = [...new Set(currencies.map(one => keyText(keyOf(one))))].filter(Boolean);
-    const rates = new Map(
-      await Promise.all(keys.map(async key => [key, await dayRate(f, io, key, value)] as const)),
-    );
-    const rate = (currency: unknown) => rates.get(keyText(keyOf(currency)));
+    const change = await newRates(f, io, lines, value, ties, {
+      [RATE]: '_key_sis_doviz',
+      $carikuru: '_key_sis_doviz_cari',
+    });
     const reporting =
       reports && (await dayRate(f, io, f.v._key_sis_doviz_raporlama, value, 'sis.doviz.raporlama'));
     return {
       ...(reporting && { set: { raporlamadovizkuru: reporting } }),
-      lines: {
-        [LINES](line) {
-          const dovizkuru_iliski = rate(line._key_sis_doviz);
-          if (!isForeign(line) || !dovizkuru_iliski) return undefined;
-          const accountRate = rate(line._key_sis_doviz_cari);
-          return { dovizkuru_iliski, ...worth(line.tutar, dovizkuru_iliski, accountRate, rateDecimals(f)) };
-        },
-      },
+      lines: { [LINES]: line => (isForeign(line) ? change(line) : undefined) },
     };
   },
 };
@@ -93,24 +108,26 @@ const redate: Rule = {
 /** The lines were entered for the account before: its name and currency stand in them. */
 const changeAccount: Rule = {
   on: '_key_kodu',
-  async run(f, io, { row }) {
+  run(f, io, { row }) {
     if (!row) return undefined;
     const before = accountOf(f);
-    const { aciklama, ...person } = await salesPerson(f, io, row);
     const currency = keyText(keyOf(row._key_sis_doviz));
     const differs = f.lines(LINES).length && currency && !sameKey(currency, keyOf(before._key_sis_doviz));
-    const rate = differs && (await dayRate(f, io, currency, payrollDay(f)));
+    const later = async (): Promise<Patch> => {
+      const [{ aciklama, ...person }, $carikuru] = await Promise.all([
+        salesPerson(f, io, row),
+        differs ? dayRate(f, io, currency, payrollDay(f)) : undefined,
+      ]);
+      const changes = { _key_sis_doviz_cari: currency, $carikuru };
+      return {
+        set: { ...person, ...(aciklama && !f.v.aciklama && { aciklama }) },
+        ...($carikuru && { lines: { [LINES]: line => atRates(f, line, changes, ties) } }),
+      };
+    };
     return {
-      set: { $hesap: row, ...person, ...(aciklama && !f.v.aciklama && { aciklama }) },
-      lines: {
-        [LINES]: line => ({
-          ...(line.borclu === before.unvan && { borclu: row.unvan }),
-          ...(rate && {
-            _key_sis_doviz_cari: currency,
-            ...worth(line.tutar, line.dovizkuru_iliski, rate, rateDecimals(f)),
-          }),
-        }),
-      },
+      set: { $hesap: row },
+      lines: { [LINES]: line => (line.borclu === before.unvan ? { borclu: row.unvan } : undefined) },
+      later: later(),
     };
   },
 };
@@ -209,20 +226,14 @@ export const Bcs2101Kalemler = defineLineForm({
       // The number of a customer's cheque stands on it; one of our own can be drawn.
       serino: { series: { kategori: kalemturu.charAt(0), getDataOnStart: false } },
       _key_scf_carikart: { title: 'Borçlu Cari' },
-      dovizkuru_iliski: { must: true, lock: atPar(f, '_key_sis_doviz', 'dovizkuru_iliski') },
+      [RATE]: { must: true, lock: atPar(f, '_key_sis_doviz', RATE) },
+      ...(isUnpriced(f) && { tutar_cari: { must: true } }),
     };
   },
+  ties,
   rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru_iliski', { day: payrollDay }),
-    rateOf('_key_sis_doviz_cari', '$carikuru', { day: payrollDay, by: 'load' }),
-    {
-      on: ['tutar', 'dovizkuru_iliski', '$carikuru'],
-      by: 'form',
-      run(f) {
-        const next = worth(f.v.tutar, f.v.dovizkuru_iliski, f.v.$carikuru, rateDecimals(f));
-        return { set: Object.fromEntries(Object.entries(next).filter(([name]) => name in f.v)) };
-      },
-    },
+    rateOf('_key_sis_doviz', RATE, { day: payrollDay }),
+    accountRate({ day: payrollDay }),
     {
       on: 'bankaadi',
       run(f, _, { value, row }) {
@@ -260,9 +271,5 @@ export const Bcs2101Kalemler = defineLineForm({
         ? undefined
         : 'Kalemlerin dövizleri aynı olmalıdır!',
     'must',
-    f =>
-      'tutar_cari' in f.v && amount(f.v.tutar).gt(0) && !amount(f.v.tutar_cari).gt(0)
-        ? 'Cari dövizinin kuru bulunamadı. Cari tutarını elle girin.'
-        : undefined,
   ],
 });

@@ -1,11 +1,12 @@
 import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
+import { demoCompany } from '@/framework/form/demoCompany';
 import { editLine } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { type Surroundings, testIo } from '@/framework/form/testing';
+import { openSlowly, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
@@ -201,4 +202,51 @@ test.each<[format: string, values: Values, account: string, text: string]>([
   ['[fisno] $& [fisno]', { islemfisno: "$'1" }, '', "$'1 $& [fisno]"],
 ])('a line is described by %s', (format, values, name, text) => {
   expect(lineForms.described(format, values, name)).toBe(text);
+});
+
+const steps = {
+  lira: ['yerelborc', '1501.35'],
+  usd: ['_key_sis_doviz', USD],
+  rate: ['rate', [USD, '41.2345']],
+} as const;
+test.each<[string, (keyof typeof steps)[], string]>([
+  ['lira, then the currency and its rate', ['lira', 'usd', 'rate'], '36.410'],
+  ['lira while the rate is on its way', ['usd', 'lira', 'rate'], '36.410'],
+  ['lira once it is there', ['usd', 'rate', 'lira'], '36.410'],
+])('%s: they stay, and the books balance', async (_, order, borc) => {
+  const { server } = demoCompany();
+  const { form, line, save, open } = await openSlowly(Muh1201.def, fresh('1'), {
+    server,
+    my: { currency: TL },
+  });
+  const dollars = order.map((name): [string, any] => [...steps[name]]);
+  await line(
+    lineForms.Muh1201Kalemler.line,
+    'm_kalemler',
+    undefined,
+    ['_key_muh_hesapkarti', account('102.03')],
+    ...dollars,
+  );
+  await line(
+    lineForms.Muh1201Kalemler.line,
+    'm_kalemler',
+    undefined,
+    ['_key_muh_hesapkarti', account('320.01')],
+    ['alacak', '1501.35'],
+  );
+  expect(form.lines('m_kalemler')[0]).toMatchObject({ borc, yerelborc: '1501.35' });
+  form.choose('fisno', 'MF901');
+  await save();
+  expect(open.problem.get()).toBe('');
+});
+
+test.each([
+  ['2', ['alacak', 'yerelalacak']],
+  ['3', ['borc', 'yerelborc']],
+])('money goes through the box in one direction: kind %s can’t have %j', async (kind, names) => {
+  const slip = await open(fresh(kind));
+  await slip.line(slip.form, 'm_kalemler', undefined, line => {
+    const isLocked = (name: string) => line.field(`muh_muhasebefisi_kalemi.${name}`).get().field.readonly;
+    expect(['borc', 'alacak', 'yerelborc', 'yerelalacak'].filter(isLocked)).toEqual(names);
+  });
 });

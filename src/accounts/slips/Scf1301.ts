@@ -154,11 +154,12 @@ export const Scf1301Kalemler = defineLineForm({
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { parameter: 'sis.doviz.raporlama' }),
     {
       on: '_key_scf_carikart',
-      async run(f, io, { row }) {
-        if (!row) return;
+      run(f, io, { row }) {
+        if (!row) return undefined;
         const currency = keyOf(row._key_sis_doviz);
         return {
-          set: { ...(hasKey(currency) && { _key_sis_doviz: currency }), ...(await salesPerson(f, io, row)) },
+          set: hasKey(currency) ? { _key_sis_doviz: currency } : {},
+          later: salesPerson(f, io, row).then(set => ({ set })),
         };
       },
     },

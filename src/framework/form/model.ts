@@ -61,6 +61,9 @@ interface Start {
   inner?: Readonly<Record<string, Lines>>;
 }
 
+/** The lines of all tabs as they stood when an answer was asked for. */
+type Before = ReadonlyMap<string, readonly Line[]>;
+
 const names = (on: Rule['on']) => (typeof on === 'string' ? [on] : on);
 const isPress = (event: string) => event.startsWith('press:');
 const isLineTag = (name: string) => name.startsWith('m_');
@@ -416,8 +419,7 @@ export class FormModel implements LiveForm {
     return found;
   }
 
-  private allLines = (): ReadonlyMap<string, readonly Line[]> =>
-    new Map([...this.tabs].map(([tag, { list }]) => [tag, list]));
+  private allLines = (): Before => new Map([...this.tabs].map(([tag, { list }]) => [tag, list]));
 
   private run(
     rule: Rule,
@@ -428,17 +430,18 @@ export class FormModel implements LiveForm {
     const turn = (this.turns.get(rule) ?? 0) + 1;
     this.turns.set(rule, turn);
     const then = new Set(chain).add(rule);
-    const before = this.allLines();
-    const done = (patch: Maybe<Patch>): Promise<void> | undefined => {
+    const done = (patch: Maybe<Patch>, before: Before): Promise<void> | undefined => {
       if (!patch || this.turns.get(rule) !== turn) return undefined;
       if (isPress(change.field) && (patch.set || patch.lines)) this.worked = true;
       this.apply(patch, change.by === 'load' ? 'load' : 'form', since, then, before);
-      return patch.later && this.track(patch.later.then(done).catch(this.failed));
+      const now = this.allLines();
+      return patch.later && this.track(patch.later.then(more => done(more, now)).catch(this.failed));
     };
+    const before = this.allLines();
     try {
       const answer = rule.run(this, this.io, change);
-      if (!(answer instanceof Promise)) return done(answer);
-      return this.track(answer.then(done).catch(this.failed));
+      if (!(answer instanceof Promise)) return done(answer, before);
+      return this.track(answer.then(patch => done(patch, before)).catch(this.failed));
     } catch (error) {
       this.failed(error);
     }

@@ -66,8 +66,9 @@ export const isUnpriced = (f: Form): boolean => f.v[ACCOUNT_RATE] === null && !s
 /**
  * What moves, and what that is for the account behind it: the same in one currency, else converted at both rates. Then
  * the account's side can also be corrected on its own; that is over when an account in another currency is chosen.
+ * `main`: the field that has the amount in the main currency already, to the kuruş.
  */
-export const forAccount = (own: string, theirs: string, rate = 'dovizkuru'): Tie => ({
+export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main?: string): Tie => ({
   of: [own, theirs, '_key_sis_doviz', ACCOUNT],
   by: [rate, ACCOUNT_RATE],
   follow(f, given) {
@@ -80,7 +81,8 @@ export const forAccount = (own: string, theirs: string, rate = 'dovizkuru'): Tie
     if (isTheirs && stands(own)) return undefined;
     const [at, by] = isTheirs ? [ACCOUNT_RATE, rate] : [rate, ACCOUNT_RATE];
     if (!value || ![at, by].every(name => amount(v[name]).gt(0))) return { [to]: null };
-    return { [to]: money(value.times(amount(v[at])).div(amount(v[by]))) };
+    const worth = (!isTheirs && main && toBig(v[main])) || value.times(amount(v[at]));
+    return { [to]: money(worth.div(amount(v[by]))) };
   },
 });
 
@@ -94,14 +96,15 @@ export const localSides: Tie = {
   }),
 };
 
-/** What other rates make of a line, as its own form would: what was given last in it stays. */
+/** What other rates, or an account in another currency, make of a line, as its own form would: what was given last stays. */
 export function atRates(f: Form, line: Values, rates: Values, ties: readonly Tie[]): Values {
   const changes = { ...rates };
   const v = { ...line, ...rates };
   const form: Form = Object.assign(Object.create(f), { v, up: f });
-  for (const { of, follow } of ties) {
-    const given = (line.$given ?? of).filter(
-      (name: string) => of.includes(name) && !amount(line[name]).eq(0),
+  for (const { of, when, follow } of ties) {
+    if (when?.(form) === false) continue;
+    const given = [...Object.keys(rates), ...(line.$given ?? of)].filter(
+      name => of.includes(name) && !amount(v[name]).eq(0),
     );
     const found = follow(form, given);
     Object.assign(v, found);

@@ -45,15 +45,22 @@ export function unbalanced(f: Form, tag: string): boolean {
 const CURRENCIES: Record<string, string> = { dovizkuru: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' };
 
 /** What a day's rates make of each line; without an answer for a currency its lines stay. */
-async function newRates(f: Form, io: Io, lines: Values[], day: unknown, ties: Tie[]) {
-  const keys = lines.flatMap(line => Object.values(CURRENCIES).map(name => keyText(keyOf(line[name]))));
+export async function newRates(
+  f: Form,
+  io: Io,
+  lines: Values[],
+  day: unknown,
+  ties: Tie[],
+  currencies = CURRENCIES,
+) {
+  const keys = lines.flatMap(line => Object.values(currencies).map(name => keyText(keyOf(line[name]))));
   const rates = new Map(
     await Promise.all(
       [...new Set(keys)].filter(Boolean).map(async key => [key, await dayRate(f, io, key, day)] as const),
     ),
   );
   return (line: Values): Values => {
-    const found = Object.entries(CURRENCIES)
+    const found = Object.entries(currencies)
       .filter(([, currency]) => hasKey(keyOf(line[currency])))
       .map(([name, currency]) => [name, rates.get(keyText(keyOf(line[currency])))] as const);
     return found.every(([, rate]) => rate) ? atRates(f, line, Object.fromEntries(found), ties) : {};

@@ -1,0 +1,46 @@
+import { demoCompany } from '@/framework/form/demoCompany';
+import { openSlowly, type Steps } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { Scf1301, Scf1301Kalemler } from './Scf1301';
+
+const [DOLLAR, LIRA] = [1835, '9223365439785136625'];
+const company = demoCompany();
+const slip = (fisTur: string) =>
+  openSlowly(
+    Scf1301.def,
+    { mod: 'New', parameters: { fisTur } },
+    { server: company.server, my: { currency: LIRA } },
+  );
+const lira: [string, any] = ['yerelalacak', '6400'];
+const dollars: [string, any] = ['alacak', '2.5'];
+const usd: [string, any] = ['_key_sis_doviz', DOLLAR];
+const rate: [string, any] = ['rate', [DOLLAR, '41.2498']];
+
+test.each<[string, Steps, Values]>([
+  ['lira while the rate is on its way', [usd, lira, rate], { alacak: 155.152, yerelalacak: 6400 }],
+  ['lira before the currency', [lira, usd, rate], { alacak: 155.152, yerelalacak: 6400 }],
+  ['dollars, rounded once', [usd, dollars, rate], { alacak: 2.5, yerelalacak: 103.12 }],
+  ['another rate for lira', [usd, rate, lira, ['dovizkuru', '40']], { alacak: 160, yerelalacak: 6400 }],
+  [
+    'a customer in dollars',
+    [['_key_scf_carikart', 'USD'], dollars, rate],
+    { alacak: 2.5, yerelalacak: 103.12 },
+  ],
+])('cash is collected: %s', async (fisno, steps, expected) => {
+  const { does, line, save, open } = await slip('NT');
+  const accounts: Values[] = company.result('scf_carikart_listele', { limit: 20 });
+  const foreign = accounts.find(one => String(one._key_sis_doviz) === String(DOLLAR))!;
+  const all: Steps = [['_key_scf_carikart', accounts[1]], ...steps];
+  await does(['fisno', fisno]);
+  await line(
+    Scf1301Kalemler.line,
+    'm_kalemler',
+    undefined,
+    ...all.map(([name, value]): [string, any] => [name, value === 'USD' ? foreign : value]),
+  );
+  await save();
+  expect(open.problem.get()).toBe('');
+  const { _key } = company.find('scf_carihesap_fisi', 'fisno', fisno);
+  const [stored] = company.result('scf_carihesap_fisi_getir', { key: _key }).m_kalemler;
+  expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
+});
