@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { Big } from '@/core/numbers';
 import { field, page } from '@/framework/form/template';
-import { type Surroundings, saveInTest } from '@/framework/form/testing';
+import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { accessTo } from '@/framework/list/open';
 import { insuredFor } from './timesheets/checks';
@@ -144,6 +144,58 @@ test('another month keeps a wage that was typed', async () => {
   const { body } = await saveInTest(Per2001.def, props, around(), edits);
   expect(body).toMatchObject({ maas: '61000', duzenlemetarihi: '2026-04-30' });
   expect(body!.m_kesintikalemleri).toHaveLength(1);
+});
+
+test('what was typed while the card is on its way stays, and days follow from hours', async () => {
+  let arrives: (card: Values) => void = () => {};
+  const card = () => new Promise(done => (arrives = done));
+  const { does, form, save } = await openSlowly(
+    Per2001.def,
+    { mod: 'New' },
+    around({ per_personel_getir: card }),
+  );
+  await does(['_key_per_personel', { _key: 5 }], ['maas', '61000'], ['toplamsigortasaat', '100']);
+  arrives({ maas: '50000', isebaslamatarihi: '2020-01-01' });
+  await form.settle();
+  expect(await save()).toMatchObject({
+    maas: '61000',
+    toplamsigortasaat: '100',
+    toplamsigortagun: '13.50',
+    toplambordrogun: '13.50',
+    isebaslamatarihi: '2020-01-01',
+  });
+});
+
+test.each<[string, Steps, string]>([
+  ['the day’s', [['rate', '41.2']], '41.2'],
+  [
+    'typed while that is on its way',
+    [
+      ['dovizkuru', '40'],
+      ['rate', '41.2'],
+    ],
+    '40',
+  ],
+  [
+    'typed where none is known',
+    [
+      ['rate', undefined],
+      ['dovizkuru', '40'],
+    ],
+    '40',
+  ],
+])('a wage in dollars counts at a rate: %s', async (_, steps, dovizkuru) => {
+  const template = [
+    ...pages,
+    page('Ücret', [field('x._key_sis_doviz', 'Döviz', 'combo'), field('x.dovizkuru', 'Kur', 'numeric')]),
+  ];
+  const { does, save } = await openSlowly(
+    Per2001.def,
+    { mod: 'New' },
+    around({ sis_dinamik_ekran_getir: template }),
+  );
+  await does(['_key_per_personel', { _key: 5 }], ['_key_sis_doviz', 1835], ...steps);
+  expect(await save()).toMatchObject({ dovizkuru });
 });
 
 test('a month that is changed before the card has come doesn’t lose the wage', async () => {

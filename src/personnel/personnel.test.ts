@@ -1,5 +1,5 @@
 import { field, page } from '@/framework/form/template';
-import { saveInTest } from '@/framework/form/testing';
+import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import type { Ctx, ListDef, Part } from '@/framework/list/types';
 import { Per1091 } from './deductions/Per1091';
@@ -85,6 +85,30 @@ test.each([
     },
   );
   expect(body).toMatchObject({ _key: 1, _key_per_personel: 5, maas, kidemtazminatitutari });
+});
+
+test('severance: taxes stand in their fields, and a rate that the server doesn’t say stays empty', async () => {
+  const names =
+    'ihbargelirvergisi ihbargelirvergisiorani ihbardamgavergisi ihbardamgavergisiorani kidemdamgavergisi kidemdamgavergisiorani';
+  const computed = { ihbargelirvergisi: '9765.00', ihbardamgavergisi: '494.11', kidemdamgavergisi: '93.70' };
+  const { does, save } = await openSlowly(
+    Per1031.def,
+    { mod: 'New' },
+    {
+      replies: {
+        sis_dinamik_ekran_getir: form(names),
+        per_tazminat_hesapla: { ...computed, kidemdamgavergisiorani: '0.759' },
+        per_kidem_ihbar_ekle: 'Eklendi',
+      },
+    },
+  );
+  await does(['_key_per_personel', { _key: 5 }]);
+  expect(await save()).toMatchObject({
+    ...computed,
+    kidemdamgavergisiorani: '0.759',
+    ihbargelirvergisiorani: null,
+    ihbardamgavergisiorani: null,
+  });
 });
 
 test.each([

@@ -63,7 +63,7 @@ export const Prj3001 = defineForm({
       _key_sis_sube: { choices: data.subeler.map(row => [row._key, row.subeadi]) },
       _key_sis_depo: { choices: warehousesOf(f.v._key_sis_sube).map(row => [row._key, row.depoadi]) },
       _key_belge: list ? { list, code, info: [] } : undefined,
-      dovizkuru: { lock: atPar(f) },
+      dovizkuru: { must: hasKey(keyOf(f.v._key_sis_doviz)), lock: atPar(f) },
       raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },

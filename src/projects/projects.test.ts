@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { field, page } from '@/framework/form/template';
-import { lineScreen, type Surroundings, saveInTest } from '@/framework/form/testing';
+import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Prj2001, Prj2001Kalemler } from './Prj2001';
 import { Prj3001 } from './Prj3001';
@@ -77,6 +77,30 @@ describe('a project slip', () => {
   ])('%s', async (_, mod, edits, expected) => {
     const { body } = await save(edits, mod);
     expect(body).toMatchObject(expected);
+  });
+
+  test.each<[string, Steps, string]>([
+    ['the day’s', [['rate', '51.2']], '51.2'],
+    [
+      'typed while that is on its way',
+      [
+        ['dovizkuru', '50'],
+        ['rate', '51.2'],
+      ],
+      '50',
+    ],
+    [
+      'back to lira before it comes',
+      [
+        ['_key_sis_doviz', LIRA],
+        ['rate', '51.2'],
+      ],
+      '1',
+    ],
+  ])('has a rate: %s', async (_, steps, dovizkuru) => {
+    const { does, save } = await openSlowly(Prj3001.def, { mod: 'New' }, around);
+    await does(['_key_prj_proje', { _key: 3 }], ['_key_sis_doviz', EURO], ...steps);
+    expect(await save()).toMatchObject({ dovizkuru });
   });
 
   test('belongs to a project', async () => {

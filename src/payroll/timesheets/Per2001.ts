@@ -1,9 +1,9 @@
 import { data } from '@/core/data';
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { amount, type Big, total } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { isMain, rateOf } from '@/framework/form/rates';
-import type { Form, Looks, Rule, Tab, Values } from '@/framework/form/types';
+import type { Form, Looks, Rule, Tab, Tie, Values } from '@/framework/form/types';
 import { each, secretAmounts } from '@/framework/form/vouchers';
 import { CARDS } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
@@ -27,15 +27,12 @@ const GROUPS: [string, string][] = [
 /** An insured day has so many hours: 30 days are 225. */
 const DAY = 7.5;
 /** Days give hours, and hours give days. */
-const insured: Rule = {
-  on: ['toplamsigortagun', 'toplamsigortasaat'],
-  by: 'form',
-  run: (_, __, { field, value }) => ({
-    set:
-      field === 'toplamsigortagun'
-        ? { toplamsigortasaat: amount(value).times(DAY).toFixed(2) }
-        : { toplamsigortagun: roundNumber(amount(value).div(DAY)).toFixed(2) },
-  }),
+const insured: Tie = {
+  of: ['toplamsigortagun', 'toplamsigortasaat'],
+  follow: ({ v }, [last]) =>
+    last === 'toplamsigortasaat'
+      ? { toplamsigortagun: roundNumber(amount(v.toplamsigortasaat).div(DAY)).toFixed(2) }
+      : { toplamsigortasaat: amount(v.toplamsigortagun).times(DAY).toFixed(2) },
 };
 
 const EARNINGS = 'm_ekkazanckalemleri';
@@ -81,7 +78,10 @@ function look(f: Form): Looks {
       ? { choices: data.subeListIslem.map(row => [row._key, row.subeadi]) }
       : { lock: true },
     // A stored rate stays; that of a currency chosen since then can be typed where none was found.
-    dovizkuru: { lock: isMain(f) || (!isNew && f.v.$dovizkuru !== null) },
+    dovizkuru: {
+      must: hasKey(keyOf(f.v._key_sis_doviz)),
+      lock: isMain(f) || (!isNew && f.v.$dovizkuru !== null),
+    },
     ...(isNew && { argefaaliyetgunsayisi: { show: true } }),
     ...(!f.may(CARDS) && each(WAGE.join(' '), { show: false })),
   };
@@ -126,7 +126,8 @@ export const Per2001 = defineForm({
     ucretturu: f.may(CARDS) ? 'B' : undefined,
   }),
   look,
-  rules: [personStep, rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }), insured, totals],
+  ties: [insured],
+  rules: [personStep, rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }), totals],
   tabs: [
     tab('m_ekkazanckalemleri', 'Per2001EkKazancKalemleri'),
     tab('m_kesintikalemleri', 'Per2001KesintiKalemleri'),

@@ -5,26 +5,30 @@ import type { Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { hasPerson } from '@/framework/records/person';
 
-/** What each field takes from the server's computation. */
-const COMPUTED: Record<string, string> = {
-  maas: 'maas',
-  isebaslamatarihi: 'isebaslamatarihi',
-  istenayrilmatarihi: 'istenayrilmatarihi',
-  ihbartazminattutari: 'ihbartazminattutari',
+/** What the server's computation fills; the rates only where it says them. */
+const COMPUTED = `
+  maas isebaslamatarihi istenayrilmatarihi kumulatifgelirvergisimatrahi
+  kidemdamgavergisiorani kidemdamgavergisi
+  ihbartazminattutari ihbargelirvergisiorani ihbargelirvergisi ihbardamgavergisiorani ihbardamgavergisi
+`
+  .trim()
+  .split(/\s+/);
+/** Those that it calls otherwise. */
+const RENAMED: Record<string, string> = {
   kidemtazminatitutari: 'hakedilenkidemtutari',
-  ihbargelirvergisiorani: 'ihbargelirvergisi',
-  ihbardamgavergisiorani: 'ihbardamgavergisi',
-  netodenenihbartazminattutari: 'ihbarnetodenen',
   netodenenkidemtazminattutari: 'kidemnetodenen',
-  ihbargelirvergisi: 'ihbargelirvergisi',
-  kidemdamgavergisi: 'kidemdamgavergisi',
+  netodenenihbartazminattutari: 'ihbarnetodenen',
   ucretsizizingun: 'ucretsizizinligun',
-  kumulatifgelirvergisimatrahi: 'kumulatifgelirvergisimatrahi',
 };
 
 /** Without a computation nothing of the person before may stay. */
 const filledFrom = (computed: Values = {}): Values =>
-  Object.fromEntries(Object.entries(COMPUTED).map(([name, from]) => [name, computed[from] ?? null]));
+  Object.fromEntries(
+    [...COMPUTED.map(name => [name, name]), ...Object.entries(RENAMED)].map(([name, from]) => [
+      name!,
+      computed[from!] ?? null,
+    ]),
+  );
 
 const COMPUTE = 'per_tazminat_hesapla';
 const SEVERANCE =
