@@ -10,6 +10,7 @@ import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { chooseEntry } from '../list/menu';
+import { currencyBeside } from '../records/currencies';
 import { DesignedRow } from '../rows/DesignedRow';
 import { defaultDetailDesign, type RowDesign } from '../rows/design';
 import type { FieldTypeMap } from '../rows/fields';
@@ -71,6 +72,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   const [design, takeDesign] = useDesign(form, tab, page);
   const locked = viewOnly || form.linesLocked;
   const types = typesOf(page, tab);
+  const tables = Object.fromEntries(page.alanlar.map(field => [cardName(field), field.fieldname]));
   const title = lineTitle(page.pagename);
   const hidden = Object.entries(tab.hidden ?? {}).flatMap(([right, names]) => (form.may(right) ? [] : names));
   const blank = Object.fromEntries(hidden.map(name => [name, '']));
@@ -144,7 +146,14 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
               onLongPress={() => void menu(line, index)}
               style={({ pressed }) => [styles.line, pressed && styles.pressed]}
             >
-              <DesignedRow taken={44} design={design} row={shown(line.values)} types={types} line />
+              <DesignedRow
+                taken={44}
+                design={design}
+                row={shown(line.values)}
+                types={types}
+                currency={name => currencyBeside(tables[name] ?? '', line.values)}
+                line
+              />
             </Pressable>
             <MoreButton name={`${title} ${index + 1}`} onPress={() => void menu(line, index)} />
           </View>

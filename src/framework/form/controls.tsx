@@ -20,6 +20,7 @@ import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
+import { currencyBeside } from '../records/currencies';
 import type { FormModel } from './model';
 import { type FieldDefinition, flagLike, isSet, valueName } from './template';
 
@@ -81,6 +82,7 @@ function NumberControl({ field, ...p }: ControlProps) {
   return (
     <Input
       {...p}
+      unit={currencyBeside(field.fieldname, p.form.v)}
       decimals={field.precision === undefined ? undefined : Number(field.precision)}
       limit={Number(field.limit) || undefined}
       maxLength={Number(field.minMaxlen) || undefined}

@@ -17,6 +17,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { columnsOf } from '@/ui/page/columns';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { VirtualList } from '@/ui/page/VirtualList';
+import { currencyBeside } from '../records/currencies';
 import { DesignedRow } from '../rows/DesignedRow';
 import { SwipeRow } from '../rows/SwipeRow';
 import { addEntries, menuEntries, pressRow, showMenu, showReports } from './actions';
@@ -108,6 +109,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
           design={design}
           types={types}
           row={shown}
+          currency={column => currencyBeside(`${body.method}.${column}`, row)}
           taken={(ticks ? 44 : 0) + (mark ? 28 : 0)}
           plain={typeof look.picture === 'function' && !photos}
           onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}

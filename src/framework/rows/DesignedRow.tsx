@@ -14,7 +14,7 @@ import { columnWidth } from '@/ui/page/columns';
 import { type CellStyle, linesOf, type RowDesign, type RowDesignCell } from './design';
 import type { FieldTypeMap } from './fields';
 import { shareOut, widthOf } from './shares';
-import { cellText, unbroken } from './text';
+import { type CellOptions, cellText, unbroken } from './text';
 
 /** The designs' own colours, in a shade that can be read on a row. What is stored keeps its colour. */
 const LEGIBLE: Record<string, string> = {
@@ -44,13 +44,11 @@ export const textStyle = ({ color = 'black', fontSize = 14, flex, ...style }: Ce
   ...(flex === undefined ? { flexShrink: 1 } : { flexGrow: flex, flexShrink: 1, flexBasis: 0 }),
 });
 
-interface DesignedRowProps {
+interface DesignedRowProps extends CellOptions {
   design: RowDesign;
   row: Record<string, any>;
   types?: FieldTypeMap;
   style?: ViewStyle;
-  /** The row is a line of a form: its combo values are shown as words. */
-  line?: boolean;
   onPicture?: () => void;
   /** Without its picture. */
   plain?: boolean;
@@ -65,6 +63,7 @@ export function DesignedRow({
   types = {},
   style,
   line,
+  currency,
   onPicture,
   plain,
   taken = 0,
@@ -79,7 +78,7 @@ export function DesignedRow({
       <View style={styles.lines}>
         {lines.map((cells, r) => (
           <View key={r} style={[styles.line, { paddingVertical }]}>
-            {drawn(cells, item => cellText(item, row, types, line), width).map(
+            {drawn(cells, item => cellText(item, row, types, { line, currency }), width).map(
               ({ text, style, wraps }, c) => (
                 <Text key={c} numberOfLines={wraps ? 2 : 1} style={style}>
                   {text}

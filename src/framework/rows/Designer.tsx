@@ -156,7 +156,7 @@ export function NuvListDesigner(p: Props) {
 
   const box = (at: number) => {
     const item = cells[at]!;
-    const text = isColumnEmpty(item) ? '' : cellText(item, sample ?? {}, types, p.line).trim();
+    const text = isColumnEmpty(item) ? '' : cellText(item, sample ?? {}, types, { line: p.line }).trim();
     const name = `${translate._('Hücre')} ${at < GRID ? at + 1 : translate._('Boş Alan')}`;
     return (
       <Pressable

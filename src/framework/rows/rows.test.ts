@@ -48,7 +48,7 @@ test('an amount is never broken in two, whatever stands around it', () => {
 });
 
 test('a choice is shown as a word on a form’s lines, and what stands behind it too', () => {
-  expect(cellText(cell('tur+kod'), { tur: { _key: 3 }, kod: 'A' }, types, true)).toBe(' Açık A');
+  expect(cellText(cell('tur+kod'), { tur: { _key: 3 }, kod: 'A' }, types, { line: true })).toBe(' Açık A');
 });
 
 test('only the cells inside the grid are drawn, and empty ones take no room', () => {

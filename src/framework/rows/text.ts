@@ -35,14 +35,24 @@ const isIdle = (parts: string[], at: number) =>
   SEPARATOR.test(parts[at]!) &&
   !(parts[at - 1]!.trim() && parts[at + 1]!.trim());
 
-/** The text of one cell: up to three values, each with a blank in front. `line` marks the lines of a form. */
+const SAYS_CURRENCY = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
+
+export interface CellOptions {
+  /** The row is a line of a form: its combo values are shown as words. */
+  line?: boolean;
+  /** What stands beside an amount, unless the cell names its currency itself. */
+  currency?: (column: string) => string;
+}
+
+/** The text of one cell: up to three values, each with a blank in front. */
 export function cellText(
   item: RowDesignCell,
   row: Record<string, any>,
   types: FieldTypeMap,
-  line = false,
+  { line, currency }: CellOptions = {},
 ): string {
   const parts: string[] = [];
+  const named = SLOTS.some(slot => SAYS_CURRENCY.test(item.field[`label${slot}`]));
   for (const slot of SLOTS) {
     const label = item.field[`label${slot}`];
     if (label === NONE) continue;
@@ -53,7 +63,9 @@ export function cellText(
     }
     const type = types[label];
     const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
-    parts.push(showValue(shown, type, item.numeric?.[`numericPicker${slot}`]));
+    const text = showValue(shown, type, item.numeric?.[`numericPicker${slot}`]);
+    const beside = type === 'numeric' && text && !named && currency?.(label);
+    parts.push(beside ? `${text}\u00a0${beside}` : text);
   }
   return parts
     .filter((_, at) => !isIdle(parts, at))

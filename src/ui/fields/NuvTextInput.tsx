@@ -108,6 +108,8 @@ export interface NuvNumberInputProps
   extends FieldProps<string | number | null | undefined, string | null>,
     Common {
   decimals?: number;
+  /** What the number counts, such as "$": it stands behind one that is only read. */
+  unit?: string;
   /** Upper bound while typing; 0 or absent: none. */
   limit?: number;
   maxLength?: number;
@@ -183,6 +185,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
 type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
   Common & {
     text: string;
+    unit?: string;
     /** false: the value is the same as before. */
     onText: (text: string) => unknown;
     onDone: () => void;
@@ -199,9 +202,10 @@ const widthOf = (text: string) => {
 
 function TextBody(p: BodyProps) {
   if (!useContext(Reading)) return <TypeBody {...p} />;
+  const text = p.unit && p.text ? `${p.text}\u00a0${p.unit}` : p.text;
   return (
     <FieldShell {...p}>
-      <ReadText text={p.input.secureTextEntry ? '••••' : p.text} testID={p.testID} />
+      <ReadText text={p.input.secureTextEntry ? '••••' : text} testID={p.testID} />
     </FieldShell>
   );
 }

@@ -1,0 +1,38 @@
+import { data } from '@/core/data';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
+import { zxcommon } from '@/core/zxcommon';
+
+type Values = Record<string, any>;
+
+/**
+ * Amounts that aren't in the company's own currency, whoever shows them: by the server's table, or the method that lists
+ * it, and the value that says their currency. All others are in the main one.
+ */
+const FOREIGN: [amounts: RegExp, currency: string][] = [
+  [/^scf_kasaislemleri\.(borc|alacak|matrah|\w+tutari)$/, '_key_sis_doviz'],
+  [/^(scf_carihesap_fisi|muh_muhasebefisi|bcs_banka_fisi)_kalemi\.(borc|alacak)$/, '_key_sis_doviz'],
+  [/^(bcs_ceksenet|prj_proje_fisi)(_listele)?\.tutar$/, '_key_sis_doviz'],
+  [/^ote_(folyoislem|depozito_fisi|sanalodafisi)\.(borc|alacak|(gunluk)?tutar)$/, '_key_sis_doviz'],
+  [/^scf_doviz_islem\.tutari$/, '_key_sis_doviz'],
+  [/^scf_doviz_islem\.tutari2$/, '_key_sis_doviz2'],
+  [/\.(borc|alacak|tutar)_cari$/, '_key_sis_doviz_cari'],
+  // In a list `borc` is mostly what a slip comes to in the books.
+  [/_listele\.doviz(borc|alacak)$/, '_key_sis_doviz'],
+  [/^bcs_bankahesabi_listele\.(borc|alacak|bakiye)$/, '_key_sis_doviz'],
+  [/^bcs_(banka_fisi_listele_ayrintili|bankahesap_hareket_listele)\.(borc|alacak)$/, '_key_sis_doviz'],
+];
+
+/** Rows of a list also name their currency. */
+const nameIn = (row: Values, currency: string): unknown =>
+  row[currency]?.adi ??
+  data.dovizKurList.find(one => sameKey(one._key, keyOf(row[currency])))?.adi ??
+  (currency === '_key_sis_doviz' ? (row.doviz ?? row.dovizturu ?? row.dovizadi) : undefined);
+
+/** What stands beside an amount, "scf_kasaislemleri.borc": "$", and nothing beside one in the company's own currency. */
+export function currencyBeside(amount: string, row: Values): string {
+  const currency = FOREIGN.find(([amounts]) => amounts.test(amount))?.[1];
+  if (!currency || (hasKey(keyOf(row[currency])) && sameKey(keyOf(row[currency]), data.anadovizkey)))
+    return '';
+  const name = nameIn(row, currency);
+  return name && name !== data.anadovizadi ? zxcommon.getDovizSymbol(String(name)) : '';
+}
