@@ -15,11 +15,12 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await field('Banka Hesabı').press('Enter');
   await expect(page.getByText('Dolar Hesabı Çarşı Şubesi')).toBeVisible();
   await expect(field('Döviz Kuru')).not.toHaveValue('1,0000');
+  await field('Döviz Kuru').fill('40');
   await field('Cari Kart Kodu').fill('120.003');
   await field('Cari Kart Kodu').press('Enter');
   await field('Borç').fill('250');
   await field('Borç').press('Enter');
-  await expect(field('Tutar (Cari)')).toHaveValue('250,00');
+  await expect(field('Tutar (Cari)')).toHaveValue('10 000,00');
   await app.press('Kaydet');
   await expect(page.getByText('Dolar Hesabı / Çarşı Şubesi')).toBeVisible();
 
@@ -35,7 +36,7 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await app.open('Bcs1000');
   await page.getByTestId('B03').click();
   const movement = page.getByTestId('BF000015').last();
-  await expect(movement).toContainText('250,00 (B)');
+  await expect(movement).toContainText('250,00 $ (B)');
   await movement.click();
   await expect(page.getByRole('heading', { name: 'Banka Fişi Bilgileri' })).toBeVisible();
   await expect(field('Fiş No')).toHaveValue('BF000015');
