@@ -249,7 +249,7 @@ test.each<[string, Steps, Values, string]>([
   ],
 ])('dollars come from a lira customer: %s', async (name, steps, expected, credited) => {
   const { form, line, save, open, does } = await slow('GEHVL');
-  await does(['fisno', name.slice(0, 12)], ['rate', [DOLLAR, '40']]);
+  await does(['fisno', name.slice(0, 12)]);
   const from = customer(1);
   const picked: Steps = [
     ['_key_bcs_bankahesabi', dollars()],
@@ -257,7 +257,8 @@ test.each<[string, Steps, Values, string]>([
   ];
   await line(Bcs1101Kalemler.line, LINES, undefined, ...picked, ...steps);
   expect(form.lines(LINES)).toMatchObject([expected]);
-  await save();
+  // The reporting currency is dollars too: its rate was on its way when the line was entered.
+  expect((await save())?.m_kalemler).toMatchObject([{ raporlamadovizkuru: '41.2498' }]);
   expect(open.problem.get()).toBe('');
   expect(Number(onAccount(name.slice(0, 12), from._key).alacak).toFixed(2)).toBe(credited);
 });

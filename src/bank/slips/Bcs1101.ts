@@ -156,6 +156,14 @@ export const Bcs1101 = defineForm({
         ? 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!'
         : undefined,
   ],
+  // A line can be entered before the slip's reporting rate has come.
+  send: (body, { v: { raporlamadovizkuru } }) => ({
+    ...body,
+    [LINES]: body[LINES].map((line: Values) => ({
+      ...line,
+      raporlamadovizkuru: line.raporlamadovizkuru ?? raporlamadovizkuru,
+    })),
+  }),
 });
 
 const SERVICE = 'HZMT';

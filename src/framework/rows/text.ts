@@ -1,5 +1,5 @@
 import { showDay } from '@/core/days';
-import { toBig } from '@/core/numbers';
+import { amount, toBig } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import { LITERAL, NONE, type NumberKind, type RowDesignCell, SLOTS } from './design';
 import { type Choice, type FieldTypeMap, readChoices } from './fields';
@@ -64,7 +64,8 @@ export function cellText(
     const type = types[label];
     const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
     const text = showValue(shown, type, item.numeric?.[`numericPicker${slot}`]);
-    const beside = type === 'numeric' && text && !named && currency?.(label);
+    // Nothing is nothing in every currency.
+    const beside = type === 'numeric' && !amount(value).eq(0) && !named && currency?.(label);
     parts.push(beside ? `${text}\u00a0${beside}` : text);
   }
   return parts
