@@ -16,5 +16,11 @@ export function company() {
       : { state: 'refused', reply, reasons: [String(reply.msg)] };
   };
   const result = (method: string, args: Record<string, any> = {}): any => resultOf(send(method, args));
-  return { send, result };
+  /** The first row of a table in which a column says this. */
+  const find = (table: string, field: string, value: unknown): Record<string, any> =>
+    result(`${table}_listele`, {
+      filters: [{ field, operator: '=', value }],
+      params: { __tumdonemler: true },
+    })[0];
+  return { send, result, find };
 }

@@ -1,11 +1,11 @@
 import { data } from '@/core/data';
-import { demoCompany } from '@/framework/form/demoCompany';
 import { editLine } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import { lineScreen, openSlowly, type Steps, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { company } from '../../demo-server/testing.ts';
 import { Bcs2001 } from './Bcs2001';
 import { Bcs2101, Bcs2101Kalemler } from './Bcs2101';
 
@@ -153,7 +153,7 @@ test.each([
   ]);
 });
 
-const company = demoCompany();
+const demo = company();
 const LIRA_KEY = '9223365439785136625';
 const usd: [string, any] = ['_key_sis_doviz', DOLLAR];
 const rate: [string, any] = ['rate', [DOLLAR, '41.2498']];
@@ -176,8 +176,8 @@ test.each<[string, Steps, Values]>([
   ],
   ['lira', [['tutar', '12500.55'], rate], { tutar: 12500.55, toplamtutar: 12500.55, tutar_cari: 12500.55 }],
 ])('a lira customer’s cheque: %s', async (serino, steps, expected) => {
-  const parameters = { ...received, cariData: company.result('scf_carikart_listele', { limit: 2 })[1] };
-  const around = { server: company.server, my: { currency: LIRA_KEY } };
+  const parameters = { ...received, cariData: demo.result('scf_carikart_listele', { limit: 2 })[1] };
+  const around = { server: demo.send, my: { currency: LIRA_KEY } };
   const { line, save, open } = await openSlowly(Bcs2101.def, { mod: 'New', parameters }, around);
   const first: Steps = [
     ['serino', serino],
@@ -187,7 +187,7 @@ test.each<[string, Steps, Values]>([
   await line(Bcs2101Kalemler.line, 'm_ceksenet', undefined, ...first, ...steps);
   await save();
   expect(open.problem.get()).toBe('');
-  const stored = company.find('bcs_ceksenet', 'serino', serino);
+  const stored = demo.find('bcs_ceksenet', 'serino', serino);
   expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
 });
 
@@ -195,8 +195,8 @@ test.each<[string, Steps, string, string]>([
   ['lira while the rate is on its way', [usd, ['toplamtutar', '5000'], rate], '121.213', '5000'],
   ['another rate for its amount', [usd, rate, ['tutar', '100'], ['dovizkuru', '40']], '100', '4000.000'],
 ])('the card of a cheque: %s', async (_, steps, tutar, toplamtutar) => {
-  const { server } = company;
-  const card = company.find('bcs_ceksenet', 'serino', '0048214');
+  const { send: server } = demo;
+  const card = demo.find('bcs_ceksenet', 'serino', '0048214');
   const { does, form } = await openSlowly(
     Bcs2001.def,
     { mod: 'Modify', data: card },

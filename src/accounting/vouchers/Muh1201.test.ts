@@ -1,7 +1,6 @@
 import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
-import { demoCompany } from '@/framework/form/demoCompany';
 import { editLine } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
@@ -9,6 +8,7 @@ import { OpenLine } from '@/framework/form/openLine';
 import { openSlowly, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
+import { company } from '../../../demo-server/testing.ts';
 import { createWorld } from '../../../demo-server/world.ts';
 import * as lineForms from './lines';
 import { Muh1201 } from './Muh1201';
@@ -214,7 +214,7 @@ test.each<[string, (keyof typeof steps)[], string]>([
   ['lira while the rate is on its way', ['usd', 'lira', 'rate'], '36.410'],
   ['lira once it is there', ['usd', 'rate', 'lira'], '36.410'],
 ])('%s: they stay, and the books balance', async (_, order, borc) => {
-  const { server } = demoCompany();
+  const { send: server } = company();
   const { form, line, save, open } = await openSlowly(Muh1201.def, fresh('1'), {
     server,
     my: { currency: TL },

@@ -1,15 +1,15 @@
-import { demoCompany } from '@/framework/form/demoCompany';
 import { openSlowly, type Steps } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { company } from '../../../demo-server/testing.ts';
 import { Scf1301, Scf1301Kalemler } from './Scf1301';
 
 const [DOLLAR, LIRA] = [1835, '9223365439785136625'];
-const company = demoCompany();
+const demo = company();
 const slip = (fisTur: string) =>
   openSlowly(
     Scf1301.def,
     { mod: 'New', parameters: { fisTur } },
-    { server: company.server, my: { currency: LIRA } },
+    { server: demo.send, my: { currency: LIRA } },
   );
 const lira: [string, any] = ['yerelalacak', '6400'];
 const dollars: [string, any] = ['alacak', '2.5'];
@@ -28,7 +28,7 @@ test.each<[string, Steps, Values]>([
   ],
 ])('cash is collected: %s', async (fisno, steps, expected) => {
   const { does, line, save, open } = await slip('NT');
-  const accounts: Values[] = company.result('scf_carikart_listele', { limit: 20 });
+  const accounts: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
   const foreign = accounts.find(one => String(one._key_sis_doviz) === String(DOLLAR))!;
   const all: Steps = [['_key_scf_carikart', accounts[1]], ...steps];
   await does(['fisno', fisno]);
@@ -40,7 +40,7 @@ test.each<[string, Steps, Values]>([
   );
   await save();
   expect(open.problem.get()).toBe('');
-  const { _key } = company.find('scf_carihesap_fisi', 'fisno', fisno);
-  const [stored] = company.result('scf_carihesap_fisi_getir', { key: _key }).m_kalemler;
+  const { _key } = demo.find('scf_carihesap_fisi', 'fisno', fisno);
+  const [stored] = demo.result('scf_carihesap_fisi_getir', { key: _key }).m_kalemler;
   expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
 });

@@ -1,7 +1,7 @@
-import { demoCompany } from '@/framework/form/demoCompany';
 import { field, page } from '@/framework/form/template';
 import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { company } from '../../../demo-server/testing.ts';
 import { Bcs1101, Bcs1101Kalemler } from './Bcs1101';
 import { isComplete } from './kinds';
 
@@ -204,21 +204,21 @@ test.each<[string, Values, Values]>([
 });
 
 const LINES = 'm_kalemler';
-const company = demoCompany();
+const demo = company();
 const LIRA_KEY = '9223365439785136625';
-const dollars = () => company.find('bcs_bankahesabi', 'hesapkodu', 'B03');
-const customer = (at: number) => company.result('scf_carikart_listele', { limit: 50 })[at];
+const dollars = () => demo.find('bcs_bankahesabi', 'hesapkodu', 'B03');
+const customer = (at: number) => demo.result('scf_carikart_listele', { limit: 50 })[at];
 const slow = (fisTur: string, more: Values = {}) =>
   openSlowly(
     Bcs1101.def,
     { mod: 'New', parameters: { fisTur }, ...more },
-    { server: company.server, my: { currency: LIRA_KEY } },
+    { server: demo.send, my: { currency: LIRA_KEY } },
   );
 const usd: [string, any] = ['rate', [DOLLAR, '41.2498']];
 
 /** What the customer's account says of a slip. */
 const onAccount = (fisno: string, key: unknown): Values =>
-  company
+  demo
     .result('scf_carikart_hareket_listele', { params: { _key: key } })
     .find((row: Values) => row.fisno === fisno);
 

@@ -1,7 +1,7 @@
-import { demoCompany } from '@/framework/form/demoCompany';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { company } from '../../../demo-server/testing.ts';
 import { Scf3201 } from './Scf3201';
 
 const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
@@ -85,7 +85,7 @@ test('a copy doesn’t take the number of its source', async () => {
   expect(body?.fisno ?? '').toBe('');
 });
 
-const company = demoCompany();
+const demo = company();
 const LIRA_KEY = '9223365439785136625';
 const currencies = (from: unknown, to: unknown): Steps => [
   ['_key_sis_doviz', from],
@@ -144,17 +144,17 @@ test.each<[string, Steps, string]>([
     '100 48.1 4810 1',
   ],
 ])('never out of balance: %s', async (fisno, steps, expected) => {
-  const around = { server: company.server, my: { currency: LIRA_KEY } };
+  const around = { server: demo.send, my: { currency: LIRA_KEY } };
   const { does, save, open } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
-  const box = company.find('scf_kasakart', 'kasakartkodu', 'K03');
-  const [account] = company.result('scf_carikart_listele', { limit: 1 });
+  const box = demo.find('scf_kasakart', 'kasakartkodu', 'K03');
+  const [account] = demo.result('scf_carikart_listele', { limit: 1 });
   await does(['_key_scf_kasa', box], ['_key_scf_carikart', account], ['fisno', fisno], ...steps, [
     'rate',
     [DOLLAR, '1'],
   ]);
   await save();
   expect(open.problem.get()).toBe('');
-  const stored = company.find('scf_doviz_islem', 'fisno', fisno);
+  const stored = demo.find('scf_doviz_islem', 'fisno', fisno);
   const values = [stored.tutari, stored.dovizkuru, stored.tutari2, stored.dovizkuru2];
   expect(values.map(Number).join(' ')).toBe(expected);
 });

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { demoCompany } from '@/framework/form/demoCompany';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { company } from '../../../demo-server/testing.ts';
 import { Scf3101 } from './Scf3101';
 
 const [LIRA, DOLLAR] = [1, 1835];
@@ -117,17 +117,17 @@ test('a stored slip can only be printed or closed, and whoever waits for it hear
 });
 
 const LIRA_KEY = '9223365439785136625';
-const company = demoCompany();
+const demo = company();
 const slow = (fisTuru: string, more: Surroundings = {}, props: Values = {}) => {
   data.ontanimli__key_scf_kasakart = 0;
   return openSlowly(
     Scf3101.def,
     { mod: 'New', parameters: { fisTuru }, ...props },
-    { server: company.server, parameters: around.parameters, my: { currency: LIRA_KEY }, ...more },
+    { server: demo.send, parameters: around.parameters, my: { currency: LIRA_KEY }, ...more },
   );
 };
-const box = (code: string) => company.find('scf_kasakart', 'kasakartkodu', code);
-const liraCustomer = () => company.result('scf_carikart_listele', { limit: 5 })[1];
+const box = (code: string) => demo.find('scf_kasakart', 'kasakartkodu', code);
+const liraCustomer = () => demo.result('scf_carikart_listele', { limit: 5 })[1];
 
 const usd: [string, any] = ['_key_sis_doviz', DOLLAR];
 const rate: [string, any] = ['rate', [DOLLAR, '41.2498']];
@@ -173,8 +173,8 @@ test.each<[string, Steps, Values]>([
   await does(['rate', [DOLLAR, '39']]);
   await save();
   expect(open.problem.get()).toBe('');
-  const stored = company.find('scf_kasaislemleri', 'fisno', fisno);
-  const read = company.result('scf_kasaislemleri_getir', { key: stored._key });
+  const stored = demo.find('scf_kasaislemleri', 'fisno', fisno);
+  const read = demo.result('scf_kasaislemleri_getir', { key: stored._key });
   const plain = (values: Values) =>
     Object.fromEntries(Object.keys(expected).map(name => [name, Number(values[name])]));
   expect(plain(read)).toEqual(plain(expected));
