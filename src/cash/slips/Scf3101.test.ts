@@ -118,8 +118,8 @@ test('a stored slip can only be printed or closed, and whoever waits for it hear
 
 const LIRA_KEY = '9223365439785136625';
 const demo = company();
-const slow = (fisTuru: string, more: Surroundings = {}, props: Values = {}) => {
-  data.ontanimli__key_scf_kasakart = 0;
+const slow = (fisTuru: string, more: Surroundings = {}, props: Values = {}, usualBox = 0) => {
+  data.ontanimli__key_scf_kasakart = usualBox;
   return openSlowly(
     Scf3101.def,
     { mod: 'New', parameters: { fisTuru }, ...props },
@@ -178,6 +178,16 @@ test.each<[string, Steps, Values]>([
   const plain = (values: Values) =>
     Object.fromEntries(Object.keys(expected).map(name => [name, Number(values[name])]));
   expect(plain(read)).toEqual(plain(expected));
+});
+
+test('the usual box comes late: the currency is that of the bank account that was chosen meanwhile', async () => {
+  let arrives: (box: Values) => void = () => {};
+  const replies = { ...around.replies, scf_kasakart_getir: () => new Promise(done => (arrives = done)) };
+  const { does, form } = await slow('CEK', { server: undefined, replies }, {}, 4142);
+  await does(['_key_bcs_bankahesabi', { _key: 3, _key_sis_doviz: DOLLAR }]);
+  arrives({ kasakartkodu: 'K01', adi: 'Merkez', _key_sis_sube: { _key: 9 }, _key_sis_doviz: LIRA_KEY });
+  await does(rate);
+  expect(form.v).toMatchObject({ _key_sis_doviz: DOLLAR, dovizkuru: '41.2498', _key_sis_sube: '9' });
 });
 
 const owed = 'owed';

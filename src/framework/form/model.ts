@@ -236,7 +236,7 @@ export class FormModel implements LiveForm {
       .flatMap(tie => tie.of)
       .filter(name => !amount(this.record[name]).eq(0));
     const known: readonly string[] = this.record.$given ?? tied;
-    for (const name of [...known].reverse()) this.givenAt.set(name, ++this.clock);
+    for (const [at, name] of [...new Set(known)].entries()) this.givenAt.set(name, -1 - at);
   }
 
   /** What was given of the values that follow from one another, the latest first. */
@@ -459,9 +459,9 @@ export class FormModel implements LiveForm {
     return tracked;
   }
 
-  /** The user has set it since then, or is about to. */
+  /** The user is about to set it, or it follows from something that he has done since then. */
   private isNewer = (name: string, since: number): boolean =>
-    this.typing.has(name) || (this.userSet.get(name) ?? 0) > since;
+    this.typing.has(name) || (this.givenAt.get(name) ?? 0) > since;
 
   /** @param before the lines as they stood when the patch was asked for */
   private apply(

@@ -95,7 +95,7 @@ export interface Change {
 export interface Patch {
   /** null empties a value; undefined takes it out, so that it isn't sent. */
   set?: Values;
-  /** These values only make sense together: when the user has changed one of them meanwhile, none is set. */
+  /** These values only make sense together: when one of them follows from something newer, none is set. */
   whole?: true;
   /** What the server has still to say; `set` is what is known at once. */
   later?: Promise<Maybe<Patch>>;
