@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import type { Form, Looks, Values } from '@/framework/form/types';
+import type { Form, Looks, Stop, Values } from '@/framework/form/types';
 
 /** What is paid or kept back names an item of its kind (`turu`): extra earning, deduction, social aid. */
 const ITEMS: Record<string, string> = {
@@ -13,9 +13,14 @@ const FIELDS = Object.values(ITEMS);
 export const ITEM_NAMES = FIELDS.map(name => `${name}.aciklama`).join('+');
 
 export const itemLooks = (f: Form): Looks =>
-  f.v.turu in ITEMS ? Object.fromEntries(FIELDS.map(name => [name, { show: name === ITEMS[f.v.turu] }])) : {};
+  f.v.turu in ITEMS
+    ? Object.fromEntries(FIELDS.map(name => [name, { show: name === ITEMS[f.v.turu], must: true }]))
+    : {};
 
-export const hasItem = (f: Form): boolean => hasKey(keyOf(f.v[ITEMS[f.v.turu] ?? '']));
+export const hasItem = (f: Form): Stop => {
+  const field = ITEMS[f.v.turu] ?? '';
+  return hasKey(keyOf(f.v[field])) ? undefined : { text: 'Ek kazanç-kesinti-yardım girilmelidir.', field };
+};
 
 /** An item of the kind that was chosen before doesn't stay beside the new one. */
 export const onlyItsItem = (body: Values, f: Form): Values => ({

@@ -82,7 +82,7 @@ export const cases: FormCase[] = [
     does: 'a garnishment does',
     mode: 'New',
     parameters: { _key_per_personel: somebody },
-    edits: { turu: 'I', dosyano: '1', toplamtutar: '0.0' },
+    edits: { turu: 'I', dosyano: '1', toplamtutar: '0' },
     said: 'İcra tutarı girilmelidir.',
   },
   {

@@ -1,11 +1,14 @@
+import { OpenLine } from '@/framework/form/openLine';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import type { Ctx, ListDef, Part } from '@/framework/list/types';
+import { company } from '../../demo-server/testing.ts';
 import { Per1091 } from './deductions/Per1091';
 import { daysAway } from './leaves/days';
 import { Per1060, Per1070, Per1070Hakedisler } from './leaves/lists';
 import { Per1061 } from './leaves/Per1061';
+import { Per1001, Per1001SabitOdemeKesintiler } from './people/Per1001';
 import { Per1100 } from './relatives/Per1100';
 import { Per1101 } from './relatives/Per1101';
 import { Per1031 } from './severance/Per1031';
@@ -120,4 +123,21 @@ test.each([
   const replies = { [`${form.def.api}_getir`]: stored, [`${form.def.api}_guncelle`]: 'Güncellendi' };
   const { body } = await save(form, 'sicilno', { mod: 'Modify', data: { _key: 1 } }, edits, replies);
   expect(body).toMatchObject({ _key_per_personel: 5, sicilno: '1002' });
+});
+
+test.each<[string, Values, string | undefined]>([
+  ['nothing', {}, '_key_per_kesinti'],
+  ['an item of another kind', { _key_per_odemekesinti: { _key: 3 }, tutar: '250' }, '_key_per_kesinti'],
+  ['no amount', { _key_per_kesinti: { _key: 3 }, tutar: '0' }, 'tutar'],
+  ['both', { _key_per_kesinti: { _key: 3 }, tutar: '250' }, undefined],
+])('a fixed deduction with %s', async (_, edits, refused) => {
+  const { form: up, io } = await openSlowly(Per1001.def, { mod: 'New' }, { server: company().send });
+  const opening = { up, tag: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
+  const accepted = jest.fn();
+  const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, io, accepted);
+  for (const [name, value] of Object.entries({ turu: 'K', ...edits })) open.form.choose(name, value);
+  await open.accept();
+  expect(accepted).toHaveBeenCalledTimes(refused ? 0 : 1);
+  // That is where the form leads, and what it marks.
+  expect(open.form.target.get()).toBe(refused && `per_sabit_odemekesinti.${refused}`);
 });

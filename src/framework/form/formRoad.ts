@@ -4,6 +4,7 @@ import type { FormIo } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import type { LineResult } from './lineList';
 import type { FormModel } from './model';
+import { valueName } from './template';
 import type { Sheet } from './types';
 
 /** What a line form answers: the line, and what the next new one starts with. */
@@ -84,21 +85,23 @@ export function refusal(form: FormModel): Stopped | undefined {
 export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Promise<Stopped | undefined> {
   const refused = refusal(form);
   if (refused) return refused;
+  const at = (text: string, one?: ReturnType<FormModel['missing']>[0]): Stopped => {
+    if (one) form.demanding.set(true);
+    return { text, page: one?.page.pagename, field: one?.fieldname };
+  };
   for (const check of sheet.checks ?? ['must']) {
     if (check === 'must') {
       const missing = form.missing();
-      if (missing.length) {
-        form.demanding.set(true);
-        const [{ fieldname, page }] = missing as [(typeof missing)[0]];
-        const text = missingText(missing.map(field => field.title));
-        return { text, page: page.pagename, field: fieldname };
-      }
+      if (missing.length) return at(missingText(missing.map(field => field.title)), missing[0]);
     } else if (typeof check === 'string') {
       form.fire(check);
       await form.settle();
     } else {
       const stop = await check(form, io);
-      if (stop) return { text: stop === true ? undefined : translate._(stop) };
+      if (stop === true) return {};
+      const { text, field } = typeof stop === 'object' ? stop : { text: stop, field: undefined };
+      const beside = () => form.missing().find(one => valueName(one.fieldname) === field);
+      if (text) return at(translate._(text), field ? beside() : undefined);
     }
   }
   return undefined;

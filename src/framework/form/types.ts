@@ -169,8 +169,8 @@ export interface Look {
 }
 export type Looks = Record<string, Look | undefined>;
 
-/** A text is said and stops the save; true stops it in silence. */
-export type Stop = Maybe<string | true>;
+/** A text is said and stops the save, beside the mandatory field that is named; true stops it in silence. */
+export type Stop = Maybe<string | true | { text: string; field: string }>;
 export type Check = 'must' | `press:${string}` | ((form: Form, io: FormIo) => Stop | Promise<Stop>);
 
 export interface Tab {
@@ -198,7 +198,7 @@ export interface Tab {
   /** Lines that a new record starts with. */
   first?(form: Form): Values[];
   /** A text keeps the line from being removed. */
-  keep?(index: number, line: Values, form: Form): Stop;
+  keep?(index: number, line: Values, form: Form): Maybe<string | true>;
   /** By right: what whoever lacks it doesn't see of stored lines. Their form hides it by its looks. */
   hidden?: Record<string, string[]>;
   /** Lines that can be looked at and removed, but not changed. */

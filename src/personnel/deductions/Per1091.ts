@@ -1,3 +1,4 @@
+import { amount } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { hasPerson, numberFollows } from '@/framework/records/person';
@@ -13,15 +14,18 @@ export const Per1091 = defineForm({
   first: f => ({ _key_sis_sube: 0, turu: f.opener.dataScreen?.dosya_tipi }),
   look: f => ({
     nafakabitistarihi: { show: f.v.durum !== 'A', title: 'Bitiş Tarihi' },
-    toplamtutar: { show: isGarnishment(f) },
+    // Alimony has no total, so none can be missing.
+    toplamtutar: { show: isGarnishment(f), must: isGarnishment(f) && 'amount' },
     tahsiledilentutar: { show: isGarnishment(f) },
     ...(isGarnishment(f) && { aylikkesintitutari: { show: true } }),
   }),
   rules: [numberFollows],
   checks: [
     hasPerson,
-    // Alimony has no total, so none can be missing.
-    f => (isGarnishment(f) && f.v.toplamtutar === '0.0' ? 'İcra tutarı girilmelidir.' : undefined),
+    f =>
+      isGarnishment(f) && amount(f.v.toplamtutar).eq(0)
+        ? { text: 'İcra tutarı girilmelidir.', field: 'toplamtutar' }
+        : undefined,
     'must',
   ],
 });

@@ -57,6 +57,6 @@ export const Per1301 = defineForm({
   first: () => ({ _key_sis_sube: 0 }),
   look: itemLooks,
   rules: [numberFollows],
-  checks: [hasPerson, f => (hasItem(f) ? undefined : 'Ek kazanç-kesinti-yardım girilmelidir.'), 'must'],
+  checks: [hasPerson, hasItem, 'must'],
   send: onlyItsItem,
 });

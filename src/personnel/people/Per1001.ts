@@ -85,6 +85,5 @@ export const Per1001SabitOdemeKesintiler = defineLineForm({
     'Ödeme kesinti': 'Ek Kazanç',
     'Sosyal yardım': 'Sosyal Yardım',
   }),
-  look: itemLooks,
-  checks: [],
+  look: f => ({ ...itemLooks(f), tutar: { must: 'amount' } }),
 });
