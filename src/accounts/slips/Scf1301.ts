@@ -1,5 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
+import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { atPar, rateOf, twoSides } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
@@ -96,6 +97,7 @@ export const Scf1301 = defineForm({
       },
     },
   ],
+  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VF', right: ACCOUNTS }) },
   tabs: [
     {
       tag: LINES,

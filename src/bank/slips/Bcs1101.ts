@@ -55,9 +55,6 @@ const transfer = (side: Side): Tie => ({
 });
 const ties = [transfer('borc'), transfer('alacak'), localSides];
 
-const seesAmounts = (f: Form): boolean =>
-  f.may(BANK_ACCOUNTS) || f.lines(LINES).every(line => !hasKey(line._key));
-
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',
   title: 'Banka Fişi Bilgileri',
@@ -129,7 +126,7 @@ export const Bcs1101 = defineForm({
       },
     },
   ],
-  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VRM' && seesAmounts(f) }) },
+  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VRM', right: BANK_ACCOUNTS }) },
   tabs: [
     {
       tag: LINES,
