@@ -398,13 +398,14 @@ export class FormModel implements LiveForm {
   /** What follows at once from values that belong together. One tie can lead to the next. */
   private tied(changes: Change[]): Change[] {
     const ties = this.def.ties ?? [];
-    // Opening a record computes nothing; a copy takes over the rates of its own day.
-    if (!this.copy && changes.every(({ by }) => by === 'load')) return [];
     const found: Change[] = [];
     for (const tie of ties.flatMap(() => ties)) {
       const { of, by = [], when, follow } = tie;
-      const touched = [...changes, ...found].some(({ field }) => of.includes(field) || by.includes(field));
-      if (!touched || when?.(this) === false) continue;
+      const all = [...of, ...by];
+      const causes = [...changes, ...found].filter(({ field }) => all.includes(field));
+      // Opening a record computes nothing; a copy takes over the rates of its own day.
+      const opens = !this.copy && causes.every(cause => cause.by === 'load') && !all.some(this.isChanged);
+      if (!causes.length || opens || when?.(this) === false) continue;
       const given = this.latest(of).filter(name => this.computed.get(name) !== tie);
       for (const [name, value] of Object.entries(follow(this, given) ?? {})) {
         if (this.typing.has(name) || isSame(this.v[name], value)) continue;
@@ -418,6 +419,9 @@ export class FormModel implements LiveForm {
     }
     return found;
   }
+
+  /** Something has been done with it since the record was opened. */
+  private isChanged = (name: string): boolean => (this.givenAt.get(name) ?? 0) > 0;
 
   private allLines = (): Before => new Map([...this.tabs].map(([tag, { list }]) => [tag, list]));
 

@@ -149,21 +149,23 @@ test.each<[string, Steps, Values]>([
   expect(form.v).toMatchObject(expected);
 });
 
-test('opening a stored slip converts nothing, a change to it does', async () => {
-  const _key_sis_doviz = { _key: DOLLAR };
+test.each<[string, Steps, string]>([
+  ['converts nothing', [euroRate], '4100'],
+  ['a change to it does', [euroRate, ['tutar', '200']], '171.520'],
+  ['also when the rate comes after it', [['tutar', '200'], euroRate], '171.520'],
+  ['and so does another rate', [['dovizkuru', '40'], euroRate], '83.160'],
+])('opening a stored slip: %s', async (_, actions, cari) => {
   const data = {
     _key: 1,
-    _key_sis_doviz,
+    _key_sis_doviz: { _key: DOLLAR },
     dovizkuru: '41.2498',
     tutar: '100',
     cari: '4100',
     _key_sis_doviz_cari: EURO,
   };
   const { does, form } = await slip(forCustomer, {}, { mod: 'Modify', data });
-  await does(euroRate);
-  expect(form.v.cari).toBe('4100');
-  await does(own, ['tutar', '200']);
-  expect(form.v.cari).toBe('171.520');
+  await does(...actions);
+  expect(form.v.cari).toBe(cari);
 });
 
 test('a lock covers every field that leads to the same value', async () => {
