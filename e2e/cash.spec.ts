@@ -40,3 +40,26 @@ test('who sees no amounts of invoices sees none in their payments either', async
   await expect(page.getByText('Kalan:').first()).toBeVisible();
   await expect(page.getByTestId('list-page').last()).not.toContainText(/\d,\d\d/);
 });
+
+test('lira typed while the dollar’s rate is on its way are booked as lira', async ({ app }) => {
+  const { page, server } = app;
+  const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
+  await app.login();
+  await page.getByText('Kasa', { exact: true }).click();
+  await page.getByText('Kasa Fişleri', { exact: true }).click();
+  await page.getByTestId('action-button').click();
+  await page.getByText('(TAH) Cari Hesap Tahsilat').click();
+  await field('Cari Kart').fill('120.003');
+  await field('Cari Kart').press('Enter');
+  server.set({ fault: { method: 'sis_doviz_kuru_getir', kind: 'slow', ms: 1000, times: 0 } });
+  await page.getByRole('combobox', { name: 'Döviz', exact: true }).click();
+  await page.getByText('USD', { exact: true }).last().click();
+  // It comes between two keys.
+  await field('Tutar (Cari)').pressSequentially('6400,00', { delay: 300 });
+  await expect(field('Döviz Kuru')).not.toHaveValue('');
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByRole('button', { name: 'Hızlı Yazdır' })).toBeVisible();
+  const { kart } = server.calls('scf_kasaislemleri_ekle').at(-1)!.args as any;
+  expect(Number(kart.borc_cari)).toBe(6400);
+  expect(Number(kart.borc)).toBeCloseTo(6400 / Number(kart.dovizkuru), 2);
+});
