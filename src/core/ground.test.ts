@@ -1,4 +1,5 @@
 import { addDays, clock, daysBetween, followClock, readDay, showDay, timeOf, today } from './days';
+import { infoPanel } from './info';
 import { deepCopy, parseJson, toJson } from './json';
 import { sameKey } from './keys';
 import { readNumber, showNumber } from './numbers';
@@ -115,5 +116,22 @@ test('days follow the server’s clock where the device’s is plainly wrong, an
   expect(today()).toBe('2026-12-24');
   followClock(undefined);
   expect(today()).toBe('2026-12-24');
+  jest.useRealTimers();
+});
+
+test('the bar says only what still holds: news for a while, a warning as long as its screen is in front', () => {
+  jest.useFakeTimers();
+  infoPanel.updatePanel('Kaydedildi', 'Success');
+  jest.advanceTimersByTime(9000);
+  expect(infoPanel.msg).toBe('');
+  infoPanel.updatePanel('Kayıt bulunamadı', 'Warning');
+  infoPanel.screenChanged();
+  // Said while its screen closed.
+  expect(infoPanel.msg).toBe('Kayıt bulunamadı');
+  jest.advanceTimersByTime(60_000);
+  expect(infoPanel.msg).toBe('Kayıt bulunamadı');
+  infoPanel.screenChanged();
+  expect(infoPanel.msg).toBe('');
+  expect(infoPanel.state.get().logList.at(-1)!.msg).toContain('Kayıt bulunamadı');
   jest.useRealTimers();
 });

@@ -11,6 +11,14 @@ export interface PanelLogEntry {
 const COLOR_MS = 900;
 let colorTimer: ReturnType<typeof setTimeout> | undefined;
 
+/** Good news have been read by then. */
+const NEWS_MS = 8000;
+let newsTimer: ReturnType<typeof setTimeout> | undefined;
+/** Whoever says something and closes says it on the screen below. */
+const FRESH_MS = 2000;
+/** What was said last is a warning: it belongs to the screen on which it was said, and this is when. */
+let warnedAt: number | undefined;
+
 /** The info bar's latest message, and the session's log. */
 const panel = new Cell({ logList: [] as PanelLogEntry[], msg: '', bgColor: '' });
 
@@ -27,6 +35,13 @@ export const infoPanel = {
     panel.set({ msg, bgColor, logList: [...panel.get().logList, entry] });
     clearTimeout(colorTimer);
     colorTimer = setTimeout(() => panel.change({ bgColor: enums.infoType.Default[0] }), COLOR_MS);
+    clearTimeout(newsTimer);
+    warnedAt = type === 'Warning' || type === 'Error' ? Date.now() : undefined;
+    if (!warnedAt) newsTimer = setTimeout(() => infoPanel.takeBack(msg), NEWS_MS);
+  },
+  /** Another screen is in front: the bar says only what still holds. The log keeps it. */
+  screenChanged(): void {
+    if (warnedAt && Date.now() - warnedAt > FRESH_MS) panel.change({ msg: '' });
   },
   /** What no longer holds leaves the bar; another message and the log stay. */
   takeBack(text: string): void {

@@ -147,7 +147,10 @@ export function followRoutes(): void {
       opening.resolve?.(undefined);
     }
   const top = openings.get(open.at(-1) ?? '');
-  if (top) route.set(top.name);
+  if (top && route.get() !== top.name) {
+    route.set(top.name);
+    infoPanel.screenChanged();
+  }
   release();
   for (const listener of [...appeared]) if (listener.componentId === top?.id) listener.run();
 }

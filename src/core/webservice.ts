@@ -294,7 +294,8 @@ async function send(method: string, args: Args, options: CallOptions): Promise<S
   }
   const reply = readReply(answer.text);
   const verdict = classify(reply, answer.status, method, method === 'login' && Boolean(relogin));
-  if (verdict.say) complain(verdict.say, verdict.type);
+  // What the app asks by itself is nobody's news, but for the login.
+  if (verdict.say && (!silent || verdict.effect || method === 'login')) complain(verdict.say, verdict.type);
   if (verdict.effect === 'takenOver') {
     sessionEvents.takenOver();
     return { reply, handed: false };
