@@ -10,7 +10,14 @@ const children = [
   start('node', ['demo-server/server.ts', '--port', String(SERVER)], {
     stdio: ['ignore', 'ignore', 'inherit'],
   }),
-  start('expo', ['start', '--port', String(APP)], { stdio: ['ignore', 'ignore', 'inherit'] }),
+  start('expo', ['start', '--port', String(APP)], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+    env: {
+      EXPO_PUBLIC_DEMO_MEMBER: `127.0.0.1:${SERVER}`,
+      EXPO_PUBLIC_DEMO_USER: 'demo',
+      EXPO_PUBLIC_DEMO_PASSWORD: 'demo',
+    },
+  }),
 ];
 const stop = () => {
   for (const child of children) child.kill();

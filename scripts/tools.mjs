@@ -20,10 +20,10 @@ export const env = {
 export function start(command, args, options = {}) {
   return spawn(command, args, {
     cwd: root,
-    env,
     stdio: 'inherit',
     shell: process.platform === 'win32',
     ...options,
+    env: { ...options.env, ...env },
   });
 }
 

@@ -1,4 +1,6 @@
+import { ownUser } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
+import { waitingFor } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = {
   Scf1100: () => import('./list/Scf1100').then(m => m.Scf1100),
@@ -14,15 +16,18 @@ export const screens: ScreenTable = {
   Scf1301Kalemler: () => import('./slips/Scf1301').then(m => m.Scf1301Kalemler),
   Scf1700: () => import('./groups/Scf1700').then(m => m.Scf1700),
   Scf1701: () => import('./groups/Scf1701').then(m => m.Scf1701),
-  Dag1100: () => import('./routes/Dag1100').then(m => m.Dag1100),
   Dag1100AdresGuncelle: () => import('./routes/Dag1100AdresGuncelle').then(m => m.Dag1100AdresGuncelle),
   Dag1100RotaDetay: () => import('./routes/Dag1100RotaDetay').then(m => m.Dag1100RotaDetay),
-  Dag1100RotaDisiZiyaret: () => import('./routes/Dag1100RotaDisiZiyaret').then(m => m.Dag1100RotaDisiZiyaret),
-  Dag1400: () => import('./routes/Dag1400').then(m => m.Dag1400),
   Dag1300: () => import('./regions/Dag1300').then(m => m.Dag1300),
   Dag1300Functional: () => import('./regions/Dag1300').then(m => m.Dag1300.functional),
   Scf1101: () => import('./card/Scf1101').then(m => m.Scf1101),
   Scf1101Adresler: () => import('./card/Scf1101').then(m => m.Scf1101Adresler),
   Scf1101Yetkililer: () => import('./card/Scf1101').then(m => m.Scf1101Yetkililer),
   Scf1101Bankalar: () => import('./card/Scf1101').then(m => m.Scf1101Bankalar),
+  ...waitingFor(ownUser, {
+    Dag1100: () => import('./routes/Dag1100').then(m => m.Dag1100),
+    Dag1100RotaDisiZiyaret: () =>
+      import('./routes/Dag1100RotaDisiZiyaret').then(m => m.Dag1100RotaDisiZiyaret),
+    Dag1400: () => import('./routes/Dag1400').then(m => m.Dag1400),
+  }),
 };

@@ -9,10 +9,11 @@ export const appinfo = {
   lanPrefix: process.env.EXPO_PUBLIC_LAN_PREFIX || '192.168.1.',
   proofPrefix: process.env.EXPO_PUBLIC_PROOF_PREFIX || '',
   proofSuffix: process.env.EXPO_PUBLIC_PROOF_SUFFIX || '',
+  /** Where anybody may try the product out; without a member code it isn't offered. */
   demo: {
-    uye_kodu: process.env.EXPO_PUBLIC_DEMO_MEMBER || '127.0.0.1:4247',
-    user_name: process.env.EXPO_PUBLIC_DEMO_USER || 'demo',
-    password: process.env.EXPO_PUBLIC_DEMO_PASSWORD || 'demo',
+    uye_kodu: process.env.EXPO_PUBLIC_DEMO_MEMBER ?? '',
+    user_name: process.env.EXPO_PUBLIC_DEMO_USER ?? '',
+    password: process.env.EXPO_PUBLIC_DEMO_PASSWORD ?? '',
   },
   mailingListUrl: process.env.EXPO_PUBLIC_MAILING_LIST_URL || '',
   mailingListAuthorization: process.env.EXPO_PUBLIC_MAILING_LIST_AUTH || '',

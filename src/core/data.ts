@@ -137,6 +137,13 @@ export type OptionName = keyof typeof options;
  * core/webservice.ts and the settings write it.
  */
 export const data = {
+  // Before what is spread: the tests' compiler would copy their first value only.
+  get user_name(): string {
+    return this.datalogin.user_name;
+  },
+  get uye_kodu(): string {
+    return this.datalogin.uye_kodu;
+  },
   lang: 'tr',
   disconnect_same_user: false,
   ...connection(),
@@ -149,12 +156,6 @@ export const data = {
   sessionSerial: 0,
   /** What the login form holds; the address of every call and the re-login come from here. */
   datalogin: login(),
-  get user_name(): string {
-    return this.datalogin.user_name;
-  },
-  get uye_kodu(): string {
-    return this.datalogin.uye_kodu;
-  },
 
   /** Nothing of one user or company may be left for the next. Member code and user name are offered again. */
   setLogoutDefaultObject(): void {

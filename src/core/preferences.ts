@@ -1,3 +1,4 @@
+import { ownUser } from './behind';
 import { data } from './data';
 import { hasKey, type Key } from './keys';
 import { type CallOptions, type Outcome, webservice } from './webservice';
@@ -11,8 +12,9 @@ interface Preference {
 
 /** What the server keeps for the user, each under a code of its own. */
 export const preferences = {
-  read: (tercihkodu: string, options?: CallOptions): Promise<Outcome<Preference[]>> =>
-    webservice.call(
+  async read(tercihkodu: string, options?: CallOptions): Promise<Outcome<Preference[]>> {
+    if (!(await ownUser.read())) return { state: 'unknown', unsent: true };
+    return webservice.call(
       'sis_kullanici_tercihi_listele',
       {
         filters: [
@@ -25,10 +27,17 @@ export const preferences = {
         offset: 0,
       },
       options,
-    ),
+    );
+  },
 
   /** `key`: of the record that holds it already. A second one would never be found again. */
-  write(tercihkodu: string, tercih: string, key?: unknown, options?: CallOptions): Promise<Outcome<Key>> {
+  async write(
+    tercihkodu: string,
+    tercih: string,
+    key?: unknown,
+    options?: CallOptions,
+  ): Promise<Outcome<Key>> {
+    if (!(await ownUser.read())) return { state: 'unknown', unsent: true };
     const kart = { _key_sis_kullanici: data.kullaniciKey, tercihkodu, tercih };
     return hasKey(key)
       ? webservice.call('sis_kullanici_tercihi_guncelle', { kart: { _key: key, ...kart } }, options)

@@ -1,7 +1,17 @@
 import { storage } from '@/platform/storage';
+import { data } from './data';
+import { infoPanel } from './info';
 import { parseJson, toJson } from './json';
 import { methods } from './methods';
-import { loadLanguage, rememberedLogin } from './session';
+import {
+  cancelLogin,
+  changePassword,
+  loadLanguage,
+  login,
+  rememberChoice,
+  rememberedChoice,
+  rememberedLogin,
+} from './session';
 import { translate } from './translate';
 
 jest.mock('@/platform/network', () => ({ isHasNetwork: async () => true }));
@@ -46,4 +56,92 @@ test('copies that the first release left readable are gone as soon as the login 
   const names = await storage.keys();
   expect(names).toContain('unsaved.5f.1.0');
   expect(names.filter(name => name.startsWith('cacheAsync'))).toEqual([]);
+});
+
+describe('the way in', () => {
+  const period = { _key: 5, donemkodu: 1, baslangictarihi: '2026-01-01', bitistarihi: '2026-12-31' };
+  const companies = [
+    { firmakodu: 3, firmaadi: 'Ege', ontanimlifirmakodu: 3, donemler: [period, null] },
+    null,
+  ];
+  const replies: Record<string, unknown> = {
+    login: { code: 200, msg: 'S1', result: {} },
+    [methods.firmaDonem]: { code: 200, msg: 'server', result: companies },
+    sis_parametreler_getir: { code: 200, result: [] },
+    sis_firma_yetki_listesi_getir: { code: 200, result: [] },
+    [methods.ceviri]: { code: 200, msg: '', result: dictionary },
+  };
+  const form = { uye_kodu: 'ege', user_name: 'ayse', password: 'x', remember: false, disconnect: false };
+  const never = () => new Promise(() => {});
+
+  /** Everything else is never answered. */
+  function answering(more: Record<string, unknown>) {
+    global.fetch = jest.fn((_url: string, init?: { body?: string; signal?: AbortSignal }) => {
+      if (!init?.body) return Promise.resolve({});
+      const reply = { ...replies, ...more }[Object.keys(parseJson(init.body) as object)[0]!];
+      if (reply) return Promise.resolve({ status: 200, text: async () => toJson(reply) });
+      return Promise.race([
+        never(),
+        new Promise((_, reject) => init.signal?.addEventListener('abort', () => reject(new Error()))),
+      ]);
+    }) as never;
+  }
+  const remember = () => rememberChoice(companies[0] as never, period as never);
+  const enter = async (ms: number) => {
+    const step = login(form);
+    await jest.advanceTimersByTimeAsync(ms);
+    return Promise.race([step, Promise.resolve('waits')]);
+  };
+
+  beforeEach(async () => {
+    data.setLogoutDefaultObject();
+    data.datalogin = { ...form, twoFactorCode: undefined };
+    await remember();
+    jest.useFakeTimers();
+  });
+  afterEach(() => {
+    cancelLogin();
+    jest.useRealTimers();
+  });
+
+  test('nothing that nobody waits for holds it up: member info, user list and rates may stay silent', async () => {
+    answering({});
+    // The client proof has a few seconds, twice.
+    expect(await enter(10_000)).toBe('menu');
+    expect(data.firma_adi).toBe('Ege');
+  });
+
+  test('a company list that couldn’t be read leaves the remembered company for the next try', async () => {
+    answering({ [methods.firmaDonem]: { code: 500, msg: 'busy' } });
+    expect(await enter(10_000)).toBe('company');
+    expect(await rememberedChoice()).toMatchObject({ firmakodu: 3 });
+    answering({
+      [methods.firmaDonem]: { code: 200, msg: 'server', result: [{ ...companies[0], firmakodu: 4 }] },
+    });
+    expect(await enter(10_000)).toBe('company');
+    expect(await rememberedChoice()).toBeUndefined();
+  });
+});
+
+test.each([
+  ['the new one opens the door', { code: 401, msg: 'ALREADY_CONNECTED' }, true, ''],
+  ['it doesn’t', { code: 401, msg: 'NOUSER' }, false, 'Şifreniz değişmedi'],
+  ['nobody knows', undefined, false, 'Şifreniz değişmiş olabilir'],
+])('a changed password whose answer got lost is tried once: %s', async (_, reply, changed, said) => {
+  Object.assign(data, {
+    session_id: 'S1',
+    datalogin: { ...data.datalogin, user_name: 'ayse', password: 'old' },
+  });
+  const asked: string[] = [];
+  global.fetch = jest.fn(async (_url: string, init: { body: string }) => {
+    const [method, args] = Object.entries(parseJson(init.body) as Record<string, { password?: string }>)[0]!;
+    asked.push(method === 'login' ? `login ${args.password}` : method);
+    if (method !== 'login' || !reply) throw new TypeError('Network request failed');
+    return { status: 200, text: async () => toJson(reply) };
+  }) as never;
+  const texts = { parolaeski: 'old', parola: 'new', parolatekrar: 'new' };
+  expect(await changePassword(texts)).toBe(changed);
+  expect(asked).toEqual([methods.parolaDegistir, 'login new']);
+  expect(data.datalogin.password).toBe(changed ? 'new' : 'old');
+  expect(infoPanel.msg).toContain(said);
 });

@@ -4,6 +4,7 @@ import { pushToken } from '@/platform/push';
 import { storage } from '@/platform/storage';
 import { synchronise } from '@/platform/updates';
 import { appinfo } from './appinfo';
+import { dailyRates, ownUser, serverKind } from './behind';
 import { chat } from './chat';
 import { connection } from './connection';
 import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Sube } from './data';
@@ -15,9 +16,11 @@ import { methods } from './methods';
 import { anythingUnsaved, navigation } from './navigation';
 import { type Dictionary, translate } from './translate';
 import {
-  listArgs,
+  mayBeDone,
   type Outcome,
+  reasonOf,
   resultOf,
+  SHORT_LIMIT,
   sendLogin,
   serverUrl,
   sessionEvents,
@@ -145,29 +148,29 @@ function refusalOf(outcome: Outcome, mine: number): LoginStep | undefined {
 
 /** Everything between the open session and the first screen that uses it. */
 async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean): Promise<LoginStep> {
-  const info = await webservice.call<{ sunucuturu?: string }[]>(methods.uyeBilgi);
-  if (isGivenUp()) return 'failed';
-  data.testUser = resultOf(info)?.[0]?.sunucuturu === 'master';
+  void serverKind.read();
   await rememberLogin(form).catch(() => {});
   await updateApp(reply);
 
   const remembered = await rememberedChoice();
-  await webservice.getFirmaDonem(undefined, false);
+  await webservice.getFirmaDonem();
   if (isGivenUp()) return 'failed';
   let step: LoginStep = 'company';
   if (remembered) {
     const rows = await loadCompanies();
     if (isGivenUp()) return 'failed';
-    const company = rows.find(row => row.firmakodu === remembered.firmakodu);
+    const company = rows?.find(row => row.firmakodu === remembered.firmakodu);
     const period = company?.donemler.find(p => sameKey(p._key, remembered.periodKey));
     if (company && period) {
-      if (!(await openSession(company, period, rows, isGivenUp))) return 'failed';
-      await loadLanguage();
+      if ((await openSession(company, period, rows!, isGivenUp)) === undefined) {
+        await loadLanguage();
+        step = 'menu';
+      }
       if (isGivenUp()) return 'failed';
-      step = 'menu';
     }
+    // Forgotten only when it is known to be gone: whoever meets another company in its place works in the wrong one.
+    else if (rows) await storage.set('kullaniciKodu', '').catch(() => {});
   }
-  if (step === 'company') await storage.set('kullaniciKodu', '').catch(() => {});
   greet(reply);
   void readClock();
   void registerForPush();
@@ -325,13 +328,18 @@ export async function rememberedChoice(): Promise<{ firmakodu: number; periodKey
 
 // Company and period
 
-/** The user's companies; the reply also names the server, to which the client proves itself. */
-export async function loadCompanies(): Promise<CompanyRow[]> {
-  const outcome = await webservice.call<CompanyRow[]>(methods.firmaDonem, withoutCompany);
+/**
+ * The user's companies, undefined when they couldn't be read; the reply also names the server, to which the client
+ * proves itself.
+ */
+export async function loadCompanies(): Promise<CompanyRow[] | undefined> {
+  const outcome = await webservice.call<CompanyRow[]>(methods.firmaDonem, withoutCompany, {
+    ms: SHORT_LIMIT,
+  });
   const rows = resultOf(outcome);
-  if (outcome.state !== 'done' || !Array.isArray(rows)) return [];
-  await webservice.getFirmaDonem(outcome.reply.msg, false);
-  return rows.map(row => ({ ...row, donemler: row.donemler ?? [] }));
+  if (outcome.state !== 'done' || !Array.isArray(rows)) return undefined;
+  await webservice.getFirmaDonem(outcome.reply.msg);
+  return rows.filter(Boolean).map(row => ({ ...row, donemler: (row.donemler ?? []).filter(Boolean) }));
 }
 
 /** The rights on a warehouse, and which lists of branches and warehouses follow from each. */
@@ -404,32 +412,32 @@ function authorityCodes(rows: unknown): Company['ontanimliyetkikodlari'] {
 
 /**
  * Opens a company and period. Everything is loaded first and written in one step, so that no screen ever runs on
- * one company's code with another one's rights. False leaves the session as it was, as does a user who turned back.
+ * one company's code with another one's rights. Otherwise the session stays as it was, and this says why.
  */
 export const openSession = (
   company: CompanyRow,
   period: PeriodRecord,
   rows: CompanyRow[],
   isGivenUp: () => boolean,
-): Promise<boolean> => readable(() => setUp(company, period, rows, isGivenUp), false);
+): Promise<string | undefined> => readable(() => setUp(company, period, rows, isGivenUp), UNREADABLE);
 
 async function setUp(
   company: CompanyRow,
   period: PeriodRecord,
   rows: CompanyRow[],
   isGivenUp: () => boolean,
-): Promise<boolean> {
+): Promise<string | undefined> {
   const serial = data.loginSerial;
   const { firmakodu: firma_kodu } = company;
-  const ask = (method: string) => webservice.call(method, { ...withoutCompany, firma_kodu });
-  const [parameters, rights, rates] = await Promise.all([
+  const ask = (method: string) =>
+    webservice.call(method, { ...withoutCompany, firma_kodu }, { ms: SHORT_LIMIT });
+  const [parameters, rights] = await Promise.all([
     ask('sis_parametreler_getir'),
     ask('sis_firma_yetki_listesi_getir'),
-    webservice.call(methods.dovizKurlari, { firma_kodu, donem_kodu: period.donemkodu }),
   ]);
-  if (serial !== data.loginSerial || isGivenUp()) return false;
-  if (parameters.state !== 'done' || rights.state !== 'done') return false;
-  if (rates.state === 'refused') infoPanel.updatePanel('Döviz Kuru Listeleme Yetkiniz Yok', 'Warning');
+  if (serial !== data.loginSerial || isGivenUp()) return 'Vazgeçildi.';
+  if (parameters.state !== 'done') return reasonOf(parameters);
+  if (rights.state !== 'done') return reasonOf(rights);
 
   const next: Company = emptyCompany();
   for (const name of Object.keys(next) as (keyof Company)[])
@@ -452,19 +460,23 @@ async function setUp(
     ontanimliyetkikodlari: authorityCodes(company.ontanimliyetkikodlari),
     sistemParametreleri,
     firmaYetkiListesi: Object.fromEntries((rights.reply.result ?? []).map((key: string) => [key, true])),
-    dovizKurList: resultOf(rates) ?? [],
     isAlwaysUpperCharacter:
       sistemParametreleri[company.firmakodu]?.sis?.['sis.sistem.herzamanbuyukharf']?.degeri === 'E',
     loginInfo: true,
   });
-  return true;
+  void dailyRates.read();
+  void ownUser.read();
+  return undefined;
 }
 
 // Language pack
 
 const PART = 20_000;
 
-/** Loads the dictionary of the session's language; the device keeps the last one and sends only its size. */
+/**
+ * Loads the dictionary of the session's language; the device keeps the last one and sends only its size. Only who has
+ * none waits for it.
+ */
 export async function loadLanguage(): Promise<void> {
   const [length, lang, ...texts] = await Promise.all(
     ['@erp:DictionaryLength', '@erp:DictionaryLang', '@erp:Dictionary1', '@erp:Dictionary2'].map(storage.get),
@@ -473,8 +485,16 @@ export async function loadLanguage(): Promise<void> {
   const kept = lang === data.lang && halves.every(Boolean);
   // Messages are codes without it: until the server answers, and when it doesn't, the last one speaks.
   if (kept) translate.setLangDictionary(Object.assign({}, ...halves));
-  const count = kept ? Number(length) || 0 : 0;
-  const outcome = await webservice.call<Dictionary | ''>(methods.ceviri, { adet: count });
+  const newer = readLanguage(kept ? Number(length) || 0 : 0);
+  if (!kept) await newer;
+}
+
+async function readLanguage(adet: number): Promise<void> {
+  const outcome = await webservice.call<Dictionary | ''>(
+    methods.ceviri,
+    { adet },
+    { silent: true, ms: SHORT_LIMIT },
+  );
   if (outcome.state !== 'done') return;
   const { result, msg } = outcome.reply;
   if (result && typeof result === 'object') {
@@ -498,22 +518,20 @@ async function keepDictionary(dictionary: Dictionary): Promise<void> {
 
 // Who am I, password, leaving
 
-/** Finds the user's own row; one day the name comes back with other capitals, so Turkish upper case decides. */
-export async function loadUser(): Promise<void> {
-  const outcome = await webservice.call<Company['firmsInfo'][]>(
-    'sis_kullanici_listele',
-    listArgs({ limit: 0, offset: 0 }),
-  );
-  if (outcome.state !== 'done') return;
-  const upper = (name: unknown) => String(name ?? '').toLocaleUpperCase('tr');
-  data.kullaniciList = outcome.reply.result ?? [];
-  data.kullaniciDict = data.kullaniciList.findLast(row => upper(row.kullaniciadi) === upper(data.user_name));
-  data.kullaniciKey = data.kullaniciDict?._key;
-}
-
 /** A remembered password is replaced by the one now in use. */
 export async function rememberPassword(): Promise<void> {
   if (await credentials.get()) await credentials.set(data.datalogin.password).catch(() => {});
+}
+
+/**
+ * Whether this is the user's password now; undefined when nobody knows. Asked once and never again: an account gets
+ * locked after a few wrong ones.
+ */
+async function isPassword(password: string): Promise<boolean | undefined> {
+  const outcome = await sendLogin(false, { ms: SHORT_LIMIT }, { ...data.datalogin, password });
+  if (outcome.state === 'unknown') return undefined;
+  if (outcome.state === 'done') endSession(String(outcome.reply.msg));
+  return outcome.state === 'done' || outcome.reply.msg === 'ALREADY_CONNECTED' || wantsCode(outcome.reply);
 }
 
 /** The next dropped session is renewed with the new password, so it replaces the old one everywhere. */
@@ -523,7 +541,16 @@ export async function changePassword(of: {
   parolatekrar: string;
 }): Promise<boolean> {
   const outcome = await webservice.call(methods.parolaDegistir, { ...of });
-  if (outcome.state !== 'done') return false;
+  if (mayBeDone(outcome)) {
+    const changed = await isPassword(of.parola);
+    if (changed === undefined)
+      infoPanel.updatePanel(
+        'Şifreniz değişmiş olabilir. Sonraki girişte önce yeni şifreyi deneyin.',
+        'Warning',
+      );
+    if (changed === false) infoPanel.updatePanel('Şifreniz değişmedi, lütfen tekrar deneyiniz.', 'Error');
+    if (!changed) return false;
+  } else if (outcome.state !== 'done') return false;
   data.datalogin = { ...data.datalogin, password: of.parola };
   await rememberPassword();
   infoPanel.updatePanel(`[${data.user_name}] ${translate._('sis00264')}`, 'Success');

@@ -85,6 +85,10 @@ const TIME_LIMIT = 90_000;
 const PING_MS = 60_000;
 const PING_LOST_MS = 20_000;
 const PING_LIMIT = 18_000;
+/** The way to the menu goes on without an answer to it. */
+const PROOF_LIMIT = 4000;
+/** For what holds the way to the menu: then the user decides whether to ask again. */
+export const SHORT_LIMIT = 20_000;
 
 export const isCode = (reply: WsReply | undefined, code: number): boolean => Number(reply?.code) === code;
 
@@ -131,7 +135,7 @@ export const UNREADABLE = 'Sunucunun yanıtı anlaşılamadı.';
 
 const LOGIN_ANSWERS: Record<string, Verdict> = {
   NOUSER: { say: 'Geçersiz kullanıcı ismi ya da şifre!', type: 'Warning' },
-  FAILED_TWOFACTORCODE: { say: 'Geçersiz kullanıcı ismi ya da şifre!', type: 'Warning', hand: true },
+  FAILED_TWOFACTORCODE: { say: '2 adımlı güvenlik kodu hatalı!', type: 'Warning', hand: true },
   TWOFACTORCODE_ERROR: { say: 'Lütfen 2 adımlı güvenlik kodunu giriniz!', type: 'Warning', hand: true },
   UNAUTHORIZED: { say: 'Bu kullanıcıya giriş geçici olarak engellenmiştir!', type: 'Warning', hand: true },
   INVALID_SESSION: { effect: 'relogin' },
@@ -462,9 +466,9 @@ export const webservice = {
   },
 
   /** Proves to the server that this is its client. */
-  async getFirmaDonem(serverId?: unknown, silent = true): Promise<void> {
+  async getFirmaDonem(serverId?: unknown): Promise<void> {
     if (!data.session_id) return;
-    const options = { silent, checkNetwork: false };
+    const options = { silent: true, ms: PROOF_LIMIT, checkNetwork: false };
     const idOf = (asked: Outcome) => (asked.state === 'done' ? asked.reply.msg : undefined);
     const id = serverId ?? idOf(await webservice.call('sis_sunucu_id_getir', withoutCompany, options));
     if (id === undefined) return;
@@ -476,9 +480,12 @@ export const webservice = {
 const clientProof = (serverId: string): string =>
   bytesToHex(sha256(utf8ToBytes(appinfo.proofPrefix + serverId + appinfo.proofSuffix)));
 
-/** With what the login form holds. */
-export const sendLogin = (disconnect_same_user: boolean, options?: CallOptions): Promise<Outcome> => {
-  const { user_name, password, twoFactorCode } = data.datalogin;
+/** With what the login form holds, or another password. */
+export const sendLogin = (
+  disconnect_same_user: boolean,
+  options?: CallOptions,
+  { user_name, password, twoFactorCode } = data.datalogin,
+): Promise<Outcome> => {
   return webservice.call(
     'login',
     {

@@ -1,4 +1,6 @@
+import { ownUser } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
+import { waitingFor } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = {
   Nuv0100: () => import('./Nuv0100').then(m => m.Nuv0100),
@@ -6,7 +8,9 @@ export const screens: ScreenTable = {
   Nuv0100SunucuDurumu: () => import('./server').then(m => m.Nuv0100SunucuDurumu),
   Nuv1000: () => import('./lists').then(m => m.Nuv1000),
   Nuv1000Functional: () => import('./lists').then(m => m.Nuv1000.functional),
-  Nuv1001: () => import('./Nuv1001').then(m => m.Nuv1001),
   Nuv1500: () => import('./lists').then(m => m.Nuv1500),
   Nuv2250: () => import('./lists').then(m => m.Nuv2250),
+  ...waitingFor(ownUser, {
+    Nuv1001: () => import('./Nuv1001').then(m => m.Nuv1001),
+  }),
 };

@@ -1,9 +1,10 @@
+import { dailyRates } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
+import { waitingFor } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = {
   Ote1000: () => import('./reservations/Ote1000').then(m => m.Ote1000),
   Ote1010: () => import('./folio/Ote1010').then(m => m.Ote1010),
-  Ote1000Cout: () => import('./reservations/Ote1000Cout').then(m => m.Ote1000Cout),
   Ote1000CoutOdeme: () => import('./reservations/Ote1000Cout').then(m => m.Ote1000CoutOdeme),
   Ote1001: () => import('./reservations/Ote1001').then(m => m.Ote1001),
   Ote1001Misafirler: () => import('./reservations/Ote1001').then(m => m.Ote1001Misafirler),
@@ -72,4 +73,7 @@ export const screens: ScreenTable = {
   Ote9160Functional: () => import('./definitions/codes').then(m => m.Ote9160.functional),
   FilterMenu: () => import('./charts/FilterMenu').then(m => m.FilterMenu),
   Ote1900: () => import('./charts/Ote1900').then(m => m.Ote1900),
+  ...waitingFor(dailyRates, {
+    Ote1000Cout: () => import('./reservations/Ote1000Cout').then(m => m.Ote1000Cout),
+  }),
 };

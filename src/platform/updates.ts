@@ -1,5 +1,16 @@
 import * as Updates from 'expo-updates';
 
+/** Longer than this nobody waits for an update: what has come by then, or comes later, is used from the next start. */
+const LIMIT_MS = { check: 5000, fetch: 30_000 };
+
+const within = <T>(ms: number, step: Promise<T>): Promise<T> =>
+  Promise.race([
+    step,
+    new Promise<never>((_, reject) => {
+      setTimeout(() => reject(new Error('Too late')), ms);
+    }),
+  ]);
+
 /**
  * Fetches a newer bundle of the app and restarts with it. The build names the server and the certificate
  * that every package must be signed with; without them there are no updates.
@@ -8,9 +19,9 @@ export async function synchronise(channel: string | undefined, onDownload: () =>
   if (!channel || !Updates.isEnabled) return;
   try {
     Updates.setUpdateRequestHeadersOverride({ 'expo-channel-name': channel });
-    if (!(await Updates.checkForUpdateAsync()).isAvailable) return;
+    if (!(await within(LIMIT_MS.check, Updates.checkForUpdateAsync())).isAvailable) return;
     onDownload();
-    await Updates.fetchUpdateAsync();
+    await within(LIMIT_MS.fetch, Updates.fetchUpdateAsync());
     await Updates.reloadAsync();
   } catch {
     // No update today; the installed bundle goes on.

@@ -1,6 +1,8 @@
+import { ownUser } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
+import { waitingFor } from '@/ui/page/waitingFor';
 
-export const screens: ScreenTable = {
+export const screens: ScreenTable = waitingFor(ownUser, {
   Shy1000: () => import('./list/Shy1000').then(m => m.Shy1000),
   Shy1001: () => import('./form/Shy1001').then(m => m.Shy1001),
   Shy1001Sorunlar: () => import('./form/lines').then(m => m.Shy1001Sorunlar),
@@ -10,4 +12,4 @@ export const screens: ScreenTable = {
   Shy1900: () => import('./types').then(m => m.Shy1900),
   Shy1910: () => import('./types').then(m => m.Shy1910),
   Shy1911: () => import('./types').then(m => m.Shy1911),
-};
+});

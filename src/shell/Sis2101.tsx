@@ -21,12 +21,11 @@ import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { Columns, useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { ChoiceField } from './ChoiceField';
 import { Logo } from './Logo';
 import { askToLeave } from './leave';
 import { Mark } from './Mark';
-import { Failed } from './ScreenState';
+import { Awaited, Failed } from './ScreenState';
 
 interface Choice {
   company: CompanyRow;
@@ -66,16 +65,29 @@ export function Sis2101({ componentId }: { componentId: string }) {
   const [choice, setChoice] = useState<Choice>();
   const [remember, setRemember] = useState(false);
 
+  const [problem, setProblem] = useState('');
+  /** What an earlier try brings is nobody's any more, also when whoever waited has turned back. */
+  const turn = useRef(0);
+  useEffect(
+    () => () => {
+      turn.current++;
+    },
+    [],
+  );
+
   async function load() {
+    const mine = ++turn.current;
     setBusy('Firma - Dönem Bilgisi');
-    const companies = await loadCompanies();
+    const companies = (await loadCompanies()) ?? [];
     const remembered = await rememberedChoice();
+    if (mine !== turn.current) return;
     setRows(companies);
     setChoice(firstChoice(companies, inUse() ?? remembered));
     setRemember(Boolean(remembered));
     if (companies.length) {
       setBusy('Dil Paketi');
       await loadLanguage();
+      if (mine !== turn.current) return;
     }
     setBusy('');
   }
@@ -85,14 +97,6 @@ export function Sis2101({ componentId }: { componentId: string }) {
   }, []);
 
   const low = useLow();
-  /** Whoever turns back while another company is loading stays in the one that is open. */
-  const left = useRef(false);
-  useEffect(
-    () => () => {
-      left.current = true;
-    },
-    [],
-  );
   // Opened from the menu, back returns to it; after the login there is only the way out.
   const [fromMenu] = useState(data.loginInfo);
   const back = () => (fromMenu ? navigation.pop(componentId) : void askToLeave());
@@ -105,8 +109,16 @@ export function Sis2101({ componentId }: { componentId: string }) {
     if (!choice?.period) return infoPanel.updatePanel('Firma ve Dönem seçimi yapmalısınız!', 'Error');
     if (!(await webservice.networkState())) return;
     const { company, period } = choice;
+    const mine = ++turn.current;
+    const isGivenUp = () => mine !== turn.current;
+    setProblem('');
     setBusy('Firma - Dönem Bilgisi');
-    if (!(await openSession(company, period, rows, () => left.current))) return setBusy('');
+    const failed = await openSession(company, period, rows, isGivenUp);
+    if (isGivenUp()) return;
+    if (failed !== undefined) {
+      setBusy('');
+      return setProblem(failed);
+    }
     void (remember ? rememberChoice(company, period) : forgetChoice()).catch(() => {});
     navigation.setRoot('Sis2100');
   }
@@ -120,7 +132,11 @@ export function Sis2101({ componentId }: { componentId: string }) {
     ) : (
       content
     );
-  if (busy) return framed(<NuvSpinnerWithoutModal _text={busy} />);
+  const giveUp = () => {
+    turn.current++;
+    setBusy('');
+  };
+  if (busy) return framed(<Awaited text={busy} onRetry={choice ? connect : load} onGiveUp={giveUp} />);
   if (!choice)
     return framed(
       <Failed text="Firma - Dönem bilgisi alınamadı." onRetry={load}>
@@ -169,6 +185,9 @@ export function Sis2101({ componentId }: { componentId: string }) {
           on={remember}
           onPress={() => setRemember(!remember)}
         />
+        <Text role="alert" style={styles.problem}>
+          {translate._(problem)}
+        </Text>
         <NuvButton
           text={translate._('Bağlan')}
           color={colors.ACTIONPOSITIVE}
@@ -192,5 +211,12 @@ const styles = StyleSheet.create({
     textAlign: 'center',
     paddingBottom: 12,
   },
-  button: { minHeight: 52, marginTop: 16 },
+  problem: {
+    minHeight: 28,
+    paddingTop: 8,
+    color: colors.TEXTERROR,
+    fontSize: fonts.FONTSIZETEXT,
+    textAlign: 'center',
+  },
+  button: { minHeight: 52, marginTop: 8 },
 });

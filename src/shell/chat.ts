@@ -1,3 +1,4 @@
+import { ownUser } from '@/core/behind';
 import { type Conversation, chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { sameKey } from '@/core/keys';
@@ -11,6 +12,7 @@ export const isChatRoute = (route: string): boolean => /^(Sis550[01].*|NuvSideMe
 
 /** All people and groups the user may write to, with what was said last. */
 export async function loadConversations(silent = true): Promise<Outcome<Conversation[]>> {
+  await ownUser.read();
   const outcome = await webservice.call<Conversation[]>(
     'sis_sohbet_listele',
     listArgs({

@@ -1,3 +1,4 @@
+import { serverKind } from '@/core/behind';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import type { Call, Outcome } from '@/core/webservice';
@@ -11,6 +12,7 @@ import type { Box } from './split';
 
 jest.mock('@/platform/terminal', () => ({ terminal: { sell: jest.fn(), answer: jest.fn() } }));
 const sell = jest.mocked(terminal.sell);
+jest.spyOn(serverKind, 'read').mockResolvedValue(true);
 const heard = jest.mocked(terminal.answer);
 
 const names: SessionNames = {

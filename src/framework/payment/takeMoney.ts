@@ -1,4 +1,5 @@
 import { appinfo } from '@/core/appinfo';
+import { serverKind } from '@/core/behind';
 import { data } from '@/core/data';
 import { clock } from '@/core/days';
 import { keyText } from '@/core/keys';
@@ -92,6 +93,10 @@ async function byReceipt({ ask, say, enter }: Road, sale: Sale): Promise<SaleAns
 }
 
 async function start(message: object, { session, say }: Road): Promise<Sale | undefined> {
+  if (!(await serverKind.read())) {
+    say(NOT_STARTED, 'Error');
+    return undefined;
+  }
   const now = clock();
   const at = now.toLocaleString('tr-TR', { dateStyle: 'short', timeStyle: 'short' });
   const { _key, net } = session.document!;

@@ -1,3 +1,4 @@
+import { ownUser } from '@/core/behind';
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
@@ -31,6 +32,8 @@ interface StoredDesign {
 }
 
 async function lookUp(screenKey: string, silent: boolean): Promise<StoredDesign | undefined> {
+  // Their key is part of the code.
+  if (!(await ownUser.read())) return undefined;
   const answer = await preferences.read(codeOf(screenKey), { silent });
   if (answer.state !== 'done') return undefined;
   const first = answer.reply.result?.[0];

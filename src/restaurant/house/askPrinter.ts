@@ -1,10 +1,16 @@
+import { ownUser } from '@/core/behind';
 import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { choose } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import type { PrinterClient } from './house';
 
 export async function askPrinter(now?: PrinterClient): Promise<PrinterClient | undefined> {
+  if (!(await ownUser.read())) {
+    infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
+    return undefined;
+  }
   const users = data.kullaniciList;
   const key = await choose({
     title: 'Yazıcı İstemcisi',

@@ -1,3 +1,4 @@
+import { serverKind } from '@/core/behind';
 import { data } from '@/core/data';
 import { testIo } from '@/framework/form/testing';
 import { storage } from '@/platform/storage';
@@ -7,6 +8,7 @@ import { Collection } from './collection';
 
 jest.mock('@/platform/terminal', () => ({ terminal: { sell: jest.fn(), answer: jest.fn() } }));
 const sell = jest.mocked(terminal.sell);
+jest.spyOn(serverKind, 'read').mockResolvedValue(true);
 const taken = (TotalPrice: number) =>
   JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });
 

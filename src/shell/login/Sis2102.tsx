@@ -220,13 +220,15 @@ export function Sis2102() {
             </>
           ) : (
             <>
-              <NuvButton
-                text={word.demo}
-                color={colors.PAGEBACKGROUNDLIGHTCOLOR}
-                textColor={colors.BUTTONDARK}
-                onPress={enterDemo}
-                style={styles.button}
-              />
+              {appinfo.demo.uye_kodu ? (
+                <NuvButton
+                  text={word.demo}
+                  color={colors.PAGEBACKGROUNDLIGHTCOLOR}
+                  textColor={colors.BUTTONDARK}
+                  onPress={enterDemo}
+                  style={styles.button}
+                />
+              ) : null}
               <NuvButton
                 text={word.login}
                 color={colors.ACTIONPOSITIVE}

@@ -5,10 +5,9 @@ import { fonts } from '@/core/fonts';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { askToLeave } from '../leave';
 import { useOption } from '../options';
-import { Failed } from '../ScreenState';
+import { Awaited, Failed } from '../ScreenState';
 import { MenuRow, MenuSectionItem } from './MenuEntry';
 import { MenuHeader, MenuSearchBar } from './MenuHeader';
 import { MenuSection } from './MenuSection';
@@ -45,7 +44,7 @@ export function Sis2100() {
     return true;
   });
 
-  if (menu.state === 'loading') return <NuvSpinnerWithoutModal _text="Ana Menü" />;
+  if (menu.state === 'loading') return <Awaited text="Ana Menü" onRetry={menu.load} onGiveUp={askToLeave} />;
   if (menu.state === 'failed')
     return (
       <Failed text="Ana menü alınamadı." onRetry={menu.load}>

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { ownUser } from '@/core/behind';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
@@ -6,9 +7,8 @@ import { readStored, toJson } from '@/core/json';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { allScreens } from '@/core/registry';
-import { loadUser } from '@/core/session';
 import { translate } from '@/core/translate';
-import { resultOf, webservice } from '@/core/webservice';
+import { resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { storage } from '@/platform/storage';
 import { todaysEntries } from '../calendar';
@@ -30,7 +30,7 @@ const favouritesKey = () => `@erp:favorites${data.user_name}`;
 
 async function loadMenu(): Promise<MenuItem[] | undefined> {
   const [outcome] = await Promise.all([
-    webservice.call<MenuItem[]>('sis_mobile_menu_getir', { donem_kodu: undefined }),
+    webservice.call<MenuItem[]>('sis_mobile_menu_getir', { donem_kodu: undefined }, { ms: SHORT_LIMIT }),
     allScreens(),
   ]);
   const menu = resultOf(outcome);
@@ -52,21 +52,26 @@ export function useMenu() {
   /** The groups opened one below the other; none at the top level. */
   const [groups, setGroups] = useState<Entry[]>([]);
 
-  const countTodays = () => void todaysEntries().then(setTodays);
+  const countTodays = () => void ownUser.read().then(todaysEntries).then(setTodays);
+
+  /** Whoever asks again takes what comes first; only the last try can fail. */
+  const tries = useRef({ last: 0, done: false });
 
   async function load() {
+    const mine = ++tries.current.last;
     setState('loading');
     const [top, stored] = await Promise.all([
       loadMenu().catch(() => undefined),
       storage.get(favouritesKey()),
       loadOptions(),
-      loadUser(),
     ]);
+    if (tries.current.done || (!top && mine !== tries.current.last)) return;
     if (!top) return setState('failed');
+    tries.current.done = true;
     setTree(top);
     setFavourites(withoutLost(readStored<Entry[]>(stored) ?? [], top));
     setState('ready');
-    await countUnread();
+    void countUnread();
     countTodays();
   }
   useEffect(() => {

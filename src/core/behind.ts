@@ -1,0 +1,67 @@
+import { type Company, type CurrencyRateRow, data } from './data';
+import { infoPanel } from './info';
+import { methods } from './methods';
+import { listArgs, rowsOf, SHORT_LIMIT, webservice } from './webservice';
+
+const quietly = { silent: true, ms: SHORT_LIMIT };
+
+export interface Behind {
+  /** Whether it can be read from `data`. */
+  there(): boolean;
+  /** Waits for it. False when it couldn't be had; the next who asks tries again. */
+  read(): Promise<boolean>;
+}
+
+/** What a session has, though the way to the menu doesn't wait for it: it is asked for at once, and needed later. */
+function behind(whose: () => string, ask: () => Promise<boolean>): Behind {
+  let owner = '';
+  let reading = Promise.resolve(false);
+  let has = '';
+  return {
+    there: () => has === whose(),
+    read() {
+      const now = whose();
+      if (now !== owner) {
+        owner = now;
+        reading = ask().then(done => {
+          if (done) has = now;
+          else if (owner === now) owner = '';
+          return done;
+        });
+      }
+      return reading;
+    },
+  };
+}
+
+const ofLogin = () => String(data.loginSerial);
+const ofPeriod = () => [data.loginSerial, data.firma_kodu, data.donem_kodu].join('/');
+
+/** Finds the user's own row; one day the name comes back with other capitals, so Turkish upper case decides. */
+export const ownUser = behind(ofPeriod, async () => {
+  const asked = listArgs({ limit: 0, offset: 0 });
+  const rows = rowsOf(await webservice.call<Company['firmsInfo'][]>('sis_kullanici_listele', asked, quietly));
+  if (!rows) return false;
+  const upper = (name: unknown) => String(name ?? '').toLocaleUpperCase('tr');
+  data.kullaniciList = rows.filter(Boolean);
+  data.kullaniciDict = data.kullaniciList.findLast(row => upper(row.kullaniciadi) === upper(data.user_name));
+  data.kullaniciKey = data.kullaniciDict?._key;
+  return true;
+});
+
+/** The day's rates, which also name the currencies. Who may not see them goes on without. */
+export const dailyRates = behind(ofPeriod, async () => {
+  const mine = ofPeriod();
+  const outcome = await webservice.call<CurrencyRateRow[]>(methods.dovizKurlari, {}, quietly);
+  if (mine !== ofPeriod()) return false;
+  if (outcome.state === 'refused') infoPanel.updatePanel('Döviz Kuru Listeleme Yetkiniz Yok', 'Warning');
+  data.dovizKurList = rowsOf(outcome) ?? [];
+  return outcome.state !== 'unknown';
+});
+
+/** What kind of server it is decides with which payment app money is taken. */
+export const serverKind = behind(ofLogin, async () => {
+  const rows = rowsOf(await webservice.call<{ sunucuturu?: string }[]>(methods.uyeBilgi, {}, quietly));
+  data.testUser = rows?.[0]?.sunucuturu === 'master';
+  return Boolean(rows);
+});
