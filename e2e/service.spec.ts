@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { pick } from './roads.ts';
 
 async function sign(app: App) {
   const { page } = app;
@@ -43,6 +44,38 @@ test('a boiler is mended and handed back, and the connection is lost at the sign
   await app.press('Tekrar Dene');
   await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
   expect(server.calls('shy_servisformu_imza_ekle')).toHaveLength(1);
+});
+
+test('what was done is entered when a form moves on, and without moving it', async ({ app, server }) => {
+  const { page } = app;
+  await app.login('teknisyen');
+  await page.getByText('Servis', { exact: true }).click();
+  await page.getByText('Servis Formları').click();
+  const row = page.getByTestId('SRV000010');
+  const choose = async (entry: string) => {
+    await row.click({ button: 'right' });
+    await page.getByText(entry, { exact: true }).click();
+  };
+  await choose('Süreç Değiştir');
+  await page.getByRole('radio', { name: 'Onarım' }).click();
+  await pick(app, 'Tanımlı Çözümler', 'Conta yenilendi');
+  await page.getByRole('textbox', { name: 'Harcanan Zaman' }).fill('1,5');
+  await app.press('Tamam');
+  await expect(row).toContainText('Onarım');
+
+  await choose('Zaman-İşlem Kaydı Gir');
+  await pick(app, 'Tanımlı Çözümler', 'Fan temizlendi');
+  await page.getByRole('textbox', { name: 'Harcanan Zaman' }).fill('20');
+  await pick(app, 'Zaman Türü', 'Dakika');
+  await app.press('Tamam');
+  await expect.poll(() => server.calls('shy_servisformu_guncelle')).toHaveLength(2);
+
+  await row.click();
+  await page.getByRole('tab', { name: 'Yapılan İşlemler' }).click();
+  await app.press('Yapılan İşlem 1');
+  await expect(page.getByRole('textbox', { name: 'Harcanan Zaman' })).toHaveValue('1,50');
+  await app.press('Geri');
+  await expect(page.getByText('Fan temizlendi')).toBeVisible();
 });
 
 test('material is collected by code and goes in at once, with the code that was typed last', async ({

@@ -23,6 +23,7 @@ export const Shy1001YapilanIslemler = defineLineForm({
   look: () => ({
     _key_shy_soruncozumturu: { title: 'Çözüm Kodu', filter: [['turu', '=', 'C']] },
     aciklama: { must: true },
+    harcananzaman: { decimals: 2 },
   }),
   rules: [described],
 });

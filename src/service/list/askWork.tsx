@@ -25,7 +25,7 @@ interface Question {
 const TITLE = 'Yapılan İşlem';
 
 export const askWork = (question: Question): Promise<Work | undefined> =>
-  show<Work>(TITLE, close => <WorkDialog {...question} close={close} />, { question: true });
+  show<Work>(TITLE, close => <WorkDialog {...question} close={close} />);
 
 function WorkDialog({ about, solutions, start, close }: Question & { close: (work?: Work) => void }) {
   const [work, setWork] = useState(start);
@@ -54,7 +54,7 @@ function WorkDialog({ about, solutions, start, close }: Question & { close: (wor
         <View style={styles.half}>
           <NuvNumberInput
             label="Harcanan Zaman"
-            decimals={0}
+            decimals={2}
             value={work.time}
             onChange={time => change({ time: time ?? '' })}
           />
