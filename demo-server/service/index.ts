@@ -174,10 +174,10 @@ export const area: Area = {
           garantikapsamindaack: row.garantikapsaminda === 't' ? 'Evet' : 'Hayır',
           ilgilikullanicilar: users(row.ilgilikullanicikeys, ctx),
           nettutar: written(
-            [...(row.m_malzemehizmet ?? []), ...(row.m_alinanhizmetler ?? [])].reduce(
-              (sum, line) => sum.plus(big(line.tutari ?? line.tutarverilen)),
-              big(0),
-            ),
+            [
+              ...(row.m_malzemehizmet ?? []),
+              ...(row.m_alinanhizmetler ?? []).filter((line: Row) => keyOf(line._key_scf_hizmetkart)),
+            ].reduce((sum, line) => sum.plus(big(line.tutari ?? line.tutarverilen)), big(0)),
           ),
         }))
         .reverse(),

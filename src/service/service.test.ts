@@ -9,8 +9,9 @@ import { createWorld } from '../../demo-server/world.ts';
 import { totalsOf } from './form/header';
 import { fromInvoiceLine, givenAmount } from './form/lines';
 import { OpenService } from './form/openService';
-import { changeProcess, type ServiceRow } from './list/changeProcess';
+import { changeProcess } from './list/changeProcess';
 import type { Process } from './process';
+import { type ServiceRow, signedFor } from './row';
 
 jest.mock('expo-audio', () => ({}));
 
@@ -60,7 +61,7 @@ async function open(shop: Workshop, props: Values, answers: Surroundings['answer
   jest.spyOn(navigation, 'pop').mockReturnValue().mockClear();
   const world = testIo({ server: shop.answer, answers });
   const call: Call = async (method, args = {}) => shop.answer(method, args);
-  const sign = jest.fn(async () => PNG);
+  const sign = jest.fn(async (_about: string) => PNG);
   const service = new OpenService({ componentId: 'x', ...props }, () => ({}), world, call, sign);
   await service.load();
   const form = service.form!;
@@ -100,6 +101,22 @@ test.each<[string, Record<string, Fault[]>]>([
   expect(now.m_yapilanislemler.map((line: Values) => line.aciklama)).toEqual(['Conta yenilendi']);
   expect(now.m_sorunlar).toHaveLength(1);
   expect(now.ilgilikisi).toBe('Ayşe');
+});
+
+test('what stands over the signature is what is stored, with the material that came last', async () => {
+  const code = [{ no: '2000042000011', miktar: '2' }];
+  const old = await handedBack({});
+  await old.service.enter('barkod', code);
+  await old.service.save();
+  const fresh = await brought({});
+  for (const { shop, sign, fisno } of [
+    { ...old, fisno: 'SRV000010' },
+    { ...fresh, fisno: 'SRV000099' },
+  ]) {
+    const { cariunvan, nettutar } = shop.rows('shy_servisformu').find(one => one.fisno === fisno);
+    expect(Number(nettutar)).toBeGreaterThan(0);
+    expect(sign.mock.calls).toEqual([[signedFor({ fisno, cariunvan, nettutar })]]);
+  }
 });
 
 test('a colleague’s change is not taken for a save that never arrived', async () => {

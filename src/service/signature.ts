@@ -13,6 +13,9 @@ export interface Signature {
   _key_shy_servisformu_tipi_sureci: Key;
 }
 
+/** Lets the customer sign what `about` says. Undefined: he doesn't. */
+export type Sign = (about: string) => Promise<string | undefined>;
+
 const LOST = 'İmza sunucuya ulaşmadı. İmza duruyor, yeniden gönderilebilir.';
 const MOST = 10;
 
@@ -54,7 +57,7 @@ export async function withdrawSignature(io: Io, key: unknown): Promise<boolean> 
 interface Owed {
   form: unknown;
   process: unknown;
-  /** Number and customer, for whoever comes back to it later. */
+  /** What is signed, also for whoever comes back to it later. */
   about: string;
   png?: string;
 }
@@ -62,16 +65,12 @@ const kept = keptIn('service');
 const OWED = 'signature';
 
 /** A form that nobody signs goes again, but only when the user gives up. */
-export async function signStored(
-  io: Io,
-  sign: () => Promise<string | undefined>,
-  { form, process, about, png }: Owed,
-): Promise<void> {
+export async function signStored(io: Io, sign: Sign, { form, process, about, png }: Owed): Promise<void> {
   let drawn = png;
   for (;;) {
     await kept.write(OWED, { form, process, about, png: drawn });
     if (!drawn) {
-      drawn = await sign();
+      drawn = await sign(about);
       if (drawn) await kept.write(OWED, { form, process, about, png: drawn });
     }
     const stored = drawn ? await storeSignature(io, form, process, drawn) : undefined;
@@ -96,7 +95,7 @@ export async function signStored(
 }
 
 /** Goes on with a signature that the closing of the app has interrupted. */
-export async function finishSigning(io: Io, sign: () => Promise<string | undefined>): Promise<void> {
+export async function finishSigning(io: Io, sign: Sign): Promise<void> {
   const owed = await kept.read<Owed>(OWED);
   if (!owed) return;
   const waits = `${owed.about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;

@@ -34,8 +34,9 @@ import {
 } from '@/framework/session/road';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
-import { signStored, storeSignature, withdrawSignature } from '../signature';
-import { ACCOUNT, PROCESS, serviceSheet, shownRecord, takenFrom } from './header';
+import { rowNow, signedFor } from '../row';
+import { type Sign, signStored, storeSignature, withdrawSignature } from '../signature';
+import { ACCOUNT, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
 import { holds } from './holds';
 import { serviceSession } from './serviceSession';
 
@@ -115,7 +116,7 @@ export class OpenService implements OpenRecord {
     parts: (service: OpenService) => Sheet['parts'],
     private readonly io: Io = outside,
     call = patientCall,
-    private readonly sign: () => Promise<string | undefined> = askSignature,
+    private readonly sign: Sign = askSignature,
   ) {
     const { donem_kodu } = props;
     this.session = new EditingSession(serviceSession, inPeriod({ ...io, call }, donem_kodu).call);
@@ -503,8 +504,10 @@ export class OpenService implements OpenRecord {
     // From here on it is the stored form that counts: what stands on the device must not become a second one.
     this.closed = true;
     await this.draft?.forget();
-    if (process && !this.storedKey)
-      await signStored(io, this.sign, { form: key, process: process._key, about: aboutOf(form) });
+    if (process && !this.storedKey) {
+      const about = signedFor((await rowNow(io, key)) ?? this.rowOf(form));
+      await signStored(io, this.sign, { form: key, process: process._key, about });
+    }
     changes.note();
     this.close();
   }
@@ -577,6 +580,17 @@ export class OpenService implements OpenRecord {
     return now[lines]?.length === material.length && holds(now, this.opened, sent, [...LISTS, lines]);
   }
 
+  private rowOf = ({ v }: FormModel) => ({ fisno: v.fisno, cariunvan: v[ACCOUNT]?.unvan });
+
+  /** The total is the server's: it has the material. */
+  private async aboutToSign(): Promise<string> {
+    const { session } = this;
+    const form = this.form!;
+    const isRead = (await session.refresh()) || ((await this.renewed()) && (await session.refresh()));
+    const nettutar = isRead ? totalsOf(session.document!, form.lines('m_alinanhizmetler')).net : undefined;
+    return signedFor({ ...this.rowOf(form), nettutar });
+  }
+
   /** True when the server has the signature. Until the form is stored, it stays for the next try. */
   private async signFirst(process: Process): Promise<boolean> {
     const { io } = this.road;
@@ -592,7 +606,7 @@ export class OpenService implements OpenRecord {
       if (use === 'Yeniden İmzala') await this.unsign();
     }
     if (!this.signed) {
-      const png = await this.sign();
+      const png = await this.sign(await this.aboutToSign());
       if (!png) return false;
       this.signed = { process: process._key, png };
       this.worked = true;

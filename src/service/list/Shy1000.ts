@@ -11,11 +11,13 @@ import { linkedTasks, newTask, reportOn } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { choose } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { askSignature } from '@/ui/signature/askSignature';
 import { processesOf } from '../process';
+import { rowNow, type ServiceRow } from '../row';
 import { finishSigning, signaturesOf } from '../signature';
 import { askWork, type Solution, type Work } from './askWork';
-import { changeProcess, isClosed, recordWork, type ServiceRow, updateForm } from './changeProcess';
+import { changeProcess, isClosed, recordWork, updateForm } from './changeProcess';
 import { showSignatures } from './showSignatures';
 
 /** What the user entered last about work done: the next form is often the same job. */
@@ -99,8 +101,10 @@ const confirming = (
 
 async function enterWork(row: ServiceRow, { loaded }: C): Promise<(Work & { text: string }) | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];
-  const rows = await readRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
-  const solutions = (rows ?? []).map((one): Solution => [keyText(one._key), one.aciklama]);
+  const reads = readRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
+  const rows = await during('Yapılan İşlem', reads);
+  if (!rows) return undefined;
+  const solutions = rows.map((one): Solution => [keyText(one._key), one.aciklama]);
   const about = [row.fisno, row.formtipi, row.surecack, row.cariunvan].join(' - ');
   const work = await askWork({ about, solutions, start: loaded.work });
   if (!work) return undefined;
@@ -108,16 +112,21 @@ async function enterWork(row: ServiceRow, { loaded }: C): Promise<(Work & { text
   return { ...work, text: solutions.find(([key]) => key === work.solution)?.[1] ?? '' };
 }
 
-const moveOn = changing('surec_degistir', 'Süreç Değiştir', async (row, c) => {
-  const all = await processesOf(outside, row._key_shy_servisformu_tipi);
-  if (!all) return false;
+const moveOn = changing('surec_degistir', 'Süreç Değiştir', async (listed, c) => {
+  // The customer signs for the form as it is now, not as it was when the list was read.
+  const reads = Promise.all([
+    rowNow(outside, listed._key),
+    processesOf(outside, listed._key_shy_servisformu_tipi),
+  ]);
+  const [row, all] = (await during('Süreç Değiştir', reads)) ?? [];
+  if (row === null) outside.say(`${listed.fisno} numaralı servis formu bulunamadı.`);
+  if (!row || !all) return row === null;
   const others = all.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
   const options = others.map((one): Choice => [keyText(one._key), one.aciklama]);
   const key = await choose({ title: 'Süreç Değiştir', options });
   const process = others.find(one => keyText(one._key) === key);
   return (
-    process &&
-    changeProcess(outside, row, process, { sign: () => askSignature(), work: () => enterWork(row, c) })
+    process && changeProcess(outside, row, process, { sign: askSignature, work: () => enterWork(row, c) })
   );
 });
 

@@ -1,23 +1,17 @@
 import { data } from '@/core/data';
-import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { asksSignature, asksWork, type Process } from '../process';
+import { rowNow, type ServiceRow, signedFor } from '../row';
 import { storeSignature, withdrawSignature } from '../signature';
 import { surely } from '../sure';
 import type { Work } from './askWork';
 
-export interface ServiceRow {
-  _key?: Key;
-  fisno: string;
-  durum: string;
-  [field: string]: any;
-}
-
 /** What the user does in between: a signature on the glass, the work done. Nothing of it is sent before all is there. */
 export interface Hands {
-  sign(): Promise<string | undefined>;
+  sign(about: string): Promise<string | undefined>;
   work(): Promise<(Work & { text: string }) | undefined>;
 }
 
@@ -44,10 +38,16 @@ export async function updateForm(
   isIn?: (now: ServiceRow) => boolean,
 ): Promise<Outcome | undefined> {
   if (isClosed(io, row)) return undefined;
-  const send = () => io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } });
+  const send = async () => {
+    const slow = setTimeout(() => io.say('Gönderiliyor ...', 'Info'), 500);
+    const answer = await io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } });
+    clearTimeout(slow);
+    return answer;
+  };
   const find = async () => {
-    const now = await listed(io, row);
-    return now && (isIn?.(now) ? {} : null);
+    const now = await rowNow(io, row._key);
+    if (now === undefined) return undefined;
+    return now && isIn?.(now) ? {} : null;
   };
   let outcome = isIn ? await surely(io, LOST, send, find) : await send();
   if (outcome.state === 'unknown') {
@@ -58,13 +58,6 @@ export async function updateForm(
   if (outcome.state === 'done')
     io.say(outcome.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
   return outcome;
-}
-
-async function listed(io: Io, { _key }: ServiceRow): Promise<ServiceRow | undefined> {
-  const filters = [{ field: '_key', operator: '=', value: _key }];
-  const args = { filters, sorts: '', params: '', limit: 1, offset: 0 };
-  const outcome = await io.call('shy_servisformu_listele', args);
-  return outcome.state === 'done' ? (outcome.reply.result as ServiceRow[])?.[0] : undefined;
 }
 
 const workLine = (
@@ -90,7 +83,7 @@ export async function changeProcess(
   hands: Hands,
 ): Promise<boolean> {
   if (isClosed(io, row)) return false;
-  const png = asksSignature(process) ? await hands.sign() : '';
+  const png = asksSignature(process) ? await hands.sign(signedFor(row)) : '';
   if (png === undefined) return false;
   const work = asksWork(process) ? await hands.work() : null;
   if (work === undefined) return false;

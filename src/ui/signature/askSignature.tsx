@@ -6,18 +6,23 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
 import { DialogBox, show } from '../dialogs/dialogs';
+import { useLowWindow } from '../page/columns';
 import { ownGestures } from '../photos/fingers';
 
-const HEIGHT = 240;
+const TITLE = 'Mobil İmza';
 
-/** Lets somebody sign with a finger. Answers a PNG as Base64 without prefix; undefined when it was left. */
-export const askSignature = (title = 'Mobil İmza'): Promise<string | undefined> =>
-  show<string>(title, close => <Signature title={title} close={close} />, { question: true });
+/**
+ * Lets somebody sign with a finger, below what it is that he signs. Answers a PNG as Base64 without prefix; undefined
+ * when it was left.
+ */
+export const askSignature = (about = ''): Promise<string | undefined> =>
+  show<string>(TITLE, close => <Signature about={about} close={close} />, { question: true });
 
-function Signature({ title, close }: { title: string; close: (png?: string) => void }) {
+function Signature({ about, close }: { about: string; close: (png?: string) => void }) {
   /** One path for each time that the finger touched the paper. */
   const [strokes, setStrokes] = useState<readonly string[]>([]);
-  const [width, setWidth] = useState(0);
+  const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
+  const low = useLowWindow();
   const sheet = useRef<Svg>(null);
   const paper = useRef<HostInstance>(null);
   const corner = useRef({ x: 0, y: 0 });
@@ -35,7 +40,7 @@ function Signature({ title, close }: { title: string; close: (png?: string) => v
 
   return (
     <DialogBox
-      title={title}
+      title={TITLE}
       scroll={false}
       buttons={[
         { text: 'Kaydet', color: colors.ACTIONPOSITIVE, disabled: !strokes.length, onPress: save },
@@ -43,12 +48,13 @@ function Signature({ title, close }: { title: string; close: (png?: string) => v
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >
+      {about ? <Text style={styles.about}>{low ? about.replace('\n', ' · ') : about}</Text> : null}
       <View
         ref={paper}
         accessibilityLabel={translate._('imza')}
         testID="signature"
         onLayout={event => {
-          setWidth(event.nativeEvent.layout.width);
+          setSize(event.nativeEvent.layout);
           measure();
         }}
         onStartShouldSetResponder={() => true}
@@ -67,8 +73,8 @@ function Signature({ title, close }: { title: string; close: (png?: string) => v
       >
         {width ? (
           <View pointerEvents="none">
-            <Svg ref={sheet} width={width} height={HEIGHT} viewBox={`0 0 ${width} ${HEIGHT}`}>
-              <Rect width={width} height={HEIGHT} fill="#ffffff" />
+            <Svg ref={sheet} width={width} height={height} viewBox={`0 0 ${width} ${height}`}>
+              <Rect width={width} height={height} fill="#ffffff" />
               {strokes.map((d, at) => (
                 <Path
                   key={at}
@@ -85,18 +91,26 @@ function Signature({ title, close }: { title: string; close: (png?: string) => v
         ) : null}
         <View pointerEvents="none" style={styles.line} />
       </View>
-      <Text style={styles.hint}>{translate._('imza')}</Text>
+      {low ? null : <Text style={styles.hint}>{translate._('imza')}</Text>}
     </DialogBox>
   );
 }
 
 const styles = StyleSheet.create({
-  paper: { height: HEIGHT, backgroundColor: '#ffffff', userSelect: 'none' },
+  about: {
+    padding: 12,
+    textAlign: 'center',
+    fontSize: fonts.FONTSIZETEXTMODAL,
+    lineHeight: 24,
+    fontWeight: 'bold',
+    color: colors.TEXTMODAL,
+  },
+  paper: { height: 240, flexShrink: 1, backgroundColor: '#ffffff', userSelect: 'none' },
   line: {
     position: 'absolute',
     left: 24,
     right: 24,
-    bottom: 48,
+    bottom: '20%',
     height: 1,
     backgroundColor: colors.BORDERCOLOR,
   },

@@ -1,0 +1,28 @@
+import { data } from '@/core/data';
+import type { Key } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { rowsOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
+
+/** A service form as it is listed. */
+export interface ServiceRow {
+  _key?: Key;
+  fisno: string;
+  durum: string;
+  [field: string]: any;
+}
+
+/** As it is listed now; null when it is there no more, undefined when it can't be read. */
+export async function rowNow(io: Pick<Io, 'call'>, key: unknown): Promise<ServiceRow | null | undefined> {
+  const filters = [{ field: '_key', operator: '=', value: key }];
+  const args = { filters, sorts: '', params: '', limit: 1, offset: 0 };
+  const rows = rowsOf<ServiceRow>(await io.call('shy_servisformu_listele', args));
+  return rows && (rows[0] ?? null);
+}
+
+/** What stands over a signature: number, customer, and what it comes to. Without a total that is said. */
+export function signedFor({ fisno, cariunvan, nettutar }: Partial<ServiceRow>): string {
+  const total = nettutar === undefined ? 'okunamadı' : `${showNumber(nettutar, 2)} ${data.anadovizadi}`;
+  return [fisno, cariunvan, `${translate._('Toplam')}: ${translate._(total)}`].filter(Boolean).join('\n');
+}
