@@ -1,3 +1,4 @@
+import { today } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { navigation } from '@/core/navigation';
 import type { Call, Outcome } from '@/core/webservice';
@@ -162,6 +163,19 @@ test('a session that is looked at, or left, ends on the server', async () => {
   const { service } = await open(shop, { mod: 'View', data: row });
   await service.leave();
   expect(shop.calls).toContain('shy_forget');
+});
+
+test('a copy of a closed form comes in today, and isn’t closed', async () => {
+  const shop = workshop();
+  const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000001');
+  const { service, form } = await open(shop, { mod: 'Modify', isDataCopy: true, data });
+  form.choose('fisno', 'SRV000099');
+  await form.settle();
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  const [copy] = shop.rows('shy_servisformu');
+  expect(copy).toMatchObject({ fisno: 'SRV000099', giristarihi: today(), cariunvan: data.cariunvan });
+  expect(copy.durum).toBe('A');
 });
 
 async function brought(faults: Record<string, Fault[]>, answers: Surroundings['answers'] = {}) {

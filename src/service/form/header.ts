@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { clock, timeOf, today } from '@/core/days';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
@@ -59,6 +60,27 @@ export const shownRecord = (document: Row): Values => ({
   // The session keeps these lines; the form only shows them.
   m_malzemehizmet: [],
 });
+
+/**
+ * A copy has its own number, comes in now, and goes its type's way from the beginning: its source may be closed. What it
+ * takes from the stock leaves it now as well.
+ */
+export function copyOf(shown: Values, service: OpenService): Values {
+  const [day, time] = [today(), timeOf(clock())];
+  const process = ofType(service.processes, shown[TYPE]).find(begins);
+  const department = process && service.departmentOf(process);
+  return {
+    ...shown,
+    fisno: '',
+    belgeno: '',
+    giristarihi: day,
+    girissaati: time,
+    irsaliye_cikis_tarihi: day,
+    irsaliye_cikis_saati: time,
+    ...(process && { [PROCESS]: process._key }),
+    ...(department && { [DEPARTMENT]: department }),
+  };
+}
 
 function firstValues(f: Form): Values {
   const { user } = f.my;

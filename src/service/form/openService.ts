@@ -36,7 +36,7 @@ import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
 import { rowNow, signedFor } from '../row';
 import { type Sign, signStored, storeSignature, withdrawSignature } from '../signature';
-import { ACCOUNT, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
+import { ACCOUNT, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
 import { holds } from './holds';
 import { serviceSession } from './serviceSession';
 
@@ -249,8 +249,8 @@ export class OpenService implements OpenRecord {
     this.kept = more?.values ?? {};
     this.signed = more?.signed;
     this.worked = !!more;
-    const copied = this.isCopy ? { fisno: '', belgeno: '' } : {};
-    const record = { ...shownRecord(this.session.document!), ...copied };
+    const shown = shownRecord(this.session.document!);
+    const record = this.isCopy ? copyOf(shown, this) : shown;
     const sheet = serviceSheet(this, this.pages);
     const form = new FormModel(
       sheet,
