@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import type { Key } from '@/core/keys';
+import { type Key, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
@@ -16,9 +16,9 @@ export interface ServiceRow {
 /** As it is listed now; null when it is there no more, undefined when it can't be read. */
 export async function rowNow(io: Pick<Io, 'call'>, key: unknown): Promise<ServiceRow | null | undefined> {
   const filters = [{ field: '_key', operator: '=', value: key }];
-  const args = { filters, sorts: '', params: '', limit: 1, offset: 0 };
+  const args = { filters, sorts: '', params: '', limit: 10, offset: 0 };
   const rows = rowsOf<ServiceRow>(await io.call('shy_servisformu_listele', args));
-  return rows && (rows[0] ?? null);
+  return rows && (rows.find(one => sameKey(one._key, key)) ?? null);
 }
 
 /** What stands over a signature: number, customer, and what it comes to. Without a total that is said. */

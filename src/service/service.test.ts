@@ -3,12 +3,13 @@ import { parseJson } from '@/core/json';
 import { navigation } from '@/core/navigation';
 import type { Call, Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
-import { type Surroundings, testIo } from '@/framework/form/testing';
+import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../demo-server/json.ts';
 import { createWorld } from '../../demo-server/world.ts';
 import { totalsOf } from './form/header';
-import { fromInvoiceLine, givenAmount } from './form/lines';
+import { leftOut } from './form/LeftOut';
+import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler } from './form/lines';
 import { OpenService } from './form/openService';
 import { changeProcess } from './list/changeProcess';
 import type { Process } from './process';
@@ -261,6 +262,29 @@ test.each([
 test('an invoice line in dollars costs lira', () => {
   const line = { anamiktar: '2.5', sonbirimfiyati: '1', dovizkuru: '41.2498' };
   expect(fromInvoiceLine(line).tutaralinan).toBe('103.120');
+});
+
+describe('a received service', () => {
+  const line = { kalemturu: 'HZMT', anamiktar: '1', sonbirimfiyati: '100', _key_scf_fatura: 7 };
+  const dollars = { _key: 7, net: '65.75', _key_sis_doviz: 1835, tarih: '2026-12-15' };
+  test.each<[string, Values, string | undefined, string | null, string | undefined]>([
+    ['is sold as it was invoiced', { kalem: 'NAK', artieksi: '+' }, 'NAK', '100', undefined],
+    ['is no service that is sold', { kalem: 'ELK', artieksi: '+' }, undefined, '100', 'hizmet kartı'],
+    ['has no price for the customer', { kalem: 'NAK' }, 'NAK', '100', 'Artı'],
+    ['costs dollars, at the rate of that day', { _key_scf_fatura: dollars }, undefined, '2630.000', 'kartı'],
+  ])('%s', async (_, { kalem, ...edits }, code, cost, reason) => {
+    const shop = workshop();
+    const { form: up } = await open(shop, { mod: 'New' });
+    const card = shop.rows('scf_hizmetkart').find(one => one.hizmetkartkodu === kalem);
+    const chosen = card && { _key_scf_fatura_kalemi: { ...line, _key_kalemturu: card._key } };
+    const around = { server: shop.answer, rates: { 1835: '40' } };
+    const opening = { up, tag: 'm_alinanhizmetler', mod: 'New' as const, title: '' };
+    const answer = await lineScreen(Shy1001AlinanHizmetler.line, { ...chosen, ...edits }, around)(opening);
+    const { values } = answer!;
+    expect(values).toMatchObject({ tutaralinan: cost });
+    expect(values._key_scf_hizmetkart?.hizmetkartkodu).toBe(code);
+    expect(leftOut(values)).toEqual(reason && expect.stringContaining(reason));
+  });
 });
 
 test('an invoice line brings its amount and its invoice', () => {

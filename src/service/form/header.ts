@@ -5,6 +5,7 @@ import { serviceProcess } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
 import { field, isEmpty, isSet, outgoing, type Page, valueName } from '@/framework/form/template';
 import type { Form, Look, Looks, Rule, Sheet, Tab, Values } from '@/framework/form/types';
+import { design } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
 import type { Process } from '../process';
 import type { OpenService } from './openService';
@@ -143,6 +144,15 @@ function looks(f: Form, processes: readonly Process[]): Looks {
   };
 }
 
+const received = design(
+  ['aciklama black 14 left 3', 'tarih #666666 14 right 2'],
+  ['_key_scf_fatura.fisno #FF6D00 14 left 3', '"Alınan:"+tutaralinan black 14 right 2 para'],
+  ['_key_scf_hizmetkart.aciklama black 14 left 3', '"Verilen:"+tutarverilen black 14 bold right 2 para'],
+);
+// What stands in the place of a missing service card, and of a missing amount.
+received.items[4]!.field.fieldOne = 'Hizmet kartı yok, toplama girmez';
+received.items[5]!.field.fieldTwo = '-';
+
 /** Lines that live on the device until the form is saved. */
 const tabs: Tab[] = [
   { tag: 'm_sorunlar', form: 'Shy1001Sorunlar', send: 'all', gone: 'Bildirim silindi.' },
@@ -152,6 +162,7 @@ const tabs: Tab[] = [
     form: 'Shy1001AlinanHizmetler',
     removed: 'm_silinecek_alinanhizmet',
     gone: 'Alınan hizmet silindi.',
+    card: received,
   },
 ];
 
