@@ -13,21 +13,21 @@ const ofKind = { props: { parameters: { kalemInfo: cheese } }, shows: 'Beyaz Pey
 export const examples: Examples = {
   Ure1401Kalemler: { from: 'Ure1400', steps: [/RC-001/, 'Kalemler', 'Kalem 1'] },
   Ure1401FormulBilgi: { props: { title: 'Formül Bilgi Ekranı' }, shows: 'Üretim Emir Miktarı' },
-  Ure3001IsEmirleri: { from: 'Ure3000', steps: [/UE-001/, 'İş Emirleri', 'İş Emir 1'] },
+  Ure3001IsEmirleri: { from: 'Ure3000', steps: [/UE-001/, 'İş Emirleri', 'İş Emri 1'] },
   Ure3001BagliSiparisler: { from: 'Ure3000', steps: [/UE-001/, 'Bağlı Siparişler', 'Bağlı Sipariş 1'] },
   Ure3100: { shows: 'OPERATOR KODU' },
   Ure3100Functional: { shows: 'OPERATOR KODU' },
   Ure3101IsEmriKalemleri: { from: 'Ure3100', steps: [...atGate, /IE-003/, 'Kalemler', 'Kalem 1'] },
   Ure3101OperatorHareketleri: {
     from: 'Ure3100',
-    steps: [...atGate, /IE-003/, 'Operatör Hareketleri', 'Operatör Hareket 1'],
+    steps: [...atGate, /IE-003/, 'Operatör Hareketleri', 'Operatör Hareketi 1'],
   },
   Ure3111: { from: 'Ure3100', steps: [...atGate, /IE-003/, 'Mamül Üretimi'] },
   Ure3201: {
     row: 'ure_is_emri',
     where: work => work.durum === '2',
     props: ({ _key }) => ({ _key, turu: 'ISEMRI', title: 'Tamamlama Ekranı' }),
-    shows: 'Emir Kodu',
+    shows: 'İş Emri Kodu',
   },
   Ure3201KalemiDetay: {
     props: { mod: 'Modify', data: {}, parameters: { kalemturu: '1', turu: 'ISEMRI' } },

@@ -1,7 +1,7 @@
 import { useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { lineTitle } from '@/framework/form/formRoad';
 import { ItemScreen } from '@/framework/form/ItemScreen';
+import { lineTitle } from '@/framework/form/lineTitle';
 import { OpenItem } from '@/framework/session/openItem';
 import { mayChangeFooters } from '../entry';
 import type { OpenDocument } from '../page/openDocument';

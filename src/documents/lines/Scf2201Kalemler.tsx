@@ -1,7 +1,7 @@
 import { useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { lineTitle } from '@/framework/form/formRoad';
 import { ItemScreen } from '@/framework/form/ItemScreen';
+import { lineTitle } from '@/framework/form/lineTitle';
 import { isSet, type Page, valueName } from '@/framework/form/template';
 import type { Looks } from '@/framework/form/types';
 import { LotLines, SerialLines, VariantLines } from '@/framework/session/DetailLines';

@@ -3,6 +3,7 @@ import { translate } from '@/core/translate';
 import type { FormIo } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import type { LineResult } from './lineList';
+import { lineTitle } from './lineTitle';
 import type { FormModel } from './model';
 import { valueName } from './template';
 import type { Sheet } from './types';
@@ -18,12 +19,6 @@ export interface LineOpening {
   line?: number;
   mod: 'New' | 'Modify' | 'View';
   title: string;
-}
-
-/** "adresler" is the tab, "Adres" one of its lines. */
-export function lineTitle(pagename: string): string {
-  const one = /^(.+)l[ea]r[iı]?$/.exec(pagename)?.[1] ?? pagename;
-  return one.charAt(0).toLocaleUpperCase('tr') + one.slice(1);
 }
 
 /** Opens a line in its form and takes over what was accepted there; true when the tab changed. */

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { keyOf, sameKey } from '@/core/keys';
 import { useOpened } from '@/core/navigation';
-import { lineTitle } from '@/framework/form/formRoad';
 import { ItemScreen } from '@/framework/form/ItemScreen';
+import { lineTitle } from '@/framework/form/lineTitle';
 import type { Page } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
 import { VariantLines } from '@/framework/session/DetailLines';
