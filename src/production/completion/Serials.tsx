@@ -93,7 +93,7 @@ function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => 
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >
-      <Text style={styles.head}>{`${order.uretimemrikodu ?? ''} ${order.aciklama ?? ''}`}</Text>
+      <Text style={styles.head}>{`${open.code} ${order.aciklama ?? ''}`}</Text>
       <Text style={styles.hint}>{`* ${translate._('ure00060')}`}</Text>
       {lines
         .filter(line => isTracked(line) && kindOf(line) !== PRODUCT)

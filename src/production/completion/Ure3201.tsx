@@ -134,6 +134,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
 }
 
 function General({ open }: { open: OpenOrder }) {
+  const isWork = open.turu === 'ISEMRI';
   const order = useCell(open.order);
   const usage = useCell(open.usage);
   const set = (part: Partial<typeof usage>) => open.usage.set({ ...usage, ...part });
@@ -142,7 +143,8 @@ function General({ open }: { open: OpenOrder }) {
   );
   return (
     <ScrollView style={styles.screen} contentContainerStyle={styles.general}>
-      {fixed('Emir Kodu', order.uretimemrikodu)}
+      {isWork ? fixed('İş Emri Kodu', order.isemrikodu) : null}
+      {fixed(isWork ? 'Üretim Emri Kodu' : 'Emir Kodu', order.uretimemrikodu)}
       {fixed('Açıklama', order.aciklama)}
       {fixed('Durum', stateName(order.durum))}
       <NuvDatePicker

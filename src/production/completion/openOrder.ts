@@ -28,8 +28,18 @@ import {
 } from './lines';
 
 const WORDS = {
-  ISEMRI: { code: 'isemrikodu', name: 'İş emrinin', method: 'ure_is_emri_durum_degistir' },
-  URETIMEMRI: { code: 'uretimemrikodu', name: 'Üretim emrinin', method: 'ure_uretim_emri_durum_degistir' },
+  ISEMRI: {
+    code: 'isemrikodu',
+    name: 'İş emrinin',
+    made: 'iş emrinin',
+    method: 'ure_is_emri_durum_degistir',
+  },
+  URETIMEMRI: {
+    code: 'uretimemrikodu',
+    name: 'Üretim emrinin',
+    made: 'üretimin',
+    method: 'ure_uretim_emri_durum_degistir',
+  },
 } as const;
 
 const NOT_READ = 'Emir okunamadı. Bağlantınızı kontrol edip tekrar deneyin.';
@@ -229,8 +239,8 @@ export class OpenOrder {
     if (state !== 'ready') return false;
     const kart = saveRecord(this.order.get(), this.turu, this.values, this.gone);
     if (!this.took(await this.call('ure_uretim_is_emri_tamamla', { kart }))) return false;
-    const code = this.order.get().uretimemrikodu;
-    this.io.say(`${code} kodlu üretimin gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
+    const { made } = WORDS[this.turu];
+    this.io.say(`${this.code} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
     this.isTouched = false;
     const read = await this.read();
     if (read) await this.show(read);
