@@ -5,34 +5,53 @@ import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import type { ListScreen } from '@/framework/list/define';
 import { readRows } from '@/framework/list/service';
+import type { Row } from '@/framework/list/types';
 import { CodeGate } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 
-/** Why this operator can't work, or nothing; "" where the user has been told already. */
-async function refusalOf(code: string): Promise<string | undefined> {
-  const wanted = [{ field: 'operatorkodu', operator: '=', value: code }];
+/** Who works at this device now, as the list and all that is opened from it know him. */
+export interface AtWork {
+  operatorKodu: string;
+  operatorAdi: string;
+  /** Back to the gate, for somebody else. */
+  changeOperator: () => void;
+}
+
+/** The operator with this code; '' where the user has been told why there is none. */
+async function operatorWith(code: string): Promise<Row | ''> {
+  const filters = [{ field: 'operatorkodu', operator: '=', value: code }];
   const rows = await readRows('ure_operator_listele', {
-    filters: wanted,
+    filters,
     sorts: [],
     params: {},
     limit: 25,
     offset: 0,
   });
-  if (!rows) return '';
-  const operator = rows.findLast(row => String(row.operatorkodu) === code);
-  if (!operator) return 'Operatör kodu bilgisi yanlış!';
-  return operator.durum === 'P' ? 'Girilen operatör kodu pasif tekrar kontrol ediniz!' : undefined;
+  const operator = rows?.findLast(row => String(row.operatorkodu) === code);
+  if (operator && operator.durum !== 'P') return operator;
+  const refusal = operator
+    ? 'Girilen operatör kodu pasif tekrar kontrol ediniz!'
+    : 'Operatör kodu bilgisi yanlış!';
+  if (rows) infoPanel.updatePanel(refusal, 'Warning');
+  return '';
 }
 
 function Gated({ List, ...props }: { List: ComponentType<any>; componentId: string }) {
-  const [operatorKodu, setOperator] = useState('');
-  if (operatorKodu) return <List {...props} operatorKodu={operatorKodu} />;
+  const [operator, setOperator] = useState<Row>();
+  if (operator) {
+    const atWork: AtWork = {
+      operatorKodu: String(operator.operatorkodu),
+      operatorAdi: operator.adi ?? '',
+      changeOperator: () => setOperator(undefined),
+    };
+    return <List {...props} {...atWork} />;
+  }
 
   async function enter(code: string) {
-    const refusal = await refusalOf(code);
-    if (refusal === undefined) return void setOperator(code);
-    if (refusal) infoPanel.updatePanel(refusal, 'Warning');
-    return code;
+    const found = await operatorWith(code);
+    if (!found) return code;
+    setOperator(found);
+    return undefined;
   }
   return (
     <View style={styles.screen}>

@@ -1,17 +1,18 @@
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
+import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import { five, report, rowDesign, showPhotos, to } from '@/framework/list/entries';
 import { readRows } from '@/framework/list/service';
-import { type Action, ALL, type Choice, type Option, type Row } from '@/framework/list/types';
+import { type Action, ALL, type Choice, type Ctx, type Option, type Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
 import { pickDay } from '@/ui/fields/pick';
 import { stateOption } from '../states';
-import { gated } from './Gate';
+import { type AtWork, gated } from './Gate';
 
 const ownStation = () => keyText(data.ontanimli__key_ure_is_istasyonu);
 /** Who belongs to one station sees the others only with this right. */
@@ -62,9 +63,22 @@ const delivery: Action = {
   },
 };
 
+const atWork = ({ opening }: Ctx): AtWork => opening.props as unknown as AtWork;
+/** On a device that goes from hand to hand everybody sees whose movements are recorded. */
+const titled = (title: string, c: Ctx) =>
+  [atWork(c).operatorAdi, translate._(title)].filter(Boolean).join(' · ');
+
 const list = defineList({
   code: 'Ure3100',
-  title: 'İş Emirleri Listesi',
+  title: c => titled('İş Emirleri', c),
+  bar: [
+    {
+      key: 'operator',
+      text: 'Operatörü Değiştir',
+      icon: 'people',
+      run: (_, c) => atWork(c).changeOperator(),
+    },
+  ],
   method: 'ure_is_emri_listele',
   rights: { ...five('ure.ure3100'), add: undefined, remove: undefined },
   search: ['firmaadi', 'aciklama'],
@@ -80,10 +94,11 @@ const list = defineList({
       ['aciklama 14 left 8', 'yok', 'baslangicsaati_plan 11 right 2'],
     ),
   },
-  record: {
+  record: (_, c) => ({
     ...records.workOrder,
-    parameters: (_, c) => ({ operatorKodu: c.opening.props.operatorKodu }),
-  },
+    title: titled(records.workOrder.title, c),
+    parameters: () => ({ operatorKodu: atWork(c).operatorKodu }),
+  }),
   menu: [
     to<Row>('Ure3110', 'Operatör Hareketleri', ofWork, { key: 'operatorHareketleri' }),
     to<Row>(
