@@ -8,18 +8,31 @@ test('an operator records what was made; the order is completed with exactly tha
   await app.login('uretim');
   await app.press('Üretim');
   await page.getByText('İş Emirleri').last().click();
-  for (const digit of '102') await app.press(digit);
-  await app.press('GİRİŞ');
+  const enter = async (code: string) => {
+    for (const digit of code) await app.press(digit);
+    await app.press('GİRİŞ');
+  };
+  await enter('101');
+  await expect(page.getByRole('heading', { name: 'Çağla Gülbükmez · İş Emirleri' })).toBeVisible();
+  await app.press('Operatörü Değiştir');
+  await enter('102');
   await page.getByText('IE-003').click();
+  await expect(page.getByRole('heading', { name: 'Ümit Çınarsezen · İş Emri' })).toBeVisible();
 
   await app.press('Mamül Üretimi');
   await page.getByLabel('Şimdi Üretilen').fill('12');
   await app.press('Kaydet');
+  await page.getByRole('tab', { name: 'Operatör Hareketleri' }).click();
+  const movement = page.getByRole('button', { name: 'Operatör Hareketi 2', exact: true });
+  for (const text of ['Mamül Üretimi', 'Ofis Başlangıç Seti', '12,00 Adet', 'Ümit Çınarsezen'])
+    await expect(movement).toContainText(text);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await expect(page.getByText('Gerçek: 36,00')).toBeVisible();
 
   await app.press('İşlemler');
   await page.getByText('Tamamlandı').click();
+  await expect(page.getByLabel('İş Emri Kodu').last()).toHaveValue('IE-003');
+  await expect(page.getByLabel('Üretim Emri Kodu')).toHaveValue('UE-002');
   await page.getByRole('tab', { name: 'Sarf' }).click();
   await app.press('Miktarları Kopyala');
   await page.getByText('Miktarları Ana Gerçekleşene Kopyala').click();

@@ -25,10 +25,20 @@ const stockOf = (db: Db, move: Row): Row | undefined =>
       productOf(db.find(move._key_ure_is_emri) ?? { m_kalemler: [] })?._key_scf_stokkart,
   );
 
+/** The line of its work order that a movement counts on. */
+const lineOf = (db: Db, move: Row): Row | undefined =>
+  db
+    .find(move._key_ure_is_emri)
+    ?.m_kalemler.find(
+      (one: Row) =>
+        one.kalemturu === lineKind[move.turu] && one._key_scf_stokkart === stockOf(db, move)?._key,
+    );
+
 const moveRow = (db: Db, move: Row): Row => ({
   ...move,
   operatoradi: db.find(move._key_ure_operator)?.adi ?? '',
   stokaciklama: stockOf(db, move)?.aciklama ?? '',
+  birim: unitName(db, unitOf(stockOf(db, move), lineOf(db, move)?._key_scf_stokkart_birimleri_gercek)),
   miktar_bagimli: written(
     db
       .table(MOVES)
@@ -331,9 +341,7 @@ export const area: Area = {
         throw refuse(`${move.hareketkodu} hareket kodu kullanılmış.`);
       if (big(move.miktar).lte(0)) throw refuse('Miktar sıfırdan büyük olmalıdır.');
       const stock = stockOf(db, move);
-      const line = work.m_kalemler.find(
-        (one: Row) => one.kalemturu === lineKind[move.turu] && one._key_scf_stokkart === stock?._key,
-      );
+      const line = lineOf(db, move);
       if (!line) throw refuse('İş emrinde bu malzeme yok.');
       const unit = unitOf(stock, line._key_scf_stokkart_birimleri_gercek);
       line.miktar_gercek = written(big(line.miktar_gercek).plus(big(move.miktar)));

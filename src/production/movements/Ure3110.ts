@@ -1,7 +1,11 @@
+import { hasKey, keyOf } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { five, form, look, report, rowDesign } from '@/framework/list/entries';
 import { design } from '@/framework/rows/design';
+import { movements } from './kinds';
+import { recorded, withWords } from './recorded';
 
 /** What operators have recorded, of one work order or of all. */
 export const Ure3110 = defineList({
@@ -14,8 +18,9 @@ export const Ure3110 = defineList({
     name: 'hareketkodu',
     design: design(
       ['hareketkodu #FF6D00 14 left 3', 'operatoradi #1E8CCC 14 center 4', 'tarih+saat 14 right 5'],
-      ['stokaciklama black 14 left 5', 'miktar black 14 center 2'],
+      ['stokaciklama black 14 left 5', 'turu black 14 center 4', 'miktar+birim black 14 right 4 miktar'],
     ),
+    words: { turu: Object.fromEntries(movements.map(({ turu, text }) => [turu, text])) },
   },
   record: form('Ure3111Dynamic', 'Operatör Hareketleri', {
     template: 'ure3111',
@@ -41,4 +46,10 @@ export const Ure3111Dynamic = defineForm({
   template: ['ure3111', ''],
   api: { get: read, add: read },
   viewOnly: true,
+  pages: withWords,
+  async fit(record, io) {
+    const key = keyOf(record._key_ure_is_emri);
+    const order = hasKey(key) && (await io.call('ure_is_emri_getir', { key }, { silent: true, tells: true }));
+    return recorded(record, (order && resultOf(order)?.m_kalemler) || []);
+  },
 });

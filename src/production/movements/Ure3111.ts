@@ -7,10 +7,8 @@ import type { Form, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { clockTime } from '../time';
 import { BEFORE, chosenLine, kindOf, linesOf, materialsOf, PRINTS, pages, REPORT, TABLE } from './entryPage';
+import { COLUMNS, movements } from './kinds';
 import { netWeight, tooMuch } from './weigh';
-
-/** The column that names the material, by the kind of its line. */
-const COLUMN: Record<string, string> = { '2': 'sarf', '3': 'fire', '4': 'yan' };
 
 const isOn = (f: Form, parameter: string) => f.par(parameter) === 'E';
 const netOf = (f: Form) => netWeight(f.v.miktar_terazi, f.v._key_scf_stokkart_dara, materialsOf(f));
@@ -111,10 +109,8 @@ export const Ure3111 = defineForm({
   send(body, f) {
     const material = chosenLine(f)?.stokKey ?? 0;
     const net = netOf(f);
-    const materials = Object.entries(COLUMN).map(([kind, name]) => [
-      `_key_scf_stokkart_${name}`,
-      kind === kindOf(f) ? material : 0,
-    ]);
+    const own = movements.find(({ line }) => line === kindOf(f))?.column;
+    const materials = COLUMNS.map(name => [name, name === own ? material : 0]);
     // An hour that nobody has touched is told to the second.
     const exact = (time: unknown) => (String(f.v.$acilis).startsWith(`${time}:`) ? f.v.$acilis : time);
     return {

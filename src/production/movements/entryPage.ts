@@ -6,6 +6,7 @@ import { resultOf } from '@/core/webservice';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import { COLUMNS } from './kinds';
 
 export const TABLE = 'ure_is_emri_operator_hareket';
 export const REPORT = 'ure3110a';
@@ -15,7 +16,7 @@ const PRODUCT = '1';
 export const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
 /** What this page asks for itself. Whatever else a company has added stands on a page of its own. */
 const OWN = new Set([
-  ...['sarf', 'fire', 'yan'].map(way => `_key_scf_stokkart_${way}`),
+  ...COLUMNS,
   ...`_key_ure_is_emri _key_ure_operator aciklama durum hareketkodu miktar saat tarih turu stokaciklama
     miktar_terazi`.split(/\s+/),
   BEFORE,

@@ -5,7 +5,8 @@ import { translate } from '@/core/translate';
 import type { LiveForm } from '@/framework/form/types';
 import { Icon } from '@/ui/buttons/Icon';
 import { finishEditing } from '@/ui/fields/editing';
-import { keyFor, movements } from './movement';
+import { movements } from '../movements/kinds';
+import { keyFor } from './movement';
 
 /** What is done at the machine all day: one touch, large enough for a glove. */
 export function MovementBar({ form }: { form: LiveForm }) {

@@ -5,10 +5,11 @@ import { valueName } from '@/framework/form/template';
 import type { Rule, Values, Write } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 import { type QuantityKind, quantityOf } from '../formula';
+import { withWords } from '../movements/recorded';
 import { moveRule, stateActions } from '../states';
 import { inMainUnits, unitChoices } from '../units';
 import { MovementBar } from './MovementBar';
-import { ADD, LINES, MOVES, movementRules, recordedOn } from './movement';
+import { ADD, LINES, MOVES, movementRules, movesOf, recordedOn } from './movement';
 
 const UNIT = '_key_scf_stokkart_birimleri_';
 const KINDS: readonly QuantityKind[] = ['plan', 'gercek', 'kismi'];
@@ -65,7 +66,7 @@ export const Ure3101 = defineForm({
   title: 'İş Emri',
   template: ['ure3101', ''],
   api: { get: READ, add: store },
-  fit: record => ({ ...record, [LINES]: (record[LINES] ?? []).map(fitted) }),
+  fit: record => ({ ...record, [LINES]: (record[LINES] ?? []).map(fitted), [MOVES]: movesOf(record) }),
   pages(pages) {
     const head = pages.find(page => page.modelname === 'ure_is_emri');
     for (const field of head?.alanlar ?? [])
@@ -83,9 +84,9 @@ export const Ure3101 = defineForm({
       fixed: () => true,
       keep: () => 'Kaydedilmiş operatör hareketi silinemez.',
       card: design(
-        ['hareketkodu #FF6D00 16 left 1', '_key_ure_operator.durum #666666 14 right 1'],
-        ['_key_ure_operator.adi black 14 left 5', 'calismasaati #FF6D00 14 left 1'],
-        ['tarih+saat black 14 left 1', 'miktar black 14 bold right 1 miktar'],
+        ['hareketkodu #FF6D00 16 left 1', '$tur #1E8CCC 14 right 1'],
+        ['$malzeme black 14 left 3', '$miktar black 14 bold right 2'],
+        ['_key_ure_operator.adi #666666 14 left 3', 'tarih+saat #666666 14 right 2'],
       ),
     },
     {
@@ -144,4 +145,7 @@ export const Ure3101IsEmriKalemleri = defineLineForm({
 });
 
 /** What an operator has recorded is only looked at, as it was recorded. */
-export const Ure3101OperatorHareketleri = defineLineForm({ code: 'Ure3101OperatorHareketleri' });
+export const Ure3101OperatorHareketleri = defineLineForm({
+  code: 'Ure3101OperatorHareketleri',
+  pages: withWords,
+});

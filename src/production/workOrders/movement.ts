@@ -5,15 +5,8 @@ import { resultOf } from '@/core/webservice';
 import { entryOf } from '@/framework/form/offered';
 import type { Form, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-
-/** What an operator records, in the order of the buttons: kind of the line, kind of the movement. */
-export const movements = [
-  { line: '1', turu: 1, text: 'Mamül Üretimi', short: 'Mamül', icon: 'cube-outline' },
-  { line: '3', turu: 2, text: 'Fire Çıkışı', short: 'Fire', icon: 'trash-bin-outline' },
-  { line: '4', turu: 3, text: 'Yan Ürün Çıkışı', short: 'Yan Ürün', icon: 'open-outline' },
-  { line: '2', turu: 4, text: 'Sarf Girişi', short: 'Sarf', icon: 'download-outline' },
-] as const;
-type Movement = (typeof movements)[number];
+import { type Movement, movements } from '../movements/kinds';
+import { recorded } from '../movements/recorded';
 
 /** A line of the work order, as the movement entry wants to know it. */
 interface Material {
@@ -43,6 +36,9 @@ const materialOf = (line: Values): Material => ({
   netagirlik: line._key_scf_stokkart_birimleri_gercek?.netagirlik ?? line.netagirlik,
   birim: entryOf(line.$gercek)?.[1],
 });
+
+export const movesOf = (record: Values): Values[] =>
+  (record[MOVES] ?? []).map((move: Values) => recorded(move, record[LINES] ?? []));
 
 /** What others, and this user just now, have recorded. What stands typed in the form and isn't saved yet stays. */
 export const recordedOn = (fresh: Values[]) => (line: Values) => {
@@ -93,7 +89,7 @@ async function enter(
   if (changes.count() === before) return undefined;
   if (!f.isTouched) return { load: row };
   const record = resultOf(await io.call('ure_is_emri_getir', { key: row._key }));
-  return record && { lines: { [MOVES]: record[MOVES], [LINES]: recordedOn(record[LINES]) } };
+  return record && { lines: { [MOVES]: movesOf(record), [LINES]: recordedOn(record[LINES]) } };
 }
 
 export const ADD = 'yeniHareket';

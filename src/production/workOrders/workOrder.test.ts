@@ -2,6 +2,8 @@ import { editLine } from '@/framework/form/formRoad';
 import { OpenForm } from '@/framework/form/open';
 import { lineScreen, type Surroundings, saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { movements } from '../movements/kinds';
+import { Ure3111Dynamic } from '../movements/Ure3110';
 import { Ure3111 } from '../movements/Ure3111';
 import { company } from '../testing';
 import { Ure3101, Ure3101IsEmriKalemleri } from './Ure3101';
@@ -125,6 +127,28 @@ test('a dimension changes the quantity, a unit the main one; leaving the line ch
   ]);
   expect(await edit(undefined)).toEqual(['', '5', '5']);
 });
+
+test.each(['Mamül Üretimi', 'Fire Çıkışı', 'Sarf Girişi'])(
+  'a recorded movement says that it was %s, of which material and in which unit',
+  async $tur => {
+    const { send, result, work } = company();
+    const { _key: key } = work('IE-002');
+    const { line, turu, column } = movements.find(one => one.text === $tur)!;
+    const materials: Values[] = result('ure_is_emri_getir', { key }).m_kalemler;
+    const stock = materials.find(one => one.kalemturu === line)!._key_scf_stokkart;
+    const kart = { _key_ure_is_emri: key, turu: String(turu), miktar: '2', hareketkodu: 'OH9' };
+    const sent = { kart: { ...kart, ...(column && { [column]: stock._key }) } };
+    expect(send('ure_is_emri_operator_hareket_ekle', sent).state).toBe('done');
+
+    const words = { $tur, $malzeme: stock.aciklama, $miktar: '2 Adet' };
+    const [{ _key }] = result('ure_is_emri_operator_hareket_listele', { limit: 1 });
+    const move = result('ure_is_emri_operator_hareket_getir', { key: _key });
+    const io = testIo({ server: send });
+    expect(await Ure3111Dynamic.def.fit!(move, io)).toMatchObject(words);
+    const order = await Ure3101.def.fit!(result('ure_is_emri_getir', { key }), io);
+    expect(order.m_operatorhareketleri.at(-1)).toMatchObject(words);
+  },
+);
 
 describe('what an operator records', () => {
   const mKalem = [

@@ -1,0 +1,38 @@
+import { hasKey, keyOf, sameKey } from '@/core/keys';
+import { zxcommon } from '@/core/zxcommon';
+import { chosenOf, entryOf } from '@/framework/form/offered';
+import { field, type Page, valueName } from '@/framework/form/template';
+import type { Values } from '@/framework/form/types';
+import { COLUMNS, movements } from './kinds';
+
+/** A movement says by a letter what it was and by keys of what. Its work order's lines have the names. */
+export function recorded(move: Values, lines: readonly Values[]): Values {
+  const kind = movements.find(({ turu }) => String(turu) === String(chosenOf(move.turu)));
+  const material = kind?.column && keyOf(move[kind.column]);
+  const line = lines.find(
+    one =>
+      String(chosenOf(one.kalemturu)) === kind?.line &&
+      (!hasKey(material) || sameKey(keyOf(one._key_scf_stokkart), material)),
+  );
+  const unit = entryOf(line?._key_scf_stokkart_birimleri_gercek)?.[1];
+  return {
+    ...move,
+    $tur: kind?.text ?? '',
+    $malzeme: line?._key_scf_stokkart?.aciklama ?? move.stokaciklama ?? '',
+    $miktar: [zxcommon.zxNumericEdit(move.miktar, 'miktar').trim(), unit].filter(Boolean).join(' '),
+  };
+}
+
+const SAID = new Set(['turu', 'miktar', 'stokaciklama', '__private.stokaciklama', ...COLUMNS]);
+
+/** Kind, material and quantity stand first, in place of the columns that they were made of. */
+export function withWords([first]: Page[]): void {
+  if (!first) return;
+  const own = (name: string, title: string) => field(`ure_is_emri_operator_hareket.${name}`, title);
+  first.alanlar = [
+    own('$tur', 'Türü'),
+    own('$malzeme', 'Malzeme'),
+    own('$miktar', 'Miktar'),
+    ...first.alanlar.filter(({ fieldname }) => !SAID.has(valueName(fieldname))),
+  ];
+}
