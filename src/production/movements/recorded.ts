@@ -5,6 +5,8 @@ import { field, type Page, valueName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
 import { COLUMNS, movements } from './kinds';
 
+const HOURS = ['saat', 'baslangicsaati'];
+
 /** A movement says by a letter what it was and by keys of what. Its work order's lines have the names. */
 export function recorded(move: Values, lines: readonly Values[]): Values {
   const kind = movements.find(({ turu }) => String(turu) === String(chosenOf(move.turu)));
@@ -17,6 +19,7 @@ export function recorded(move: Values, lines: readonly Values[]): Values {
   const unit = entryOf(line?._key_scf_stokkart_birimleri_gercek)?.[1];
   return {
     ...move,
+    ...Object.fromEntries(HOURS.map(name => [name, String(move[name] ?? '').slice(0, 5)])),
     $tur: kind?.text ?? '',
     $malzeme: line?._key_scf_stokkart?.aciklama ?? move.stokaciklama ?? '',
     $miktar: [zxcommon.zxNumericEdit(move.miktar, 'miktar').trim(), unit].filter(Boolean).join(' '),

@@ -19,15 +19,18 @@ export function CodeGate({ title, onEnter }: Props) {
   const [code, setCode] = useState('');
   const { height } = useWindowDimensions();
   const busy = useRef(false);
+  const [isChecked, setChecked] = useState(false);
 
   async function enter() {
     if (busy.current || !code) return;
     busy.current = true;
+    setChecked(true);
     try {
       const left = await onEnter(code);
       if (left !== undefined) setCode(left);
     } finally {
       busy.current = false;
+      setChecked(false);
     }
   }
 
@@ -50,7 +53,12 @@ export function CodeGate({ title, onEnter }: Props) {
           onSubmit={() => void enter()}
         />
         <KeyPad text={code} onType={setCode} />
-        <NuvButton text={translate._('GİRİŞ')} testID="GİRİŞ" disabled={!code} onPress={() => void enter()} />
+        <NuvButton
+          text={translate._(isChecked ? 'Kontrol ediliyor ...' : 'GİRİŞ')}
+          testID="GİRİŞ"
+          disabled={!code || isChecked}
+          onPress={() => void enter()}
+        />
       </View>
     </ScrollView>
   );
