@@ -62,6 +62,8 @@ interface KeptMore {
 const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
 const OPERATION = '_key_sis_ust_islem_turu';
 
+const PATIENCE_MS = 10_000;
+
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
 const UNSURE =
@@ -582,11 +584,17 @@ export class OpenService implements OpenRecord {
 
   private rowOf = ({ v }: FormModel) => ({ fisno: v.fisno, cariunvan: v[ACCOUNT]?.unvan });
 
-  /** The total is the server's: it has the material. */
+  /** The total is the server's: it has the material. Nobody stands there long with the pen in his hand. */
   private async aboutToSign(): Promise<string> {
     const { session } = this;
     const form = this.form!;
-    const isRead = (await session.refresh()) || ((await this.renewed()) && (await session.refresh()));
+    const read = async () => (await session.refresh()) || ((await this.renewed()) && session.refresh());
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const late = new Promise<false>(resolve => {
+      timer = setTimeout(resolve, PATIENCE_MS, false);
+    });
+    const isRead = await Promise.race([read(), late]);
+    clearTimeout(timer);
     const nettutar = isRead ? totalsOf(session.document!, form.lines('m_alinanhizmetler')).net : undefined;
     return signedFor({ ...this.rowOf(form), nettutar });
   }
