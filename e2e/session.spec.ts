@@ -52,7 +52,7 @@ test('a two-factor user is asked for the code until it is right', async ({ app }
   const dialog = page.getByRole('dialog');
   await dialog.getByRole('textbox').fill('999');
   await dialog.getByRole('button', { name: 'Giriş Yap' }).click();
-  await expect(dialog.getByText('Geçersiz kullanıcı ismi ya da şifre!')).toBeVisible();
+  await expect(dialog.getByText('2 adımlı güvenlik kodu hatalı!')).toBeVisible();
   for (const digit of '123456') await dialog.getByRole('button', { name: digit, exact: true }).click();
   await dialog.getByRole('button', { name: 'Giriş Yap' }).click();
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();

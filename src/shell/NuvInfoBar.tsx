@@ -49,6 +49,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
     >
       <Pressable
         role="button"
+        accessibilityLabel={msg.trim() ? undefined : translate._('Ayarlar')}
         accessibilityHint={translate._('Ayarlar')}
         testID="info-panel"
         onPress={openSettings}
