@@ -50,6 +50,16 @@ export const infoPanel = {
   removeLogs: (): void => panel.change({ logList: [] }),
 };
 
+/** The bar still tells of what was done before, which would be taken for this: a slow answer is said to be on its way. */
+export async function whileSending<T>(answer: Promise<T>): Promise<T> {
+  const slow = setTimeout(() => infoPanel.updatePanel('Gönderiliyor ...', 'Info'), 500);
+  try {
+    return await answer;
+  } finally {
+    clearTimeout(slow);
+  }
+}
+
 export interface AlertParams {
   alertType: AlertType;
   title: string;

@@ -1,4 +1,5 @@
 import { changes } from '@/core/changes';
+import { whileSending } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Io, inPeriod, outside } from '@/framework/io';
@@ -85,9 +86,7 @@ export async function operate(o: Operation, row: Row, io: Io, list?: string): Pr
   if (!params || open.get(id) === 'sent') return false;
 
   open.set(id, 'sent');
-  const slow = setTimeout(() => io.say('Gönderiliyor ...', 'Info'), 500);
-  const outcome = await io.call(o.method, { params });
-  clearTimeout(slow);
+  const outcome = await whileSending(io.call(o.method, { params }));
   open.delete(id);
   const failure = o.fails?.(now, io);
   if (failure) {

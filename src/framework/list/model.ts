@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel, whileSending } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
@@ -662,10 +662,7 @@ export class ListModel {
   }
 
   private async send(method: string, args: Params): Promise<boolean> {
-    // The bar still tells of what was done before, which would be taken for this.
-    const slow = setTimeout(() => infoPanel.updatePanel('Gönderiliyor ...', 'Info'), 500);
-    const answer = await this.service.call(method, args);
-    clearTimeout(slow);
+    const answer = await whileSending(this.service.call(method, args));
     if (answer.state !== 'refused') {
       if (answer.state === 'done' && answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
       // Without an answer the rows tell whether it was done.

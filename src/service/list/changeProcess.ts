@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { whileSending } from '@/core/info';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
@@ -38,12 +39,8 @@ export async function updateForm(
   isIn?: (now: ServiceRow) => boolean,
 ): Promise<Outcome | undefined> {
   if (isClosed(io, row)) return undefined;
-  const send = async () => {
-    const slow = setTimeout(() => io.say('Gönderiliyor ...', 'Info'), 500);
-    const answer = await io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } });
-    clearTimeout(slow);
-    return answer;
-  };
+  const send = () =>
+    whileSending(io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } }));
   const find = async () => {
     const now = await rowNow(io, row._key);
     if (now === undefined) return undefined;
