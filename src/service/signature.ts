@@ -3,7 +3,7 @@ import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { keptIn } from '@/framework/session/kept';
+import { Folder } from '@/framework/kept/folder';
 import { surely } from './sure';
 
 export interface Signature {
@@ -61,17 +61,17 @@ interface Owed {
   about: string;
   png?: string;
 }
-const kept = keptIn('service');
+const folder = () => new Folder('service');
 const OWED = 'signature';
 
 /** A form that nobody signs goes again, but only when the user gives up. */
 export async function signStored(io: Io, sign: Sign, { form, process, about, png }: Owed): Promise<void> {
   let drawn = png;
   for (;;) {
-    await kept.write(OWED, { form, process, about, png: drawn });
+    await folder().write(OWED, { form, process, about, png: drawn });
     if (!drawn) {
       drawn = await sign(about);
-      if (drawn) await kept.write(OWED, { form, process, about, png: drawn });
+      if (drawn) await folder().write(OWED, { form, process, about, png: drawn });
     }
     const stored = drawn ? await storeSignature(io, form, process, drawn) : undefined;
     if (stored?.state === 'done') {
@@ -91,12 +91,12 @@ export async function signStored(io: Io, sign: Sign, { form, process, about, png
     }
     io.say('Servis formu silinemedi, imzasız duruyor.', 'Error');
   }
-  await kept.remove(OWED);
+  await folder().remove(OWED);
 }
 
 /** Goes on with a signature that the closing of the app has interrupted. */
 export async function finishSigning(io: Io, sign: Sign): Promise<void> {
-  const owed = await kept.read<Owed>(OWED);
+  const owed = await folder().read<Owed>(OWED);
   if (!owed) return;
   const waits = `${owed.about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
   await io.ask('Mobil İmza', waits, ['Devam'], 'Info');

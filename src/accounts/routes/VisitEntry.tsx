@@ -3,12 +3,12 @@ import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { keptIn } from '@/framework/session/kept';
+import { Folder } from '@/framework/kept/folder';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 
-const kept = keptIn('visit');
+const folder = () => new Folder('visit');
 
 export interface Entry {
   km?: string;
@@ -31,7 +31,7 @@ let opening = false;
 export async function enterVisit(question: Question): Promise<true | undefined> {
   if (opening) return undefined;
   opening = true;
-  const entry = { ...question.entry, ...(await kept.read<Entry>(question.name)) };
+  const entry = { ...question.entry, ...(await folder().read<Entry>(question.name)) };
   opening = false;
   return show<true>(question.title, close => <EntryBox {...question} entry={entry} close={close} />);
 }
@@ -55,7 +55,7 @@ function EntryBox({
     typed.current = { ...typed.current, ...part };
     setEntry(typed.current);
     setProblem(undefined);
-    void kept.write(name, typed.current);
+    void folder().write(name, typed.current);
   }
 
   async function confirm() {
@@ -63,7 +63,7 @@ function EntryBox({
     setProblem(undefined);
     const reason = await send(typed.current);
     if (reason === undefined) {
-      await kept.remove(name);
+      await folder().remove(name);
       return close(true);
     }
     setProblem(reason);

@@ -5,18 +5,18 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { keptIn } from '@/framework/session/kept';
+import { Folder } from '@/framework/kept/folder';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { addVisit, type NewVisit } from './calls';
 
-const kept = keptIn('visit');
+const folder = () => new Folder('visit');
 const waiting = new Cell<readonly NewVisit[]>([]);
 const busy = new Cell(false);
 const NAME = 'unsent';
 
-function keep(visits: readonly NewVisit[]): Promise<void> {
+async function keep(visits: readonly NewVisit[]): Promise<void> {
   waiting.set(visits);
-  return visits.length ? kept.write(NAME, visits) : kept.remove(NAME);
+  await (visits.length ? folder().write(NAME, visits) : folder().remove(NAME));
 }
 
 let owner = '';
@@ -26,7 +26,7 @@ async function load(): Promise<void> {
   const mine = `${data.loginSerial}/${data.firma_kodu}`;
   if (owner === mine) return;
   owner = mine;
-  waiting.set((await kept.read<NewVisit[]>(NAME)) ?? []);
+  waiting.set((await folder().read<NewVisit[]>(NAME)) ?? []);
 }
 
 async function sendAll(): Promise<string | undefined> {

@@ -14,12 +14,14 @@ import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
 import { inPeriod, outside } from '@/framework/io';
+import { Draft } from '@/framework/kept/draft';
 import { hasTerminalApp, sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
-import { Draft } from '@/framework/session/draft';
 import {
   EditingSession,
+  entriesOf,
   type Journal,
+  journalOf,
   type LineId,
   type Row,
   type Surplus,
@@ -88,7 +90,7 @@ export class OpenDocument {
   promoted = false;
   pages: Page[] = [];
   private live?: LiveFields;
-  private draft?: Draft;
+  private draft?: Draft<KeptMore>;
   private keeping = false;
   private restoring = false;
   private restoration?: Promise<boolean>;
@@ -185,17 +187,17 @@ export class OpenDocument {
         ? await offerDocument(road, isStored ? first.stamp : undefined)
         : undefined;
     if (kept === 'left') return this.leaveNow();
-    if (kept && !(await this.buildUp((kept.more as KeptMore).totals, kept.journal))) {
+    if (kept && !(await this.buildUp(kept.head.totals, journalOf(kept.list)))) {
       // What can't be built up again now stays on the device, and is offered the next time.
       kept.draft.release();
       return this.leaveNow();
     }
     if (kept && !isStored) {
-      const { at = first.at, sent } = kept.more as KeptMore;
+      const { at = first.at, sent } = kept.head;
       Object.assign(road, { opened: { ...first, at }, unheard: sent });
     }
     if (!kept && of.mode === 'New') await this.preset();
-    if (!this.isViewed) this.draft = await Draft.start(draftKind(of));
+    if (!this.isViewed) this.draft = kept?.draft ?? (await Draft.start(draftKind(of)));
     if (this.draft) this.draft.onState = isKept => this.tellKeeping(isKept);
     this.restoring = false;
     this.keeping = !this.isViewed;
@@ -204,10 +206,8 @@ export class OpenDocument {
       this.begun = this.steps;
       return;
     }
-    for (const [kind, entry] of (kept.more as KeptMore).waiting) this.scans.add(kind as BatchKind, entry);
+    for (const [kind, entry] of kept.head.waiting) this.scans.add(kind as BatchKind, entry);
     this.keep();
-    await this.draft?.settled();
-    await kept.draft.forget();
     if (road.unheard) await this.lookWhetherSaved();
   }
 
@@ -370,10 +370,10 @@ export class OpenDocument {
     const { journal } = session;
     const isChanged = isUnsaved(this.of) ? isWorthKeeping(doc) : journal.steps.some(step => !step.quiet);
     if (!isChanged && !scans.scans.get().length) return;
-    this.draft?.keep(journal, (): KeptMore & Row => {
+    this.draft?.keep(() => {
       const sent = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !sent.has(scan.entry));
-      return {
+      const head: KeptMore = {
         totals: totalsOf(doc),
         stamp: road.opened?.stamp,
         at: road.opened?.at,
@@ -381,6 +381,7 @@ export class OpenDocument {
         about: aboutDocument(doc),
         waiting: waiting.map(({ kind, entry }) => [kind, entry]),
       };
+      return { head, list: entriesOf(journal) };
     });
   }
 

@@ -3,12 +3,12 @@ import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { outside } from '@/framework/io';
-import { Draft } from '@/framework/session/draft';
-import type { Row } from '@/framework/session/editingSession';
+import { Draft } from '@/framework/kept/draft';
+import { entriesOf, journalOf, type Row } from '@/framework/session/editingSession';
 import { storage } from '@/platform/storage';
 import { OpenDocument } from '../page/openDocument';
 import { testRoad } from '../testing';
-import { aboutDocument, differences, draftKind, offerDocument, totalsOf } from './recovery';
+import { aboutDocument, differences, draftKind, type KeptMore, offerDocument, totalsOf } from './recovery';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
@@ -36,16 +36,15 @@ async function leaveDraft(codes: number) {
       },
     },
   );
-  const draft = await Draft.start(draftKind(road.of));
+  const draft = await Draft.start<KeptMore>(draftKind(road.of));
   await road.session.change('_key_scf_carikart', 8);
   for (let no = 1; no <= codes; no++)
     await road.session.scan('multi_barcode', [{ no: `${no}`, miktar: '1' }]);
   const { session } = road;
   const keep = () =>
-    draft.keep(session.journal, () => ({
-      totals: totalsOf(session.document!),
-      about: aboutDocument(session.document!),
-      waiting: [],
+    draft.keep(() => ({
+      head: { totals: totalsOf(session.document!), about: aboutDocument(session.document!), waiting: [] },
+      list: entriesOf(session.journal),
     }));
   keep();
   await draft.settled();
@@ -76,8 +75,10 @@ test('a copy is offered to its own user on its own server only, can’t be read 
   expect((await offer('Tamam', lastYear)).found).toBeUndefined();
   const { found, told } = await offer('Tamam');
   expect(told[0]).toMatch(new RegExp(`${QUESTION.replace('?', '\\?')}\n.*Dağserpen`));
-  expect(found).toMatchObject({ state: 'whole', journal: JSON.parse(JSON.stringify(session.journal)) });
-  if (found && found !== 'left') found.draft.release();
+  if (!found || found === 'left') throw new Error('nothing offered');
+  expect(found.state).toBe('whole');
+  expect(journalOf(found.list)).toEqual(JSON.parse(JSON.stringify(session.journal)));
+  found.draft.release();
   // The back key is no answer.
   expect((await offer()).found).toBe('left');
   expect((await offer('Vazgeç')).found).toBeUndefined();
@@ -118,7 +119,8 @@ test('a device without room says so at once, and later what is missing', async (
   draft.release();
   const { found, told } = await offer('Tamam');
   expect(told[0]).toContain('son girilenler saklanamamış');
-  expect(found).toMatchObject({ state: 'cut', journal: { steps: [{}, {}] } });
+  if (!found || found === 'left') throw new Error('nothing offered');
+  expect([found.state, journalOf(found.list).steps.length]).toEqual(['cut', 2]);
   full.mockRestore();
 });
 

@@ -3,9 +3,9 @@ import { clock } from '@/core/days';
 import { toJson } from '@/core/json';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Kept } from '@/framework/session/draft';
+import type { Left } from '@/framework/kept/draft';
+import { type About, offerKept } from '@/framework/kept/offer';
 import type { Missing, Row } from '@/framework/session/editingSession';
-import { offerKept } from '@/framework/session/offer';
 import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { type Entry, hasRef, isUnsaved, maySeeAmounts, refText } from '../entry';
@@ -85,14 +85,12 @@ export function differences(
 }
 
 /** What goes to the device beside the journal, for the user to know the document by. */
-export interface KeptMore {
+export interface KeptMore extends About {
   totals: Totals;
-  stamp?: string;
   /** When the document was opened, on the server's clock. */
   at?: string;
   /** Its save had gone out with this date, and no answer had come yet. */
   sent?: string;
-  about: string;
   /** Codes that were still on their way. */
   waiting: [kind: string, entry: Row][];
 }
@@ -109,7 +107,7 @@ export function aboutDocument(doc: Row): string {
 export const offerDocument = (
   { of, io, session }: Road,
   stamp?: string,
-): Promise<Kept | 'left' | undefined> =>
+): Promise<Left<KeptMore> | 'left' | undefined> =>
   offerKept(io, draftKind(of), {
     stamp,
     declined: async () => {

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import type { Io } from '@/framework/io';
-import { storage } from '@/platform/storage';
+import { Folder } from '../kept/folder';
 import type { Row } from '../session/editingSession';
 
 const TERMINAL_APP = '2008';
@@ -29,21 +29,17 @@ export interface Sale {
 export const paysFor = ({ session, answer }: Sale, { _key, belgeno2 }: Row): boolean =>
   session === keyText(_key) || (!!belgeno2 && !!answer?.includes(JSON.stringify(belgeno2)));
 
-const place = () => {
-  const { uye_kodu, user_name } = data.datalogin;
-  return `sale.${[uye_kodu, data.firma_kodu, user_name].map(one => encodeURIComponent(String(one).trim())).join('.')}.`;
-};
+const folder = () => new Folder('sale');
 
 export const sales = {
   /** Those of this user, the oldest first. */
   async list(): Promise<Sale[]> {
-    const names = (await storage.keys()).filter(name => name.startsWith(place())).sort();
-    const texts = await Promise.all(names.map(storage.get));
-    return texts.flatMap(text => (text ? [JSON.parse(text) as Sale] : []));
+    const names = (await folder().names()).sort();
+    return (await Promise.all(names.map(name => folder().read<Sale>(name)))).filter(sale => !!sale);
   },
-  /** Rejects when the device has no room for it. */
-  keep: (sale: Sale): Promise<void> => storage.set(place() + sale.id, JSON.stringify(sale)),
-  drop: (id: string): Promise<void> => storage.remove(place() + id),
+  /** False when the device has no room for it. */
+  keep: (sale: Sale): Promise<boolean> => folder().write(sale.id, sale),
+  drop: (id: string): Promise<void> => folder().remove(id),
   /** The document is stored, and with it whatever was paid for it. */
   async settle(document: Row | undefined): Promise<void> {
     for (const sale of await sales.list()) if (document && paysFor(sale, document)) await sales.drop(sale.id);

@@ -101,9 +101,7 @@ async function start(message: object, { session, say }: Road): Promise<Sale | un
   const at = now.toLocaleString('tr-TR', { dateStyle: 'short', timeStyle: 'short' });
   const { _key, net } = session.document!;
   const sale: Sale = { id: String(now.getTime()), session: keyText(_key), total: String(net), at };
-  try {
-    await sales.keep(sale);
-  } catch {
+  if (!(await sales.keep(sale))) {
     say(NO_ROOM, 'Error');
     return undefined;
   }
@@ -152,7 +150,7 @@ export async function takeMoney(
   const { TotalPrice, InvoiceNo, DocumentNo, Id = '' } = answer;
   const kept = { TotalPrice, Id, FinancialDocuments: [{ InvoiceNo, DocumentNo }] };
   // The device itself still knows it when there is no room here.
-  await sales.keep({ ...sale, answer: JSON.stringify(kept) }).catch(() => {});
+  await sales.keep({ ...sale, answer: JSON.stringify(kept) });
   const { net } = road.session.document!;
   if (!amount(TotalPrice).eq(amount(net))) {
     const text = `${translate._('Cihazda alınan')}: ${money(TotalPrice)}\n${translate._('Fatura toplamı')}: ${money(net)}\n${translate._(

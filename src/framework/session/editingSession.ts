@@ -72,6 +72,14 @@ export interface Journal {
   steps: Step[];
 }
 
+/** As the device keeps it: each step stays the same object. */
+export const entriesOf = ({ opening, lines, steps }: Journal): unknown[] => [opening, lines, ...steps];
+export const journalOf = ([opening = {}, lines = [], ...steps]: any[]): Journal => ({
+  opening,
+  lines,
+  steps,
+});
+
 /** What a repetition could not bring back. */
 export interface Missing {
   steps: Step[];

@@ -56,5 +56,5 @@ test('the payment device takes the money once, however often the bill is saved',
     PaymentInformations: [{ Mediator: 2, Amount: 420 }],
   });
   expect(stored[1].__tahsilatlar).toMatchObject({ belgeno2: 'PVA1', uuid: 'sale-1' });
-  expect((await storage.keys()).filter(name => name.startsWith('sale.'))).toEqual([]);
+  expect(await storage.keys()).toEqual([]);
 });

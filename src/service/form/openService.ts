@@ -16,10 +16,17 @@ import type { FormOpenProps, Stage } from '@/framework/form/open';
 import type { Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { type Io, inPeriod, outside } from '@/framework/io';
-import { Draft } from '@/framework/session/draft';
-import { EditingSession, type Journal, type LineId, type Row } from '@/framework/session/editingSession';
+import { Draft } from '@/framework/kept/draft';
+import { type About, offerKept } from '@/framework/kept/offer';
+import {
+  EditingSession,
+  entriesOf,
+  type Journal,
+  journalOf,
+  type LineId,
+  type Row,
+} from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
-import { offerKept } from '@/framework/session/offer';
 import { patientCall } from '@/framework/session/patientCall';
 import {
   answerTo,
@@ -48,11 +55,7 @@ interface Signed {
 }
 
 /** What goes to the device beside the session's journal. */
-interface KeptMore {
-  stamp?: string;
-  /** Its save had gone out, and no answer had come yet. */
-  sent?: boolean;
-  about: string;
+interface KeptMore extends About {
   values: Values;
   lines: Record<string, { list: readonly Line[]; removed: readonly unknown[] }>;
   signed?: Signed;
@@ -99,7 +102,7 @@ export class OpenService implements OpenRecord {
   kept: Values = {};
   readonly parts: Sheet['parts'];
   private departments: Row[] = [];
-  private draft?: Draft;
+  private draft?: Draft<KeptMore>;
   private signed?: Signed;
   private stamp = '';
   private opened: Row = {};
@@ -187,24 +190,23 @@ export class OpenService implements OpenRecord {
     if (!(await this.maySee())) return this.leaveNow();
     const left = this.isViewed
       ? undefined
-      : await offerKept(io, this.draftKind, { stamp: this.storedKey ? this.stamp : undefined });
+      : await offerKept<KeptMore>(io, this.draftKind, { stamp: this.storedKey ? this.stamp : undefined });
     if (left === 'left') return this.leaveNow();
-    if (left && !(await this.restore(left.journal))) {
+    if (left && !(await this.restore(journalOf(left.list)))) {
       left.draft.release();
       return this.leaveNow();
     }
     const { scan, addLines } = serviceSession;
-    this.entered = !!left?.journal.steps.some(({ method }) => method === scan || method === addLines);
+    this.entered =
+      !!left && journalOf(left.list).steps.some(({ method }) => method === scan || method === addLines);
     if (this.isNew && !left) await this.preset();
-    if (!this.isViewed) this.draft = await Draft.start(this.draftKind);
-    const more = left?.more as KeptMore | undefined;
+    if (!this.isViewed) this.draft = left?.draft ?? (await Draft.start(this.draftKind));
+    const more = left?.head;
     this.unheard = !this.storedKey && !!more?.sent;
     await this.draw(more);
     for (const [kind, entry] of more?.waiting ?? []) this.scans.add(kind, entry);
     if (!left) return;
     this.keep();
-    await this.draft?.settled();
-    await left.draft.forget();
     if (this.unheard) await this.lookWhetherSaved();
   }
 
@@ -406,9 +408,9 @@ export class OpenService implements OpenRecord {
   private keep(): void {
     const { form, draft, session, scans } = this;
     if (!draft || !form || this.closed || !this.isTouched) return;
-    draft.keep(session.journal, (): KeptMore & Row => {
+    draft.keep(() => {
       const lines = LISTS.map(tag => [tag, form.tabLines(tag)] as const).filter(([, own]) => own);
-      return {
+      const head: KeptMore = {
         stamp: this.stamp,
         sent: this.isOut || this.unheard,
         about: aboutOf(form),
@@ -417,6 +419,7 @@ export class OpenService implements OpenRecord {
         signed: this.signed,
         waiting: scans.scans.get().map(({ kind, entry }) => [kind, entry]),
       };
+      return { head, list: entriesOf(session.journal) };
     });
   }
 

@@ -1,6 +1,6 @@
 import { methods, shelfSlips, shelfSources } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
-import { seal } from '@/framework/session/sealed';
+import { Seal } from '@/framework/kept/sealed';
 import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
 
@@ -8,7 +8,7 @@ import type { Row, Slip } from './slip';
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 
 // Its key takes longer to make than these tests wait.
-beforeAll(() => seal(''));
+beforeAll(() => new Seal().close(''));
 
 const slip: Slip = {
   _key: 1n,

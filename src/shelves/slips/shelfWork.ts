@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome, reasonOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { Backup } from '@/framework/session/kept';
+import { Draft } from '@/framework/kept/draft';
 import { beep, missSound } from '@/platform/sound';
 import {
   bookingOf,
@@ -64,7 +64,7 @@ export class ShelfWork {
     const taken = await this.take(kind, entry!);
     return taken === true || { reason: taken, text: entry!.no };
   }, true);
-  private readonly backup: Backup<Left>;
+  private draft?: Draft<Left>;
   private waiting?: () => void;
   /** The shelf that was read last for the stock in hand. */
   private lastRead?: Key;
@@ -85,29 +85,25 @@ export class ShelfWork {
     io: Wire = wire,
   ) {
     this.calls = new Patience(io);
-    this.backup = new Backup('shelf', keyText(slip._key));
     for (const cell of [this.scans.scans, this.movement, this.place, this.target, this.adding, this.problem])
       cell.watch(this.keep);
     this.problem.watch(() => this.waiting?.());
   }
 
   private keep = (): void =>
-    this.backup.keep(() => {
+    this.draft?.keep(() => {
       if (!this.isBusy) return undefined;
       const unsure = this.adding.get() || this.problem.get()?.unsure ? this.sent : undefined;
       const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
-      return {
-        scans: this.scans.scans.get().map(({ id, ...scan }) => scan),
-        movement,
-        place,
-        target,
-        unsure,
-      };
+      const scans = this.scans.scans.get().map(({ id, ...scan }) => scan);
+      return { head: { scans, movement, place, target, unsure } };
     });
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
   async resume(): Promise<void> {
-    const left = await this.backup.open();
+    const { draft, head: left } = await Draft.goOn<Left>(`shelf ${keyText(this.slip._key)}`);
+    if (this.left) return draft.release();
+    this.draft = draft;
     if (left && !this.movement.get()) {
       this.place.set(left.place);
       this.target.set(left.target);
@@ -124,7 +120,7 @@ export class ShelfWork {
 
   /** What isn't booked is on the device, and goes on the next time. */
   get isKept(): boolean {
-    return this.backup.isKept;
+    return !!this.draft?.isKept;
   }
 
   get decimals(): number {
@@ -136,7 +132,7 @@ export class ShelfWork {
     this.calls.close();
     this.scans.stop();
     this.waiting?.();
-    this.backup.close(Promise.all([this.scans.settled(), this.booking]));
+    this.draft?.release(Promise.all([this.scans.settled(), this.booking]));
   }
 
   /** Codes, or a stock without its place, that would be lost with the screen. */
@@ -370,7 +366,7 @@ export class ShelfWork {
     this.problem.set(undefined);
     const kart = bookingOf(slip, movement!, place!, to);
     // Should the app be killed now, it must not go out again by itself.
-    await this.backup.settled();
+    await this.draft?.settled();
     const answer = await this.calls.ask(methods.rafYeriFisiGuncelle, { kart });
     this.adding.set(false);
     if (answer.state !== 'done') {

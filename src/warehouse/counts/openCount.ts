@@ -4,7 +4,7 @@ import { Big, toBig } from '@/core/numbers';
 import { type Outcome, reasonOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
-import { Backup, keptIn } from '@/framework/session/kept';
+import { Draft } from '@/framework/kept/draft';
 import {
   addsOf,
   again,
@@ -26,11 +26,10 @@ interface Left {
   shown: readonly Shown[];
 }
 
-const AREA = 'count';
+const kindOf = (count: unknown) => `count ${keyText(count)}`;
 
 /** Whether this device has codes for a count that haven't got in. */
-export const hasLeft = async (count: unknown): Promise<boolean> =>
-  !!(await keptIn(AREA).read(keyText(count)));
+export const hasLeft = (count: unknown): Promise<boolean> => Draft.exists(kindOf(count));
 
 /** One open count: the codes on their way into it, and what has got there during this visit. */
 export class OpenCount {
@@ -43,7 +42,8 @@ export class OpenCount {
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
   private readonly calls: Patience;
-  private readonly backup: Backup<Left>;
+  private draft?: Draft<Left>;
+  private isClosed = false;
   private lastShown = 0;
 
   constructor(
@@ -51,7 +51,6 @@ export class OpenCount {
     private readonly io: Wire = wire,
   ) {
     this.calls = new Patience(io);
-    this.backup = new Backup(AREA, keyText(this.key));
     this.scans.scans.watch(this.keep);
     this.shown.watch(this.keep);
   }
@@ -75,7 +74,13 @@ export class OpenCount {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes. */
   async resume(): Promise<number> {
-    const { scans = [], shown = [] } = (await this.backup.open()) ?? {};
+    const { draft, head } = await Draft.goOn<Left>(kindOf(this.key));
+    if (this.isClosed) {
+      draft.release();
+      return 0;
+    }
+    this.draft = draft;
+    const { scans = [], shown = [] } = head ?? {};
     this.shown.set([...this.shown.get(), ...shown.map(one => ({ ...one, id: ++this.lastShown }))]);
     this.scans.bring(
       scans.map(({ job, ...scan }) => {
@@ -92,23 +97,24 @@ export class OpenCount {
   }
 
   private keep = (): void =>
-    this.backup.keep(() => {
+    this.draft?.keep(() => {
       const scans = this.scans.scans
         .get()
         .map(({ id, ...scan }) => ({ ...scan, job: this.jobs.get(scan.entry) }));
-      return this.isBusy ? { scans, shown: this.shown.get() } : undefined;
+      return this.isBusy ? { head: { scans, shown: this.shown.get() } } : undefined;
     });
 
   /** What hasn't got in is on the device, and goes on the next time. */
   get isKept(): boolean {
-    return this.backup.isKept;
+    return !!this.draft?.isKept;
   }
 
   /** The screen is gone: nobody waits for a connection any more, and what wasn't sent stays for the next visit. */
   close(): void {
     this.calls.close();
     this.scans.stop();
-    this.backup.close(this.scans.settled());
+    this.isClosed = true;
+    this.draft?.release(this.scans.settled());
   }
 
   /** Codes, or stocks with a quantity, that would be lost with the screen. */
@@ -137,7 +143,7 @@ export class OpenCount {
         // Should the app be killed now, nobody knows whether it got in. It must not go out again by itself.
         this.jobs.set(entry, job);
         this.keep();
-        await this.backup.settled();
+        await this.draft?.settled();
       }
       const answer = this.ask(step!, step!.reads && this.early.get(entry));
       this.early.delete(entry);

@@ -1,6 +1,6 @@
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
-import { Draft, type Kept } from './draft';
+import { Draft, type Left } from './draft';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
@@ -10,6 +10,16 @@ const OUTDATED =
 const PERHAPS =
   'Son kaydınıza yanıt gelmemişti ve belge o zamandan beri değişti. Değişiklikleriniz belgede olabilir, önce bakın.';
 
+/** What stands beside every record that can be offered again. */
+export interface About {
+  /** For the user to know it by. */
+  about: string;
+  /** Of the stored record that it changes. */
+  stamp?: string;
+  /** It had gone out, and no answer had come yet. */
+  sent?: unknown;
+}
+
 interface Offered {
   /** Of the stored record now: changes to it only fit while it is as it was. None for a new one. */
   stamp?: string;
@@ -18,27 +28,27 @@ interface Offered {
 }
 
 /**
- * Offers what an earlier visit has left of one kind of record; beside its journal stand `about`, for the user to know it
- * by, the `stamp`, and whether it was `sent`. 'left': so this record is left too, and will be asked about again.
+ * Offers what an earlier visit has left of one kind of record. 'left': so this record is left too, and will be asked
+ * about again.
  */
-export async function offerKept(
+export async function offerKept<H extends About>(
   io: Pick<Io, 'ask'>,
   kind: string,
   { stamp, declined }: Offered,
-): Promise<Kept | 'left' | undefined> {
-  let chosen: Kept | 'left' | undefined;
-  for (const kept of await Draft.find(kind)) {
-    const { draft, state, more } = kept;
+): Promise<Left<H> | 'left' | undefined> {
+  let chosen: Left<H> | 'left' | undefined;
+  for (const kept of await Draft.find<H>(kind)) {
+    const { draft, state, head } = kept;
     const notice = (text: string) => io.ask('Uyarı!', text, ['Tamam'], 'Warning');
     if (chosen) draft.release();
     else if (state === 'sealed') {
       await notice('Kaydedilmemiş bir belge vardı, ancak parolanız değiştiği için okunamıyor.');
       await draft.forget();
-    } else if (stamp !== undefined && stamp !== more.stamp) {
-      await notice(more.sent ? PERHAPS : OUTDATED);
+    } else if (stamp !== undefined && stamp !== head.stamp) {
+      await notice(head.sent ? PERHAPS : OUTDATED);
       await draft.forget();
     } else {
-      const text = [translate._(QUESTION), more.about, state === 'whole' ? '' : translate._(CUT)]
+      const text = [translate._(QUESTION), head.about, state === 'whole' ? '' : translate._(CUT)]
         .filter(Boolean)
         .join('\n');
       const answer = await io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');

@@ -1,0 +1,245 @@
+import { claim } from '@/platform/claim';
+import { Folder } from './folder';
+
+/** So many entries are written together: a change rewrites its own part only, however long the list is. */
+const PART = 4;
+
+/** A state as it is kept: what is small and changes all the time, and entries that stay the same objects. */
+export interface State<H> {
+  head: H;
+  list?: readonly unknown[];
+}
+
+interface Part {
+  no: number;
+  entries: readonly unknown[];
+}
+
+/** Written last: a state is there as a whole, or the one before it still is. */
+interface Index<H> {
+  /** 0 when something that came later could not be written. */
+  whole: 0 | 1;
+  parts: number[];
+  head: H;
+}
+
+/** What an earlier visit has left. */
+export interface Left<H> {
+  draft: Draft<H>;
+  head: H;
+  list: any[];
+  /** Cut: what came last found no room. Sealed: by another password. */
+  state: 'whole' | 'cut' | 'sealed';
+}
+
+const idOf = (name: string) => name.split('.')[0]!;
+
+/** Copies whose screen is gone, and whose last call is still on its way. */
+const closing = new Map<string, Promise<void>>();
+
+/**
+ * The copy on the device of one open record, or of work that goes on. It outlives the app and the login, and belongs to
+ * nobody else: another tab has its own.
+ */
+export class Draft<H> {
+  /** Whether the newest state is on the device. */
+  onState?: (isKept: boolean) => void;
+  isKept = true;
+  private next?: () => State<H> | undefined;
+  private writing?: Promise<void>;
+  private parts: Part[] = [];
+  private lastNo = 0;
+  private index?: Index<H>;
+  /** Somebody waits for it. */
+  private isUrgent = false;
+  private hurry?: () => void;
+  /** Forgotten or let go: what comes late is not kept any more. */
+  private isOver = false;
+
+  private constructor(
+    private readonly folder: Folder,
+    private readonly id: string,
+  ) {}
+
+  private get name(): string {
+    return this.folder.place + this.id;
+  }
+
+  static async start<H>(kind: string): Promise<Draft<H>> {
+    const id = `${Date.now().toString(36)}${Math.random().toString(36).slice(2, 6)}`;
+    const draft = new Draft<H>(new Folder(kind), id);
+    await claim.take(draft.name);
+    return draft;
+  }
+
+  /** Copies that no open record uses, the newest first. They are held until they are forgotten or let go. */
+  static async find<H>(kind: string): Promise<Left<H>[]> {
+    const folder = new Folder(kind);
+    await closing.get(folder.place);
+    const names = await folder.names();
+    const found: Left<H>[] = [];
+    for (const id of [...new Set(names.map(idOf))].sort().reverse()) {
+      const draft = new Draft<H>(folder, id);
+      if (!(await claim.take(draft.name))) continue;
+      if (names.includes(id)) found.push(await draft.read());
+      else await draft.forget();
+    }
+    return found;
+  }
+
+  /** For work that goes on by itself. What another tab has left besides waits for the next visit. */
+  static async goOn<H>(kind: string): Promise<{ draft: Draft<H>; head?: H }> {
+    const [last, ...others] = await Draft.find<H>(kind);
+    for (const { draft } of others) draft.release();
+    if (!last) return { draft: await Draft.start<H>(kind) };
+    return { draft: last.draft, head: last.state === 'sealed' ? undefined : last.head };
+  }
+
+  /** Whether anything of this kind is left, also while it is open. */
+  static exists = async (kind: string): Promise<boolean> => (await new Folder(kind).names()).length > 0;
+
+  private async read(): Promise<Left<H>> {
+    this.index = await this.folder.read<Index<H>>(this.id);
+    if (!this.index) return { draft: this, head: {} as H, list: [], state: 'sealed' };
+    let { whole } = this.index;
+    for (const no of this.index.parts) {
+      const entries = await this.folder.read<unknown[]>(`${this.id}.${no}`);
+      if (!entries) whole = 0;
+      if (!entries) break;
+      this.parts.push({ no, entries });
+      this.lastNo = Math.max(this.lastNo, no);
+    }
+    const list = this.parts.flatMap(part => part.entries);
+    return { draft: this, head: this.index.head, list, state: whole ? 'whole' : 'cut' };
+  }
+
+  /** Keeps the newest state; what comes too fast is left out, the last one never. Undefined: nothing has to be kept. */
+  keep(read: () => State<H> | undefined): void {
+    if (this.isOver) return;
+    this.next = read;
+    this.writing ??= this.writeAll();
+  }
+
+  /** After the screen is drawn, between two steps of the user; soon also where it never gets quiet. */
+  private quiet = (): Promise<void> =>
+    new Promise(resolve => {
+      this.hurry = resolve;
+      if (typeof requestIdleCallback === 'function') requestIdleCallback(() => resolve(), { timeout: 200 });
+      else setTimeout(resolve, 50);
+    });
+
+  private async writeAll(): Promise<void> {
+    while (this.next) {
+      if (!this.isUrgent) await this.quiet();
+      const { next } = this;
+      this.next = undefined;
+      const isKept = await this.store(next).catch(error => {
+        console.error(error);
+        return false;
+      });
+      if (!isKept) await this.markCut();
+      if (isKept === this.isKept) continue;
+      this.isKept = isKept;
+      this.onState?.(isKept);
+    }
+    this.writing = undefined;
+  }
+
+  private async store(read?: () => State<H> | undefined): Promise<boolean> {
+    const state = read?.();
+    return state ? this.write(state) : this.empty();
+  }
+
+  /** The list in parts again: those that still fit stay as they are written. */
+  private split(list: readonly unknown[]): Part[] {
+    const last = this.parts.at(-1);
+    const known = new Map(this.parts.map(part => [part.entries[0], part]));
+    const parts: Part[] = [];
+    let fresh: unknown[] | undefined;
+    for (let at = 0; at < list.length; ) {
+      const part = known.get(list[at]);
+      const length = part?.entries.length ?? 0;
+      const grows = part === last && length < PART && at + length < list.length;
+      if (part && !grows && part.entries.every((entry, i) => entry === list[at + i])) {
+        parts.push(part);
+        at += length;
+        fresh = undefined;
+        continue;
+      }
+      if (!fresh || fresh.length === PART) {
+        fresh = [];
+        parts.push({ no: ++this.lastNo, entries: fresh });
+      }
+      fresh.push(list[at++]);
+    }
+    return parts;
+  }
+
+  private async write({ head, list = [] }: State<H>): Promise<boolean> {
+    const old = this.parts;
+    const parts = this.split(list);
+    const index: Index<H> = { whole: 1, parts: parts.map(({ no }) => no), head };
+    const isKept =
+      (await this.writeParts(parts.filter(part => !old.includes(part)))) &&
+      (await this.folder.write(this.id, index));
+    const [stays, goes] = isKept ? [parts, old] : [old, parts];
+    this.parts = stays;
+    if (isKept) this.index = index;
+    for (const part of goes) if (!stays.includes(part)) await this.folder.remove(`${this.id}.${part.no}`);
+    return isKept;
+  }
+
+  private async writeParts(parts: Part[]): Promise<boolean> {
+    for (const { no, entries } of parts)
+      if (!(await this.folder.write(`${this.id}.${no}`, entries))) return false;
+    return true;
+  }
+
+  /** What is there stays readable, and says that it isn't all. It has the same length, so there is room for it. */
+  private async markCut(): Promise<void> {
+    if (!this.index?.whole) return;
+    this.index = { ...this.index, whole: 0 };
+    await this.folder.write(this.id, this.index);
+  }
+
+  private async empty(): Promise<true> {
+    // The index first: parts without one are nothing.
+    const names = (await this.folder.names()).filter(name => idOf(name) === this.id).sort();
+    for (const name of names) await this.folder.remove(name);
+    this.index = undefined;
+    this.parts = [];
+    return true;
+  }
+
+  /** The record is stored or given up: nothing of it stays. */
+  async forget(): Promise<void> {
+    this.isOver = true;
+    this.next = undefined;
+    await this.settled();
+    await this.empty();
+    claim.release(this.name);
+  }
+
+  /** The record is closed without a decision: the copy can be offered again, once `last` has been done. */
+  release(last?: Promise<unknown>): void {
+    const free = async () => {
+      await last;
+      this.isOver = true;
+      await this.settled();
+      claim.release(this.name);
+    };
+    const { place } = this.folder;
+    closing.set(
+      place,
+      Promise.all([closing.get(place), free()]).then(() => {}),
+    );
+  }
+
+  /** The newest state is written, at once: something is about to go out. */
+  settled = async (): Promise<void> => {
+    this.isUrgent = true;
+    this.hurry?.();
+    await this.writing;
+    this.isUrgent = false;
+  };
+}
