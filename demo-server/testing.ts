@@ -1,26 +1,78 @@
-/** The demo company as the app's own tests call it, without a network. */
+/** The demo company as the app's own tests call it, without a network, on good days and on bad ones. */
+import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
 import { type Outcome, resultOf } from '@/core/webservice';
 import { writeJson } from './json.ts';
+import type { Fault } from './switches.ts';
 import { createWorld } from './world.ts';
 
-export function company() {
+type Args = Record<string, any>;
+
+const refused = (code: number, text: string): Outcome => ({
+  state: 'refused',
+  reply: { code, msg: text },
+  reasons: [text],
+});
+
+export function company(user = 'demo') {
   const world = createWorld();
-  const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
-  const send = (method: string, args: Record<string, any>): Outcome => {
-    const answer = world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+  const login = (name: string) => world.answer('login', { username: name, password: name }).msg;
+  let session_id = login(user);
+
+  const answer = (method: string, args: Args, by = session_id): Outcome => {
+    const sent = parseJson(writeJson({ session_id: by, firma_kodu: 1, donem_kodu: 2, ...args })) as Args;
     // As it comes off the wire, where a key of 0 is a plain 0.
-    const reply: any = parseJson(writeJson(answer));
-    return Number(reply.code) === 200
-      ? { state: 'done', reply }
-      : { state: 'refused', reply, reasons: [String(reply.msg)] };
+    const reply: any = parseJson(writeJson(world.answer(method, sent)));
+    const reasons = [reply.errors ?? reply.msg].flat().map(String);
+    return Number(reply.code) === 200 ? { state: 'done', reply } : { state: 'refused', reply, reasons };
   };
-  const result = (method: string, args: Record<string, any> = {}): any => resultOf(send(method, args));
+
+  /** As it goes through the app's road of all calls, with whatever `fault` has in store for it. */
+  function send(method: string, args: Args = {}): Outcome {
+    const fault = world.faults.take(method);
+    switch (fault?.kind) {
+      case 'silent':
+      case 'html':
+        return { state: 'unknown' };
+      case 'refused':
+        return refused(202, fault.text ?? 'Kayıt reddedildi.');
+      case 'failed':
+        return refused(501, fault.text ?? 'İşlem yapılamadı.');
+      case 'lost':
+        // The login is renewed on the way.
+        world.dropLogin(session_id);
+        session_id = login(user);
+        data.sessionSerial++;
+        return refused(401, 'Bağlantı yenilendi, lütfen tekrar deneyiniz.');
+      case 'closed':
+        answer(method, args);
+    }
+    const outcome = answer(method, args);
+    return fault?.kind === 'cut' ? { state: 'unknown' } : outcome;
+  }
+
+  const result = (method: string, args: Args = {}): any => resultOf(answer(method, args));
   /** The first row of a table in which a column says this. */
-  const find = (table: string, field: string, value: unknown): Record<string, any> =>
+  const find = (table: string, field: string, value: unknown): Args =>
     result(`${table}_listele`, {
       filters: [{ field, operator: '=', value }],
       params: { __tumdonemler: true },
     })[0];
-  return { send, result, find };
+
+  return {
+    send,
+    result,
+    find,
+    fault: (fault: Fault) => world.faults.add(fault),
+    well: () => world.faults.clear(),
+    /** The server's clock stands there. */
+    at: (clock: string) => world.set({ clock }),
+    /** What somebody else does meanwhile. */
+    colleague: (method: string, args: Args, name = 'satis') => answer(method, args, login(name)),
+    /** The app knows who works with it. */
+    enter(): void {
+      data.kullaniciKey = find('sis_kullanici', 'kullaniciadi', user)._key;
+      data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: user, password: user };
+    },
+  };
 }

@@ -15,7 +15,8 @@ test('an appointment whose save had no answer is looked for on its own day', asy
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Bakım sözleşmesi');
   await pick(app, 'Takvim', 'Toplantılar');
   server.set({ fault: { kind: 'cut', method: 'sis_takvim_girdi_ekle' } });
-  await app.press('Kaydet', 'Listeyi Aç');
+  await app.press('Kaydet');
+  await expect(page.getByText(/ama kayıt yapılmış/)).toBeVisible();
   const entry = page.getByRole('button', { name: /Bakım sözleşmesi/ }).first();
   await expect(entry).toBeVisible();
   // A month leaves no room below it on a phone that lies on its side.

@@ -43,14 +43,10 @@ test('a customer pays with three cheques; the answer is lost, and nothing is boo
   server.set({ fault: { method: 'bcs_cs_bordro_ekle', kind: 'cut' } });
   await save(app);
   await agree(app);
-  await page.getByRole('button', { name: 'Listeyi Aç' }).click();
-  await expect(page.getByText('37 501,60', { exact: true })).toBeVisible();
-  await page.getByRole('button', { name: 'Geri' }).last().click();
-  await expect(last).toBeVisible();
-  await save(app);
-  await agree(app);
-  await page.getByRole('button', { name: 'Tekrar Gönder' }).click();
-  await expect(page.getByRole('alert').filter({ hasText: 'daha önce girilmiş' })).toBeVisible();
+  await expect(page.getByText(/ama kayıt yapılmış/)).toBeVisible();
+  await expect(last).toBeHidden();
+  await expect(page.getByText('Seri No: 0100101')).toBeVisible();
+  expect(server.calls('bcs_cs_bordro_ekle')).toHaveLength(1);
 });
 
 test('a cheque is followed from the customer to the bank and back', async ({ app }) => {

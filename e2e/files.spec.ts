@@ -36,6 +36,7 @@ test('a file whose upload had no answer is looked for among the files of its own
   await expect(page.getByRole('textbox', { name: 'Dosya Adı' })).toHaveValue('icon.png');
 
   server.set({ fault: { method: 'sis_dosya_ekle', kind: 'cut' } });
+  server.set({ fault: { method: 'sis_sistem_zamani_getir', kind: 'html' } });
   await app.press('Kaydet');
   await app.press('Tamam');
   await app.press('Listeyi Aç');

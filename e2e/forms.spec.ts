@@ -82,13 +82,9 @@ test('a stock card with a barcode from the server: its answer is lost, and the l
   server.set({ fault: { method: 'scf_stokkart_ekle', kind: 'cut' } });
   await kaydet(app).click();
   await agree(app);
-  await page.getByRole('button', { name: 'Listeyi Aç' }).click();
-  const search = page.getByPlaceholder('Arama yap').last();
-  await search.fill('Çini');
-  await search.press('Enter');
-  await expect(page.getByRole('button', { name: /Çini Kupa/ })).toBeVisible();
-  await page.goBack();
-  await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Çini Kupa');
+  await expect(page.getByText(/ama kayıt yapılmış: .*Çini Kupa/)).toBeVisible();
+  await expect(page.getByRole('textbox', { name: 'Açıklama' })).toBeHidden();
+  expect(server.calls('scf_stokkart_ekle')).toHaveLength(1);
 });
 
 test('a record that is only looked at begins with whom and how much, and has no empty boxes', async ({

@@ -45,16 +45,12 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   await expect(hours).toHaveValue('95');
   await hours.fill('12,5');
   await press(app, 'Kaydet');
-  // The work is done, but nobody hears of it: the list tells.
+  // The work is done, but nobody hears of it: the server is asked.
   server.set({ fault: { kind: 'cut', method: 'per_personel_puantaj_ekle' } });
   await save(app);
-  await press(app, 'Listeyi Aç');
+  await expect(page.getByText(/ama kayıt yapılmış/)).toBeVisible();
   await expect(sheets.first()).toContainText('Fazla Mesai: 12,50');
-  await page.keyboard.press('Escape');
-
-  await save(app);
-  await press(app, 'Tekrar Gönder');
-  await expect(page.getByRole('alert')).toHaveText('Ümit Harmankuran için bu ayın puantajı zaten var.');
+  expect(server.calls('per_personel_puantaj_ekle')).toHaveLength(1);
   expect(server.calls('per_personel_getir')).toEqual([]);
 });
 

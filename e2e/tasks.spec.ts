@@ -41,6 +41,7 @@ test('a prospect whose save got no answer stands in the list that is offered, an
   await page.getByTestId('action-button').last().click();
   await page.getByRole('textbox', { name: 'Ünvanı' }).fill('Harmankuran Pastanesi');
   server.set({ fault: { kind: 'cut', method: 'scf_carikart_ekle' } });
+  server.set({ fault: { kind: 'html', method: 'sis_sistem_zamani_getir' } });
   await app.press('Kaydet', 'Tamam', 'Listeyi Aç');
   await expect(page.getByText('P.007 Harmankuran Pastanesi').last()).toBeInViewport();
 
@@ -61,7 +62,8 @@ test('the steps of a task are its own, also when a change to one got no answer',
   await page.getByTestId('Bekliyor').last().click();
   await page.getByRole('textbox', { name: 'Not', exact: true }).last().fill('Numune yolda');
   server.set({ fault: { kind: 'cut', method: 'gts_gorev_surec_hareket_guncelle' } });
-  await app.press('Kaydet', 'Tamam', 'Listeyi Aç');
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByText(/ama kayıt yapılmış/)).toBeVisible();
   await expect(page.getByTestId('Başlandı').last()).toBeInViewport();
   await expect(page.getByText('GRV00003').last()).not.toBeInViewport();
 });

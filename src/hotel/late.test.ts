@@ -142,7 +142,7 @@ test('a charge without an amount is refused at its field', async () => {
   }
   await does(['borc', '250']);
   await open.save();
-  expect(calls.at(-1)).toMatchObject({
+  expect(calls.findLast(({ args }) => 'kart' in args)).toMatchObject({
     method: 'ote_folyoislem_ekle',
     args: { kart: { tarih: DAY, borc: '250', yereltutar: '250.000' } },
   });

@@ -197,7 +197,7 @@ export class OpenDocument {
       Object.assign(road, { opened: { ...first, at }, unheard: sent });
     }
     if (!kept && of.mode === 'New') await this.preset();
-    if (!this.isViewed) this.draft = kept?.draft ?? (await Draft.start(draftKind(of)));
+    if (!this.isViewed) this.draft = kept?.draft ?? Draft.start(draftKind(of));
     if (this.draft) this.draft.onState = isKept => this.tellKeeping(isKept);
     this.restoring = false;
     this.keeping = !this.isViewed;

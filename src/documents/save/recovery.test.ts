@@ -36,7 +36,7 @@ async function leaveDraft(codes: number) {
       },
     },
   );
-  const draft = await Draft.start<KeptMore>(draftKind(road.of));
+  const draft = Draft.start<KeptMore>(draftKind(road.of));
   await road.session.change('_key_scf_carikart', 8);
   for (let no = 1; no <= codes; no++)
     await road.session.scan('multi_barcode', [{ no: `${no}`, miktar: '1' }]);

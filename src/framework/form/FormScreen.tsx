@@ -39,6 +39,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
   const problem = useCell(open.problem);
   const doubt = useCell(open.doubt);
   const changeable = useCell(open.changeable);
+  useEffect(() => () => open.vanish(componentId), [open, componentId]);
   const leave = useWayOut(() => open.leave());
 
   return (

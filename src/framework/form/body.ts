@@ -65,5 +65,5 @@ export function lineResult(form: FormModel): LineResult {
   for (const [name, value] of Object.entries(sent)) if (!isSame(value, plain[name])) values[name] = value;
   const inner = Object.fromEntries(form.tags.map(tag => [tag, form.tabLines(tag)]));
   for (const [tag, lines] of Object.entries(inner)) values[tag] = lines.values;
-  return { values, names: Object.keys(sent), ...(form.tags.length && { inner }) };
+  return { values, names: Object.keys(sent), groups: form.groups, ...(form.tags.length && { inner }) };
 }

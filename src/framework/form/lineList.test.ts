@@ -93,7 +93,7 @@ async function opened(form: FormDef, props: Values = {}, around: Surroundings = 
       ),
     async body() {
       await open.save();
-      return io.calls.at(-1)!.args.kart as Values;
+      return io.calls.findLast(call => 'kart' in call.args)!.args.kart as Values;
     },
   };
 }

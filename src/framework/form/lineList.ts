@@ -1,5 +1,7 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyText, sameKey } from '@/core/keys';
+import { type Clash, clashesOf, joined } from '../delivery/merge';
+import { same as means } from '../delivery/same';
 import { isSame } from './template';
 import type { Tab, Values } from './types';
 
@@ -12,10 +14,20 @@ export interface Line {
   readonly names: readonly string[];
   /** Lines of its own, once its form had them in hand. */
   readonly inner?: Readonly<Record<string, Lines>>;
+  /** What was changed of it, in groups that only make sense together. */
+  readonly groups?: readonly (readonly string[])[];
 }
 
 /** What a line form hands back. */
-export type LineResult = Pick<Line, 'values' | 'names' | 'inner'>;
+export type LineResult = Pick<Line, 'values' | 'names' | 'inner' | 'groups'>;
+
+/** As the device keeps them: lines that nobody has touched are read again. */
+export interface KeptLines {
+  list: Line[];
+  removed: unknown[];
+  /** The touched ones as they were read. */
+  base: Values[];
+}
 
 const union = (...lists: (readonly string[])[]) => [...new Set(lists.flat())];
 const ownNames = (values: Values) => Object.keys(values).filter(name => name !== '_key');
@@ -25,31 +37,59 @@ export class Lines {
   readonly cell = new Cell<readonly Line[]>([]);
   readonly removed: unknown[] = [];
   private nextId = 1;
+  /** The server's lines as they were read last, by their keys. */
+  private base = new Map<string, Values>();
 
   /** @param fresh lines of a new record or a copy: whatever key they carry, the server doesn't know them */
   constructor(
     stored: readonly Values[],
     fresh: boolean,
-    names?: (line: Values) => readonly string[],
+    private readonly namesOf?: (line: Values) => readonly string[],
     readonly tab?: Tab,
   ) {
-    this.cell.set(stored.map(values => this.line(values, fresh ? 'new' : 'kept', names?.(values))));
+    this.cell.set(stored.map(values => this.line(values, fresh ? 'new' : 'kept', namesOf?.(values))));
+    if (!fresh) this.read(stored);
+  }
+
+  private read(stored: readonly Values[]): void {
+    this.base = new Map(stored.map(line => [keyText(line._key), line]));
   }
 
   /** For a line form: what it does to the lines counts only when it is accepted. */
   clone(): Lines {
-    const copy = new Lines([], false, undefined, this.tab);
+    const copy = new Lines([], false, this.namesOf, this.tab);
     copy.cell.set(this.list);
     copy.removed.push(...this.removed);
     copy.nextId = this.nextId;
+    copy.base = this.base;
     return copy;
   }
 
-  /** As they stood when a copy of them was written. */
-  static revive(list: readonly Line[], removed: readonly unknown[], tab?: Tab): Lines {
-    const lines = new Lines([], false, undefined, tab);
+  /** For the copy on the device. */
+  toJSON(): KeptLines {
+    const list = this.list.filter(line => line.state !== 'kept');
+    const keys = [
+      ...list.filter(line => line.state === 'changed').map(line => line.values._key),
+      ...this.removed,
+    ];
+    return { list, removed: this.removed, base: keys.flatMap(key => this.base.get(keyText(key)) ?? []) };
+  }
+
+  /** The same again; those that nobody had touched come with the next `rebase`. */
+  static revive({ list, removed, base }: KeptLines, tab?: Tab, namesOf?: Lines['namesOf']): Lines {
+    const lines = new Lines([], false, namesOf, tab);
     lines.cell.set(list.map(line => ({ ...line, id: lines.nextId++ })));
     lines.removed.push(...removed);
+    lines.read(base);
+    return lines;
+  }
+
+  /** What an earlier visit has made of these lines. */
+  bring(kept: KeptLines): Lines {
+    const lines = Lines.revive(kept, this.tab, this.namesOf);
+    lines.rebase([...this.base.values()]);
+    // Until the save asks: what both have changed is told from how it was when the user changed it.
+    for (const line of kept.base) lines.base.set(keyText(line._key), line);
     return lines;
   }
 
@@ -65,22 +105,82 @@ export class Lines {
     return { id: this.nextId++, values, state, names };
   }
 
+  /** What others have changed too since these lines were read. */
+  clashes(stored: readonly Values[], path: string): Clash[] {
+    const there = new Map(stored.map(line => [keyText(line._key), line]));
+    const removed = this.removed.flatMap((key): Clash[] => {
+      const [base, now] = [this.base.get(keyText(key)), there.get(keyText(key))];
+      const changed = base && now ? ownNames(now).filter(name => !means(now[name], base[name])) : [];
+      return changed.length ? [{ path: `${path}/${keyText(key)}`, names: [], theirs: now }] : [];
+    });
+    const changed = this.list.flatMap((line): Clash[] => {
+      if (line.state !== 'changed') return [];
+      const { values: mine, groups = [] } = line;
+      const at = `${path}/${keyText(mine._key)}`;
+      const now = there.get(keyText(mine._key));
+      if (!now) return [{ path: at, names: [], mine }];
+      const base = this.base.get(keyText(mine._key)) ?? {};
+      return [
+        ...clashesOf({ base, mine, groups }, now).map(names => ({ path: at, names, mine, theirs: now })),
+        ...Object.entries(line.inner ?? {}).flatMap(([tag, lines]) =>
+          lines.clashes(now[tag] ?? [], `${at}/${tag}`),
+        ),
+      ];
+    });
+    return [...removed, ...changed];
+  }
+
+  /**
+   * The same changes, made to what is stored now.
+   * @param theirs paths of what was changed on both sides and shall be as others have made it
+   */
+  rebase(stored: readonly Values[], path = '', theirs: ReadonlySet<string> = new Set()): void {
+    const own = new Map(
+      this.list.filter(line => line.state !== 'new').map(line => [keyText(line.values._key), line]),
+    );
+    // Lines without keys can't be told from one another: they stay as the user has left them.
+    if (stored.some(line => !hasKey(line._key)) || own.has('')) return;
+    const next = stored.flatMap((now): Line[] => {
+      const key = keyText(now._key);
+      const line = own.get(key);
+      own.delete(key);
+      const at = `${path}/${key}`;
+      const isGone = this.removed.some(one => sameKey(one, key)) && !theirs.has(at);
+      if (!line) return isGone ? [] : [this.line(now, 'kept', this.namesOf?.(now))];
+      return [line.state === 'kept' ? { ...line, values: now } : merged(line, now, at, theirs)];
+    });
+    const lost = [...own].filter(([key, line]) => line.state === 'changed' && !theirs.has(`${path}/${key}`));
+    const fresh = this.list.filter(line => line.state === 'new');
+    this.cell.set([
+      ...next,
+      ...lost.map(([, line]): Line => ({ ...line, state: 'new', names: ownNames(line.values) })),
+      ...fresh,
+    ]);
+    const keys = new Set(next.map(line => keyText(line.values._key)));
+    const removed = this.removed.filter(
+      key => !keys.has(keyText(key)) && stored.some(one => sameKey(one._key, key)),
+    );
+    this.removed.splice(0, this.removed.length, ...removed);
+    this.read(stored);
+  }
+
   add({ values, names, inner }: LineResult): void {
     this.cell.set([...this.list, { ...this.line(values, 'new', names), inner }]);
   }
 
   /** Merges changes into a line, by its form or by a rule. A line that nothing changed stays untouched. */
-  change(id: number, { values, names, inner }: LineResult): void {
+  change(id: number, { values, names, inner, groups }: LineResult): void {
     const line = this.list.find(one => one.id === id);
     if (!line) return;
-    const same = names.every(name => isSame(line.values[name], values[name]));
-    if (line.state !== 'new' && same && !Object.values(inner ?? {}).some(isTouched)) return;
+    const changed = names.filter(name => !isSame(line.values[name], values[name]));
+    if (line.state !== 'new' && !changed.length && !Object.values(inner ?? {}).some(isTouched)) return;
     const next: Line = {
       id,
       values: { ...line.values, ...values },
       state: line.state === 'new' ? 'new' : 'changed',
       names: union(line.names, names),
       inner: inner ?? line.inner,
+      groups: joined([...(line.groups ?? []), ...(groups ?? [changed]), ...changed.map(name => [name])]),
     };
     this.cell.set(this.list.map(one => (one === line ? next : one)));
   }
@@ -112,6 +212,7 @@ export class Lines {
         values: { ...before.values, ...values },
         state: 'changed',
         names: union(before.names, ownNames(values)),
+        groups: [ownNames(values)],
       };
     });
     const kept = new Set(next.map(line => keyText(line.values._key)));
@@ -122,6 +223,29 @@ export class Lines {
   private forget(line: Line): void {
     if (line.state !== 'new' && hasKey(line.values._key)) this.removed.push(line.values._key);
   }
+}
+
+/** A line with the user's changes, as others have left the rest of it. */
+function merged(line: Line, now: Values, path: string, theirs: ReadonlySet<string>): Line {
+  const groups = (line.groups ?? []).map(group => group.filter(name => !theirs.has(`${path}/${name}`)));
+  const mine = Object.fromEntries(groups.flat().map(name => [name, line.values[name]]));
+  const inner = Object.entries(line.inner ?? {}).map(([tag, lines]) => {
+    const own = lines.clone();
+    own.rebase(now[tag] ?? [], `${path}/${tag}`, theirs);
+    return [tag, own] as const;
+  });
+  const kept = Object.entries(line.values).filter(([name]) => name.startsWith('$'));
+  return {
+    ...line,
+    values: {
+      ...now,
+      ...Object.fromEntries(kept),
+      ...mine,
+      ...Object.fromEntries(inner.map(([tag, own]) => [tag, own.values])),
+    },
+    inner: line.inner && Object.fromEntries(inner),
+    groups,
+  };
 }
 
 const isTouched = (lines: Lines): boolean =>

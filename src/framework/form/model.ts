@@ -2,8 +2,11 @@ import { Cell } from '@/core/cell';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
+import { type Clash, clashesOf, joined } from '../delivery/merge';
+import { same } from '../delivery/same';
 import type { Io, My, Session } from '../io';
-import { type Line, Lines } from './lineList';
+import { type KeptLines, type Line, Lines } from './lineList';
+import { said } from './said';
 import {
   choicesOf,
   type FieldDefinition,
@@ -64,6 +67,19 @@ interface Start {
 /** The lines of all tabs as they stood when an answer was asked for. */
 type Before = ReadonlyMap<string, readonly Line[]>;
 
+/** What the device keeps of an open form, beside its lines. */
+export interface Typed {
+  /** Of a new record all values; of a stored one what was changed, and how that was when it was read. */
+  values: Values;
+  base: Values;
+  causes: Record<string, string>;
+  userSet: Record<string, number>;
+  givenAt: Record<string, number>;
+  /** Places of the ties that have computed them. */
+  computed: Record<string, number>;
+  next: Record<string, Values>;
+}
+
 const names = (on: Rule['on']) => (typeof on === 'string' ? [on] : on);
 const isPress = (event: string) => event.startsWith('press:');
 const isLineTag = (name: string) => name.startsWith('m_');
@@ -89,7 +105,7 @@ export class FormModel implements LiveForm {
   readonly screen: string;
   readonly index: number;
   readonly v: Values = {};
-  readonly record: Values;
+  record: Values;
   readonly row: Values;
   readonly opener: Values;
   readonly up?: FormModel;
@@ -103,6 +119,8 @@ export class FormModel implements LiveForm {
   readonly demanding = new Cell(false);
   /** Anything that changed: for the few parts that watch the whole form. */
   readonly revision = new Cell(0);
+  /** The user has typed something that no rule has heard of yet. */
+  readonly edited = new Cell(0);
   /** The lines may only be looked at, although the form can be changed. */
   readonly linesLocked: boolean;
   /** Set by the first patch that asks the form to close or to read another record. */
@@ -143,6 +161,11 @@ export class FormModel implements LiveForm {
   private readonly givenAt = new Map<string, number>();
   /** Values that a tie has computed since they were given. */
   private readonly computed = new Map<string, Tie>();
+  /** What the user did at a time, and which values have followed from what he did. */
+  private readonly deeds = new Map<number, string>();
+  private readonly causes = new Map<string, string>();
+  /** What the user's changes are told from: the record as it was when he made them. */
+  base: Values;
 
   constructor(
     readonly def: Sheet,
@@ -156,6 +179,7 @@ export class FormModel implements LiveForm {
     this.screen = start.screen ?? start.up?.screen ?? '';
     this.index = start.index ?? 0;
     this.record = start.record ?? {};
+    this.base = this.record;
     this.row = start.row ?? {};
     this.opener = start.opener ?? {};
     this.up = start.up;
@@ -298,7 +322,15 @@ export class FormModel implements LiveForm {
     this.userSet.set(name, ++this.clock);
     this.givenAt.set(name, this.clock);
     this.computed.delete(name);
+    this.causes.set(name, name);
     this.show(name);
+    this.edited.set(this.clock);
+  }
+
+  /** The time of what follows from something that the user does. */
+  private deed(what: string): number {
+    this.deeds.set(++this.clock, what);
+    return this.clock;
   }
 
   /** The field was left. One that was left as it stood says nothing; a row picked again does. */
@@ -306,7 +338,7 @@ export class FormModel implements LiveForm {
     const name = valueName(fieldname);
     const before = this.typing.get(name);
     if (!this.typing.delete(name) || (!row && isSame(before, this.v[name]))) return;
-    this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set(), ++this.clock);
+    this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set(), this.deed(name));
   }
 
   /** Both at once, for what is chosen rather than typed; in a lookup with its row. */
@@ -326,7 +358,9 @@ export class FormModel implements LiveForm {
     const change: Change = { field: event, value, by: 'user', ...(index !== undefined && { index }) };
     const runs = (this.def.rules ?? [])
       .filter(rule => names(rule.on).includes(event))
-      .flatMap(rule => this.run(rule, change, new Set(), ++this.clock) ?? []);
+      .flatMap(
+        rule => this.run(rule, change, new Set(), isPress(event) ? this.deed(event) : ++this.clock) ?? [],
+      );
     if (!runs.length || !isPress(event)) return;
     this.pressed.add(event);
     void Promise.all(runs).finally(() => this.pressed.delete(event));
@@ -335,7 +369,11 @@ export class FormModel implements LiveForm {
   /** Something was done that leaving the form would lose. */
   touch(tag?: string): void {
     this.worked = true;
-    this.changed(tag ? [{ field: tag, value: this.lines(tag), by: 'user' }] : [], new Set(), ++this.clock);
+    this.changed(
+      tag ? [{ field: tag, value: this.lines(tag), by: 'user' }] : [],
+      new Set(),
+      this.deed(tag ?? ''),
+    );
   }
 
   /** Leaving the form now would lose what the user has done. */
@@ -361,7 +399,7 @@ export class FormModel implements LiveForm {
     let taken = false;
     for (const rule of this.def.rules ?? []) {
       if (!names(rule.on).includes('scan')) continue;
-      const since = ++this.clock;
+      const since = this.deed('scan');
       const before = this.allLines();
       const patch = await rule.run(this, this.io, { field: 'scan', value, by: 'user' });
       if (!patch) continue;
@@ -383,7 +421,7 @@ export class FormModel implements LiveForm {
 
   /** @param since when the user did what these changes follow from */
   private changed(changes: Change[], chain: ReadonlySet<Rule>, since: number): void {
-    const all = [...changes, ...this.tied(changes)];
+    const all = [...changes, ...this.tied(changes, since)];
     this.refresh();
     for (const change of all) {
       for (const rule of this.def.rules ?? []) {
@@ -396,7 +434,7 @@ export class FormModel implements LiveForm {
   }
 
   /** What follows at once from values that belong together. One tie can lead to the next. */
-  private tied(changes: Change[]): Change[] {
+  private tied(changes: Change[], since: number): Change[] {
     const ties = this.def.ties ?? [];
     const found: Change[] = [];
     for (const tie of ties.flatMap(() => ties)) {
@@ -414,6 +452,7 @@ export class FormModel implements LiveForm {
         this.userSet.delete(name);
         this.computed.set(name, tie);
         this.givenAt.set(name, this.givenAt.get(given[0] ?? '') ?? 0);
+        this.follows(name, since);
         found.push({ field: name, value, by: 'form' });
       }
     }
@@ -463,6 +502,11 @@ export class FormModel implements LiveForm {
     return tracked;
   }
 
+  private follows(name: string, since: number): void {
+    const deed = this.deeds.get(since);
+    if (deed !== undefined) this.causes.set(name, deed);
+  }
+
   /** The user is about to set it, or it follows from something that he has done since then. */
   private isNewer = (name: string, since: number): boolean =>
     this.typing.has(name) || (this.givenAt.get(name) ?? 0) > since;
@@ -486,6 +530,7 @@ export class FormModel implements LiveForm {
       this.userSet.delete(name);
       this.computed.delete(name);
       this.givenAt.set(name, since);
+      this.follows(name, since);
       if (value === undefined) {
         delete this.v[name];
         this.given.delete(name);
@@ -511,6 +556,112 @@ export class FormModel implements LiveForm {
     if (patch.view) this.lookOnly();
     this.changed(changes, chain, since);
     if (patch.close || patch.load) this.wish.set({ close: patch.close, load: patch.load });
+  }
+
+  // ---- what others change meanwhile, and what outlives the app --------------------------------------
+
+  /** What the user has changed and what has followed from that, in groups that only make sense together. */
+  get groups(): string[][] {
+    const changed = [...this.causes].filter(
+      ([name]) => name in this.v && !same(this.v[name], this.base[name]),
+    );
+    const ties = (this.def.ties ?? []).map(({ of, by = [] }) => [...of, ...by]);
+    const links = changed.map(([name, cause]) => [name, cause]);
+    return joined([...links, ...ties.filter(tie => changed.some(([name]) => tie.includes(name)))]).map(
+      group => group.filter(name => name in this.v),
+    );
+  }
+
+  /** What has been changed here and, since it was read, by somebody else too. */
+  clashes(now: Values): Clash[] {
+    const own = clashesOf({ base: this.base, mine: this.v, groups: this.groups }, now);
+    return [
+      ...own.map(names => ({ path: '', names, mine: this.v, theirs: now })),
+      ...[...this.tabs].flatMap(([tag, lines]) => lines.clashes(now[tag] ?? [], tag)),
+    ];
+  }
+
+  /** The same changes, made to the record as it is now: all else is as others have left it. */
+  rebase(now: Values, theirs: ReadonlySet<string> = new Set()): void {
+    const mine = new Set(this.groups.flat());
+    for (const name of Object.keys(this.v)) {
+      const isTheirs = theirs.has(`/${name}`) || (!mine.has(name) && !same(now[name], this.base[name]));
+      if (!isTheirs || !(name in now)) continue;
+      this.v[name] = now[name];
+      this.causes.delete(name);
+    }
+    for (const [tag, lines] of this.tabs) lines.rebase(now[tag] ?? [], tag, theirs);
+    this.record = now;
+    this.base = now;
+    this.refresh();
+  }
+
+  get shownFields(): FieldDefinition[] {
+    return this.fields.filter(field => field.shown).map(field => field.cell.get().field);
+  }
+
+  /** What the user has typed, in words and in the order of the form; of a stored record its number, too. */
+  told(record?: Values): string[] {
+    const isTold = (name: string) =>
+      this.causes.get(name) === name || (record && this.widget(name) === 'keyedit');
+    return this.shownFields
+      .filter(field => isTold(valueName(field.fieldname)))
+      .map(field => said(field, (record ?? this.v)[valueName(field.fieldname)]))
+      .filter(Boolean);
+  }
+
+  /** Amounts that the user has typed: by them he knows a record in its list. */
+  get amounts(): string[] {
+    const isMoney = (name: string) => this.widget(name) === 'numeric' && this.causes.get(name) === name;
+    return [...this.causes.keys()].filter(isMoney).slice(0, 1);
+  }
+
+  /** Fields in which the server puts another number where this one is taken. */
+  get numbers(): string[] {
+    const fields = this.template.flatMap(page => page.alanlar ?? []);
+    return fields.filter(field => field.widgettype === 'keyedit').map(field => valueName(field.fieldname));
+  }
+
+  get typedSoFar(): Typed {
+    const all = this.isNew || this.copy;
+    const names = Object.keys(this.v).filter(
+      name => all || (this.causes.has(name) && !same(this.v[name], this.base[name])),
+    );
+    // Numbers that nobody has typed are drawn again.
+    const kept = names.filter(name => this.widget(name) !== 'keyedit' || this.causes.has(name));
+    const pick = (from: Values) => Object.fromEntries(kept.map(name => [name, from[name]]));
+    return {
+      values: pick(this.v),
+      base: all ? {} : pick(this.base),
+      causes: Object.fromEntries(this.causes),
+      userSet: Object.fromEntries(this.userSet),
+      givenAt: Object.fromEntries(this.givenAt),
+      computed: Object.fromEntries(
+        [...this.computed].map(([name, tie]) => [name, this.def.ties!.indexOf(tie)]),
+      ),
+      next: this.next,
+    };
+  }
+
+  /** Goes on with what an earlier visit has left. */
+  bring({ values, base, next, computed, ...times }: Typed, lines: Record<string, KeptLines>): void {
+    Object.assign(this.v, values);
+    Object.assign(this.next, next);
+    for (const name of Object.keys(values)) this.given.add(name);
+    this.base = { ...this.base, ...base };
+    for (const name of ['causes', 'userSet', 'givenAt'] as const)
+      for (const [field, value] of Object.entries(times[name]))
+        (this[name] as Map<string, unknown>).set(field, value);
+    for (const [field, at] of Object.entries(computed)) this.computed.set(field, this.def.ties![at]!);
+    this.clock = Math.max(this.clock, ...this.givenAt.values());
+    for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);
+    this.worked = true;
+    this.refresh();
+  }
+
+  bringLines(tag: string, kept: KeptLines): void {
+    const own = this.tabs.get(tag);
+    if (own) this.tabs.set(tag, own.bring(kept));
   }
 
   lookOnly(): void {

@@ -1,13 +1,21 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { hasKey, keyOf } from '@/core/keys';
+import { data } from '@/core/data';
+import { toJson } from '@/core/json';
+import { hasKey, keyOf, keyText } from '@/core/keys';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, textsOf, type WsReply } from '@/core/webservice';
+import { type Outcome, reasonOf, resultOf, textsOf, type WsReply } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { deliver, type Fate } from '../delivery/deliver';
+import { Draft, type Left, type State } from '../kept/draft';
+import { leaveBehind, offerKept, tellRoom } from '../kept/offer';
 import { bodyOf } from './body';
+import { isItThere, nameOf, settleClashes, tellTwins } from './doubts';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
+import { bringBack, type KeptForm, stateOf } from './kept';
 import { FormModel } from './model';
+import { doubles, findSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
 import type { Page } from './template';
 import type { Api, FormDef, Maybe, Opening, Values, Write } from './types';
 
@@ -41,14 +49,18 @@ const methodsOf = ({ api }: FormDef): Api =>
 
 const NO_SCREEN = 'Ekran açılamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
-const NO_ANSWER =
-  'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Girdiğiniz bilgiler duruyor; tekrar kaydetmeden önce listeyi kontrol edin.';
+const UNSURE =
+  'Sunucudan yanıt alınamadı: kayıt yapılmış olabilir. Girdikleriniz duruyor; "Kaydet"e yeniden bastığınızda önce sunucuda aranır.';
+const MISSING = 'Sunucudan yanıt alınamadı, kayıt yapılmamış. Girdikleriniz duruyor; tekrar kaydedin.';
 const NOT_SENT =
   'Bağlantı yok, kayıt gönderilmedi. Girdiğiniz bilgiler duruyor; bağlantı gelince tekrar kaydedin.';
-
-const TWICE =
-  'Önceki denemeye yanıt gelmedi, kayıt yapılmış olabilir. Tekrar gönderilirse aynı kayıt iki kez oluşabilir.';
-const AGAIN = 'Tekrar Gönder';
+const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
+const FAULT = 'Beklenmeyen hata, kayıt gönderilmedi:';
+const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
+const FOUND = 'Yanıt gelmemişti, ama kayıt yapılmış:';
+const CLOSED =
+  'Önceki denemeniz kaydedilmiş, ama artık değiştirilemiyor: son değişiklikleriniz içinde değil.';
+const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
 /** An answer that needed no server: for forms whose opener does the rest, or whose record is at hand. */
 export const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
@@ -68,8 +80,9 @@ export class OpenForm {
   private asking = false;
   /** It is on its way out: a last touch of "Kaydet" must not store it again. */
   private stored = false;
-  /** A new record was sent and no answer came: sending it again could store it twice. */
-  private perhapsAdded = false;
+  /** It went out, and nobody knows yet whether it is stored. */
+  private sent?: SentForm;
+  private draft?: Draft<KeptForm>;
   /** The problem was found here, not by the server: a change can have solved it. */
   private stopped = false;
   private mode: FormModel['mode'];
@@ -123,8 +136,10 @@ export class OpenForm {
     return stage.at === 'ready' ? stage.form : undefined;
   }
 
-  async load(): Promise<void> {
+  /** @param since what is to be added to the record at once */
+  async load(since?: State<KeptForm>): Promise<void> {
     this.stage.set({ at: 'loading' });
+    void this.draft?.forget();
     const { io } = this;
     if (this.props.isAuthView === false && this.mode === 'Modify') {
       const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${translate._(this.title)}`;
@@ -140,8 +155,16 @@ export class OpenForm {
       const reason = reasonOf(failed ?? template, failed === record ? NO_RECORD : NO_SCREEN);
       return this.stage.set({ at: 'failed', reasons: [reason] });
     }
-    const read = record?.state === 'done' ? (record.reply.result as Values) : {};
-    await this.show(template.reply.result as Page[], read);
+    const left = since
+      ? undefined
+      : this.isKept
+        ? await offerKept<KeptForm>(io, this.kind, { arrived: this.hasArrived })
+        : undefined;
+    if (left === 'left') return this.close();
+    this.draft = left?.draft ?? (this.isKept ? Draft.start(this.kind) : undefined);
+    if (this.draft) this.draft.onState = isKept => tellRoom(io, isKept);
+    this.sent = left?.head.sent;
+    await this.show(template.reply.result as Page[], resultOf(record) ?? {}, since ?? left);
   }
 
   private readRecord(): Promise<Outcome> {
@@ -158,7 +181,43 @@ export class OpenForm {
     return typeof way === 'string' ? this.io.call(way, { kart: body }) : way(body, form, this.io.call);
   }
 
-  private async show(pages: Page[], read: Values): Promise<void> {
+  // ---- the copy on the device ----------------------------------------------------------------------
+
+  /** Reports and the like are asked for anew. */
+  private get isKept(): boolean {
+    return this.mode !== 'View' && this.def.leave !== 'free';
+  }
+
+  /** The copy belongs to the same record, or to a new one for the same purpose. */
+  private get kind(): string {
+    const { key, opener, copy } = this.opening;
+    const purpose = Object.entries(opener).map(([name, value]) => [name, keyText(keyOf(value))] as const);
+    // Days go on, and what was meant stays.
+    const lasting = purpose.filter(([, text]) => text && !/^\d{4}-\d\d-\d\d/.test(text));
+    const record = hasKey(key) ? [keyText(key), copy] : lasting.sort();
+    return toJson([this.def.code, this.screen, this.props.donem_kodu ?? data.donem_kodu, record]);
+  }
+
+  private keep = (): void => {
+    const { form } = this;
+    if (form) this.draft?.keep(() => (this.sent || form.isTouched ? stateOf(form, this.sent) : undefined));
+  };
+
+  /** The app was closed while it was being saved. */
+  private hasArrived = async ({ head: { sent, about } }: Left<KeptForm>): Promise<boolean> => {
+    const traces = sent && (await findSent(this.io.call, this.def.api, this.opening.key, sent));
+    if (!traces?.own.length) return false;
+    changes.note();
+    await this.io.ask('Kaydet', `${translate._(FOUND)}\n${about}`, ['Tamam'], 'Success');
+    return true;
+  };
+
+  /** All screens were closed at once, or this one broke. */
+  vanish(componentId: string): void {
+    if (this.draft) leaveBehind(this.draft, componentId);
+  }
+
+  private async show(pages: Page[], read: Values, left?: State<KeptForm>): Promise<void> {
     const { def, io, copy, mode } = this;
     const fitted = def.fit ? await def.fit(read, io) : read;
     const emptied = copy ? Object.fromEntries((def.clears ?? []).map(name => [name, undefined])) : {};
@@ -185,9 +244,14 @@ export class OpenForm {
       if (this.stopped && !form.missing().length) this.problem.set('');
     });
     this.changeable.set(mode === 'View' && !def.viewOnly && this.props.isAuthChange === true);
+    // What a new form does by itself comes before what the user had made of it.
+    const goesOn = left && !lock;
+    if (goesOn) await form.begin().then(() => bringBack(form, left));
+    form.revision.watch(this.keep);
+    form.edited.watch(this.keep);
     this.stage.set({ at: 'ready', form });
     if (lock) void io.ask(lock[1], lock[2], ['Tamam'], 'Warning');
-    await form.begin();
+    if (!goesOn) await form.begin();
   }
 
   /** Reads the record again, to be changed: what keeps one from that counts here too. */
@@ -219,24 +283,96 @@ export class OpenForm {
       }
       this.stopped = !!stop;
       if (stop) return showStop(io, this, stop);
-      const adds = form.isNew || form.copy;
-      if (this.perhapsAdded && (await io.ask('Uyarı!', TWICE, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN) {
-        // The way to the list stays.
-        this.problem.set(translate._(NO_ANSWER));
-        this.doubt.set(this.list);
-        return;
-      }
-      const body = bodyOf(form);
-      const outcome = await this.write(form, body);
-      if (outcome.state === 'done') return await this.finish(form, body, outcome.reply, pressed);
-      if (outcome.state === 'refused') return this.problem.set(outcome.reasons.join('\n'));
-      this.problem.set(translate._(outcome.unsent ? NOT_SENT : NO_ANSWER));
-      if (outcome.unsent) return;
-      // It may be stored: the lists show what is true.
-      this.perhapsAdded ||= adds;
-      changes.note();
-      this.doubt.set(this.list);
+      await this.store(form, pressed);
     });
+  }
+
+  /** Ends in one of the sentences above, whatever happens. */
+  private async store(form: FormModel, pressed?: string): Promise<void> {
+    let fate: Fate = { state: 'unknown', like: [] };
+    try {
+      fate = await this.deliver(form);
+    } catch (error) {
+      console.error(this.def.code, error);
+      if (!this.sent) return this.problem.set(`${translate._(FAULT)} ${(error as Error).message}`);
+    }
+    if (fate.state === 'stored') {
+      const { reply, unheard, earlier } = fate;
+      if (earlier && this.isOther(form)) return this.addTo(form, reply.result, pressed);
+      const told = unheard && `${translate._(FOUND)} ${nameOf(form, unheard)}`;
+      return this.finish(form, { ...reply, msg: told ?? reply.msg }, pressed);
+    }
+    if (fate.state === 'refused') this.problem.set(fate.reasons.join('\n'));
+    if (fate.state === 'missing') this.problem.set(translate._(fate.unsent ? NOT_SENT : MISSING));
+    if (fate.state !== 'unknown') return;
+    // It may be stored: the lists show what is true.
+    changes.note();
+    this.problem.set(translate._(UNSURE));
+    this.doubt.set(this.listOf(form));
+  }
+
+  private body: Values = {};
+
+  private deliver(form: FormModel): Promise<Fate> {
+    const { io, def } = this;
+    const isNew = form.key === undefined;
+    return deliver<SentForm>({
+      before: this.sent,
+      now: async () => {
+        if (!isNew && !(await this.catchUp(form))) return undefined;
+        this.body = bodyOf(form);
+        return sentOf(form, this.body);
+      },
+      mark: async sent => {
+        this.sent = sent;
+        this.keep();
+        await this.draft?.settled();
+      },
+      send: () => this.write(form, this.body),
+      find: sent => findSent(io.call, def.api, form.key, sent),
+      ask: like => isItThere(io, form, like),
+      doubles,
+      twins: made => void this.showTwins(form, made),
+    });
+  }
+
+  /** Others have gone on working: what they have changed since it was read stays. False: nothing can be sent now. */
+  private async catchUp(form: FormModel): Promise<boolean> {
+    const { io, def } = this;
+    // What a call computes anew is no news from others.
+    if (methodsOf(def).get !== `${stemOf(def.api)}_getir`) return true;
+    const outcome = await this.readRecord();
+    const read = resultOf(outcome) as Values | undefined;
+    if (!read)
+      this.problem.set(reasonOf(outcome, outcome.state === 'unknown' && outcome.unsent ? NOT_SENT : OLD));
+    const now = read && def.fit ? await def.fit(read, io) : read;
+    const theirs = now && (await settleClashes(io, form, now));
+    if (theirs) form.rebase(now, theirs);
+    return !!theirs;
+  }
+
+  /** The user has gone on since the earlier try. */
+  private isOther(form: FormModel): boolean {
+    const { at, ...sent } = this.sent!;
+    return toJson(sent) !== toJson(sentOf(form, bodyOf(form)));
+  }
+
+  /** From here on it is a change of the record that the earlier try has made. */
+  private async addTo(form: FormModel, record: Values, pressed?: string): Promise<void> {
+    this.io.say(SINCE, 'Warning');
+    const since = sinceThen(form, record, this.sent!);
+    await this.draft?.forget();
+    this.row = record;
+    this.mode = 'Modify';
+    this.copy = false;
+    await this.load(since);
+    if (this.form?.viewOnly.get()) this.problem.set(translate._(CLOSED));
+    else if (this.form) await this.store(this.form, pressed);
+  }
+
+  private async showTwins(form: FormModel, made: readonly Values[]): Promise<void> {
+    changes.note();
+    if (await tellTwins(this.io, form, made)) this.check(form);
   }
 
   private async confirmed(): Promise<boolean> {
@@ -251,20 +387,23 @@ export class OpenForm {
     return (await this.io.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
   }
 
-  private get list(): string | undefined {
+  private listOf(form: FormModel): string | undefined {
     const { list = this.def.code.replace(/1$/, '0'), code } = this.def;
-    const name = typeof list === 'function' ? list(this.form!) : list;
+    const name = typeof list === 'function' ? list(form) : list;
     return name !== code && isRegistered(name) ? name : undefined;
   }
 
-  /** The list above the form, which keeps what was typed. */
-  check(): void {
-    const screen = this.doubt.get();
-    const props = this.form && this.def.listProps?.(this.form);
-    if (screen) void this.io.open(screen, { screenName: screen, ...props });
+  /** The list above the form, which keeps what was typed: what came last stands first, with what tells it from others. */
+  check(form = this.form!): void {
+    const screen = this.listOf(form);
+    const newest = ['_cdate', ...form.amounts];
+    if (screen) void this.io.open(screen, { screenName: screen, newest, ...this.def.listProps?.(form) });
   }
 
-  private async finish(form: FormModel, body: Values, reply: WsReply, pressed?: string): Promise<void> {
+  private async finish(form: FormModel, reply: WsReply, pressed?: string): Promise<void> {
+    const { body } = this;
+    this.sent = undefined;
+    await this.draft?.forget();
     changes.note();
     const warnings = textsOf(reply.warnings);
     if (warnings.length) this.io.say(warnings, 'Warning');
@@ -272,21 +411,23 @@ export class OpenForm {
     const key = reply.key ?? keyOf(reply.result) ?? form.key;
     const saved: Saved = { key: hasKey(key) ? key : undefined, values: form.v, body, msg: reply.msg };
     if (this.props.parameters?.isCallbackActive) this.close(saved, true);
-    let next: Maybe<'next'>;
-    try {
-      next = await this.def.after?.(reply, form, ioOf(this.io, form), pressed);
-    } finally {
-      // The record is stored: whatever happened since, the form must not offer to store it again.
-      if (next !== 'next') {
-        this.stored = true;
-        this.close(saved);
-      }
-    }
-    if (next !== 'next') return;
-    this.perhapsAdded = false;
+    // The record is stored: whatever happens from here on, the form must not offer to store it again.
+    this.stored = true;
+    const next = await this.followUp(form, reply, pressed);
+    if (next !== 'next') return this.close(saved);
+    this.stored = false;
     this.mode = 'New';
     this.copy = false;
     await this.load();
+  }
+
+  private async followUp(form: FormModel, reply: WsReply, pressed?: string): Promise<Maybe<'next'>> {
+    try {
+      return await this.def.after?.(reply, form, ioOf(this.io, form), pressed);
+    } catch (error) {
+      console.error(this.def.code, error);
+      this.io.say(`${translate._(AFTER)} ${(error as Error).message}`, 'Error');
+    }
   }
 
   /** Back key, back button and close button are one request. */
@@ -297,7 +438,9 @@ export class OpenForm {
       this.def.leave === 'free' || this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
     const leaves = await mayLeave(this.io, this.form, free);
     this.asking = false;
-    if (leaves) this.close();
+    if (!leaves) return;
+    await this.draft?.forget();
+    this.close();
   }
 }
 

@@ -87,7 +87,11 @@ test('nothing is computed with the rate of another currency, and a save waits fo
   expect(io.calls).toEqual([]);
   await does(['dovizkuru', '50']);
   await open.save();
-  expect(io.calls.at(-1)?.args.kart).toMatchObject({ tutar: '100', yerel: '5000.000', dovizkuru: '50' });
+  expect(io.calls.findLast(call => 'kart' in call.args)?.args.kart).toMatchObject({
+    tutar: '100',
+    yerel: '5000.000',
+    dovizkuru: '50',
+  });
 });
 
 test('a late rate moves neither side of a voucher’s line', async () => {

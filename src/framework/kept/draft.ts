@@ -59,17 +59,12 @@ export class Draft<H> {
   private constructor(
     private readonly folder: Folder,
     private readonly id: string,
+    private readonly claimed: Promise<boolean> = claim.take(folder.place + id),
   ) {}
 
-  private get name(): string {
-    return this.folder.place + this.id;
-  }
-
-  static async start<H>(kind: string): Promise<Draft<H>> {
+  static start<H>(kind: string): Draft<H> {
     const id = `${Date.now().toString(36)}${Math.random().toString(36).slice(2, 6)}`;
-    const draft = new Draft<H>(new Folder(kind), id);
-    await claim.take(draft.name);
-    return draft;
+    return new Draft<H>(new Folder(kind), id);
   }
 
   /** Copies that no open record uses, the newest first. They are held until they are forgotten or let go. */
@@ -80,7 +75,7 @@ export class Draft<H> {
     const found: Left<H>[] = [];
     for (const id of [...new Set(names.map(idOf))].sort().reverse()) {
       const draft = new Draft<H>(folder, id);
-      if (!(await claim.take(draft.name))) continue;
+      if (!(await draft.claimed)) continue;
       if (names.includes(id)) found.push(await draft.read());
       else await draft.forget();
     }
@@ -91,7 +86,7 @@ export class Draft<H> {
   static async goOn<H>(kind: string): Promise<{ draft: Draft<H>; head?: H }> {
     const [last, ...others] = await Draft.find<H>(kind);
     for (const { draft } of others) draft.release();
-    if (!last) return { draft: await Draft.start<H>(kind) };
+    if (!last) return { draft: Draft.start<H>(kind) };
     return { draft: last.draft, head: last.state === 'sealed' ? undefined : last.head };
   }
 
@@ -147,7 +142,8 @@ export class Draft<H> {
 
   private async store(read?: () => State<H> | undefined): Promise<boolean> {
     const state = read?.();
-    return state ? this.write(state) : this.empty();
+    if (state) return this.write(state);
+    return !this.index || this.empty();
   }
 
   /** The list in parts again: those that still fit stay as they are written. */
@@ -217,21 +213,26 @@ export class Draft<H> {
     this.next = undefined;
     await this.settled();
     await this.empty();
-    claim.release(this.name);
+    await this.free();
+  }
+
+  private async free(): Promise<void> {
+    await this.claimed;
+    claim.release(this.folder.place + this.id);
   }
 
   /** The record is closed without a decision: the copy can be offered again, once `last` has been done. */
   release(last?: Promise<unknown>): void {
-    const free = async () => {
+    const end = async () => {
       await last;
       this.isOver = true;
       await this.settled();
-      claim.release(this.name);
+      await this.free();
     };
     const { place } = this.folder;
     closing.set(
       place,
-      Promise.all([closing.get(place), free()]).then(() => {}),
+      Promise.all([closing.get(place), end()]).then(() => {}),
     );
   }
 

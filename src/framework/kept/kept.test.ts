@@ -23,7 +23,7 @@ test('what waits its turn while the user logs out is still the user’s', async 
 const row = (n: number) => ({ n });
 const rows = (count: number) => Array.from({ length: count }, (_, n) => row(n));
 async function started(list: readonly unknown[]) {
-  const draft = await Draft.start<string>('slip');
+  const draft = Draft.start<string>('slip');
   const keep = async (next: readonly unknown[]) => {
     draft.keep(() => ({ head: `${next.length}`, list: next }));
     await draft.settled();

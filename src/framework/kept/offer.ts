@@ -1,3 +1,5 @@
+import { data } from '@/core/data';
+import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import { Draft, type Left } from './draft';
@@ -20,7 +22,9 @@ export interface About {
   sent?: unknown;
 }
 
-interface Offered {
+interface Offered<H> {
+  /** Whether it had been sent, and has turned out to be stored; then the user has been told. */
+  arrived?: (kept: Left<H>) => Promise<boolean>;
   /** Of the stored record now: changes to it only fit while it is as it was. None for a new one. */
   stamp?: string;
   /** The user doesn't want them. */
@@ -34,7 +38,7 @@ interface Offered {
 export async function offerKept<H extends About>(
   io: Pick<Io, 'ask'>,
   kind: string,
-  { stamp, declined }: Offered,
+  { stamp, declined, arrived }: Offered<H>,
 ): Promise<Left<H> | 'left' | undefined> {
   let chosen: Left<H> | 'left' | undefined;
   for (const kept of await Draft.find<H>(kind)) {
@@ -44,7 +48,8 @@ export async function offerKept<H extends About>(
     else if (state === 'sealed') {
       await notice('Kaydedilmemiş bir belge vardı, ancak parolanız değiştiği için okunamıyor.');
       await draft.forget();
-    } else if (stamp !== undefined && stamp !== head.stamp) {
+    } else if (head.sent && (await arrived?.(kept))) await draft.forget();
+    else if (stamp !== undefined && stamp !== head.stamp) {
       await notice(head.sent ? PERHAPS : OUTDATED);
       await draft.forget();
     } else {
@@ -63,4 +68,21 @@ export async function offerKept<H extends About>(
     }
   }
   return chosen;
+}
+
+/** Says when the device has no room any more for what is typed, and when it has again. */
+export function tellRoom(io: Pick<Io, 'ask' | 'say'>, isKept: boolean): void {
+  const full =
+    'Cihazda yer kalmadı: girdikleriniz saklanamıyor. Uygulama kapanırsa kaybolurlar. Kaydedin ya da yer açın.';
+  if (isKept) io.say('Girdikleriniz yeniden cihazda saklanıyor.', 'Info');
+  else void io.ask('Uyarı!', full, ['Tamam'], 'Warning');
+}
+
+/**
+ * A record's screen is no longer drawn. Where all screens were closed at once, who went to the menu has agreed to lose
+ * the record; who lost the login has not, and one that only broke is drawn again.
+ */
+export function leaveBehind(draft: Pick<Draft<unknown>, 'release' | 'forget'>, componentId: string): void {
+  if (!data.session_id) draft.release();
+  else if (!navigation.isOpen(componentId)) void draft.forget();
 }

@@ -8,7 +8,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { missSound } from '@/platform/sound';
 import { storage } from '@/platform/storage';
 import { type Hidden, hiddenAmounts } from '../records/amounts';
-import { fieldsOf, type RowDesign } from '../rows/design';
+import { below, fieldsOf, type RowDesign } from '../rows/design';
 import { type FieldTypeMap, getFieldTypes, type ListFieldGroups, nameOf, savedFilters } from '../rows/fields';
 import { type Memory, memoryOf, type UserFilter, type UserSort } from './memory';
 import { type ListRequest, optionPart, PAGE, searchPart, sum, typed } from './request';
@@ -128,7 +128,7 @@ export class ListModel {
     this.rights = rightsOf(body.rights);
     this.period = shared.opening.period;
     this.memory = memoryOf(this.stateKey);
-    const own = shared.opening.mode === 'list' ? this.memory : {};
+    const own = shared.opening.mode === 'list' && !shared.opening.newest ? this.memory : {};
     this.shown = new Cell<ListState>({
       phase: 'first',
       reasons: [],
@@ -140,7 +140,7 @@ export class ListModel {
       filterName: own.filterName ?? '',
       sorts: own.sorts ?? [],
       selected: shared.opening.chosen,
-      design: this.memory.design ?? body.row.design,
+      design: this.design,
       fields: this.memory.fields,
       types: this.typesOf(this.memory.fields),
       searched: this.memory.searched ?? [],
@@ -172,6 +172,13 @@ export class ListModel {
 
   get state(): ListState {
     return this.shown.get();
+  }
+
+  private get design(): RowDesign {
+    const own = this.memory.design ?? this.body.row.design;
+    const [time, amount] = this.shared.opening.newest ?? [];
+    const top = [`${time} black 14 bold left 2`, ...(amount ? [`${amount} black 14 bold right 1 para`] : [])];
+    return time ? below(top, own) : own;
   }
 
   get stateKey(): string {
@@ -284,11 +291,11 @@ export class ListModel {
     this.set({
       fields: memory.fields,
       types: this.typesOf(memory.fields),
-      design: memory.design ?? this.body.row.design,
+      design: this.design,
       searched: searched ?? [],
     });
     const { start } = savedFilters(memory.fields);
-    if (!start || memory.filters || this.shared.opening.mode !== 'list') return;
+    if (!start || memory.filters || this.shared.opening.mode !== 'list' || this.shared.opening.newest) return;
     const values = await service.getSavedFilter(this.designsKey, start, this.body.templateParams);
     if (values) this.filter(filtersOf(values), start);
   }
@@ -404,9 +411,8 @@ export class ListModel {
         ? [period, base, ...plain, user, ...scope, ...others, opening.part]
         : [period, user, ...plain, ...scope, ...others, base, opening.part];
     // The user's order comes before the one that the list starts with.
-    const ordered = state.sorts.length
-      ? parts.map(part => (part === user ? part : { ...part, sorts: [] }))
-      : parts;
+    const first = state.sorts.length ? user : opening.newest && opening.part;
+    const ordered = first ? parts.map(part => (part === first ? part : { ...part, sorts: [] })) : parts;
     return sum([...ordered, search], dialect);
   }
 

@@ -45,6 +45,8 @@ export interface Opening {
   /** The period of the list that this one was opened from, where it isn't the session's. */
   period?: number;
   search: string;
+  /** What was stored last comes first, whatever the list's own order and filter, with these fields on top of its row. */
+  newest?: readonly string[];
   /** The rows chosen before, in the order of choosing. */
   chosen: Row[];
   /** What a record added here starts with: the account, say, whose list this is. */

@@ -40,7 +40,7 @@ export function openingOf(props: Record<string, any>): Opening {
     mode: many ? 'pickMany' : single ? 'pick' : 'list',
     part: {
       filters: [props.listFilter, props.filterScreenParameter, defaultParam].flatMap(entriesOf).map(condOf),
-      sorts: props.listSort,
+      sorts: props.newest ? [{ field: '_cdate', sorttype: 'DESC' }] : props.listSort,
       params: {
         ...(isPlain(defaultParam) && defaultParam),
         ...props.paramsDefault,
@@ -49,6 +49,7 @@ export function openingOf(props: Record<string, any>): Opening {
     },
     period: props.donem_kodu,
     search: String(props.searchTextFromLookup ?? props.lookupSearch ?? ''),
+    newest: props.newest,
     chosen: Array.isArray(chosen) ? chosen : [],
     newParameters: props.newParameters,
     parameters: props.optional_parameters ?? props.parameters,

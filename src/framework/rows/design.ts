@@ -125,6 +125,16 @@ export function design<const Line extends readonly string[]>(
   return { rowSize: lines.length, columnSize, items };
 }
 
+/** A design with one more line above its own. */
+export function below(top: readonly string[], own: RowDesign): RowDesign {
+  const columnSize = Math.max(top.length, Number(own.columnSize) || 0);
+  const lines = [top.map(cell), ...linesOf(own)];
+  const items = lines.flatMap(line =>
+    Array.from({ length: columnSize }, (_, i) => line[i] ?? emptyDesignCell()),
+  );
+  return { rowSize: lines.length, columnSize, items };
+}
+
 const FRAME_COLORS = ['#FF6D00', 'black', '#1E8CCC'];
 const FRAME_ALIGN = ['left', 'center', 'right'] as const;
 

@@ -10,7 +10,7 @@ import { type Outcome, reasonOf, textsOf } from '@/core/webservice';
 import { type Scan, ScanQueue } from '@/framework/barcode/queue';
 import { bodyOf } from '@/framework/form/body';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from '@/framework/form/formRoad';
-import { type Line, Lines } from '@/framework/form/lineList';
+import type { KeptLines } from '@/framework/form/lineList';
 import { FormModel } from '@/framework/form/model';
 import type { FormOpenProps, Stage } from '@/framework/form/open';
 import type { Page } from '@/framework/form/template';
@@ -57,7 +57,7 @@ interface Signed {
 /** What goes to the device beside the session's journal. */
 interface KeptMore extends About {
   values: Values;
-  lines: Record<string, { list: readonly Line[]; removed: readonly unknown[] }>;
+  lines: Record<string, KeptLines>;
   signed?: Signed;
   waiting: [kind: string, entry: Row][];
 }
@@ -200,7 +200,7 @@ export class OpenService implements OpenRecord {
     this.entered =
       !!left && journalOf(left.list).steps.some(({ method }) => method === scan || method === addLines);
     if (this.isNew && !left) await this.preset();
-    if (!this.isViewed) this.draft = left?.draft ?? (await Draft.start(this.draftKind));
+    if (!this.isViewed) this.draft = left?.draft ?? Draft.start(this.draftKind);
     const more = left?.head;
     this.unheard = !this.storedKey && !!more?.sent;
     await this.draw(more);
@@ -266,22 +266,11 @@ export class OpenService implements OpenRecord {
         opener: props.parameters ?? {},
         pages: this.pages,
         linesLocked: props.isAuthListTabChange === false,
-        inner:
-          more &&
-          Object.fromEntries(
-            Object.entries(more.lines).map(([tag, { list, removed }]) => [
-              tag,
-              Lines.revive(
-                list,
-                removed,
-                sheet.tabs?.find(tab => tab.tag === tag),
-              ),
-            ]),
-          ),
       },
       io.session(),
       model => ioOf(io, model),
     );
+    for (const [tag, lines] of Object.entries(more?.lines ?? {})) form.bringLines(tag, lines);
     form.revision.watch(() => this.keep());
     this.stage.set({ at: 'ready', form });
     await form.begin();
@@ -415,7 +404,7 @@ export class OpenService implements OpenRecord {
         sent: this.isOut || this.unheard,
         about: aboutOf(form),
         values: Object.fromEntries(Object.entries(form.v).filter(([name]) => !name.startsWith('m_'))),
-        lines: Object.fromEntries(lines.map(([tag, { list, removed }]) => [tag, { list, removed }])),
+        lines: Object.fromEntries(lines.map(([tag, own]) => [tag, own.toJSON()])),
         signed: this.signed,
         waiting: scans.scans.get().map(({ kind, entry }) => [kind, entry]),
       };
@@ -582,7 +571,7 @@ export class OpenService implements OpenRecord {
     const { lines } = serviceSession;
     const material = this.session.lines.map(({ _key_kalemturu, miktar }) => ({ _key_kalemturu, miktar }));
     const sent = { ...this.values(form), [lines]: material };
-    return now[lines]?.length === material.length && holds(now, this.opened, sent, [...LISTS, lines]);
+    return now[lines]?.length === material.length && holds(now, this.opened, sent);
   }
 
   private rowOf = ({ v }: FormModel) => ({ fisno: v.fisno, cariunvan: v[ACCOUNT]?.unvan });

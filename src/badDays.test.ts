@@ -1,0 +1,243 @@
+/** Every kind of record on bad days, against the demo company: what is typed stays, and is stored once. */
+import { two } from '@/core/days';
+import { sameKey } from '@/core/keys';
+import type { Outcome } from '@/core/webservice';
+import { bodyOf } from '@/framework/form/body';
+import type { FormModel } from '@/framework/form/model';
+import { type FormOpenProps, OpenForm, type Saved } from '@/framework/form/open';
+import { valueName } from '@/framework/form/template';
+import { testIo } from '@/framework/form/testing';
+import type { FormDef, Values } from '@/framework/form/types';
+import { storage } from '@/platform/storage';
+import { declaredScreens } from '../demo-server/declared.ts';
+import type { Fault } from '../demo-server/switches.ts';
+import { company } from '../demo-server/testing.ts';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+
+type Kind = FormDef & { api: string };
+const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, Kind][] => {
+  const def = load()?.def;
+  return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def]] : [];
+});
+
+const there = company();
+there.enter();
+let serial = 0;
+beforeEach(async () => {
+  for (const name of await storage.keys()) await storage.remove(name);
+  there.well();
+  // Each on a minute of its own: records of the same second could be twins.
+  serial++;
+  there.at(
+    `2030-01-${two(1 + Math.floor(serial / 1440))} ${two(Math.floor(serial / 60) % 24)}:${two(serial % 60)}:00`,
+  );
+});
+
+const all = ({ api }: Kind): Values[] =>
+  there.result(`${api}_listele`, { params: { __tumdonemler: true } }) ?? [];
+
+/** What a copy needs to be another record, where the server takes no second one like it. */
+const OTHER: Record<string, () => Values> = {
+  Scf2191: () => ({ kod: `M${serial}` }),
+  Per1061: () => ({ baslangictarihi: `${2030 + serial}-03-01`, bitistarihi: `${2030 + serial}-03-02` }),
+  Per2001: () => ({ duzenlemetarihi: `${2030 + serial}-03-01` }),
+};
+
+interface Visit {
+  props: FormOpenProps;
+  open: OpenForm;
+  form: FormModel;
+  asked: string[];
+  said: string[];
+  closed: () => boolean;
+}
+
+/** Opens a form as the app does; `send` in place of the company's server. */
+async function visit(def: Kind, props: FormOpenProps, send = there.send, answers = {}): Promise<Visit> {
+  const io = testIo({ server: send, answers });
+  let answer: Saved | undefined;
+  const open = new OpenForm(def, props, io, given => {
+    answer = given;
+  });
+  await open.load();
+  return { props, open, form: open.form!, asked: io.asked, said: io.said, closed: () => !!answer };
+}
+
+/** Two fields that take any text. */
+const textsOf = (form: FormModel): string[] =>
+  form.shownFields
+    .filter(field => ['text', 'note', 'txe'].includes(field.widgettype) && !field.readonly)
+    .map(field => valueName(field.fieldname))
+    .slice(0, 2);
+
+/** What stands in a record, typed into a new one: where copies are locked. */
+function type(form: FormModel, record: Values): void {
+  for (const name of form.shownFields.map(field => valueName(field.fieldname)))
+    if (record[name]) form.choose(name, record[name], record[name]);
+  for (const tag of form.tags)
+    for (const { _key, _cdate, portfoyno, ...values } of record[tag] ?? [])
+      form.tabLines(tag).add({ values: { ...values, serino: `X${serial}` }, names: Object.keys(values) });
+}
+
+/** A new record of any kind: a copy of one that is there, with a code of its own. */
+async function newOf(def: Kind, send = there.send): Promise<Visit> {
+  const [data] = all(def) as [Values];
+  const record = there.result(`${def.api}_getir`, { key: def.key?.(data, {}) ?? data._key });
+  const copy = await visit(def, { mod: 'Copy', data }, send);
+  const opened = copy.form.viewOnly.get()
+    ? await visit(
+        def,
+        { mod: 'New', parameters: { turu: record.turu, kalemturu: record.m_ceksenet?.[0].turu } },
+        send,
+      )
+    : copy;
+  const { form } = opened;
+  if (opened !== copy) type(form, record);
+  await form.settle();
+  for (const { fieldname } of form.missing()) form.choose(fieldname, `${90_000 + serial}`);
+  for (const [name, value] of Object.entries(OTHER[def.code]?.() ?? {})) form.choose(name, value);
+  await form.settle();
+  return opened;
+}
+
+/** Until the device has the newest state. */
+const kept = () => new Promise(resolve => setTimeout(resolve, 12));
+globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
+const UNSENT: Outcome = { state: 'unknown', unsent: true };
+
+describe.each(forms)('%s', (_, def) => {
+  test.each<[day: Fault['kind'] | 'offline', stored: 0 | 1]>([
+    ['slow', 1],
+    ['refused', 0],
+    ['failed', 0],
+    ['silent', 0],
+    ['html', 0],
+    ['offline', 0],
+    ['cut', 1],
+    ['closed', 1],
+    ['lost', 1],
+  ])('a new one, when the save is %s, is stored once', async (day, stored) => {
+    const before = all(def).length;
+    const count = () => all(def).length - before;
+    let isOffline = day === 'offline';
+    const { open, asked, closed } = await newOf(def, (method, args) =>
+      isOffline && method === `${def.api}_ekle` ? UNSENT : there.send(method, args),
+    );
+    if (day !== 'offline') there.fault({ kind: day, method: `${def.api}_ekle` });
+    // Two taps are one.
+    await Promise.all([open.save(), open.save()]);
+    expect(closed()).toBe(!!stored);
+    if (!stored) {
+      expect([count(), open.problem.get()]).toEqual([0, expect.stringMatching(/./)]);
+      isOffline = false;
+      await open.save();
+    }
+    await new Promise(resolve => setTimeout(resolve));
+    const twins = count() - 1;
+    // What the network has doubled is told, and never removed by itself.
+    expect([closed(), twins]).toEqual([true, day === 'closed' && asked.includes('Uyarı!') ? 1 : 0]);
+    expect(await storage.keys()).toEqual([]);
+  });
+
+  test('what is typed after a save that nobody answered goes into the same record', async () => {
+    const before = all(def);
+    const { open, form, closed } = await newOf(def);
+    there.fault({ kind: 'cut', method: `${def.api}_ekle` });
+    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    await open.save();
+    expect([closed(), open.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
+    const [text] = textsOf(form);
+    if (text) form.choose(text, `S${serial}`);
+    const tag = form.tags.find(one => form.lines(one).length);
+    const lines = tag ? form.lines(tag).length : 0;
+    const own = tag && form.linePage(tag)!.alanlar.find(field => field.widgettype === 'text')?.fieldname;
+    const name = own && valueName(own);
+    if (name) form.tabLines(tag).changeEach((_, at) => (at ? undefined : { [name]: `S${serial}` }));
+    await open.save();
+    const made = all(def).filter(row => !before.some(one => sameKey(one._key, row._key)));
+    expect(made).toHaveLength(1);
+    // What is closed with its first save says that it is.
+    if (open.form!.viewOnly.get()) return expect(open.problem.get()).toContain('içinde değil');
+    expect(closed()).toBe(true);
+    const stored = there.result(`${def.api}_getir`, { key: made[0]!._key });
+    if (text) expect(stored[text]).toBe(`S${serial}`);
+    if (tag) expect(stored[tag]).toHaveLength(lines);
+    if (name) expect(stored[tag].map((line: Values) => line[name])).toContain(`S${serial}`);
+  });
+
+  test('what was typed outlives the app, and what was being saved is stored once', async () => {
+    const before = all(def).length;
+    const count = () => all(def).length - before;
+    const never = new Promise<never>(() => {});
+    /** The app is killed before an answer comes: with the work done, or before. */
+    const killed = (does: boolean) => (method: string, args?: Values) => {
+      if (method !== `${def.api}_ekle`) return there.send(method, args);
+      if (does) there.send(method, args);
+      return never as never;
+    };
+    const first = await newOf(def);
+    first.form.touch();
+    const typed = bodyOf(first.form);
+    await kept();
+
+    const second = await visit(def, first.props, killed(false));
+    expect(second.asked).toEqual(['Uyarı!']);
+    expect(bodyOf(second.form)).toEqual(typed);
+    void second.open.save();
+    await kept();
+
+    const third = await visit(def, first.props, killed(true));
+    expect([third.asked, count()]).toEqual([['Uyarı!'], 0]);
+    void third.open.save();
+    while (!count()) await kept();
+    await kept();
+
+    const last = await visit(def, first.props);
+    expect([last.asked, count()]).toEqual([['Kaydet'], 1]);
+
+    // What is given up is gone.
+    last.form.touch();
+    await kept();
+    expect(await storage.keys()).not.toEqual([]);
+    await last.open.leave();
+    expect(await storage.keys()).toEqual([]);
+  });
+
+  test('what a colleague has changed meanwhile stays, and what both have changed is asked about', async () => {
+    const data = all(def)[0]!;
+    const key = def.key?.(data, {}) ?? data._key;
+    const stored = () => there.result(`${def.api}_getir`, { key });
+    const opened = async (answers = {}) => {
+      const of = await visit(def, { mod: 'Modify', data }, there.send, answers);
+      return { ...of, names: textsOf(of.form) };
+    };
+    const { open, form, names, closed, asked } = await opened();
+    const [own, other] = names;
+    if (form.viewOnly.get() || !own || !other) return;
+    form.choose(own, `A${serial}`);
+    there.colleague(`${def.api}_guncelle`, { kart: { _key: key, [other]: `B${serial}` } }, 'demo');
+    await open.save();
+    expect([closed(), asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
+    expect(stored()).toMatchObject({ [own]: `A${serial}`, [other]: `B${serial}` });
+
+    // The back key is no answer: nothing goes out.
+    for (const [answer, wins] of [
+      ['Benimki Kalsın', 'A'],
+      ['Sunucudaki Kalsın', 'B'],
+      [null, 'B'],
+    ] as const) {
+      const again = await opened({ 'Bu Arada Değişmiş': answer });
+      again.form.choose(own, `A${++serial}`);
+      there.colleague(`${def.api}_guncelle`, { kart: { _key: key, [own]: `B${serial}` } }, 'demo');
+      await again.open.save();
+      expect([again.asked.includes('Bu Arada Değişmiş'), again.closed()]).toEqual([true, !!answer]);
+      expect(stored()[own]).toBe(`${wins}${serial}`);
+    }
+    await kept();
+  });
+});

@@ -1,0 +1,38 @@
+import type { Row } from '@/core/keys';
+import { same } from './same';
+
+/** Names that belong together, out of links between them: an amount, its rate and what it is in lira are one. */
+export function joined(links: readonly (readonly string[])[]): string[][] {
+  let groups: Set<string>[] = [];
+  for (const link of links) {
+    const met = groups.filter(group => link.some(name => group.has(name)));
+    groups = [
+      ...groups.filter(group => !met.includes(group)),
+      new Set([link, ...met].flatMap(one => [...one])),
+    ];
+  }
+  return groups.map(group => [...group]);
+}
+
+/** What the user has changed of a record, and how it was then. */
+export interface Edited {
+  base: Row;
+  mine: Row;
+  groups: readonly (readonly string[])[];
+}
+
+/** What two people have changed. */
+export interface Clash {
+  /** Where: "m_kalemler/17/"; empty for the record's own fields. */
+  path: string;
+  /** Fields that only make sense together; none for a whole line that one of the two has removed. */
+  names: readonly string[];
+  mine?: Row;
+  theirs?: Row;
+}
+
+/** Groups in which somebody else has changed something since. */
+export const clashesOf = ({ base, mine, groups }: Edited, now: Row): string[][] =>
+  groups
+    .filter(group => group.some(name => !same(now[name], base[name]) && !same(now[name], mine[name])))
+    .map(group => [...group]);

@@ -1,0 +1,84 @@
+import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
+import { amount } from '@/core/numbers';
+
+/** A value without its dress: a reference as its key, 2.50 as 2.5, 08:30:00 as 08:30, nothing as ''. */
+function bare(value: unknown): string {
+  if (Array.isArray(value)) return value.map(bare).sort().join();
+  const text = String(keyOf(value) ?? '').trim();
+  if (/^\{.*\}$/.test(text)) return bare(text.slice(1, -1).split(','));
+  const plain = /^-?\d+\.\d+$/.test(text) ? amount(text).toFixed() : text;
+  return plain === '0' ? '' : plain.replace(/^(\d\d:\d\d):00$/, '$1').toLocaleUpperCase('tr');
+}
+
+/** Whether two values mean the same, however the server or a field writes them. */
+export const same = (one: unknown, other: unknown): boolean => one === other || bare(one) === bare(other);
+
+const isList = (name: string) => name.startsWith('m_');
+const listsOf = (row: Row): [tag: string, lines: Row[]][] =>
+  Object.entries(row).filter(
+    ([name, value]) => isList(name) && Array.isArray(value) && !/^m_silin/.test(name),
+  );
+const isRow = (value: unknown): value is Row => typeof value === 'object' && value !== null;
+
+const fieldsOf = (row: Row): string[] =>
+  Object.keys(row).filter(name => !isList(name) && (name.startsWith('_key_') || !name.startsWith('_')));
+
+/** In how many fields and lines a stored record agrees with what was sent, and in how many it says something else. */
+function compare(sent: Row, stored: Row, free: readonly string[]): [agree: number, differ: number] {
+  const said = fieldsOf(sent).filter(name => !free.includes(name) && bare(sent[name]) && bare(stored[name]));
+  const fields = said.map(name => same(sent[name], stored[name]));
+  const lines = listsOf(sent).flatMap(([tag, own]) => {
+    const left: unknown[] = Array.isArray(stored[tag]) ? [...stored[tag]] : [...own];
+    return own.filter(isRow).map(line => {
+      const at = left.findIndex(one => isRow(one) && isLike(line, one, free));
+      if (at >= 0) left.splice(at, 1);
+      return at >= 0;
+    });
+  });
+  const all = [...fields, ...lines];
+  const agree = all.filter(Boolean).length;
+  return [agree, all.length - agree];
+}
+
+/**
+ * Whether a stored record can be the one that was sent. What the server leaves empty or fills by itself says nothing.
+ * @param free fields in which it puts something else where it has to, such as a number that was taken
+ */
+export const isLike = (sent: Row, stored: Row, free: readonly string[] = []): boolean =>
+  compare(sent, stored, free)[1] === 0;
+
+/** It differs a little: the server may have written some of it in its own way. */
+export function isAlmost(sent: Row, stored: Row, free: readonly string[] = []): boolean {
+  const [agree, differ] = compare(sent, stored, free);
+  return agree > 2 * differ;
+}
+
+const lineIn = (line: Row, stored: readonly Row[]) =>
+  stored.some(
+    one =>
+      (!hasKey(line._key) || sameKey(one._key, line._key)) &&
+      Object.entries(line).every(
+        ([name, value]) => name === '_key' || isList(name) || same(one[name], value),
+      ),
+  );
+
+/**
+ * Whether the stored record has what was sent. Only what differs from the record as it was opened counts: the rest a
+ * colleague may have changed meanwhile.
+ */
+export function holds(now: Row, opened: Row, sent: Row): boolean {
+  const typed = Object.keys(sent).filter(
+    name => name !== '_key' && !isList(name) && !same(sent[name], opened[name]),
+  );
+  return (
+    typed.every(name => same(now[name], sent[name])) &&
+    listsOf(sent).every(([tag, lines]) => {
+      const stored: Row[] = now[tag] ?? [];
+      const gone: unknown[] = sent[tag.replace('m_', 'm_silinecek_')] ?? [];
+      return (
+        lines.filter(isRow).every(line => lineIn(line, stored)) &&
+        !gone.some(key => stored.some(one => sameKey(one._key, keyOf(key))))
+      );
+    })
+  );
+}

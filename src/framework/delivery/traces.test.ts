@@ -1,0 +1,80 @@
+import { data } from '@/core/data';
+import type { Row } from '@/core/keys';
+import type { Call, Outcome } from '@/core/webservice';
+import { tracesOf } from './traces';
+
+const NOW = '2026-03-05 10:05:00';
+const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+const body = {
+  fisno: 'F7',
+  tutar: '250',
+  _key_cari: 8,
+  aciklama: 'Kahve',
+  m_satirlar: [{ _key: 0, miktar: '2' }],
+};
+const stored = { ...body, _key_cari: { _key: 8, unvan: 'Ovakent' }, tutar: '250.0000000000', toplam: '300' };
+let key = 0;
+const row = (more: Row = {}): Row => ({
+  _key: ++key,
+  _user: 5,
+  _cdate: '2026-03-05 10:04:10',
+  ...stored,
+  ...more,
+});
+
+const find = (rows: Row[] | Outcome, got?: Outcome) => {
+  const call = (async (method: string, args: Row) => {
+    if (method === 'sis_sistem_zamani_getir') return done(NOW);
+    if (method === 'fis_listele') return Array.isArray(rows) ? done(rows) : rows;
+    return got ?? done((rows as Row[]).find(one => one._key === args.key));
+  }) as Call;
+  // It was sent a minute ago.
+  return tracesOf(
+    call,
+    { list: 'fis_listele', get: 'fis_getir', free: ['fisno'] },
+    { at: Date.now() - 60_000, body },
+  );
+};
+
+beforeAll(() => {
+  data.kullaniciKey = 5;
+  data.datalogin = { ...data.datalogin, user_name: 'ayşe' };
+});
+
+test.each<[string, Row, 'own' | 'like' | 'none']>([
+  ['the same, by me, since then', {}, 'own'],
+  ['by a name only', { _user: undefined, ekleyenkullaniciadi: 'AYŞE' }, 'own'],
+  ['with another number: the first was taken', { fisno: 'F8' }, 'own'],
+  ['a colleague’s, who drew the same number', { _user: 6 }, 'none'],
+  ['an earlier one of mine', { _cdate: '2026-03-05 10:03:50' }, 'none'],
+  ['another one of mine', { tutar: '90', aciklama: 'Çay', m_satirlar: [] }, 'none'],
+  ['written in another way', { aciklama: 'Kahve (2)' }, 'like'],
+  ['of nobody in particular', { _user: undefined }, 'like'],
+])('a record is looked for, and there is one: %s', async (_, more, is) => {
+  const one = row(more);
+  const found = is === 'own' ? { own: [expect.objectContaining({ _key: one._key })] } : { own: [] };
+  const like = is === 'like' ? { like: [expect.objectContaining({ _key: one._key })] } : {};
+  expect(await find([one])).toEqual({ ...found, ...like });
+});
+
+test('the second of two equal coffees is not the twin of the first', async () => {
+  const first = row();
+  await find([first]);
+  const second = row();
+  expect((await find([second, first]))?.own).toEqual([expect.objectContaining({ _key: second._key })]);
+});
+
+test.each<[string, Outcome, unknown]>([
+  ['doesn’t answer', { state: 'unknown' }, undefined],
+  [
+    'doesn’t let this user look',
+    { state: 'refused', reply: { code: 401 }, reasons: [] },
+    { own: [], like: [] },
+  ],
+])('nobody says that it isn’t there when the server %s', async (_, outcome, expected) => {
+  expect(await find(outcome)).toEqual(expected);
+  const own = row();
+  const sent = await find([own], outcome);
+  expect(sent?.own ?? []).toEqual([]);
+  expect(sent === undefined || sent.like?.length).toBeTruthy();
+});

@@ -1,0 +1,73 @@
+import { data } from '@/core/data';
+import { dayOf, secondOf } from '@/core/days';
+import { hasKey, keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { type Call, type CallOptions, resultOf, rowsOf } from '@/core/webservice';
+import type { Sent, Traces } from './deliver';
+import { isAlmost, isLike } from './same';
+
+/** Records of a table, found by who stored them and when: a colleague may have drawn the same number. */
+export interface Table {
+  /** Names of the methods that list them and read one whole. */
+  list: string;
+  get: string;
+  /** Fields in which the server puts something else where it has to, such as a number that was taken. */
+  free?: readonly string[];
+}
+
+const OPTIONS: CallOptions = { silent: true, ms: 20_000 };
+const MOST = 25;
+/** The server answers, but not this: only the user can tell. */
+export const NOBODY: Traces = { own: [], like: [] };
+
+/** What other sendings have made: two equal coffees are no twins. */
+const known = new Set<string>();
+
+const parse = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime();
+
+/** A moment on the server's clock, as its records bear it; never too late. */
+const onServer = (now: unknown, at: number): string => {
+  const then = new Date(parse(now) - Math.max(0, Date.now() - at));
+  return `${dayOf(then)} ${secondOf(then)}`;
+};
+
+/** Undefined where a row doesn't say who stored it. */
+function isMine(row: Row): boolean | undefined {
+  const by = keyOf(row._user);
+  if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
+  const name = row.ekleyenkullaniciadi;
+  const upper = (text: unknown) => String(text).trim().toLocaleUpperCase('tr');
+  return name ? upper(name) === upper(data.datalogin.user_name) : undefined;
+}
+
+/** What of a new record has arrived: number, content, user and time all have to fit. */
+export async function tracesOf(
+  call: Call,
+  { list, get, free }: Table,
+  { at, body }: Sent & { body: Row },
+): Promise<Traces | undefined> {
+  const clock = await call('sis_sistem_zamani_getir', { params: {} }, OPTIONS);
+  const since = onServer(resultOf(clock), at);
+  const query = {
+    filters: [{ field: '_cdate', operator: '>=', value: since }],
+    sorts: [{ field: '_cdate', sorttype: 'DESC' }],
+    params: {},
+    limit: MOST,
+    offset: 0,
+  };
+  const listed = clock.state === 'done' ? await call(list, query, OPTIONS) : clock;
+  if (listed.state !== 'done') return listed.state === 'unknown' ? undefined : NOBODY;
+  const own: Row[] = [];
+  const like: Row[] = [];
+  for (const row of rowsOf<Row>(listed) ?? []) {
+    const mine = isMine(row);
+    if (mine === false || String(row._cdate ?? since) < since || known.has(keyText(row._key))) continue;
+    const read = await call(get, { key: row._key }, OPTIONS);
+    if (read.state === 'unknown') return undefined;
+    const record = resultOf<Row>(read);
+    if (record && !isAlmost(body, record, free)) continue;
+    const isSure = record && mine && row._cdate && isLike(body, record, free);
+    (isSure ? own : like).push({ ...row, ...record, _key: row._key });
+  }
+  for (const { _key } of own) known.add(keyText(_key));
+  return own.length || !like.length ? { own } : { own, like };
+}

@@ -1,0 +1,102 @@
+import { showDay } from '@/core/days';
+import { translate } from '@/core/translate';
+import type { Clash } from '../delivery/merge';
+import { same } from '../delivery/same';
+import type { Io } from '../io';
+import type { FormModel } from './model';
+import { said } from './said';
+import { type FieldDefinition, valueName } from './template';
+import type { Values } from './types';
+
+/** What only the user can say about a record: whose change counts, whether one is his, and which of two has to go. */
+
+const SHOWN = 3;
+
+/** "24.12.2026 14:05" */
+const momentOf = (time: unknown): string =>
+  time ? `${showDay(String(time))} ${String(time).slice(11, 16)}`.trim() : '';
+
+/** What a stored record is recognised by: number, time, and what the user has typed into it. */
+export const nameOf = (form: FormModel, record: Values): string =>
+  [momentOf(record._cdate), ...form.told(record).slice(0, SHOWN)].filter(Boolean).join(' · ');
+
+/** A line by what stands in its first fields. */
+const lineName = (form: FormModel, tag: string, line: Values): string =>
+  (form.linePage(tag)?.alanlar ?? [])
+    .map(field => said(field, line[valueName(field.fieldname)]))
+    .filter(Boolean)
+    .slice(0, SHOWN)
+    .join(' · ');
+
+const NOTHING = '-';
+
+/** Both values of each field, and which line it is about. */
+function clashText(form: FormModel, { path, names, mine, theirs }: Clash, changed: unknown): string {
+  const [tag] = path.split('/');
+  const page = tag ? form.linePage(tag) : undefined;
+  const fields: FieldDefinition[] = page?.alanlar ?? form.shownFields;
+  const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
+  const about = page ? lineName(form, tag!, mine ?? theirs ?? {}) : '';
+  const when = momentOf(changed);
+  const differing = names.filter(name => fieldOf(name) && !same(mine?.[name], theirs?.[name]));
+  const both = differing.map(name => {
+    const field = fieldOf(name)!;
+    const [own, other] = [mine, theirs].map(values => said(field, values?.[name]) || NOTHING);
+    return `${translate._(field.title ?? name)}: ${translate._('sizde')} ${own}, ${translate._('sunucuda')} ${other}`;
+  });
+  const gone = theirs ? 'Sildiğiniz satırı başkası değiştirmiş.' : 'Değiştirdiğiniz satırı başkası silmiş.';
+  const head = translate._('Siz çalışırken bu kayıt başka yerden değiştirilmiş.');
+  return [`${head} ${when}`.trim(), about, ...(names.length ? both : [translate._(gone)])]
+    .filter(Boolean)
+    .join('\n');
+}
+
+/** Where both have changed the same, the user says which counts. Undefined: he doesn't now, and nothing goes out. */
+export async function settleClashes(io: Io, form: FormModel, now: Values): Promise<Set<string> | undefined> {
+  const theirs = new Set<string>();
+  for (const clash of form.clashes(now)) {
+    const text = clashText(form, clash, now._date);
+    const answer = await io.ask(
+      'Bu Arada Değişmiş',
+      text,
+      ['Benimki Kalsın', 'Sunucudaki Kalsın'],
+      'Warning',
+    );
+    if (!answer) return undefined;
+    if (answer === 'Benimki Kalsın') continue;
+    theirs.add(clash.path);
+    for (const name of clash.names) theirs.add(`${clash.path}/${name}`);
+  }
+  return theirs;
+}
+
+const AGAIN = 'Tekrar Gönder';
+const TWICE =
+  'Önceki denemeye yanıt gelmedi, kayıt yapılmış olabilir. Tekrar gönderilirse aynı kayıt iki kez oluşabilir.';
+
+/** Whether an earlier try is among these records, after the user could look for it himself. */
+export async function isItThere(
+  io: Io,
+  form: FormModel,
+  [one]: readonly Values[],
+): Promise<Values | 'missing' | undefined> {
+  const question = translate._('Önceki denemeye yanıt gelmemişti. Kaydınız bu mu?');
+  const text = one ? `${question}\n${nameOf(form, one)}` : TWICE;
+  const answer = await io.ask('Uyarı!', text, [...(one ? ['Evet'] : []), AGAIN, 'Vazgeç'], 'Warning');
+  return answer === AGAIN ? 'missing' : answer === 'Evet' ? one : undefined;
+}
+
+/** True when the user wants to see in the list what there is twice. */
+export async function tellTwins(io: Io, form: FormModel, made: readonly Values[]): Promise<boolean> {
+  const [record, ...lines] = made as [Values, ...Values[]];
+  const isChange = form.key !== undefined;
+  const told = isChange
+    ? 'Bağlantı kesilince ağ kaydı yeniden göndermiş: eklediğiniz satırlar kayıtta iki kez var. Fazlasını silin:'
+    : 'Bağlantı kesilince ağ kaydı yeniden göndermiş: sunucuda aynı kayıttan birden çok var. Fazlasını silin:';
+  const tagOf = (line: Values) => form.tags.find(tag => record[tag]?.includes(line)) ?? '';
+  const names = isChange
+    ? lines.map(line => lineName(form, tagOf(line), line))
+    : made.map(one => nameOf(form, one));
+  const text = [translate._(told), ...names].join('\n');
+  return (await io.ask('Uyarı!', text, ['Listeyi Aç', 'Tamam'], 'Warning')) === 'Listeyi Aç';
+}

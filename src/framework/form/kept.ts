@@ -1,0 +1,69 @@
+import { clock, timeOf } from '@/core/days';
+import { definitionOf } from '@/core/registry';
+import { translate } from '@/core/translate';
+import type { State } from '../kept/draft';
+import type { About } from '../kept/offer';
+import { type KeptLines, type Line, Lines } from './lineList';
+import type { FormModel, Typed } from './model';
+import type { SentForm } from './sent';
+import type { Tab } from './types';
+
+/** What the device keeps of a form; its lines stand in the list, which is written in parts. */
+export interface KeptForm extends About {
+  typed: Typed;
+  tabs: [tag: string, lines: number, base: number, removed: unknown[]][];
+  sent?: SentForm;
+}
+
+const SHOWN = 3;
+
+/** What the user has typed tells one record from another. */
+function aboutOf(form: FormModel): string {
+  const lines = form.tags.reduce((sum, tag) => sum + form.tabLines(tag).list.length, 0);
+  const typed = form.told().slice(0, SHOWN).join(' · ');
+  const count = lines ? `${lines} ${translate._('satır')} · ` : '';
+  return [typed, `${count}${timeOf(clock())}`].filter(Boolean).join('\n');
+}
+
+export function stateOf(
+  form: FormModel,
+  sent?: SentForm,
+  as = (_tag: string, lines: KeptLines): KeptLines => lines,
+): Required<State<KeptForm>> {
+  const tabs = form.tags.map(tag => [tag, as(tag, form.tabLines(tag).toJSON())] as const);
+  return {
+    head: {
+      about: aboutOf(form),
+      sent,
+      typed: form.typedSoFar,
+      tabs: tabs.map(([tag, { list, base, removed }]) => [tag, list.length, base.length, removed]),
+    },
+    list: tabs.flatMap(([, { list, base }]) => [...list, ...base]),
+  };
+}
+
+/** Lines within lines belong to tabs that only the form of their line knows. */
+async function revived(line: Line, form: string | undefined): Promise<Line> {
+  if (!line.inner || !form) return line;
+  const def = (await definitionOf(form)) as { line?: { tabs?: Tab[] } } | undefined;
+  const inner = Object.entries(line.inner as unknown as Record<string, KeptLines>).map(
+    async ([tag, kept]) => {
+      const tab = def?.line?.tabs?.find(one => one.tag === tag);
+      const list = await Promise.all(kept.list.map(one => revived(one, tab?.form)));
+      return [tag, Lines.revive({ ...kept, list }, tab)] as const;
+    },
+  );
+  return { ...line, inner: Object.fromEntries(await Promise.all(inner)) };
+}
+
+/** Goes on with what an earlier visit has left of a form. */
+export async function bringBack(form: FormModel, { head, list = [] }: State<KeptForm>): Promise<void> {
+  const rest = [...list] as any[];
+  const next = (count: number) => rest.splice(0, count);
+  const lines: Record<string, KeptLines> = {};
+  for (const [tag, count, base, removed] of head.tabs) {
+    const own = await Promise.all(next(count).map(line => revived(line, form.tab(tag)?.form)));
+    lines[tag] = { list: own, base: next(base), removed };
+  }
+  form.bring(head.typed, lines);
+}

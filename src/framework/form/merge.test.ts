@@ -1,0 +1,230 @@
+import { type FormOpenProps, OpenForm } from './open';
+import { atRate } from './rates';
+import { field, type Page, page } from './template';
+import { testIo } from './testing';
+import type { FormDef, Rule, Values } from './types';
+
+const number = (name: string) => field(`fis.${name}`, name.toUpperCase(), 'numeric');
+const pages: Page[] = [
+  page('Genel', [
+    ...['tutar', 'dovizkuru', 'yerel'].map(number),
+    ...['aciklama', 'tarih', 'vade', 'not'].map(name => field(`fis.${name}`, name)),
+  ]),
+  {
+    pagename: 'Kalemler',
+    pagetype: 'Liste',
+    tagname: 'm_kalemler',
+    alanlar: [field('kalem.ad', 'AD'), number('miktar')],
+  },
+];
+const line = (_key: number, ad: string, miktar = '1') => ({ _key, ad, miktar });
+const stored: Values = {
+  _key: 5,
+  tutar: '100',
+  dovizkuru: '10',
+  yerel: '1000.000',
+  aciklama: 'Eski',
+  tarih: '2026-03-01',
+  vade: '2026-04-01',
+  not: '',
+  m_kalemler: [line(1, 'Çay'), line(2, 'Kahve'), line(3, 'Su')],
+};
+const due: Rule = { on: 'tarih', run: (_f, _io, { value }) => ({ set: { vade: `${value}+30` } }) };
+const def: FormDef = {
+  code: 'Fis1',
+  title: 'Fiş',
+  template: pages,
+  api: 'fis',
+  ties: [atRate('tutar', 'yerel')],
+  rules: [due],
+  tabs: [{ tag: 'm_kalemler' }],
+};
+
+/** Opens the slip, has the user and then a colleague at work on it, and saves. */
+async function together(
+  user: (open: OpenForm) => void,
+  colleague: Values,
+  answer: string | null = 'Benimki Kalsın',
+) {
+  let now = stored;
+  const texts: string[] = [];
+  const io = testIo({ replies: { fis_getir: () => now, fis_guncelle: {} } });
+  const asking = { ...io, ask: io.ask };
+  asking.ask = async (title, text, choices) => {
+    if (title !== 'Bu Arada Değişmiş') return io.ask(title, text, choices);
+    texts.push(text);
+    return answer ?? undefined;
+  };
+  const props: FormOpenProps = { mod: 'Modify', data: { _key: 5 } };
+  const open = new OpenForm(def, props, asking, () => {});
+  await open.load();
+  user(open);
+  now = { ...stored, ...colleague };
+  await open.save();
+  const body: Values = io.calls.findLast(call => 'kart' in call.args)?.args.kart;
+  return { body, texts, open };
+}
+const amountTo = (tutar: string) => (open: OpenForm) => open.form!.choose('tutar', tutar);
+const lineTo =
+  (at: number, values: Values): ((open: OpenForm) => void) =>
+  ({ form }) => {
+    const lines = form!.tabLines('m_kalemler');
+    lines.change(lines.list[at]!.id, { values, names: Object.keys(values) });
+    form!.touch('m_kalemler');
+  };
+
+test.each<[string, (open: OpenForm) => void, Values, string | null, number, Values]>([
+  ['another field', amountTo('200'), { not: 'Acele' }, null, 0, { yerel: '2000.000', not: 'Acele' }],
+  ['the same to the same', amountTo('200'), { tutar: '200' }, null, 0, { tutar: '200' }],
+  [
+    'the rate of an amount: they are one, and mine stays whole',
+    amountTo('200'),
+    { dovizkuru: '20', yerel: '2000.000' },
+    'Benimki Kalsın',
+    1,
+    { tutar: '200', dovizkuru: '10', yerel: '2000.000' },
+  ],
+  [
+    'the rate of an amount, and theirs stays whole',
+    amountTo('200'),
+    { dovizkuru: '20', yerel: '2000.000' },
+    'Sunucudaki Kalsın',
+    1,
+    { tutar: '100', dovizkuru: '20', yerel: '2000.000' },
+  ],
+  [
+    'what followed from what I did',
+    ({ form }) => form!.choose('tarih', '2026-03-09'),
+    { vade: '2026-05-01', not: 'Acele' },
+    'Sunucudaki Kalsın',
+    1,
+    { tarih: '2026-03-01', vade: '2026-05-01', not: 'Acele' },
+  ],
+])('a colleague has changed %s', async (_, user, colleague, answer, asked, expected) => {
+  const { body, texts } = await together(user, colleague, answer);
+  expect(texts).toHaveLength(asked);
+  expect(body).toMatchObject(expected);
+});
+
+test('both values are shown, and whoever leaves the question sends nothing', async () => {
+  const { body, texts, open } = await together(
+    amountTo('200'),
+    { tutar: '300', _date: '2026-03-05 14:05:00' },
+    null,
+  );
+  expect(texts[0]).toMatch(/05\.03\.2026 14:05[\s\S]*TUTAR: sizde 200, sunucuda 300/);
+  expect(body).toBeUndefined();
+  expect(open.form!.v.tutar).toBe('200');
+});
+
+const there = stored.m_kalemler;
+const more = {
+  add: (ad: string) => (o: OpenForm) => o.form!.tabLines('m_kalemler').add({ values: { ad }, names: ['ad'] }),
+};
+test.each<[string, (open: OpenForm) => void, Values[], string, number, string[], unknown[]]>([
+  [
+    'added one',
+    more.add('Süt'),
+    [...there, line(4, 'Ayran')],
+    '',
+    0,
+    ['Çay', 'Kahve', 'Su', 'Ayran', 'Süt'],
+    [],
+  ],
+  ['removed one', lineTo(0, { miktar: '2' }), there.slice(0, 2), '', 0, ['Çay', 'Kahve'], []],
+  [
+    'changed another field of mine',
+    lineTo(0, { miktar: '2' }),
+    [line(1, 'Yeşil çay'), ...there.slice(1)],
+    '',
+    0,
+    ['Yeşil çay', 'Kahve', 'Su'],
+    [],
+  ],
+  [
+    'changed the same one',
+    lineTo(0, { ad: 'Ihlamur' }),
+    [line(1, 'Yeşil çay'), ...there.slice(1)],
+    'Sunucudaki Kalsın',
+    1,
+    ['Yeşil çay', 'Kahve', 'Su'],
+    [],
+  ],
+  [
+    'removed the one that I changed, and I want it',
+    lineTo(0, { ad: 'Ihlamur' }),
+    there.slice(1),
+    'Benimki Kalsın',
+    1,
+    ['Kahve', 'Su', 'Ihlamur'],
+    [],
+  ],
+  [
+    'changed the one that I removed, and wants it',
+    ({ form }) => form!.tabLines('m_kalemler').remove(form!.tabLines('m_kalemler').list[0]!.id),
+    [line(1, 'Yeşil çay'), ...there.slice(1)],
+    'Sunucudaki Kalsın',
+    1,
+    ['Yeşil çay', 'Kahve', 'Su'],
+    [],
+  ],
+  [
+    'changed nothing of what I removed',
+    ({ form }) => form!.tabLines('m_kalemler').remove(form!.tabLines('m_kalemler').list[0]!.id),
+    there,
+    '',
+    0,
+    ['Kahve', 'Su'],
+    [1],
+  ],
+])('lines: a colleague has %s', async (_, user, m_kalemler, answer, asked, names, removed) => {
+  const { texts, open, body } = await together(user, { m_kalemler }, answer);
+  expect(texts).toHaveLength(asked);
+  expect(open.form!.lines('m_kalemler').map(one => one.ad)).toEqual(names);
+  expect(body.m_silinecek_kalemler ?? []).toEqual(removed);
+});
+
+test.each<[string, Partial<FormDef>, string]>([
+  [
+    'before it goes out',
+    {
+      send: () => {
+        throw new Error('Hesap yok');
+      },
+    },
+    'Hesap yok',
+  ],
+  [
+    'on its way',
+    {
+      api: {
+        add: () => {
+          throw new Error('Hesap yok');
+        },
+      },
+    },
+    'yapılmış olabilir',
+  ],
+])('a fault of our own %s is said, and the form stays', async (_, more, text) => {
+  const open = new OpenForm({ ...def, ...more }, { mod: 'New' }, testIo(), () => {});
+  const error = jest.spyOn(console, 'error').mockReturnValue();
+  await open.load();
+  await open.save();
+  expect([open.problem.get(), open.saving.get()]).toEqual([expect.stringContaining(text), false]);
+  error.mockRestore();
+});
+
+test('a fault after the save leaves no doubt that it is stored', async () => {
+  const after = async () => {
+    throw new Error('Yazıcı yok');
+  };
+  const io = testIo({ replies: { fis_ekle: { _key: 9 } } });
+  const close = jest.fn();
+  const open = new OpenForm({ ...def, after }, { mod: 'New' }, io, close);
+  await open.load();
+  const error = jest.spyOn(console, 'error').mockReturnValue();
+  await open.save();
+  error.mockRestore();
+  expect(close).toHaveBeenCalledTimes(1);
+  expect(io.said.at(-1)).toMatch(/kaydedildi.*Yazıcı yok/i);
+});

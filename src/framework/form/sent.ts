@@ -1,0 +1,135 @@
+import { keyText, type Row, sameKey } from '@/core/keys';
+import { type Call, resultOf } from '@/core/webservice';
+import type { Sent, Traces } from '../delivery/deliver';
+import { isLike, same } from '../delivery/same';
+import { NOBODY, tracesOf } from '../delivery/traces';
+import type { State } from '../kept/draft';
+import { type KeptForm, stateOf } from './kept';
+import type { KeptLines, Line } from './lineList';
+import type { FormModel } from './model';
+import type { Api, Tab, Values } from './types';
+
+/** What a change did to the lines of one tab. */
+interface SentLines {
+  added: Values[];
+  changed: Values[];
+  removed: unknown[];
+  /** Keys of the lines that were there before. */
+  known: string[];
+}
+
+/** A form's record as it went out. */
+export interface SentForm extends Sent {
+  /** Of a change only what it changes. */
+  body: Values;
+  /** Of a new record: fields that the server may have numbered anew. */
+  numbers?: string[];
+  /** Of a change: the same fields before it. */
+  base?: Values;
+  lines?: Record<string, SentLines>;
+}
+
+const pick = (from: Values, names: readonly string[]): Values =>
+  Object.fromEntries(names.map(name => [name, from[name]]));
+
+function linesOf(form: FormModel, tag: string): SentLines {
+  const lines = form.tabLines(tag);
+  const { list, removed } = lines.toJSON();
+  return {
+    added: list.flatMap(({ state, values }) =>
+      state === 'new' && !lines.tab?.skip?.(values) ? [values] : [],
+    ),
+    changed: list.flatMap(({ state, values, groups = [] }) =>
+      state === 'changed' ? [pick(values, ['_key', ...groups.flat()])] : [],
+    ),
+    removed,
+    known: ((form.base[tag] ?? []) as Row[]).map(line => keyText(line._key)),
+  };
+}
+
+export function sentOf(form: FormModel, body: Values): Omit<SentForm, 'at'> {
+  if (form.isNew || form.copy) return { body, numbers: form.numbers };
+  const names = form.groups.flat().filter(name => name in body && !same(body[name], form.base[name]));
+  const lines = Object.fromEntries(form.tags.map(tag => [tag, linesOf(form, tag)]));
+  return { body: pick(body, names), base: pick(form.base, names), lines };
+}
+
+/** Lines that the record has got since, of those that were added. */
+export const addedLines = (now: Values, tag: string, { added, known }: SentLines): Row[] =>
+  ((now[tag] ?? []) as Row[]).filter(
+    line => !known.includes(keyText(line._key)) && added.some(one => isLike(one, line)),
+  );
+
+/** Whether a change has arrived: every part of it, or none. Where it is only some, somebody else had a hand in it. */
+function changeIn(now: Values, { body, lines = {} }: SentForm): Traces {
+  const parts = [
+    ...Object.keys(body).map(name => same(now[name], body[name])),
+    ...Object.entries(lines).flatMap(([tag, of]) => {
+      const there: Row[] = now[tag] ?? [];
+      const lineOf = (key: unknown) => there.find(line => sameKey(line._key, key));
+      return [
+        ...(of.added.length ? [addedLines(now, tag, of).length >= of.added.length] : []),
+        ...of.changed.map(line => {
+          const stored = lineOf(line._key);
+          return !!stored && Object.keys(line).every(name => same(stored[name], line[name]));
+        }),
+        ...of.removed.map(key => !lineOf(key)),
+      ];
+    }),
+  ];
+  // Lines that went out once and are there twice.
+  const more = Object.entries(lines).flatMap(([tag, of]) => addedLines(now, tag, of).slice(of.added.length));
+  if (parts.every(Boolean)) return { own: [now, ...more] };
+  return parts.some(Boolean) ? { own: [], like: [now] } : { own: [] };
+}
+
+/** Sent twice, a change does no harm unless it adds lines. */
+export const doubles = ({ lines }: SentForm): boolean =>
+  !lines || Object.values(lines).some(({ added }) => added.length > 0);
+
+/**
+ * Lines that stand in the record by now are no new ones any more, also where the user has changed them since; those that
+ * he has removed since have to go.
+ */
+function adopted(kept: KeptLines, stored: readonly Row[], tab?: Tab, sent?: SentLines): KeptLines {
+  const there = stored.filter(line => !sent || addedLines({ l: [line] }, 'l', sent).length);
+  const take = (list: Line[], fits: (line: Line, one: Row) => boolean): Line[] =>
+    list.map(line => {
+      const at = line.state === 'new' ? there.findIndex(one => fits(line, one)) : -1;
+      if (at < 0) return line;
+      const [{ _key }] = there.splice(at, 1) as [Row];
+      return { ...line, state: 'changed', values: { ...line.values, _key }, groups: [line.names] };
+    });
+  const same = take(kept.list, ({ values }, one) => isLike(values, one));
+  const list = take(same, (_, one) => !tab?.fixed?.(one));
+  return { list, removed: [...kept.removed, ...there.map(line => line._key)], base: [...stored] };
+}
+
+/** What stands in the form now, as changes to the record that an earlier try has made. */
+export function sinceThen(form: FormModel, record: Values, { lines }: SentForm): Required<State<KeptForm>> {
+  return stateOf(form, undefined, (tag, kept) =>
+    adopted(kept, record[tag] ?? [], form.tab(tag), lines?.[tag]),
+  );
+}
+
+/** The stem of a form's calls: by it the server also lists its records, and reads them. */
+export function stemOf(api: string | Api): string | undefined {
+  if (typeof api === 'string') return api;
+  const names = [api.get, api.add].filter(one => typeof one === 'string');
+  return names.map(name => /^(.+)_(getir|ekle)$/.exec(name)?.[1]).find(Boolean);
+}
+
+/** Finds again what a form has sent. Where the server has no way to, only the user can tell. */
+export async function findSent(
+  call: Call,
+  api: string | Api,
+  key: unknown,
+  sent: SentForm,
+): Promise<Traces | undefined> {
+  const stem = stemOf(api);
+  if (!stem) return NOBODY;
+  const get = `${stem}_getir`;
+  if (!sent.base) return tracesOf(call, { list: `${stem}_listele`, get, free: sent.numbers }, sent);
+  const now = resultOf<Values>(await call(get, { key }, { silent: true }));
+  return now && changeIn(now, sent);
+}
