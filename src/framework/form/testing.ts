@@ -209,6 +209,7 @@ export async function openSlowly(def: FormDef, props: Values, around: Surroundin
   const open = new OpenForm(def, props, io, () => {});
   // It is there before the rates that it asks for.
   void open.load();
+  while (!open.form) await tick();
   await tick();
   const form = open.form!;
   return {
