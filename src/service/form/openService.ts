@@ -8,6 +8,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, textsOf } from '@/core/webservice';
 import { type Scan, ScanQueue } from '@/framework/barcode/queue';
+import { holds } from '@/framework/delivery/same';
 import { bodyOf } from '@/framework/form/body';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from '@/framework/form/formRoad';
 import type { KeptLines } from '@/framework/form/lineList';
@@ -44,7 +45,6 @@ import { asksSignature, type Process, processesOf } from '../process';
 import { rowNow, signedFor } from '../row';
 import { type Sign, signStored, storeSignature, withdrawSignature } from '../signature';
 import { ACCOUNT, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
-import { holds } from './holds';
 import { serviceSession } from './serviceSession';
 
 /** What was signed on the glass; with a key once the server has it. */
