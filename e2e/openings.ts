@@ -29,7 +29,7 @@ export const areas = globSync('**/screens.ts', { cwd: source })
   .filter(file => file.includes('/'))
   .map(file => ({
     area: dirname(file),
-    names: [...readFileSync(join(source, file), 'utf8').matchAll(/^ {2}(\w+): \(\) =>/gm)]
+    names: [...readFileSync(join(source, file), 'utf8').matchAll(/^ +(\w+): \(\) =>/gm)]
       .map(([, name]) => name!)
       .filter(name => !LEFT_OUT.includes(name)),
   }));
