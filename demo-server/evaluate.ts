@@ -64,10 +64,16 @@ function compare(cell: unknown, value: unknown, texts = sameText): number {
   return texts(cell, value);
 }
 
+const lower = (value: unknown) =>
+  String(value ?? '')
+    .toLocaleLowerCase('tr')
+    .trim();
+
+/** As a database with Turkish collation has it: case makes no difference, "s" and "ş" are two letters. */
 const contains = (cell: unknown, value: unknown) =>
   typeof cell === 'string' && date.test(cell)
     ? cell.startsWith(typedDate(value))
-    : fold(cell).includes(fold(value));
+    : lower(cell).includes(lower(value));
 const parts = (value: unknown): unknown[] =>
   Array.isArray(value)
     ? value

@@ -29,6 +29,28 @@ const PLAIN: Record<string, string> = {
 export const foldTurkish = (text: string): string =>
   text.replace(/[İIıŞşĞğÜüÖöÇç]/g, letter => PLAIN[letter]!).toLowerCase();
 
+const TWINS = Object.fromEntries(
+  ['cç', 'gğ', 'ıi', 'oö', 'sş', 'uü', 'CÇ', 'GĞ', 'Iİ', 'OÖ', 'SŞ', 'UÜ'].flatMap(([plain, dotted]) => [
+    [plain!, dotted!],
+    [dotted!, plain!],
+  ]),
+);
+
+/**
+ * For a server that tells "Taşılgaz" from "Tasilgaz": the pieces of a word, each in all the ways that people write it. A
+ * piece has three such letters at most, since every further one doubles the ways.
+ */
+export function spellings(word: string): string[][] {
+  const pieces = [['']];
+  for (const letter of word) {
+    const twin = TWINS[letter];
+    if (twin && pieces.at(-1)!.length === 8) pieces.push(['']);
+    const ways = pieces.pop()!;
+    pieces.push(ways.flatMap(way => (twin ? [way + letter, way + twin] : way + letter)));
+  }
+  return pieces;
+}
+
 const replaceBy = (table: Record<string, string>) => {
   const pattern = new RegExp(`[${Object.keys(table).join('')}]`, 'g');
   return (text: string) => text.replace(pattern, letter => table[letter]!);

@@ -19,6 +19,7 @@ import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyBeside } from '../records/currencies';
 import { DesignedRow } from '../rows/DesignedRow';
+import { nameOf, plainFields } from '../rows/fields';
 import { SwipeRow } from '../rows/SwipeRow';
 import { addEntries, menuEntries, pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
@@ -175,7 +176,7 @@ function inWords(row: Row, words: Record<string, Record<string, string> | undefi
 }
 
 function Instead({ model, state }: Props) {
-  const { phase, reasons, search, filters } = state;
+  const { phase, reasons, search, sought, fields, filters } = state;
   const title = translate._(resolve(model.body.title, state.c));
   if (phase === 'noRight')
     return (
@@ -195,8 +196,18 @@ function Instead({ model, state }: Props) {
     model.shared.opening.mode !== 'pickMany' &&
     !model.body.addButton &&
     addEntries(model, state.c).length > 0;
+  const titles = sought.map(name => plainFields(fields).find(field => nameOf(field) === name)?.title ?? '');
+  const places = [...new Set(titles.filter(Boolean).map(title => translate._(title)))].join(', ');
   return (
-    <Notice icon="search" text={translate._('Kayıt bulunamadı.')}>
+    <Notice
+      icon="search"
+      text={search ? `“${search.trim()}” ${translate._('bulunamadı.')}` : translate._('Kayıt bulunamadı.')}
+    >
+      {search && places ? (
+        <Text style={styles.places}>
+          {translate._('Aranan alanlar')}: {places}
+        </Text>
+      ) : null}
       {search ? <NuvButton text={translate._('Aramayı temizle')} onPress={() => model.search('')} /> : null}
       {filters.length ? (
         <NuvButton text={translate._('Filtreleri kaldır')} onPress={() => model.filter([])} />
@@ -258,6 +269,7 @@ const styles = StyleSheet.create({
   markText: { color: colors.TEXTLIGHT, fontWeight: 'bold', fontSize: fonts.FONTSIZESMALLTEXT },
   center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
+  places: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, textAlign: 'center' },
   foot: { minHeight: 56, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12 },
   footText: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
 });

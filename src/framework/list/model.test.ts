@@ -1,6 +1,7 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/registry';
 import type { Outcome } from '@/core/webservice';
 import { design } from '../rows/design';
@@ -116,10 +117,41 @@ describe('loading', () => {
 
   test('a server that gives all rows whatever page is asked for is not asked for ever', async () => {
     const { list, calls } = await open();
-    await calls[0]!.answer(rowsFrom(0, 3));
-    await calls[1]!.answer(rowsFrom(0, 3));
+    await calls[0]!.answer(rowsFrom(0, 30));
+    void list.more();
+    await calls[1]!.answer(rowsFrom(0, 30));
     expect(calls).toHaveLength(2);
-    expect(list.state).toMatchObject({ foot: 'end', rows: rowsFrom(0, 3) });
+    expect(list.state).toMatchObject({ foot: 'end', rows: rowsFrom(0, 30) });
+  });
+
+  test('a list that fits on one page asks for one', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0, 3));
+    expect(calls).toHaveLength(1);
+    expect(list.state.foot).toBe('end');
+  });
+
+  test('a page that brings only known rows, since others add records, is no end', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    void list.more();
+    await calls[1]!.answer(rowsFrom(25));
+    void list.more();
+    // Thirty customers have come in.
+    await calls[2]!.answer(rowsFrom(20));
+    await calls[3]!.answer(rowsFrom(45));
+    expect(list.state).toMatchObject({ foot: 'more', rows: rowsFrom(0, 70) });
+  });
+
+  test('a covered list reads no page until it is seen again', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    const covered = jest.spyOn(navigation, 'isCovered').mockReturnValue(true);
+    void list.more();
+    expect(calls).toHaveLength(1);
+    covered.mockRestore();
+    list.show();
+    expect(calls).toHaveLength(2);
   });
 
   test('an answer to an older query is dropped', async () => {
@@ -370,6 +402,57 @@ test.each<[from: string | undefined, to: string | undefined, text: string]>([
 ])('days from %s to %s are both included', (from, to, text) => {
   expect(daysText(from, to)).toBe(text);
   expect(daysOf(text)).toEqual(to ? [from, to] : [from]);
+});
+
+describe('a text that the usual fields don’t hold', () => {
+  const fields = [
+    { fieldname: 'filtre.__tablotercihleri', widgettype: 'combo' },
+    { fieldname: 'filtre.unvan', title: 'Ünvan' },
+  ];
+  const own: Partial<ListDef> = { search: ['kod'], row: { design: design(['kod', 'unvan', 'gizli']) } };
+  const service = { getFields: async () => [{ alanlar: fields }] } as unknown as ListService;
+  const search = async (text: string, more: Partial<ListService> = {}) => {
+    const opened = await open(own, {}, { service: { ...service, ...more } });
+    await opened.calls[0]!.answer(rowsFrom(0));
+    opened.list.search(text);
+    await settled();
+    expect(opened.calls[1]!.request.params).toEqual({ __whereOR: [{ OR: [{ AND: [['kod', text]] }] }] });
+    await opened.calls[1]!.answer([]);
+    return opened;
+  };
+
+  test('is looked for in all that is shown and can be searched, on every page; a new text begins as usual', async () => {
+    const { list, calls } = await search('ahmet');
+    const everywhere = { __where: [{ OR: [{ AND: [['kod', 'ahmet']] }, { AND: [['unvan', 'ahmet']] }] }] };
+    expect(calls[2]!.request.params).toEqual(everywhere);
+    await calls[2]!.answer(rowsFrom(0));
+    void list.more();
+    expect(calls[3]!.request.params).toEqual(everywhere);
+    list.search('veli');
+    await settled();
+    expect(calls[4]!.request.params.__where).toBeUndefined();
+  });
+
+  test('isn’t there: the list names where it was looked for', async () => {
+    const { list, calls } = await search('ahmet');
+    await calls[2]!.answer([]);
+    expect(calls).toHaveLength(3);
+    expect(list.state).toMatchObject({ phase: 'ready', rows: [], sought: ['kod', 'unvan'] });
+  });
+
+  test('a refusal of the wider search leaves the first answer, a lost one doesn’t', async () => {
+    const refused = await search('ahmet');
+    await refused.calls[2]!.answer({ refused: 'Alan yok' });
+    expect(refused.list.state).toMatchObject({ phase: 'ready', rows: [], sought: ['kod'] });
+    const lost = await search('ahmet');
+    await lost.calls[2]!.answer('lost');
+    expect(lost.list.state.phase).toBe('failed');
+  });
+
+  test('whoever has chosen the fields meant them', async () => {
+    const { calls } = await search('ahmet', { getSavedFilter: (async () => ({ kod: 2, unvan: 3 })) as any });
+    expect(calls).toHaveLength(2);
+  });
 });
 
 test('the same search goes out again after a failure, and only then', async () => {

@@ -2,14 +2,24 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel, whileSending } from '@/core/info';
+import { toJson } from '@/core/json';
 import { keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
 import { toBig } from '@/core/numbers';
+import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { missSound } from '@/platform/sound';
 import { storage } from '@/platform/storage';
 import { type Hidden, hiddenAmounts } from '../records/amounts';
 import { below, fieldsOf, type RowDesign } from '../rows/design';
-import { type FieldTypeMap, getFieldTypes, type ListFieldGroups, nameOf, savedFilters } from '../rows/fields';
+import {
+  type FieldTypeMap,
+  getFieldTypes,
+  type ListFieldGroups,
+  nameOf,
+  plainFields,
+  savedFilters,
+} from '../rows/fields';
 import { type Memory, memoryOf, type UserFilter, type UserSort } from './memory';
 import { type ListRequest, optionPart, PAGE, searchPart, sum, typed } from './request';
 import { type ListService, listService } from './service';
@@ -30,6 +40,7 @@ import {
   resolve,
   Unread,
 } from './types';
+import { hasOtherWays, wideSearch } from './wideSearch';
 
 /** What all tabs of an opened list share. */
 export interface Shared {
@@ -57,6 +68,8 @@ export interface ListState {
   /** The rows shown are being read again. */
   refreshing: boolean;
   search: string;
+  /** The fields in which it was looked for. */
+  sought: string[];
   filters: UserFilter[];
   filterName: string;
   sorts: UserSort[];
@@ -92,6 +105,8 @@ export class ListModel {
   readonly shown: Cell<ListState>;
   readonly rights: Record<keyof Rights, boolean>;
   private readonly memory: Memory;
+  /** The rows of the last page, as it came. */
+  private answered = '';
   /** Raised whenever the query changes: what an older run brings is dropped. */
   private run = 0;
   private offset = 0;
@@ -108,6 +123,8 @@ export class ListModel {
   private scanned: Part | undefined;
   /** Raised with every search: a code that is still being looked up may be overtaken. */
   private queries = 0;
+  /** The usual fields held nothing of what was typed: all that is shown is searched. */
+  private wide = false;
   /** Of the list that this one was opened from. */
   private period: number | undefined;
   /** What headers restrict the list to, by owner. */
@@ -136,6 +153,7 @@ export class ListModel {
       foot: 'loading',
       refreshing: false,
       search: shared.opening.search,
+      sought: [],
       filters: own.filters ?? [],
       filterName: own.filterName ?? '',
       sorts: own.sorts ?? [],
@@ -383,8 +401,28 @@ export class ListModel {
     return optionPart(option, value, this.choicesOf(option), this.shared.dialect);
   }
 
+  /**
+   * For a text that the usual fields don't hold: all that the rows show, as far as the server knows these fields.
+   * Nothing where that says no more, and for whoever has chosen where to search.
+   */
+  private widerFields(): string[] | undefined {
+    const { search, searched, design, fields } = this.state;
+    if (!search.trim() || this.scanned || searched.length || this.body.searchBy) return undefined;
+    const known = plainFields(fields).map(nameOf);
+    const usual = this.fieldsToSearch();
+    const all = [...new Set([...usual, ...fieldsOf(design).filter(field => known.includes(field))])];
+    return all.length > usual.length || hasOtherWays(search) ? all : undefined;
+  }
+
+  private widely(): Part | undefined {
+    const { types, search } = this.state;
+    const { words = {} } = this.body.row;
+    const fields = this.widerFields()?.map(name => ({ name, type: types[name], words: words[name] }));
+    return fields && wideSearch(search, fields);
+  }
+
   /** The sum of all parts, in the order in which each kind of list sends them. */
-  request(): ListRequest | undefined {
+  request(wide = false): ListRequest | undefined {
     const { body, shared, state } = this;
     const { dialect, opening } = shared;
     const { options } = this;
@@ -395,7 +433,7 @@ export class ListModel {
     const text = state.search.trim();
     const fields = this.fieldsToSearch();
     const search =
-      this.scanned ??
+      (wide ? this.widely() : this.scanned) ??
       (text && body.searchBy
         ? body.searchBy(text, { fields, types: state.types }, this.context)
         : searchPart(text, fields, state.types));
@@ -429,6 +467,8 @@ export class ListModel {
     if (!this.described) this.ready = this.describe();
     this.seen = changes.count();
     this.offset = 0;
+    this.wide = false;
+    this.answered = '';
     const same = this.asked === this.signature();
     this.set(
       same && this.state.rows.length ? { refreshing: true } : { rows: [], phase: 'first', foot: 'loading' },
@@ -439,6 +479,9 @@ export class ListModel {
   }
 
   async more(): Promise<void> {
+    // A list that can't be seen takes itself for scrolled to its end. It goes on when it is seen again.
+    this.waiting = navigation.isCovered(this.shared.componentId);
+    if (this.waiting) return;
     if (this.state.phase !== 'ready' || this.state.refreshing || this.state.foot === 'loading') return;
     if (this.state.foot === 'end') return;
     this.set({ foot: 'loading' });
@@ -455,7 +498,9 @@ export class ListModel {
     if (!this.asked) return;
     if (this.common !== this.shared.chosen) this.renew();
     if (this.seen !== changes.count() || this.asked !== this.signature()) void this.reload();
+    else if (this.waiting) void this.more();
   }
+  private waiting = false;
 
   private signature = (): string =>
     JSON.stringify(this.request(), (_, v) => (typeof v === 'bigint' ? `${v}n` : v)) ?? 'none';
@@ -463,13 +508,15 @@ export class ListModel {
   private async page(run: number): Promise<void> {
     const { offset } = this;
     const first = offset === 0;
-    const request = this.request();
+    const request = this.request(this.wide);
     this.asked = this.signature();
     if (!request) return this.set({ phase: 'ready', rows: [], foot: 'end', refreshing: false });
     const answer = await this.service.page(this.body.method, request, PAGE, offset);
     if (first) await this.ready;
     if (run !== this.run) return;
-    if (answer.state !== 'done') {
+    // A server that doesn't let itself be searched so widely has answered already: there is nothing.
+    const denied = answer.state === 'refused' && first && this.wide;
+    if (answer.state !== 'done' && !denied) {
       const reasons = answer.state === 'refused' ? answer.reasons : [];
       const shown = this.state.rows.length > 0;
       // A missing right explains a refusal, but not a lost connection.
@@ -477,21 +524,31 @@ export class ListModel {
       const phase = shown ? 'ready' : forbidden ? 'noRight' : 'failed';
       return this.set({ phase, reasons, foot: 'failed', refreshing: false });
     }
-    const page = Array.isArray(answer.reply.result) ? answer.reply.result : [];
+    const result = resultOf(answer);
+    const page = Array.isArray(result) ? result : [];
+    if (first && !page.length && !this.wide && this.widely()) {
+      this.wide = true;
+      return this.page(run);
+    }
     this.offset = offset + PAGE;
     const next = this.fresh(page, first ? new Set() : this.known);
-    // Some lists give all their rows whatever page is asked for: nothing new is the end, too.
-    const ended = !next.length || (this.shared.dialect === 'functional' && page.length < PAGE);
+    // Some lists give all their rows whatever page is asked for. While others add records, a page can hold only known
+    // rows: that is no end.
+    const answered = page.map(row => this.idOf(row) || toJson(row)).join();
+    const fits = page.length < PAGE && (first || this.shared.dialect === 'functional');
+    const ended = !page.length || fits || answered === this.answered;
+    this.answered = answered;
     this.set({
       phase: 'ready',
       reasons: [],
       refreshing: false,
       rows: first ? next : [...this.state.rows, ...next],
       foot: ended ? 'end' : 'more',
+      sought: (this.wide && !denied && this.widerFields()) || (this.scanned ? [] : this.fieldsToSearch()),
       ...(first && { c: { ...this.state.c, reads: this.state.c.reads + 1 } }),
     });
-    // Nobody can scroll to the end of rows that fill no page.
-    if (!ended && page.length < PAGE) await this.more();
+    // Nobody can scroll on where nothing was added.
+    if (!ended && !next.length) await this.more();
   }
 
   /** Rows move between pages while others add records: each is shown once. */

@@ -1,0 +1,69 @@
+import { readDay } from '@/core/days';
+import { Big, decimalMark } from '@/core/numbers';
+import { foldTurkish, spellings } from '@/core/text';
+import { typedValue, typeNumber } from '@/ui/fields/numberTyping';
+import type { Part, Tree } from './types';
+
+/** A field that the server can search. */
+export interface Searchable {
+  name: string;
+  type?: string;
+  /** What is shown in place of its values. */
+  words?: Record<string, string>;
+}
+
+/** "10 600,00 TL" and "10 600,00 (B)" are one amount. */
+const GROUPED = /^-?\d{1,3}( \d{3})+([.,]\d+)?( ?\D{1,5})?$/;
+const AMOUNT = /^-?[\d.,]*\d[.,]?$/;
+
+const wordsOf = (text: string): string[] =>
+  GROUPED.test(text) ? [text] : text.split(/\s+/).filter(word => /[\p{L}\p{N}]/u.test(word));
+
+/** Whether a text can stand in a field and not be found there as it was typed. */
+export const hasOtherWays = (text: string): boolean =>
+  /\s/.test(text.trim()) || spellings(text).some(ways => ways.length > 1);
+
+/** Amounts are shown rounded, and typed without their last decimals. */
+function near(field: string, word: string): Tree[] {
+  if (!GROUPED.test(word) && !AMOUNT.test(word)) return [];
+  const rules = { decimals: 2, mark: decimalMark() };
+  const value = typedValue(typeNumber({ text: '', raw: '' }, word, rules).text);
+  if (!value) return [];
+  const unit = new Big(10).pow(-(value.split('.')[1]?.length ?? 0));
+  const [down, up] = value.startsWith('-') ? [unit, unit.div(2)] : [unit.div(2), unit];
+  return [
+    {
+      AND: [
+        [field, '>=', new Big(value).minus(down).toFixed()],
+        [field, '<', new Big(value).plus(up).toFixed()],
+      ],
+    },
+  ];
+}
+
+/** With Turkish letters or without them. */
+const spelled = (field: string, word: string): Tree => ({
+  AND: spellings(word).map(ways =>
+    ways.length === 1 ? [field, ways[0]] : { OR: ways.map(way => ({ AND: [[field, way]] })) },
+  ),
+});
+
+function inField(word: string, { name, type, words = {} }: Searchable): Tree[] {
+  const letters = Object.keys(words).filter(letter =>
+    foldTurkish(words[letter]!).includes(foldTurkish(word)),
+  );
+  const said = letters.map((letter): Tree => ({ AND: [[name, '=', letter]] }));
+  const day = readDay(word);
+  if (type === 'date') return day ? [...said, { AND: [[name, day]] }] : said;
+  if (type === 'numeric') return [...said, ...near(name, word)];
+  if (type === 'time') return /^\d\d?:\d\d/.test(word) ? [{ AND: [[name, word.padStart(5, '0')]] }] : said;
+  return [...said, spelled(name, word)];
+}
+
+/** Every word stands in one of the fields, in whichever order. Nothing where that can't be. */
+export function wideSearch(text: string, fields: Searchable[]): Part | undefined {
+  const words = wordsOf(text.trim()).map(word => fields.flatMap(field => inField(word, field)));
+  // For the server an empty choice restricts nothing.
+  if (!words.length || words.some(terms => !terms.length)) return undefined;
+  return { where: words.map(terms => ({ OR: terms })) };
+}
