@@ -147,3 +147,41 @@ test('whatever restricts the rows can be seen, and taken away', async ({ app }) 
   await page.getByRole('button', { name: 'Aktif Carileri Getir: Pasif, filtreyi kaldır' }).click();
   await expect(row(app, '120.001')).toBeVisible();
 });
+
+test('a list under another screen reads nothing, and goes on when it is seen again', async ({ app }) => {
+  const { page, server } = app;
+  const read = () => server.calls('scf_stokkart_listele').length;
+  server.set({ stock: 2000 });
+  await app.login();
+  await app.open('Scf2100');
+  const list = page.getByTestId('list-page');
+  await expect(row(app, 'KRT-001')).toBeVisible();
+  server.set({ fault: { method: 'scf_stokkart_listele', kind: 'slow', ms: 1000 } });
+  await list.hover();
+  const second = page.waitForRequest(request => Boolean(request.postData()?.includes('"offset":25')));
+  await page.mouse.wheel(0, 3000);
+  await second;
+  await app.open('Scf2190');
+  await expect(row(app, 'SERPEN')).toBeVisible();
+  await expect.poll(read).toBe(2);
+  // Its end is told to a hidden list at once, and again with every page.
+  await page.waitForTimeout(1500);
+  expect(read()).toBe(2);
+  await page.keyboard.press('Escape');
+  await expect.poll(read).toBe(3);
+});
+
+test('what stands in a row is found, however it is typed; what isn’t there names where it was looked for', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Scf2220');
+  await search(app).fill('hirdavat sogutpinari');
+  await search(app).press('Enter');
+  await expect(page.getByText('Söğütpınarı Hırdavat ve Yapı Ltd. Şti.').first()).toBeVisible();
+  await search(app).fill('Böyle Biri Yok');
+  await search(app).press('Enter');
+  await expect(page.getByRole('status').filter({ hasText: '“Böyle Biri Yok” bulunamadı.' })).toBeVisible();
+  await expect(page.getByText(/^Aranan alanlar: .*Fiş No/)).toBeVisible();
+});

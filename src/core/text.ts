@@ -42,8 +42,9 @@ const TWINS = Object.fromEntries(
  */
 export function spellings(word: string): string[][] {
   const pieces = [['']];
-  for (const letter of word) {
-    const twin = TWINS[letter];
+  for (const [at, letter] of [...word].entries()) {
+    // No word begins with "ğ".
+    const twin = at || !/g/i.test(letter) ? TWINS[letter] : undefined;
     if (twin && pieces.at(-1)!.length === 8) pieces.push(['']);
     const ways = pieces.pop()!;
     pieces.push(ways.flatMap(way => (twin ? [way + letter, way + twin] : way + letter)));

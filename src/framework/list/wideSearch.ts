@@ -42,11 +42,10 @@ function near(field: string, word: string): Tree[] {
 }
 
 /** With Turkish letters or without them. */
-const spelled = (field: string, word: string): Tree => ({
-  AND: spellings(word).map(ways =>
-    ways.length === 1 ? [field, ways[0]] : { OR: ways.map(way => ({ AND: [[field, way]] })) },
-  ),
-});
+function spelled(field: string, word: string): Tree[] {
+  const pieces = spellings(word).map(ways => ways.map((way): Tree => ({ AND: [[field, way]] })));
+  return pieces.length === 1 ? pieces[0]! : [{ AND: pieces.map(ways => ({ OR: ways })) }];
+}
 
 function inField(word: string, { name, type, words = {} }: Searchable): Tree[] {
   const letters = Object.keys(words).filter(letter =>
@@ -57,7 +56,7 @@ function inField(word: string, { name, type, words = {} }: Searchable): Tree[] {
   if (type === 'date') return day ? [...said, { AND: [[name, day]] }] : said;
   if (type === 'numeric') return [...said, ...near(name, word)];
   if (type === 'time') return /^\d\d?:\d\d/.test(word) ? [{ AND: [[name, word.padStart(5, '0')]] }] : said;
-  return [...said, spelled(name, word)];
+  return [...said, ...spelled(name, word)];
 }
 
 /** Every word stands in one of the fields, in whichever order. Nothing where that can't be. */
