@@ -28,6 +28,47 @@ test('a list is searched, filtered and sorted, each without dropping the others'
   await expect(row(app, 'SERPEN')).toBeVisible();
 });
 
+test('a filter takes amounts and choices as forms do, is found again at the top, and isn’t deleted by a slip', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Scf2500');
+  const filters = page.getByTestId('list-filter');
+  await filters.click();
+  await page.getByRole('combobox', { name: 'Onay', exact: true }).click();
+  await page.getByRole('radio', { name: 'Kabul Edildi' }).click();
+  await page.getByRole('textbox', { name: 'Net Tutar (en az)' }).pressSequentially('5.000');
+  await page.getByRole('textbox', { name: 'Net Tutar (en çok)' }).pressSequentially('20000');
+  await app.press('Filtreyi Kaydet');
+  await page.getByRole('textbox', { name: 'Tasarım Adı' }).fill('Büyükler');
+  await app.press('Kaydet', 'Uygula');
+  for (const name of ['Onay: Kabul Edildi', 'Net Tutar: 5 000,00 – 20 000,00'])
+    await expect(page.getByRole('button', { name: `${name}, filtreyi kaldır` })).toBeVisible();
+  const sent = () => server.calls('scf_teklif_listele').at(-1)!.args.filters as any[];
+  await expect
+    .poll(() => sent().filter(({ field }) => field === 'net'))
+    .toEqual([
+      { field: 'net', operator: '>=', value: '5000' },
+      { field: 'net', operator: '<', value: '20000.01' },
+    ]);
+  await filters.click();
+  await expect(page.getByRole('textbox', { name: 'Net Tutar (en az)' })).toBeInViewport();
+  await app.press('Filtreyi Sil', 'Vazgeç');
+  await expect(page.getByRole('combobox', { name: 'Kayıtlı Filtreler' })).toHaveText(/Büyükler/);
+});
+
+test('chosen sorts stay in sight, where they are turned round and taken out', async ({ app }) => {
+  const { server } = app;
+  await app.login();
+  await app.open('Scf2190');
+  await app.press('Sıralama', 'Marka', 'Kod', 'Marka: yönü değiştir', 'Kod: sıralamadan çıkar', 'Uygula');
+  await expect(row(app, 'GOKSER')).toBeVisible();
+  await expect
+    .poll(() => server.calls('scf_marka_listele').at(-1)!.args.sorts)
+    .toEqual([{ field: 'marka', sorttype: 'ASC' }]);
+});
+
 test('a lost page can be asked for again, and the rows stay', async ({ app }) => {
   const { page, server } = app;
   await app.login();

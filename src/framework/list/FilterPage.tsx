@@ -4,15 +4,15 @@ import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askText } from '@/ui/dialogs/dialogs';
+import { ask, askText } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
-import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Columns } from '@/ui/page/columns';
 import { choicesOf, type ListField, nameOf, savedFilters } from '../rows/fields';
 import { filtersOf } from './model';
 import { Page, type PageProps, useFieldSearch, useListState } from './Page';
-import { daysOf, daysText } from './request';
+import { amounts, days } from './request';
 
 type Values = Record<string, string>;
 
@@ -24,6 +24,9 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
   const [values, setValues] = useState<Values>(() =>
     Object.fromEntries(state.filters.map(({ field, value }) => [field, value])),
   );
+  /** What is filled stands first, but nothing moves while one types. */
+  const [first, setFirst] = useState(() => Object.keys(values));
+  const isFirst = (field: ListField) => first.includes(nameOf(field));
   const { choices } = savedFilters(state.fields);
   const clear = () => {
     setName('');
@@ -35,7 +38,9 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
     const saved = await model.readSaved(String(chosen));
     if (!saved) return;
     setName(String(chosen));
-    setValues(Object.fromEntries(filtersOf(saved).map(({ field, value }) => [field, value])));
+    const filled = Object.fromEntries(filtersOf(saved).map(({ field, value }) => [field, value]));
+    setValues(filled);
+    setFirst(Object.keys(filled));
   }
 
   async function save() {
@@ -58,6 +63,16 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
     );
   }
 
+  async function discard() {
+    const answer = await ask({
+      type: 'Warning',
+      title: 'Filtreyi Sil',
+      text: `“${name}” ${translate._('filtresini silmek istiyor musunuz?')}`,
+      choices: ['Sil', 'Vazgeç'],
+    });
+    if (answer === 'Sil' && (await model.deleteFilter(name))) clear();
+  }
+
   const tool = (icon: string, label: string, onPress: () => void) => (
     <NuvButton icon={icon} label={label} color={colors.BUTTONDARK} onPress={onPress} />
   );
@@ -70,9 +85,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
       buttons={
         <>
           {tool('save', 'Filtreyi Kaydet', () => void save())}
-          {name
-            ? tool('trash', 'Filtreyi Sil', async () => (await model.deleteFilter(name)) && clear())
-            : null}
+          {name ? tool('trash', 'Filtreyi Sil', () => void discard()) : null}
           {tool('refresh', 'Ekranı Temizle', clear)}
         </>
       }
@@ -86,10 +99,11 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
         />
       ) : null}
       <Columns>
-        {fields.map(field => (
+        {[...fields.filter(isFirst), ...fields.filter(field => !isFirst(field))].map(field => (
           <FilterField
             key={field.fieldname}
             field={field}
+            words={model.body.row.words?.[nameOf(field)]}
             value={values[nameOf(field)] ?? ''}
             onChange={text => setValues(all => ({ ...all, [nameOf(field)]: text }))}
           />
@@ -101,13 +115,14 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
 
 interface FilterFieldProps {
   field: ListField;
+  words: Record<string, string> | undefined;
   value: string;
   onChange: (text: string) => void;
 }
 
-function FilterField({ field, value, onChange }: FilterFieldProps) {
+function FilterField({ field, words, value, onChange }: FilterFieldProps) {
   const label = translate._(field.title);
-  const choices = choicesOf(field);
+  const choices = choicesOf(field, words);
   if (choices.length)
     return (
       <NuvCombo
@@ -117,28 +132,50 @@ function FilterField({ field, value, onChange }: FilterFieldProps) {
         onChange={key => onChange(String(key ?? ''))}
       />
     );
-  if (field.tablefieldtype !== 'date')
-    return <NuvTextInput label={label} upper={false} value={value} onChange={text => onChange(text ?? '')} />;
-  const [from, to] = daysOf(value);
-  return (
-    <View style={styles.days}>
-      <NuvDatePicker
-        label={`${label} (${translate._('ilk')})`}
-        value={from}
-        onChange={day => onChange(daysText(day, to))}
-        style={styles.day}
-      />
-      <NuvDatePicker
-        label={`${label} (${translate._('son')})`}
-        value={to}
-        onChange={day => onChange(daysText(from, day))}
-        style={styles.day}
-      />
-    </View>
-  );
+  if (field.tablefieldtype === 'date') {
+    const [from, to] = days.of(value);
+    return (
+      <View style={styles.ends}>
+        <NuvDatePicker
+          label={`${label} (${translate._('ilk')})`}
+          value={from}
+          onChange={day => onChange(days.text(day, to))}
+          style={styles.end}
+        />
+        <NuvDatePicker
+          label={`${label} (${translate._('son')})`}
+          value={to}
+          onChange={day => onChange(days.text(from, day))}
+          style={styles.end}
+        />
+      </View>
+    );
+  }
+  if (field.tablefieldtype === 'numeric') {
+    const [from, to] = amounts.of(value);
+    return (
+      <View style={styles.ends}>
+        <NuvNumberInput
+          label={`${label} (${translate._('en az')})`}
+          decimals={2}
+          value={from}
+          onChange={amount => onChange(amounts.text(amount, to))}
+          style={styles.end}
+        />
+        <NuvNumberInput
+          label={`${label} (${translate._('en çok')})`}
+          decimals={2}
+          value={to}
+          onChange={amount => onChange(amounts.text(from, amount))}
+          style={styles.end}
+        />
+      </View>
+    );
+  }
+  return <NuvTextInput label={label} upper={false} value={value} onChange={text => onChange(text ?? '')} />;
 }
 
 const styles = StyleSheet.create({
-  days: { flexDirection: 'row', gap: 8 },
-  day: { flex: 1 },
+  ends: { flexDirection: 'row', gap: 8 },
+  end: { flex: 1 },
 });

@@ -3,6 +3,7 @@ import { Pressable, ScrollView, StyleSheet, Text, TextInput, View } from 'react-
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
+import { showNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
@@ -13,7 +14,7 @@ import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
 import type { UserFilter } from './memory';
 import type { ListModel, ListState } from './model';
 import { openFilters, openOptions, openSorts } from './pages';
-import { daysOf } from './request';
+import { amounts, days } from './request';
 
 function Tool({
   icon,
@@ -181,13 +182,22 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   );
 }
 
-/** A condition in words: days and choices are said as they were picked. */
-function saidFilter({ field, value }: UserFilter, known: ListField | undefined): string {
+/** A condition in words: days, amounts and choices are said as they were picked. */
+function saidFilter(
+  { field, value }: UserFilter,
+  known: ListField | undefined,
+  words: Record<string, string> | undefined,
+): string {
   const title = translate._(known?.title ?? field);
-  const days = known?.tablefieldtype === 'date' ? daysOf(value).map(showDay) : [];
-  if (days.some(Boolean)) return `${title}: ${[...new Set(days)].join(' – ')}`;
-  const choice = known && choicesOf(known).find(([key]) => String(key) === value);
-  return `${title}: ${choice?.[1] ?? value}`;
+  const choice = known && choicesOf(known, words).find(([key]) => String(key) === value);
+  if (choice) return `${title}: ${choice[1]}`;
+  const [from = '', to = ''] =
+    known?.tablefieldtype === 'date'
+      ? days.of(value).map(showDay)
+      : known?.tablefieldtype === 'numeric'
+        ? amounts.of(value).map(end => showNumber(end, 2))
+        : [value, value];
+  return `${title}: ${from === to ? from || value : `${from} – ${to}`.trim()}`;
 }
 
 /** All that the user has restricted the rows to; a tap takes it away. */
@@ -199,6 +209,7 @@ function Chips({ model, state }: { model: ListModel; state: ListState }) {
       text: saidFilter(
         filter,
         fields.find(field => nameOf(field) === filter.field),
+        model.body.row.words?.[filter.field],
       ),
       clear: () => model.filter(state.filters.filter(other => other !== filter)),
     })),

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
@@ -21,8 +21,14 @@ function stepSort(sorts: UserSort[], field: ListField): UserSort[] {
 export function NuvSortsPage({ componentId, model }: PageProps) {
   const { fields, box } = useFieldSearch(model);
   const [sorts, setSorts] = useState(model.state.sorts);
+  const top = (
+    <>
+      {box}
+      <Chosen sorts={sorts} onChange={setSorts} />
+    </>
+  );
   return (
-    <Page componentId={componentId} title="Sıralama" onConfirm={() => model.sort(sorts)} top={box}>
+    <Page componentId={componentId} title="Sıralama" onConfirm={() => model.sort(sorts)} top={top}>
       {fields.map(field => {
         const at = sorts.findIndex(sort => sort.field === nameOf(field));
         const direction = sorts[at]?.sorttype;
@@ -53,7 +59,53 @@ export function NuvSortsPage({ componentId, model }: PageProps) {
   );
 }
 
+/** The chosen sorts stay in sight, wherever their fields stand: each can be turned round or taken out. */
+function Chosen({ sorts, onChange }: { sorts: UserSort[]; onChange: (sorts: UserSort[]) => void }) {
+  if (!sorts.length) return null;
+  const turn = (one: UserSort): UserSort => ({ ...one, sorttype: one.sorttype === 'ASC' ? 'DESC' : 'ASC' });
+  return (
+    <ScrollView
+      horizontal
+      style={styles.band}
+      contentContainerStyle={styles.chips}
+      showsHorizontalScrollIndicator={false}
+    >
+      {sorts.map(sort => (
+        <View key={sort.field} style={styles.chip}>
+          <Pressable
+            role="button"
+            accessibilityLabel={`${sort.title}: ${translate._('yönü değiştir')}`}
+            onPress={() => onChange(sorts.map(one => (one === sort ? turn(one) : one)))}
+            style={styles.turn}
+          >
+            <Icon
+              name={sort.sorttype === 'ASC' ? 'arrow-up' : 'arrow-down'}
+              size={20}
+              color={colors.TEXTLIGHT}
+            />
+            <Text style={styles.chipText}>{translate._(sort.title)}</Text>
+          </Pressable>
+          <Pressable
+            role="button"
+            accessibilityLabel={`${sort.title}: ${translate._('sıralamadan çıkar')}`}
+            onPress={() => onChange(sorts.filter(one => one !== sort))}
+            style={styles.out}
+          >
+            <Icon name="close" size={18} color={colors.TEXTLIGHT} />
+          </Pressable>
+        </View>
+      ))}
+    </ScrollView>
+  );
+}
+
 const styles = StyleSheet.create({
+  band: { flexGrow: 0, flexShrink: 0, marginTop: 12 },
+  chips: { paddingHorizontal: 12, gap: 8 },
+  chip: { flexDirection: 'row', borderRadius: 22, backgroundColor: colors.NUVLOGORED },
+  turn: { flexDirection: 'row', alignItems: 'center', gap: 6, minHeight: 44, paddingLeft: 12 },
+  out: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  chipText: { color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZESMALLTEXT },
   row: {
     minHeight: 52,
     flexDirection: 'row',

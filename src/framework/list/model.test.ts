@@ -9,7 +9,7 @@ import { plainFields } from '../rows/fields';
 import { defineList } from './define';
 import { ListModel, type Shared } from './model';
 import { period, status } from './options';
-import { daysOf, daysText, typed } from './request';
+import { amounts, days, typed } from './request';
 import type { ListService } from './service';
 import type { Dialect, ListDef, Opening, Row } from './types';
 import { bodyOf } from './useList';
@@ -369,6 +369,7 @@ test('a tab that borrows a list loads for it and keeps its own values, with the 
 test.each([
   ['>=5', 'numeric', [['>=', '5']]],
   ['<=1.234,5', 'numeric', [['<=', '1234.5']]],
+  ['>5.000', 'numeric', [['>', '5000']]],
   ['!A', undefined, [['!', 'A']]],
   [
     '100:200',
@@ -400,8 +401,8 @@ test.each<[from: string | undefined, to: string | undefined, text: string]>([
   ['2026-03-01', undefined, '>=2026-03-01'],
   [undefined, '2025-12-31', '<2026-01-01'],
 ])('days from %s to %s are both included', (from, to, text) => {
-  expect(daysText(from, to)).toBe(text);
-  expect(daysOf(text)).toEqual(to ? [from, to] : [from]);
+  expect(days.text(from, to)).toBe(text);
+  expect(days.of(text)).toEqual(to ? [from, to] : [from]);
 });
 
 describe('a text that the usual fields don’t hold', () => {
@@ -453,6 +454,15 @@ describe('a text that the usual fields don’t hold', () => {
     const { calls } = await search('ahmet', { getSavedFilter: (async () => ({ kod: 2, unvan: 3 })) as any });
     expect(calls).toHaveLength(2);
   });
+});
+
+test.each([
+  ['1000', '5000.50', '1000:5000.51'],
+  ['5000', undefined, '>=5000'],
+  [undefined, '-3', '<-2.99'],
+])('amounts from %s to %s are both included', (from, to, text) => {
+  expect(amounts.text(from, to)).toBe(text);
+  expect(amounts.of(text).map(Number)).toEqual([from, to].slice(0, to ? 2 : 1).map(Number));
 });
 
 test('the same search goes out again after a failure, and only then', async () => {

@@ -1,6 +1,7 @@
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
-import { addDays, type Day, readDay } from '@/core/days';
-import { readNumber } from '@/core/numbers';
+import { addDays, readDay } from '@/core/days';
+import { Big } from '@/core/numbers';
+import { readAmount } from '@/ui/fields/numberTyping';
 import type { FieldTypeMap } from '../rows/fields';
 import {
   ALL,
@@ -58,7 +59,7 @@ const OPERATOR = /^(>=|<=|>|<|!)?([\s\S]*)$/;
 
 /** A value as the server reads it: 1.3.2026 becomes 2026-03-01, 1.234,5 becomes 1234.5. */
 const plain = (text: string, type: string | undefined): string =>
-  (type === 'date' && readDay(text)) || (type === 'numeric' && readNumber(text)) || text;
+  (type === 'date' && readDay(text)) || (type === 'numeric' && readAmount(text)) || text;
 
 /**
  * A condition as a user types it: ">=5", "!A", "100:200" (the upper end excluded). Class lists want it taken
@@ -83,23 +84,37 @@ export function typed(field: string, text: string, types: FieldTypeMap, dialect:
   return [[field, operator as ListFilterEntry['operator'], operand]];
 }
 
-/** Days from and to, both included, as the server reads them: it leaves the upper end out. */
-export function daysText(from?: Day | null, to?: Day | null): string {
-  if (from && to) return `${from}:${addDays(to, 1)}`;
-  return from ? `>=${from}` : to ? `<${addDays(to, 1)}` : '';
+/** What lies from one value to another, both included. */
+interface Range {
+  /** As the server reads it: it leaves the upper end out. */
+  text(from?: string | null, to?: string | null): string;
+  /** The ends again, also out of a condition that was typed elsewhere. */
+  of(text: string): [from?: string, to?: string];
 }
 
-/** The same days again, also out of a condition that was typed elsewhere. */
-export function daysOf(text: string): [from?: Day, to?: Day] {
-  const [low = '', high] = text.split(':');
-  const [, operator = '', rest = ''] = OPERATOR.exec(low.trim())!;
-  const day = readDay(rest);
-  if (!day) return [];
-  if (high !== undefined) return [day, addDays(readDay(high) ?? day, -1)];
-  if (operator.startsWith('<')) return [undefined, operator === '<' ? addDays(day, -1) : day];
-  if (operator.startsWith('>')) return [operator === '>' ? addDays(day, 1) : day];
-  return operator ? [] : [day, day];
-}
+const range = (
+  read: (text: string) => string | undefined,
+  move: (value: string, steps: number) => string,
+): Range => ({
+  text: (from, to) => {
+    if (from && to) return `${from}:${move(to, 1)}`;
+    return from ? `>=${from}` : to ? `<${move(to, 1)}` : '';
+  },
+  of(text) {
+    const [low = '', high] = text.split(':');
+    const [, operator = '', rest = ''] = OPERATOR.exec(low.trim())!;
+    const value = read(rest);
+    if (!value) return [];
+    if (high !== undefined) return [value, move(read(high) ?? value, -1)];
+    if (operator.startsWith('<')) return [undefined, operator === '<' ? move(value, -1) : value];
+    if (operator.startsWith('>')) return [operator === '>' ? move(value, 1) : value];
+    return operator ? [] : [value, value];
+  },
+});
+
+export const days = range(readDay, addDays);
+/** To the hundredth, as amounts are shown. */
+export const amounts = range(readAmount, (value, steps) => new Big(value).plus(steps / 100).toFixed());
 
 /** Any of the fields contains the text. */
 export function searchPart(text: string, fields: string[], types: FieldTypeMap): Part {

@@ -1,7 +1,7 @@
 import { readDay } from '@/core/days';
-import { Big, decimalMark } from '@/core/numbers';
+import { Big } from '@/core/numbers';
 import { foldTurkish, spellings } from '@/core/text';
-import { typedValue, typeNumber } from '@/ui/fields/numberTyping';
+import { readAmount } from '@/ui/fields/numberTyping';
 import type { Part, Tree } from './types';
 
 /** A field that the server can search. */
@@ -26,8 +26,7 @@ export const hasOtherWays = (text: string): boolean =>
 /** Amounts are shown rounded, and typed without their last decimals. */
 function near(field: string, word: string): Tree[] {
   if (!GROUPED.test(word) && !AMOUNT.test(word)) return [];
-  const rules = { decimals: 2, mark: decimalMark() };
-  const value = typedValue(typeNumber({ text: '', raw: '' }, word, rules).text);
+  const value = readAmount(word);
   if (!value) return [];
   const unit = new Big(10).pow(-(value.split('.')[1]?.length ?? 0));
   const [down, up] = value.startsWith('-') ? [unit, unit.div(2)] : [unit.div(2), unit];

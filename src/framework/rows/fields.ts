@@ -47,9 +47,12 @@ export function readChoices(text: unknown): Choice[] {
   }
 }
 
-/** What a field can hold, where the server names it. */
-export const choicesOf = (field: ListField): Choice[] =>
-  field.widgettype === 'combo' ? readChoices(field.widgetinit).filter(([key]) => key !== '') : [];
+/** What a field can hold: as the server names it, or as the rows of a list say it in words. */
+export function choicesOf(field: ListField, words: Record<string, string> = {}): Choice[] {
+  const named =
+    field.widgettype === 'combo' ? readChoices(field.widgetinit).filter(([key]) => key !== '') : [];
+  return named.length ? named : Object.entries(words).filter(([, text]) => text);
+}
 
 /** The choice of searched fields is kept beside the filters under such a name and is never offered as one. */
 const isSearchChoice = (name: unknown) => String(name ?? '').includes('mobil.');

@@ -1,4 +1,4 @@
-import { readNumber, showNumber, toBig } from '@/core/numbers';
+import { decimalMark, readNumber, showNumber, toBig } from '@/core/numbers';
 
 interface NumberRules {
   /** Digits after the decimal mark; not cut without it. */
@@ -66,3 +66,7 @@ export const editText = (value: unknown, { mark }: NumberRules): string =>
 /** A stored number as it is read, by the same rule as in lists; a whole one is a name as often as an amount. */
 export const viewText = (value: unknown, { decimals, mark }: NumberRules): string =>
   showNumber(value, decimals, { separator: decimals === 0 ? '' : ' ', mark });
+
+/** A text that somebody typed elsewhere, read as an amount's field does it: "5.000" are five thousand. */
+export const readAmount = (text: string): string | undefined =>
+  typedValue(typeNumber({ text: '', raw: '' }, text, { decimals: 2, mark: decimalMark() }).text) ?? undefined;
