@@ -456,13 +456,13 @@ describe('a text that the usual fields don’t hold', () => {
   });
 });
 
-test.each([
-  ['1000', '5000.50', '1000:5000.51'],
-  ['5000', undefined, '>=5000'],
-  [undefined, '-3', '<-2.99'],
-])('amounts from %s to %s are both included', (from, to, text) => {
-  expect(amounts.text(from, to)).toBe(text);
-  expect(amounts.of(text).map(Number)).toEqual([from, to].slice(0, to ? 2 : 1).map(Number));
+test.each<[[from?: string, to?: string], string]>([
+  [['1000', '5000.5'], '1000:5000.51'],
+  [['5000'], '>=5000'],
+  [[undefined, '-3'], '<-2.99'],
+])('amounts from and to %j are both included', (ends, text) => {
+  expect(amounts.text(...ends)).toBe(text);
+  expect(amounts.of(text)).toEqual(ends);
 });
 
 test('the same search goes out again after a failure, and only then', async () => {
