@@ -14,6 +14,10 @@ export const hasKey = (key: unknown): boolean => keyText(key) !== '';
 
 export const sameKey = (a: unknown, b: unknown): boolean => keyText(a) === keyText(b);
 
+/** The record that was asked for: a server that doesn't know the condition gives others as well. */
+export const withKey = <R extends Row>(rows: readonly R[] | undefined, key: unknown): R | undefined =>
+  rows?.find(row => sameKey(row._key, key));
+
 /** As the server takes it: an exact integer, whatever dress the key wears here; 0 for none. */
 export const keyNumber = (key: unknown): bigint | 0 => (hasKey(key) ? BigInt(keyText(key)) : 0);
 

@@ -55,6 +55,15 @@ describe('a document that must not be sent twice', () => {
       1,
     ],
     ['sent by somebody else', draft(6), [done([])], done(), true, 'artık burada değil', 0],
+    [
+      'not told from another one',
+      draft(10),
+      [done([draft(11)])],
+      done(),
+      false,
+      'hiçbir şey gönderilmedi',
+      0,
+    ],
     ['of unknown state', draft(7), [lost], done(), false, 'hiçbir şey gönderilmedi', 0],
   ])('%s', async (_, row, found, answer, result, said, sends) => {
     const io = testIo({ server: method => (method === send.method ? answer : found.shift()!) });

@@ -1,7 +1,8 @@
 import { changes } from '@/core/changes';
 import { whileSending } from '@/core/info';
-import { keyText } from '@/core/keys';
+import { keyText, withKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { rowsOf } from '@/core/webservice';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Cond, Ctx, Params, Right, Row } from '@/framework/list/types';
 import { readCredit } from './credit';
@@ -42,11 +43,12 @@ async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row |
     filters: filters.map(([field, operator, value]) => ({ field, operator, value })),
     sorts: [],
     params: { __where: [['_key', '=', row._key]] },
-    limit: 1,
+    limit: 10,
     offset: 0,
   };
-  const outcome = await io.call(method, query);
-  return outcome.state === 'done' ? (outcome.reply.result?.[0] ?? null) : undefined;
+  const rows = rowsOf(await io.call<Row[]>(method, query));
+  // Others in its place tell nothing of it.
+  return withKey(rows, row._key) ?? (rows && !rows.length ? null : undefined);
 }
 
 /** Without an answer: the document is still there, and has changed or left its place. */

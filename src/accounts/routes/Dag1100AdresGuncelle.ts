@@ -1,4 +1,4 @@
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, withKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
@@ -18,7 +18,7 @@ async function districts(f: Form, io: Io, city: Values | undefined): Promise<str
     const params = { __where: [['_key', '=', key]] };
     const query = { filters: [], sorts: [], params, limit: 500, offset: 0 };
     const rows: Values[] | undefined = resultOf(await io.call('sis_sehirler_listele', query));
-    plaka = rows?.find(row => sameKey(row._key, key))?.plaka;
+    plaka = withKey(rows, key)?.plaka;
   }
   if (!plaka) return [];
   const query = { filters: [], sorts: [], params: { ilkodu: keyText(plaka) }, limit: 500, offset: 0 };

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { changes } from '@/core/changes';
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, sameKey, withKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { useAppeared } from '@/core/navigation';
 import { type Args, rowsOf, webservice } from '@/core/webservice';
@@ -36,8 +36,7 @@ async function readBalances(key: Key, { type, branch }: BalanceFilter) {
       params: { ...own, ...(branch && { _key_sis_sube: branch }) },
     }),
   ]);
-  // The row is looked for: a server that knows no such condition gives everybody's.
-  return { row: rows?.find(one => sameKey(one._key, key)), overdue: due && (due[0]?.vadesigecentutar ?? 0) };
+  return { row: withKey(rows, key), overdue: due && (due[0]?.vadesigecentutar ?? 0) };
 }
 
 /** An account as whoever visits it needs it. It reads itself again after whatever was stored meanwhile. */

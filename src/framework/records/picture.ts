@@ -26,7 +26,9 @@ async function addressOf(row: Row, io: Io): Promise<string> {
   const found = hasKey(key)
     ? await io.call('scf_carikart_getir', { key })
     : await io.call('scf_carikart_listele', { filters, sorts: [], params: {}, limit: 1, offset: 0 });
-  const [account] = found.state === 'done' ? [found.reply.result].flat() : [];
+  const accounts = found.state === 'done' ? [found.reply.result].flat() : [];
+  // A letter for somebody else is worse than an empty address.
+  const account = accounts.find(one => hasKey(key) || one?.carikartkodu === carikartkodu);
   return account?.eposta ?? '';
 }
 

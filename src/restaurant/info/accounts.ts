@@ -1,6 +1,6 @@
-import { type Key, keyText } from '@/core/keys';
+import { type Key, keyText, withKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { rowsOf } from '@/core/webservice';
+import { resultOf, rowsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { Parameters } from '../house/parameters';
@@ -71,9 +71,8 @@ export function standingOf(field: Kind['field'], row: Row | undefined): Standing
 
 export async function readRecord(io: Io, field: Kind['field'], key: Key): Promise<Row | undefined> {
   const { method } = KINDS.find(kind => kind.field === field)!;
-  const query = { ...ALL, params: { __where: [['_key', '=', key]] }, limit: 1 };
-  const outcome = await io.call(method, query);
-  return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
+  const query = { ...ALL, params: { __where: [['_key', '=', key]] }, limit: 10 };
+  return withKey(resultOf(await io.call<Row[]>(method, query)), key);
 }
 
 /** When they were here last, and how often. */

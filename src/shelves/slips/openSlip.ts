@@ -260,7 +260,7 @@ export class OpenSlip {
       },
       { tells: true },
     );
-    const found = answer.state === 'done' ? answer.reply.result?.[0] : undefined;
+    const found = answer.state === 'done' && answer.reply.result?.find(one => one.fisno === fisno);
     if (!found) return false;
     infoPanel.updatePanel(`${fisno} ${translate._('numaralı fiş başlatıldı.')}`, 'Success');
     this.started(found._key, documents);

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
-import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { type Key, keyOf, keyText, type Row, sameKey, withKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
-import { type Outcome, reasonOf } from '@/core/webservice';
+import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Draft } from '@/framework/kept/draft';
@@ -223,7 +223,7 @@ export class OpenCount {
       limit: PAGE,
       offset: 0,
     });
-    const row = answer.state === 'done' ? answer.reply.result?.[0] : undefined;
+    const row = withKey(resultOf(answer), stock);
     return toBig(this.slip.get()?.farkmiktarturuack === 'Fiili' ? row?.fiili_stok : row?.gercek_stok);
   }
 
