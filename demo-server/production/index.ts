@@ -327,7 +327,13 @@ export const area: Area = {
     },
     rpr_tasarimlar_listele: () => ({
       result: [
-        { _key: 1, tasarimsekli: 'Standart', tasarimadi: 'Varsayılan', raporkodu: 'ure3110a', dil: 'tr' },
+        {
+          _key: 9223365439785140001n,
+          tasarimsekli: 'Standart',
+          tasarimadi: 'Varsayılan',
+          raporkodu: 'ure3110a',
+          dil: 'tr',
+        },
       ],
     }),
   },

@@ -90,20 +90,20 @@ function NumberControl({ field, ...p }: ControlProps) {
   );
 }
 
-const targetOf = (field: FieldDefinition) => ({
+export const targetOf = (field: FieldDefinition) => ({
   targetscreenid: field.targetscreenid ?? '',
   targetresultkey: field.targetresultkey ?? '_key',
   infofields: field.infofields,
   filter: field.filter,
   optional_parameters: field.optional_parameters,
   optional_delete: field.optional_delete,
+  codeIsKey: valueName(field.fieldname) === 'kdvtevkifatkodu',
 });
 
 const LookupControl = ({ field, ...p }: ControlProps) => (
   <NuvLookup
     {...p}
     {...targetOf(field)}
-    codeIsKey={p.testID === 'kdvtevkifatkodu'}
     autoFocus={field.autoFocus}
     onUnresolved={typed => p.onRefused?.(typed && UNRESOLVED)}
   />

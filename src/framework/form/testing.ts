@@ -1,6 +1,8 @@
 import { keyOf } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { resultOf } from '@/ui/lookup/lookup';
+import { targetOf } from './controls';
 import { editLine, type LineAnswer, type LineOpening } from './formRoad';
 import type { FormModel } from './model';
 import type { Saved } from './open';
@@ -153,10 +155,16 @@ export async function saveInTest(
     if (open.form?.tags.includes(name)) {
       for (const values of value) open.form.tabLines(name).add({ values, names: Object.keys(values) });
       open.form.touch(name);
-    } else open.form?.choose(name, value, row);
+    } else open.form?.choose(name, row ? kept(open.form, name, row) : value, row);
   }
   await open.save();
   return { body: io.calls.findLast(call => 'kart' in call.args)?.args.kart, closed, heard, open, io };
+}
+
+/** What a field keeps of a row that was picked for it. */
+function kept(form: FormModel, name: string, row: Values): unknown {
+  const { field } = form.field(name).get();
+  return field.widgettype === 'lookup' ? resultOf(row, targetOf(field)) : row;
 }
 
 /** What a user does in an opened line form: edits and accepts. For `screens` of the surroundings. */

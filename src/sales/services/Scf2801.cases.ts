@@ -21,7 +21,7 @@ export const cases: FormCase[] = [
     form,
     does: 'sends no unit that nobody touched, and the rate of the withholding code',
     mode: 'Modify',
-    edits: { kdvtevkifatkodu: { _key: '601', orani: '0.4' } },
+    edits: { kdvtevkifatkodu: { _key: 9223365439785137090n, kodu: '601', orani: '0.4' } },
     body: { kdvtevkifatorani: '0.4', kdvtevkifatkodu: '601', m_birimler: [], m_silinecek_birimler: [] },
   },
   { form, does: 'a copy needs a code of its own', mode: 'Copy', said: 'Hizmet Kodu alanlarını doldurunuz!' },

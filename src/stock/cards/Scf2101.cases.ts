@@ -29,10 +29,10 @@ export const cases: FormCase[] = [
   },
   {
     form,
-    does: 'brings the rate of a withholding code',
+    does: 'keeps a withholding code by its name, with its rate',
     mode: 'Modify',
-    edits: { kdvtevkifatkodu: { _key: '601', orani: '0.4' } },
-    body: { kdvtevkifatorani: '0.4' },
+    edits: { kdvtevkifatkodu: { _key: 9223365439785137090n, kodu: '601', orani: '0.4' } },
+    body: { kdvtevkifatorani: '0.4', kdvtevkifatkodu: '601' },
   },
   {
     form,

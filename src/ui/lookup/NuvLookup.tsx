@@ -28,8 +28,6 @@ interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'
   onDone?: (value: LookupResult | null, row?: Row) => void;
   /** Set, there is no clear button; the text can still be emptied by hand. */
   optional_delete?: unknown;
-  /** The record keeps the code itself in place of a key. */
-  codeIsKey?: boolean;
   /** A typed code that is no record yet, because nobody answered or several fit; undefined when that is over. */
   onUnresolved?: (typed?: string) => void;
   order?: number;

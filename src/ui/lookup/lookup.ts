@@ -15,6 +15,8 @@ export interface LookupTarget {
   infofields?: readonly string[];
   filter?: readonly ListFilterEntry[];
   optional_parameters?: unknown;
+  /** The record keeps the code itself in place of a key. */
+  codeIsKey?: boolean;
 }
 
 /** What a field keeps of the chosen row: the key, the code and the info fields. */
@@ -24,7 +26,7 @@ export const screenOf = (targetscreenid: string): string =>
   targetscreenid.charAt(0).toUpperCase() + targetscreenid.slice(1).toLowerCase();
 
 export function resultOf(row: Row, target: LookupTarget): LookupResult {
-  const result: LookupResult = { _key: row._key ?? 0 };
+  const result: LookupResult = { _key: (target.codeIsKey ? row[target.targetresultkey] : row._key) ?? 0 };
   for (const name of [target.targetresultkey, ...(target.infofields ?? [])]) result[name] = row[name] ?? '';
   return result;
 }
