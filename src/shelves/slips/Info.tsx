@@ -35,6 +35,7 @@ export function Info({ open, hidden }: { open: OpenSlip; hidden: boolean }) {
         label="Fiş No"
         series={SERIES}
         readonly={readonly}
+        getDataOnStart={!readonly}
         value={slip.fisno}
         onChange={fisno => open.change({ fisno: fisno ?? '' })}
         testID="fisno"

@@ -13,7 +13,12 @@ const prefixes = () => call.mock.calls.map(([, args]) => args!.on_eki);
 
 const branch = (value: number): ListFilterEntry[] => [{ field: '_key_sis_sube', operator: '=', value }];
 let value: unknown;
-function Host(p: { start?: string; filters?: ListFilterEntry[]; getDataOnStart?: boolean }) {
+function Host(p: {
+  start?: string;
+  filters?: ListFilterEntry[];
+  getDataOnStart?: boolean;
+  readonly?: boolean;
+}) {
   const [now, setNow] = useState<string | null | undefined>(p.start);
   value = now;
   const series = { table_name: 'scf_fatura', column_name: 'fisno', oneki: 'A', filters: p.filters };
@@ -24,6 +29,7 @@ function Host(p: { start?: string; filters?: ListFilterEntry[]; getDataOnStart?:
       value={now}
       onChange={setNow}
       getDataOnStart={p.getDataOnStart}
+      readonly={p.readonly}
     />
   );
 }
@@ -35,6 +41,7 @@ beforeEach(() => {
 
 test.each<[string, Parameters<typeof Host>[0], unknown, string]>([
   ['an empty field draws a number', {}, 'F1', 'F1'],
+  ['a locked one as well: nobody could type it', { readonly: true }, 'F1', 'F1'],
   ['unless the form says otherwise', { getDataOnStart: false }, undefined, ''],
   ['a stored number stays', { start: 'X7' }, 'X7', 'X7'],
   ['"-" stands for none', { start: '-' }, '-', ''],

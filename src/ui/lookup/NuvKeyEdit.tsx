@@ -26,7 +26,7 @@ interface NumberSeries {
 
 interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
   series: NumberSeries;
-  /** false: an empty field stays empty until the user asks for a number. */
+  /** false: an empty field stays empty until the user asks for a number. A locked one only takes no typing. */
   getDataOnStart?: boolean;
   /** false: a number stays when filter, branch or warehouse change. */
   widgetUpdate?: boolean;
@@ -88,7 +88,7 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
   }
 
   useEffect(() => {
-    if (!p.value && getDataOnStart && !p.readonly) void track(draw(series.oneki ?? '', true));
+    if (!p.value && getDataOnStart) void track(draw(series.oneki ?? '', true));
   }, []);
 
   const drawnBy = toJson([series.filters, series.subekey, series.depokey, series.kategori]);
@@ -96,7 +96,8 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
   useEffect(() => {
     if (before.current === drawnBy) return;
     before.current = drawnBy;
-    if (widgetUpdate && series.filters?.length && !p.readonly) void track(draw(series.oneki ?? '', true));
+    if (widgetUpdate && series.filters?.length && (getDataOnStart || !p.readonly))
+      void track(draw(series.oneki ?? '', true));
   }, [drawnBy]);
 
   return (
@@ -112,6 +113,8 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
         {
           icon: 'swap',
           label: `${translate._(p.label)}: ${translate._('Numara Al')}`,
+          // The first one may not have come, and nobody can type it.
+          ...(!text && getDataOnStart && { views: true }),
           onPress: () => void track(draw(text)),
         },
       ]}
