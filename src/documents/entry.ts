@@ -1,3 +1,4 @@
+import type { ListFilterEntry } from '@/core/data';
 import {
   type DocumentKind,
   documentKinds,
@@ -95,6 +96,17 @@ export const isPlain = ({ type }: Pick<Entry, 'type'>): boolean => type === 'MAL
 export const cardField = (of: Pick<Entry, 'type'>) => (isPlain(of) ? '_key_scf_stokkart' : '_key_kalemturu');
 export const unitField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_scf_stokkart_birimleri' : '_key_scf_kalem_birimleri';
+/** For the lists that a document opens. */
+export const filter = (
+  field: string,
+  operator: ListFilterEntry['operator'],
+  value: unknown,
+): ListFilterEntry => ({
+  field,
+  operator,
+  value,
+});
+
 export const depotField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_sis_depo' : '_key_sis_depo_source';
 export const branchField = (of: Pick<Entry, 'type'>) =>

@@ -10,7 +10,6 @@ import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { confirm } from '@/framework/session/road';
 import { depotField, promotionsApply, refText } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
-import { isIncoming } from '../scan/bulk';
 import { collect } from '../scan/collect';
 import { deleteLine } from './lineSteps';
 import { removePromotion } from './promotions';
@@ -132,30 +131,27 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
   const takip = line && cardOf(line).takip;
   if (!line || linesLocked || of.type === 'TLP' || (takip !== 'S' && takip !== 'L')) return undefined;
   const serial = takip === 'S';
-  const parameters = {
-    type: serial ? 'Seri' : 'Lot',
-    isSpecial: true,
-    kalemKey: keyOf(cardOf(line)),
-    isAlim: isIncoming(of.type, of.turu),
-    isMalzeme: of.type === 'MAL',
-    sifTur: of.turu,
-    paramsDefault: { miktarDepoKey: keyOf(session.document?.[depotField(of)]) },
-  };
   const name = serial ? 'Seri' : 'Lot';
+  const tracked = {
+    type: of.type,
+    turu: of.turu,
+    stock: keyOf(cardOf(line)),
+    depot: keyOf(session.document?.[depotField(of)]),
+  };
   return [
     {
       key: `${name}Listesi`,
       text: `${name} Listesi`,
       right: 'scf.scf2400.00',
       run: async () => {
-        const rows = await pickSerials(parameters);
+        const rows = await pickSerials(name, tracked);
         if (rows.length) await document.enter('multi_serial', rows, id);
       },
     },
     {
       key: `Toplu${name}`,
       text: `Toplu ${name}`,
-      run: () => collect(document, `Toplu ${name}`, parameters, id),
+      run: () => collect(document, `Toplu ${name}`, { type: name, line: tracked }, id),
     },
     ...(serial
       ? [

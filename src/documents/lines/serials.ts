@@ -1,12 +1,15 @@
 import { navigation } from '@/core/navigation';
 import type { Row } from '@/framework/session/editingSession';
-import { type BulkRow, serialLotQuery, withChosen } from '../scan/bulk';
+import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '../scan/bulk';
 
 /** Serials or lots chosen in their list, as the session takes them in. */
-export async function pickSerials(parameters: Row, before: BulkRow[] = []): Promise<BulkRow[]> {
-  const mode = parameters.type === 'Lot' ? 'Lot' : 'Seri';
+export async function pickSerials(
+  mode: 'Seri' | 'Lot',
+  line: TrackedLine,
+  before: BulkRow[] = [],
+): Promise<BulkRow[]> {
   const screen = mode === 'Lot' ? 'Scf2440' : 'Scf2400';
-  const { filters, params } = serialLotQuery(mode, parameters);
+  const { filters, params } = numbersFor(mode, line);
   const rows = await navigation.open<Row[]>(screen, {
     screenName: screen,
     isMultiLookup: true,
@@ -14,7 +17,7 @@ export async function pickSerials(parameters: Row, before: BulkRow[] = []): Prom
     listFilter: filters,
     params,
     isRowChange: true,
-    ...(mode === 'Lot' && { isLotList: true }),
+    ...(mode === 'Lot' && { isLotList: true, depot: line.depot }),
   });
   return rows?.length ? withChosen(before, mode, rows) : before;
 }

@@ -46,7 +46,7 @@ function buttonsOf(document: OpenDocument): BarButton[] {
     text,
     label: `Toplu ${type}`,
     modes,
-    onPress: () => void collect(document, `Toplu ${type}`, { type, isSpecial: false, kalemKey: 0 }),
+    onPress: () => void collect(document, `Toplu ${type}`, { type }),
   });
   const list = (icon: string, label: string, open: typeof pickStocks, always?: boolean): BarButton => ({
     icon,

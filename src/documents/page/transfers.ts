@@ -13,7 +13,7 @@ import { textsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
 import { confirm, insist, questionsOf } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { type Entry, hasRef, promotionsApply, refText } from '../entry';
+import { type Entry, filter, hasRef, promotionsApply, refText } from '../entry';
 import { headerChanged } from './header';
 import { askForTransferredRates } from './rates';
 
@@ -82,12 +82,6 @@ export const actionItems = (of: Entry): ActionItem[] =>
     if (key.startsWith('tekliffisi') && of.sub?.priceDifference) return false;
     return !right || of.may(right);
   });
-
-const filter = (field: string, operator: ListFilterEntry['operator'], value: unknown): ListFilterEntry => ({
-  field,
-  operator,
-  value,
-});
 
 interface Source {
   screen: string;

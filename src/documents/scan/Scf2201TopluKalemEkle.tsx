@@ -20,14 +20,15 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { pickSerials } from '../lines/serials';
-import { type BulkMode, type BulkRow, bulkKind, withCode } from './bulk';
+import { type BulkMode, type BulkRow, bulkKind, type TrackedLine, withCode } from './bulk';
 
 interface Props {
   componentId: string;
   title: string;
   /** Every code counts with the quantity typed last; the focus stays where codes go. */
   hizliSay?: boolean;
-  parameters: Row & { type: BulkMode };
+  /** `line`: its serials or lots can also be chosen in their list. */
+  parameters: { type: BulkMode; line?: TrackedLine };
   /** What was collected before and didn't get through. */
   rows?: BulkRow[];
 }
@@ -102,11 +103,13 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
             return !!no;
           }}
           button={
-            parameters.isSpecial ? (
+            parameters.line && (mode === 'Seri' || mode === 'Lot') ? (
               <NuvButton
                 icon="list"
                 label={translate._(`${mode} Listesi`)}
-                onPress={() => void pickSerials(parameters, rows).then(picked => list.set(picked))}
+                onPress={() =>
+                  void pickSerials(mode, parameters.line!, rows).then(picked => list.set(picked))
+                }
               />
             ) : undefined
           }

@@ -1,7 +1,9 @@
-import { type SifType, turuList } from '@/core/documentKinds';
-import { hasKey } from '@/core/keys';
+import type { ListFilterEntry } from '@/core/data';
+import { type SifType, subKind, turuList } from '@/core/documentKinds';
+import type { Key } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
+import { filter } from '../entry';
 
 export type BulkMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 
@@ -39,41 +41,59 @@ export const withChosen = (rows: BulkRow[], mode: BulkMode, chosen: Row[]): Bulk
 export const bulkKind = (mode: BulkMode) =>
   mode === 'Barkod' ? 'multi_barcode' : mode === 'SeriAralik' ? 'serial_interval' : 'multi_serial';
 
-interface SerialLotQuery {
-  filters: Row[];
+/** The line whose serials or lots are wanted. */
+export interface TrackedLine {
+  type: SifType;
+  turu: string;
+  stock: Key;
+  /** Where the document's goods lie. */
+  depot: Key;
+}
+
+interface NumberQuery {
+  filters: ListFilterEntry[];
   params?: Row;
 }
 
-/** Which serials or lots fit a line: what stands in the warehouse, or for goods that come in what is still free. */
-export function serialLotQuery(
-  mode: 'Seri' | 'Lot',
-  { kalemKey, isAlim, isMalzeme, sifTur, paramsDefault }: Row,
-): SerialLotQuery {
-  if (!hasKey(kalemKey)) return { filters: [] };
-  const own = { field: '_key_kalemturu', operator: '=', value: kalemKey };
-  const ownOrFree = { field: '_key_kalemturu', operator: 'IN', value: `${kalemKey},0` };
-  const state = (operator: string, value: string) => ({ field: 'durumu', operator, value });
-  const turu = { field: 'turu', operator: '=', value: mode === 'Seri' ? 'S' : 'L' };
-  const slip = String(sifTur ?? '');
-  const params = ['2', '8'].includes(slip) && isMalzeme ? paramsDefault : undefined;
-  if (!isMalzeme) {
-    if (mode === 'Lot') return { filters: [turu, isAlim ? ownOrFree : own] };
-    return { filters: isAlim ? [turu, state('<', '1')] : [turu, state('>=', '1'), own] };
+/** Serials that fit a line: those that its goods can have, where they lie. */
+function serialQuery({ type, turu, stock, depot }: TrackedLine): NumberQuery {
+  const serials = filter('turu', '=', 'S');
+  const own = filter('_key_kalemturu', '=', stock);
+  const there = filter('_key_sis_depo', '=', depot);
+  if (type === 'MAL') {
+    if (turu === '5') return { filters: [serials, filter('durumu', '=', '-1')] };
+    if (!['2', '6', '7', '8'].includes(turu)) return { filters: [serials, filter('durumu', '=', '1'), own] };
+    // Those of the stock, where goods come in as far as they are out, and those that are new.
+    const known = [
+      ['_key_kalemturu', '=', stock],
+      ...(turu === '2' || turu === '8' ? [['durumu', '=', '0']] : []),
+    ];
+    const either = { OR: [{ AND: known }, { AND: [['durumu', '=', '-1']] }] };
+    return { filters: [serials], params: { __where: [{ AND: [{ AND: [['turu', '=', 'S']] }, either] }] } };
   }
-  if (mode === 'Lot') return { filters: [['5', '6', '7', '2'].includes(slip) ? ownOrFree : own], params };
-  if (slip === '5') return { filters: [state('=', '-1')] };
-  if (slip === '6' || slip === '7') return { filters: [own] };
-  if (slip !== '2' && slip !== '8') return { filters: [state('=', '1'), own] };
-  const back = {
-    AND: [
-      ['_key_kalemturu', '=', kalemKey],
-      ['durumu', '=', '0'],
-    ],
-  };
-  const fresh = { AND: [['durumu', '=', '-1']] };
-  const __where = [{ AND: [{ AND: [['turu', '=', 'S']] }, { OR: [back, fresh] }] }];
-  return { filters: [turu], params: { ...params, __where } };
+  if (isIncoming(type, turu)) return { filters: [serials, filter('durumu', '<', '1')] };
+  if (type === 'TEK' || type === 'SIP')
+    return subKind(type, turu)?.side === 'S'
+      ? { filters: [serials, filter('sldurumu', '=', '+ İçeride'), own] }
+      : { filters: [serials, filter('sldurumu', '=', '0 Yeni')] };
+  // Faulty goods may leave, too.
+  if (type === 'FAT' || type === 'IRS')
+    return { filters: [serials, filter('sldurumu', 'IN', '+ İçeride, x Sorunlu'), own, there] };
+  return { filters: [serials, filter('durumu', '>=', '1'), own, there] };
 }
+
+function lotQuery({ type, turu, stock }: TrackedLine): NumberQuery {
+  if ((type === 'TEK' || type === 'SIP') && subKind(type, turu)?.side === 'A')
+    return { filters: [filter('sldurumu', '=', '0 Yeni')] };
+  // Goods that come in can have a lot that belongs to no stock yet.
+  const comesIn = type === 'MAL' ? ['2', '5', '6', '7'].includes(turu) : isIncoming(type, turu);
+  return {
+    filters: [comesIn ? filter('_key_kalemturu', 'IN', `${stock},0`) : filter('_key_kalemturu', '=', stock)],
+  };
+}
+
+export const numbersFor = (mode: 'Seri' | 'Lot', line: TrackedLine): NumberQuery =>
+  mode === 'Seri' ? serialQuery(line) : lotQuery(line);
 
 /** Goods come in with the document, so their serials needn't be known yet. */
 export const isIncoming = (type: SifType, turu: string): boolean =>

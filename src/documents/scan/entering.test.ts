@@ -1,6 +1,8 @@
+import type { SifType } from '@/core/documentKinds';
 import type { Row } from '@/framework/session/editingSession';
+import { evaluate } from '../../../demo-server/evaluate.ts';
 import { giftsOf } from '../lines/promotions';
-import { type BulkRow, serialLotQuery, withChosen, withCode } from './bulk';
+import { type BulkRow, numbersFor, withChosen, withCode } from './bulk';
 import { cellName, entriesOf, gridOf, sumOf, withPacks } from './variantGrid';
 
 const value = (_key: number, aciklama: string) => ({ _key, aciklama });
@@ -93,17 +95,44 @@ test('a lot chosen from the list adds to the typed one, a new one brings its key
   ]);
 });
 
-test.each<['Seri' | 'Lot', Row, string[]]>([
-  ['Seri', { isAlim: true }, ['turu = S', 'durumu < 1']],
-  ['Seri', {}, ['turu = S', 'durumu >= 1', '_key_kalemturu = 7']],
-  ['Lot', { isAlim: true }, ['turu = L', '_key_kalemturu IN 7,0']],
-  ['Seri', { isMalzeme: true, sifTur: '5' }, ['durumu = -1']],
-  ['Seri', { isMalzeme: true, sifTur: '3' }, ['durumu = 1', '_key_kalemturu = 7']],
-  ['Lot', { isMalzeme: true, sifTur: '2' }, ['_key_kalemturu IN 7,0']],
-  ['Lot', { kalemKey: 0 }, []],
-])('%s list for a line of %j', (mode, of, filters) => {
-  const query = serialLotQuery(mode, { kalemKey: 7, ...of });
-  expect(query.filters.map(({ field, operator, value: v }) => `${field} ${operator} ${v}`)).toEqual(filters);
+const STOCK = 9223365439785137090n;
+const DEPOT = 9223365439785137015n;
+const own = `_key_kalemturu = ${STOCK}`;
+const ownOrFree = `_key_kalemturu IN ${STOCK},0`;
+const there = `_key_sis_depo = ${DEPOT}`;
+test.each<[SifType, string, serials: string[], lots: string[]]>([
+  ['FAT', '1', ['durumu < 1'], [ownOrFree]],
+  ['FAT', '2', ['sldurumu IN + İçeride, x Sorunlu', own, there], [own]],
+  ['IRS', '11', ['durumu < 1'], [ownOrFree]],
+  ['IRS', '9', ['sldurumu IN + İçeride, x Sorunlu', own, there], [own]],
+  ['SIP', '1', ['sldurumu = 0 Yeni'], ['sldurumu = 0 Yeni']],
+  ['SIP', '2', ['sldurumu = + İçeride', own], [own]],
+  ['TEK', '1', ['sldurumu = + İçeride', own], [own]],
+  ['TEK', '2', ['sldurumu = 0 Yeni'], ['sldurumu = 0 Yeni']],
+  ['MAL', '5', ['durumu = -1'], [ownOrFree]],
+  ['MAL', '3', ['durumu = 1', own], [own]],
+  ['TSL', '2', ['durumu >= 1', own, there], [own]],
+])('%s %s: the serials and lots offered for a line', (type, turu, serials, lots) => {
+  const of = (mode: 'Seri' | 'Lot') =>
+    numbersFor(mode, { type, turu, stock: STOCK, depot: DEPOT }).filters.map(
+      ({ field, operator, value }) => `${field} ${operator} ${value}`,
+    );
+  expect(of('Seri')).toEqual(['turu = S', ...serials]);
+  expect(of('Lot')).toEqual(lots);
+});
+
+test.each([
+  ['2', ['out', 'new']],
+  ['7', ['in', 'out', 'new']],
+])('a material slip of kind %s offers its stock’s serials that are %j', (turu, expected) => {
+  const rows = [
+    { is: 'in', turu: 'S', durumu: '1', _key_kalemturu: STOCK },
+    { is: 'out', turu: 'S', durumu: '0', _key_kalemturu: STOCK },
+    { is: 'new', turu: 'S', durumu: '-1', _key_kalemturu: 0 },
+    { is: 'of another stock', turu: 'S', durumu: '0', _key_kalemturu: STOCK + 1n },
+  ];
+  const found = evaluate(rows, numbersFor('Seri', { type: 'MAL', turu, stock: STOCK, depot: DEPOT }));
+  expect(found.map(row => row.is)).toEqual(expected);
 });
 
 const promotion = { hediyemiktar: '2', hediyekat: 2, hediyestokdetails: [{ _key: 1 }, { _key: 2 }] };

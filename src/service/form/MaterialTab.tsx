@@ -44,7 +44,7 @@ async function collect(service: OpenService, type: 'Barkod' | 'Seri' | 'Lot'): P
   do {
     const answer: { kind: string; rows: Row[] } | undefined = await navigation.open('Scf2201TopluKalemEkle', {
       title: `Toplu ${type}`,
-      parameters: { type, isSpecial: false, kalemKey: 0 },
+      parameters: { type },
       rows,
     });
     if (!answer?.rows.length) return;

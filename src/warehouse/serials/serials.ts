@@ -77,7 +77,7 @@ export const Scf2440 = defineList({
   code: 'Scf2440',
   title: 'Lot Listesi',
   method: 'scf_lot_listele',
-  options: [lotsOf((c: Ctx) => keyText(c.opening.props.paramsDefault?.miktarDepoKey) || '0')],
+  options: [lotsOf((c: Ctx) => keyText(c.opening.props.depot) || '0')],
   row: {
     name: 'numarasi',
     design: design(
