@@ -139,3 +139,19 @@ test('a save whose answer got lost is looked up, and never sent again', async ({
   await expect(page.getByRole('heading', { name: 'Fatura Listesi' })).toBeVisible();
   expect(saves(app)).toHaveLength(1);
 });
+
+test('the usual withholding is proposed once for a document', async ({ app }) => {
+  const { page, server } = app;
+  const asked = () =>
+    server.calls('tsifm_degistir').filter(({ args }) => args.veri_key === 'stopajyuzde').length;
+  await app.login();
+  await app.open('Scf2201', { mod: 'New', parameters: { sifType: 'FAT', sifTur: '1' } });
+  const tab = (name: string) => page.getByRole('tab', { name }).click();
+  await tab('Stopaj');
+  await expect(page.getByText('Ön Tanımlı Stopaj Oranları uygulansın mı ?')).toBeVisible();
+  await app.press('Vazgeç');
+  await tab('Genel');
+  await tab('Stopaj');
+  await expect(page.getByRole('textbox', { name: /Stopaj/ }).first()).toBeVisible();
+  expect(asked()).toBe(1);
+});

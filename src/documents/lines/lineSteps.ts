@@ -35,14 +35,15 @@ export function subtotal(doc: Row): string {
   return value('toplam').plus(value('toplamindirim')).minus(value('toplammasraf')).toFixed();
 }
 
-/** The withholding page is entered for the first time: the server may propose the usual rate. */
-export async function offerWithholding({ of, session, io }: Road): Promise<void> {
-  if ((of.type !== 'FAT' && of.type !== 'SIP') || !withholds(of)) return;
+/** The withholding page is entered: the server may propose the usual rate. True when it did; once is enough. */
+export async function offerWithholding({ of, session, io }: Road): Promise<boolean> {
+  if ((of.type !== 'FAT' && of.type !== 'SIP') || !withholds(of)) return false;
   const rate = session.document?.stopajyuzde ?? '0';
   const outcome = await session.change('stopajyuzde', rate, {}, undefined, true);
-  if (outcome.state !== 'done' || !isUnsaved(of)) return;
+  if (outcome.state !== 'done' || !isUnsaved(of)) return false;
   const question = questionsOf(outcome.reply).find(({ name }) => name === 'stopaj_uygula');
-  if (!question) return;
+  if (!question) return false;
   if (await confirm(io, question.text, 'Ön Tanımlı Stopaj Oranları uygulansın mı ?'))
     sayRefusal(io, await session.change('stopajyuzde', '0', { stopaj_uygula: true }));
+  return true;
 }

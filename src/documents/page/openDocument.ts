@@ -97,6 +97,8 @@ export class OpenDocument {
   /** Codes that count more than once, and are meant to. */
   private readonly plural = new Set<string>();
   private wasEnded = false;
+  /** The usual withholding was proposed. */
+  private isProposed = false;
   private closed = false;
   /** The date with which a save of it has gone out that wasn't refused. */
   private sent?: string;
@@ -299,8 +301,8 @@ export class OpenDocument {
         {
           on: 'tab:Stopaj',
           run: async () => {
-            if (this.isViewed) return;
-            await offerWithholding(road);
+            if (this.isViewed || this.isProposed) return;
+            this.isProposed = await offerWithholding(road);
             live.show();
           },
         },
