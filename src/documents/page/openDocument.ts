@@ -345,7 +345,11 @@ export class OpenDocument {
 
   /** Codes of any kind; false or the reason when they should stay where they were entered. */
   async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<boolean | string> {
-    const scanned = await scanCodes(this.road, kind, rows, { line, showStock: this.showStock });
+    const scanned = await scanCodes(this.road, kind, rows, {
+      line,
+      showStock: this.showStock,
+      byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
+    });
     if (scanned.line !== undefined) this.marked.set(scanned.line);
     return scanned.taken || (scanned.reason ?? false);
   }

@@ -124,6 +124,42 @@ test('a variant grid that is left takes back the scan that opened it, and only t
   expect(told.at(-1)).toBe('Eklenmedi: 1 Adet Gömlek');
 });
 
+test('a scan can ask how much to take from each warehouse; what is refused comes back to be mended', async () => {
+  const lines: Row[] = [];
+  const entry = { selectedMiktar: '2', selectedBirim: '70', _key_sis_depo: 8 };
+  const screens = [
+    [entry, { ...entry, selectedMiktar: '900', _key_sis_depo: 9 }],
+    [{ ...entry, _key_sis_depo: 9 }],
+  ];
+  const opened: Row[] = [];
+  const { road, told } = await start(
+    [],
+    {
+      tsifm_barkod_islem: { result: [line(pen, '1')] },
+      tsifm_kalem_ekle: ({ mlzm_hizmet_list: [row] }: Row) => {
+        if (row.miktar === '900') return { code: 202, errors: ['Stok yetersiz'] };
+        lines.push(line(pen, row.miktar, { _key_sis_depo_source: row._key_sis_depo_source }));
+        return { result: { _key: 1, m_kalemler: [line(pen, '1'), ...lines] } };
+      },
+    },
+    {
+      opens: {
+        Scf2320: (props: Row) => {
+          opened.push(props);
+          return screens.shift();
+        },
+      },
+    },
+  );
+  await scanCodes(road, 'multi_barcode', code(), { byWarehouse: true });
+  expect(road.session.lines.map(one => [one.miktar, one._key_sis_depo_source])).toEqual([
+    ['2', 8],
+    ['2', 9],
+  ]);
+  expect(told).toContain('Stok yetersiz');
+  expect(opened[1]!.widgetData).toMatchObject([{ _key: 9, selectedMiktar: '900' }]);
+});
+
 test('stock information that is left takes the scan back', async () => {
   const { road, sent } = await start([], { tsifm_barkod_islem: { result: [line(pen, '1')] } });
   await scanCodes(road, 'multi_barcode', code(), { showStock: async () => false });

@@ -17,7 +17,7 @@ import {
 } from '@/framework/session/road';
 import { missSound } from '@/platform/sound';
 import type { Road } from '../documentRoad';
-import { type Entry, hasRef, refText } from '../entry';
+import { depotField, type Entry, hasRef, refText } from '../entry';
 
 export type BatchKind =
   'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';
@@ -144,6 +144,48 @@ async function enterVariants(road: Road, scan: Touched, code: string): Promise<v
   await takeBack(road, scan);
 }
 
+/** How much comes from which warehouse: entered where one sees how much is there, in place of what the scan has put in. */
+async function enterWarehouses(road: Road, scan: Touched): Promise<void> {
+  const { of, io, session } = road;
+  const { _key, stokkartkodu, aciklama } = cardOf(scan.line);
+  const { chosen, units } = unitsOf(scan.line);
+  const depot = depotField(of);
+  let refused: Row[] = [];
+  do {
+    const rows: Row[] | undefined = await io.open('Scf2320', {
+      screenName: 'Scf2320',
+      templateType: 'scf2320',
+      isBarcodeAddScreen: true,
+      parameters: { dataScreen: { _key, stokkartkodu, aciklama, _key_secilibirim: chosen, birimler: units } },
+      // Refused quantities come back to be mended.
+      widgetData: refused.map(row => ({ ...row, _key: row._key_sis_depo, birimList: units })),
+    });
+    refused = [];
+    for (const row of rows ?? []) {
+      const before = session.standing();
+      const line = {
+        kalem_turu: 'MLZM',
+        key: _key,
+        birim_key: row.selectedBirim,
+        miktar: row.selectedMiktar,
+      };
+      const outcome = await addOnce(road, [{ ...line, [depot]: row._key_sis_depo }]);
+      sayRefusal(io, outcome);
+      if (outcome.state === 'refused') refused.push(row);
+      const [added] = session.touchedSince(before);
+      if (added && !sameKey(keyOf(added.line[depot]), row._key_sis_depo))
+        sayRefusal(io, await session.changeLine(added.id, depot, row._key_sis_depo));
+    }
+  } while (refused.length);
+  await takeBack(road, scan);
+}
+
+/** Serials and lots lie where they are, and variants have quantities of their own. */
+const isPlainStock = (line: Row): boolean => {
+  const { takip, ozelliksayisi, hizmetkartkodu } = cardOf(line);
+  return !hizmetkartkodu && takip !== 'S' && takip !== 'L' && !Number(ozelliksayisi);
+};
+
 async function offerNewCard(road: Road, kind: BatchKind, rows: Row[]): Promise<boolean> {
   const { of, io } = road;
   if (kind !== 'multi_barcode' || rows.length !== 1 || !of.may('scf.scf2100.02') || !io.has('Scf2101'))
@@ -190,6 +232,8 @@ export interface ScanOptions {
   line?: LineId;
   /** Shows the added stock's prices and lets the user change the line; false takes the scan back. */
   showStock?: (id: LineId) => Promise<boolean>;
+  /** Asks how much to take from each warehouse. */
+  byWarehouse?: boolean;
 }
 
 /**
@@ -237,6 +281,10 @@ export async function scanCodes(
   for (const scan of kept)
     if (Number(cardOf(scan.line).ozelliksayisi) > 0 && !scan.line.m_varyantlar?.length)
       await enterVariants(road, scan, String(rows[0]?.no ?? ''));
+
+  const [only, another] = kept;
+  if (options.byWarehouse && kind === 'multi_barcode' && only && !another && isPlainStock(only.line))
+    await enterWarehouses(road, only);
 
   const orders = questions.filter(isOrderQuestion);
   const extras = questions.filter(question => !isOrderQuestion(question));
