@@ -1,12 +1,14 @@
-/** Whoever types above a list what its rows show finds them: every declared list against the demo company. */
+/** Every declared list against the demo company: whoever types above it what its rows show finds them. */
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
+import { navigation } from '@/core/navigation';
 import { type Examples, registerScreens } from '@/core/registry';
 import { loadCompanies, openSession } from '@/core/session';
 import { foldTurkish } from '@/core/text';
 import { type Args, webservice } from '@/core/webservice';
+import { menuEntries, withScreen } from '@/framework/list/actions';
 import { ListModel, type Shared } from '@/framework/list/model';
 import type { ListDef, Row } from '@/framework/list/types';
 import { bodyOf, openingOf, tabsFor } from '@/framework/list/useList';
@@ -123,4 +125,19 @@ test.each(names)('%s', async name => {
     }
   }
   expect(missed).toEqual([]);
+});
+
+test('photos are kept with the code of their record', async () => {
+  const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
+  for (const name of names)
+    for (const list of (await open(name)).map(withScreen)) {
+      const [row] = list.state.rows as [Row];
+      const entries = menuEntries(list, row).filter(({ key }) =>
+        ['image_manager', 'resim_ekle'].includes(key),
+      );
+      for (const { run } of entries) await run(row, list.context);
+    }
+  const managers = push.mock.calls.filter(([screen]) => screen === 'NuvImageManager');
+  expect(managers.length).toBeGreaterThan(5);
+  for (const [, props] of managers) expect(props).toMatchObject({ extraInfo: expect.stringMatching(/\w/) });
 });

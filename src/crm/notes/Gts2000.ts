@@ -76,7 +76,7 @@ const pictures: Action<Note> = {
   text: 'Resim Ekle',
   run: (row, c) =>
     hasKey(row._key_gts_gorev)
-      ? showPhotos('gts_gorev', { _key: row._key_gts_gorev }, c)
+      ? showPhotos('gts_gorev', { ...row, _key: row._key_gts_gorev }, c)
       : infoPanel.updatePanel('Görüşmeye bağlı görev yok.', 'Warning'),
 };
 

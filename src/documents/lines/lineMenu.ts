@@ -104,7 +104,7 @@ function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
         navigation.push('NuvImageManager', {
           _key_kayit: _key,
           kayitturu: 'scf_stokkart',
-          ek_bilgi: stokkartkodu,
+          extraInfo: stokkartkodu,
         }),
     },
   ];

@@ -125,6 +125,15 @@ export const files = (kind: string): Action => ({
     ),
 });
 
+/** The code of a record by its kind: it is kept with its photos. */
+const CODES: Record<string, string> = {
+  gts_gorev: 'gorevno',
+  per_personel: 'carikartkodu',
+  scf_carikart: 'carikartkodu',
+  scf_stokkart: 'stokkartkodu',
+  shy_servisformu: 'fisno',
+};
+
 /** The photos of a record; the list reads again when it comes back, since a row shows its first picture. */
 export const showPhotos = (kind: string, row: Row, c: Ctx, large = false): void =>
   launch(
@@ -133,6 +142,7 @@ export const showPhotos = (kind: string, row: Row, c: Ctx, large = false): void 
       screenName: c.opening.props.screenName,
       _key_kayit: row._key,
       kayitturu: kind,
+      extraInfo: row[CODES[kind]!],
       isVisibleImageModal: large,
     },
     c,

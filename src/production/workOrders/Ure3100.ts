@@ -112,7 +112,7 @@ const list = defineList({
     {
       key: 'image_manager',
       text: 'Stok Resimleri',
-      run: (row, c) => showPhotos('scf_stokkart', { ...row, _key: row.stokkey }, c),
+      run: (row, c) => showPhotos('scf_stokkart', { _key: row.stokkey, stokkartkodu: row.stokkodu }, c),
     },
     rowDesign,
   ],

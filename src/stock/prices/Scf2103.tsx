@@ -192,6 +192,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
                 navigation.push('NuvImageManager', {
                   _key_kayit: item.key,
                   kayitturu: 'scf_stokkart',
+                  extraInfo: item.code,
                   isVisibleImageModal: true,
                 })
               }
