@@ -155,3 +155,23 @@ test('the usual withholding is proposed once for a document', async ({ app }) =>
   await expect(page.getByRole('textbox', { name: /Stopaj/ }).first()).toBeVisible();
   expect(asked()).toBe(1);
 });
+
+test('of a range of serials the missing ones stay in sight until they are taken away', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await page.getByRole('button', { name: /^Barkod türü/ }).click();
+  await page.getByText('Seri Aralık').click();
+  await page.getByRole('textbox', { name: 'Seri Aralık İlk' }).fill('BO20261001');
+  await page.getByRole('textbox', { name: 'Seri Aralık Son' }).fill('BO20261040');
+  await app.press('Ekle');
+  await expect(page.getByText('OZL-SERI')).toBeVisible();
+  const missing = page.getByRole('alert').filter({ hasText: 'BO20261040' });
+  await expect(missing).toBeVisible();
+  await expect(missing.getByRole('button')).toHaveCount(1);
+  await app.press('BO20261001 – BO20261040: Kaldır');
+  await expect(missing).toBeHidden();
+  await expect(page.getByText('OZL-SERI')).toBeInViewport();
+});

@@ -351,6 +351,11 @@ export class OpenDocument {
       byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
     });
     if (scanned.line !== undefined) this.marked.set(scanned.line);
+    if (scanned.missing) {
+      const [entry] = rows as [Row];
+      const text = String(entry.no ?? `${entry.start} – ${entry.end}`);
+      this.scans.bring([{ kind, entry, text, state: 'failed', reason: scanned.missing, partly: true }]);
+    }
     return scanned.taken || (scanned.reason ?? false);
   }
 
@@ -378,7 +383,7 @@ export class OpenDocument {
     if (!isChanged && !scans.scans.get().length) return;
     this.draft?.keep(() => {
       const sent = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
-      const waiting = scans.scans.get().filter(scan => !sent.has(scan.entry));
+      const waiting = scans.scans.get().filter(scan => !sent.has(scan.entry) && !scan.partly);
       const head: KeptMore = {
         totals: totalsOf(doc),
         stamp: road.opened?.stamp,

@@ -28,6 +28,8 @@ export interface Scanned {
   reason?: string;
   /** The line to point out. */
   line?: LineId;
+  /** What isn't in, although the rest of the code is: serials of a range. */
+  missing?: string;
 }
 
 /** Lines come in once, also when the answer gets lost. */
@@ -296,7 +298,8 @@ export async function scanCodes(
 
   const added = session.touchedSince(before);
   if (touched.length && !errors.length && !textsOf(reply.warnings).length) sayAdded(io, touched, added);
-  return { taken: true, line: added.at(-1)?.id };
+  const missing = rows.length === 1 ? errors.join('\n') : '';
+  return { taken: true, line: added.at(-1)?.id, ...(missing && { missing }) };
 }
 
 /** A stock, service or returned line as the session takes it in. */

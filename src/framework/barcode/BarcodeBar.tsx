@@ -1,5 +1,5 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef, useState } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -307,7 +307,7 @@ function Pending({ queue, onLook, waitsFor }: Pick<BarcodeBarProps, 'queue' | 'o
           text={scan.text ?? `${textOf(scan)} × ${scan.entry.miktar ?? 1}`}
           detail={scan.reason}
         >
-          {scan.unsure && onLook ? (
+          {scan.partly ? null : scan.unsure && onLook ? (
             <NuvButton
               icon="eye-outline"
               label={`${textOf(scan)}: ${translate._('Sayıldı mı, bak')}`}
@@ -344,7 +344,11 @@ const Line = (p: { text: string; detail?: string; failed?: boolean; children?: R
       <Text style={styles.text} numberOfLines={1}>
         {p.text}
       </Text>
-      {p.detail ? <Text style={styles.detail}>{p.detail}</Text> : null}
+      {p.detail ? (
+        <ScrollView style={styles.details}>
+          <Text style={styles.detail}>{p.detail}</Text>
+        </ScrollView>
+      ) : null}
     </View>
     {p.children}
   </View>
@@ -395,6 +399,8 @@ const styles = StyleSheet.create({
   failed: { backgroundColor: '#FCEBEA', minHeight: 52 },
   texts: { flex: 1 },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  // Of a long range many serials can be missing: the lines below stay in view.
+  details: { flexGrow: 0, maxHeight: 110 },
   detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTERROR },
   small: { minHeight: 44, minWidth: 44 },
 });

@@ -19,6 +19,8 @@ export interface Scan<Kind extends string = string> {
   readonly unsure?: boolean;
   /** What was to be added, where the code alone doesn't say it. */
   readonly text?: string;
+  /** Some of it is in, so it can't be sent again: the reason names the rest. */
+  readonly partly?: boolean;
 }
 
 /** True when the code is in; false or the reason when it isn't, and whether it may be in all the same. */
