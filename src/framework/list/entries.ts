@@ -1,3 +1,4 @@
+import { hasKey, sameKey } from '@/core/keys';
 import { isOffered } from '@/core/registry';
 import { ask } from '@/ui/dialogs/dialogs';
 import { mayRead } from '../records/amounts';
@@ -171,6 +172,20 @@ export const to = <R extends Row>(
 /** For `report`: the slip that it is about. */
 export const ofSlip = ({ _key, fisno }: Row): Params => ({ fisno: { _key, fisno } });
 
+/** How lists name a record to people; the first column that is filled counts. */
+const NAMES =
+  'unvan cariunvan __cariunvan adsoyad adisoyadi misafiradisoyadi misafiradsoyadlari aciklama adi'.split(' ');
+
+/** The row's record with its name: who gets a report sees whose it is, not only a code. */
+function named(value: any, row: Row): unknown {
+  if (!hasKey(value?._key) || !sameKey(value._key, row._key) || NAMES.some(name => name in value))
+    return value;
+  const name = NAMES.find(one => row[one]);
+  return name ? { ...value, [name]: row[name] } : value;
+}
+const allNamed = (given: Params, row: Row = {}): Params =>
+  Object.fromEntries(Object.entries(given).map(([name, value]) => [name, named(value, row)]));
+
 /** Asks for a report's parameters, filled in from the row. */
 export const report = <R extends Row>(
   report_code: string,
@@ -190,7 +205,7 @@ export const report = <R extends Row>(
         mod: 'New',
         pageType: 'Normal',
         title: text,
-        parameters: { report_code, mailToParams: {}, ...parameters(row, c) },
+        parameters: { report_code, mailToParams: {}, ...allNamed(parameters(row, c), row) },
       },
       c,
     ),

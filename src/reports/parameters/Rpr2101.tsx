@@ -68,6 +68,12 @@ async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
 const fixed = ({ v: { $person } }: Form): Values =>
   $person ? { satiselemani1: $person, satiselemani2: $person } : {};
 
+/** The opener has filled it in: the report is about that record, whatever was saved with another one. */
+const isGiven = (form: FormModel, name: string): boolean => {
+  const { targetresultkey = '' } = form.field(name).get().field;
+  return (form.opener[name] ?? form.opener[targetresultkey]) !== undefined;
+};
+
 /** As the form was opened. A record that was chosen since stays: whoever resets the rest still wants its report. */
 const asFirst = (form: FormModel): Patch => ({
   set: Object.fromEntries(
@@ -129,7 +135,8 @@ export const reportForm: FormDef = {
         const model = form as FormModel;
         if (!value) return asFirst(model);
         const { set, lines } = applied(value as SavedSet, { widget: model.widget, pageOf: model.linePage });
-        return { set: { ...set, ...fixed(form) }, lines };
+        const own = Object.entries({ ...set, ...fixed(form) }).filter(([name]) => !isGiven(model, name));
+        return { set: Object.fromEntries(own), lines };
       },
     },
     // Not awaited: the form waits for its rules before the next run, and the user may have given this one up.

@@ -12,18 +12,32 @@ const combo = (name: string, ...keys: unknown[]) =>
 const lookup = (name: string, kind = 'lookup') =>
   field(`param.${name}`, name, kind, { targetscreenid: 'scf1100', targetresultkey: 'kod' });
 
-async function open(report: string, fields: ReturnType<typeof field>[], own?: Values) {
+async function open(report: string, fields: ReturnType<typeof field>[], own?: Values, opener?: Values) {
   const io = testIo();
   const hidden = Object.entries({ $report: report, $person: own }).map(([name, value]) =>
     field(`param.${name}`, '', 'text', { show: false, default: value }),
   );
   const pages = [page('Rapor', [...fields, ...hidden])];
-  const form = new FormModel(reportForm, { mode: 'New', pages }, io.session(), model => ioOf(io, model));
+  const form = new FormModel(reportForm, { mode: 'New', pages, opener }, io.session(), model =>
+    ioOf(io, model),
+  );
   await form.begin();
   return form;
 }
 const sent = async (form: FormModel) => requestOf(form.v.$report, (await readParameters(form))!);
 const saved = (form: FormModel) => setOf(parametersOf(form), { widget: form.widget, pageOf: form.linePage });
+
+test('a saved set keeps the report about the record that it was opened for', async () => {
+  const fields = [lookup('_key'), combo('doviz', 'TL', 'USD')];
+  const set = { parameters: { _key: 9223365439785137091n, doviz: 'USD' } };
+  const own = { _key: 9223365439785137090n, kod: '120.001', unvan: 'Taşılgaz' };
+  const opened = await open('scf1110a', fields, undefined, { kod: own });
+  opened.fire('press:apply', set);
+  expect(opened.v).toMatchObject({ _key: own, doviz: 'USD' });
+  const free = await open('scf1110a', fields);
+  free.fire('press:apply', set);
+  expect(free.v).toMatchObject({ _key: { _key: set.parameters._key }, doviz: 'USD' });
+});
 
 test('a report on buyers or sellers leaves the others out, and names stock cards by their codes', async () => {
   const form = await open('scf9007a', [

@@ -107,8 +107,12 @@ function filled(
       const widgetinit = choices.length ? choices : ownChoices(report, name, functions, at);
       return { ...field, widgetinit: widgetinit as unknown as string, default: preset ?? field.default };
     }
-    case 'lookup':
-      return { ...field, default: read(field.default) };
+    case 'lookup': {
+      // The name of the record that the report was opened for stands below its code.
+      const names = Object.keys(preset ?? {}).filter(one => one !== '_key' && one !== field.targetresultkey);
+      const infofields = field.infofields?.length ? field.infofields : names;
+      return { ...field, infofields, default: read(field.default) };
+    }
     case 'mlookup':
       return { ...field, default: [read(field.default) || []].flat() };
     default:
