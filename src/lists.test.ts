@@ -64,11 +64,11 @@ function propsOf(name: string): Args {
 }
 
 /** Each tab of the list, with its rows. */
-async function open(name: string): Promise<ListModel[]> {
+async function open(name: string, props = propsOf(name)): Promise<ListModel[]> {
   const def = defOf(name)!;
   const shared: Shared = {
     componentId: name,
-    opening: openingOf({ screenName: name, ...propsOf(name) }),
+    opening: openingOf({ screenName: name, ...props }),
     dialect: name.endsWith('Functional') ? 'functional' : 'class',
     options: def.tabs && def.options,
     chosen: {},
@@ -140,4 +140,24 @@ test('photos are kept with the code of their record', async () => {
   const managers = push.mock.calls.filter(([screen]) => screen === 'NuvImageManager');
   expect(managers.length).toBeGreaterThan(5);
   for (const [, props] of managers) expect(props).toMatchObject({ extraInfo: expect.stringMatching(/\w/) });
+});
+
+test('a dealer sees his own members, from the menu as in a look-up', async () => {
+  const members = async (name: string) => (await open(name))[0]!.state.rows.map(row => row.uyekodu);
+  const all = await members('Nuv1000');
+  data.tanimli__key_nuv_bayi = ask('nuv_bayi_listele').reply.result[0]._key;
+  const own = await members('Nuv1000');
+  expect(own.length).toBeLessThan(all.length);
+  expect(await members('Nuv1000Functional')).toEqual(own);
+  data.tanimli__key_nuv_bayi = 0;
+});
+
+test('import and export cards have sorts and a row design of their own', async () => {
+  const cards = async (kind: number) =>
+    (await open('Ith1000', { listFilter: [{ field: 'turu', operator: '=', value: kind }] }))[0]!;
+  const imports = await cards(1);
+  imports.sort([{ field: 'kodu', sorttype: 'DESC', title: 'Kodu' }]);
+  expect((await cards(1)).state.sorts).toHaveLength(1);
+  expect((await cards(2)).state.sorts).toEqual([]);
+  expect((await cards(2)).stateKey).not.toBe(imports.stateKey);
 });

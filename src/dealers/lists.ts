@@ -36,8 +36,7 @@ export const Nuv1000 = defineList({
   },
   tap: to<Row>('Nuv0100', 'Üye Yönetimi', row => ({ data: row })),
   menu: [rowDesign],
-  // Opened from the menu the server alone decides which members are shown.
-  functional: { title: 'Nuv Üye Listesi', base: {} },
+  functional: { title: 'Nuv Üye Listesi' },
 });
 
 export const Nuv2250 = defineList({

@@ -200,7 +200,8 @@ export class ListModel {
   }
 
   get stateKey(): string {
-    return this.body.state ?? this.code;
+    const { state = this.code } = this.body;
+    return typeof state === 'function' ? state(this.shared.opening) : state;
   }
   /** The name under which saved filters and the searched fields are kept. */
   get designsKey(): string {

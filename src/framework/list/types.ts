@@ -190,8 +190,9 @@ export interface ListBody<R extends Row = Row, L = any> {
   method: string;
   /** Code of the field list, where it isn't the list's own; `false` where the server has none. */
   template?: string | false;
-  /** Names under which row design and saved filters are kept, where it isn't the code. */
-  state?: string;
+  /** Name under which the row design, the sorts and the filter in force are kept, where it isn't the code. */
+  state?: string | ((opening: Opening) => string);
+  /** The same for saved filters and the searched fields. */
   designs?: string;
   rights: Rights;
   /** What the server wants to know when it is asked for fields and saved filters. */

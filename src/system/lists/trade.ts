@@ -1,13 +1,16 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
+import type { Opening } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
-/** Import and export cards share a list; whoever opens it says which: 1 or 2. */
+/** Import and export cards come from one list; whoever opens it says which: 1 or 2. */
+const isExport = ({ part }: Opening): boolean => Number(part.filters?.[0]?.[2]) === 2;
+
 export const Ith1000 = defineList({
   code: 'Ith1000',
-  title: c =>
-    Number(c.opening.part.filters?.[0]?.[2]) === 2 ? 'İhracat Kart Tanımları' : 'İthalat Kart Tanımları',
+  state: opening => (isExport(opening) ? 'Ith10002' : 'Ith10001'),
+  title: c => (isExport(c.opening) ? 'İhracat Kart Tanımları' : 'İthalat Kart Tanımları'),
   method: 'ith_kart_listele',
   rights: { list: 'ith.ith1000.00', view: 'ith.ith1000.01' },
   row: {
