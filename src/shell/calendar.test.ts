@@ -1,7 +1,7 @@
 import { type CalendarEntry, countOpen, dueReminders, reminderText } from './calendar';
 
 const entry = (change: Partial<CalendarEntry> = {}): CalendarEntry => ({
-  _key: 1,
+  _key: 9223365439785130001n,
   tarih: '2026-03-05',
   baslangic: 600,
   sure: 45,

@@ -1,6 +1,6 @@
 import { appsFor, pointOf, routeLink } from './route';
 
-const shop = { _key: 1, koordinat_latitude: '40.9905', koordinat_longitude: '29.02910' };
+const shop = { _key: 9223365439785130001n, koordinat_latitude: '40.9905', koordinat_longitude: '29.02910' };
 const device = { latitude: 41.0082376, longitude: 28.9783589 };
 
 test('each app gets the way from the device to the address in its own words', () => {
@@ -19,5 +19,7 @@ test.each([
   ['yok', undefined, false],
   ['0', '29.03', true],
 ])('latitude %s and longitude %s: a place, %s', (koordinat_latitude, koordinat_longitude, found) => {
-  expect(Boolean(pointOf({ _key: 1, koordinat_latitude, koordinat_longitude }))).toBe(found);
+  expect(Boolean(pointOf({ _key: 9223365439785130001n, koordinat_latitude, koordinat_longitude }))).toBe(
+    found,
+  );
 });

@@ -13,7 +13,7 @@ test.each([
 });
 
 const account = (bankasubeismi: string, dovizadi: string, bakiye: number | string) => ({
-  _key: 1,
+  _key: 9223365439785130001n,
   bankahesapno: '12-3',
   bankasubeismi,
   dovizadi,
@@ -21,13 +21,17 @@ const account = (bankasubeismi: string, dovizadi: string, bakiye: number | strin
 });
 const banks: Ebank[] = [
   {
-    _key: 1,
+    _key: 9223365439785130001n,
     aciklama: 'Göl Bankası (Ana)',
     bakiyeler: { TL: 1250.5, USD: 10 },
     hesaplar: [account('Şişli Şube', 'TL', 1000.5), account('Çarşı', 'USD', 10)],
   },
-  { _key: 2, aciklama: 'Dağ Bankası', hesaplar: [account('Çarşı', 'TL', 250), account('Köy', 'TL', 0.1)] },
-  { _key: 3, aciklama: 'Boş Banka' },
+  {
+    _key: 9223365439785130002n,
+    aciklama: 'Dağ Bankası',
+    hesaplar: [account('Çarşı', 'TL', 250), account('Köy', 'TL', 0.1)],
+  },
+  { _key: 9223365439785130003n, aciklama: 'Boş Banka' },
 ];
 
 test('the totals are exact', () => {

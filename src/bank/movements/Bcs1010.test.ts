@@ -7,10 +7,10 @@ jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 
 test.each<[string, Row, string, boolean]>([
-  ['a slip', { _key: 5, turu: 'BNK', bilgi: '' }, 'Bcs1101', true],
-  ['a locked one', { _key: 5, turu: 'BNK', kilitli: 't' }, 'Bcs1101', false],
-  ['cheques', { _key: 5, turu: 'CG', bilgi: 'Ç' }, 'Bcs2101', false],
-  ['cash taken to the bank', { _key: 5, turu: 'YAT', tip: 'KASAISLEM' }, 'Scf3101', true],
+  ['a slip', { _key: 9223365439785130005n, turu: 'BNK', bilgi: '' }, 'Bcs1101', true],
+  ['a locked one', { _key: 9223365439785130005n, turu: 'BNK', kilitli: 't' }, 'Bcs1101', false],
+  ['cheques', { _key: 9223365439785130005n, turu: 'CG', bilgi: 'Ç' }, 'Bcs2101', false],
+  ['cash taken to the bank', { _key: 9223365439785130005n, turu: 'YAT', tip: 'KASAISLEM' }, 'Scf3101', true],
 ])('behind a movement: %s', (_, row, screen, changeable) => {
   const record = recordOf(Bcs1010.def, row, {} as Ctx)!;
   expect(record.screen).toBe(screen);

@@ -7,17 +7,29 @@ export const cases: FormCase[] = [
     form,
     does: 'a note for a task keeps its account, its task and the main currency',
     mode: 'New',
-    parameters: { isGorevList: true, gorevno: { _key: 7, gorevno: 'G7' }, carikartkodu: { _key: 5 } },
+    parameters: {
+      isGorevList: true,
+      gorevno: { _key: 9223365439785130007n, gorevno: 'G7' },
+      carikartkodu: { _key: 9223365439785130005n },
+    },
     edits: { note: 'Arandı' },
-    body: { note: 'Arandı', _key_gts_gorev: 7, _key_scf_carikart: 5, _key_sis_kullanici: 1 },
+    body: {
+      note: 'Arandı',
+      _key_gts_gorev: 9223365439785130007n,
+      _key_scf_carikart: 9223365439785130005n,
+      _key_sis_kullanici: 9223365439785130001n,
+    },
   },
   {
     form,
     does: 'a note about an offer belongs to it and to its account',
     mode: 'New',
-    parameters: { _key_scf_teklif: { _key: 9, fisno: 'T9' }, _key_scf_carikart: { _key: 5 } },
+    parameters: {
+      _key_scf_teklif: { _key: 9223365439785130009n, fisno: 'T9' },
+      _key_scf_carikart: { _key: 9223365439785130005n },
+    },
     edits: { note: 'Arandı' },
-    body: { _key_scf_teklif: 9, _key_scf_carikart: 5 },
+    body: { _key_scf_teklif: 9223365439785130009n, _key_scf_carikart: 9223365439785130005n },
   },
   {
     form,

@@ -7,8 +7,8 @@ const invoice = readEntry(
   { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } },
   { may: () => true, par: name => par[name] },
 );
-const euro = { _key: 3 };
-const rates = async () => [{ _key: 3, kur1: '40' }];
+const euro = { _key: 9223365439785130003n };
+const rates = async () => [{ _key: 9223365439785130003n, kur1: '40' }];
 const line = (more: Row): Row => ({
   miktar: '1',
   dovizkuru: '1',
@@ -79,7 +79,12 @@ test.each<[string, Row, Row]>([
   ],
 ])('a change of %s in %j', async (field, given, expected) => {
   const row = line(given);
-  const calculator = new KalemHesaplayici(row, { _key_sis_doviz: { _key: 1 } }, invoice, rates);
+  const calculator = new KalemHesaplayici(
+    row,
+    { _key_sis_doviz: { _key: 9223365439785130001n } },
+    invoice,
+    rates,
+  );
   await calculator.hesapla(field);
   expect(row).toMatchObject(expected);
 });
@@ -95,7 +100,7 @@ test('a tax entered by hand is left alone, and the document’s own currency tak
   });
   const calculator = new KalemHesaplayici(
     row,
-    { _key_sis_doviz: { _key: 3 }, dovizkuru: '41.5' },
+    { _key_sis_doviz: { _key: 9223365439785130003n }, dovizkuru: '41.5' },
     invoice,
     rates,
   );

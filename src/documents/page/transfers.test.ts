@@ -5,10 +5,14 @@ test.each([
   ['done', 1],
   ['not done', 2],
 ])('an order taken over without an answer comes in once: %s', async (work, calls) => {
-  const line = { _key: 0, _key_scf_siparis_kalemi: { _key: 5 }, miktar: '2' };
+  const line = { _key: 0, _key_scf_siparis_kalemi: { _key: 9223365439785130005n }, miktar: '2' };
   let isIn = false;
   const document = () => ({
-    result: { _key: 1, _key_scf_carikart: { _key: isIn ? 7 : 0 }, m_kalemler: isIn ? [line] : [] },
+    result: {
+      _key: 9223365439785130001n,
+      _key_scf_carikart: { _key: isIn ? 7 : 0 },
+      m_kalemler: isIn ? [line] : [],
+    },
   });
   const tries: unknown[] = [];
   const { road } = await testRoad(

@@ -33,7 +33,7 @@ test.each<[string, object, How, string, string]>([
   const holds = (right: unknown) => may.split(' ').includes(String(right));
   const rights = { list: true, view: holds('view'), add: true, change: holds('change'), remove: false };
   const c: Pick<Ctx, 'rights' | 'can' | 'period'> = { rights, can: holds, period: 1 };
-  openRecord(record as typeof brand, how, { _key: 5 }, c);
+  openRecord(record as typeof brand, how, { _key: 9223365439785130005n }, c);
   const opened = push.mock.calls[0]?.[1] as { mod: string; donem_kodu: number } | undefined;
   expect(opened?.mod ?? said.mock.calls[0]?.[0]).toBe(outcome);
   // Last year's record is asked for in last year.
@@ -45,7 +45,7 @@ test.each([
   ['a list that only shows it', onlySeen(invoice), false],
 ])('looked at from %s, it can be changed: %s', (_, record, changes) => {
   const c = { rights: {} as Ctx['rights'], can: Boolean };
-  openRecord(record, 'View', { _key: 5 }, c);
+  openRecord(record, 'View', { _key: 9223365439785130005n }, c);
   expect(push.mock.calls[0]?.[1]).toMatchObject({ mod: 'View', isAuthChange: changes });
 });
 

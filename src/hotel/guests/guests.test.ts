@@ -44,7 +44,7 @@ test('who has a card already is noticed by name, where the hotel wants that', as
   const names = ['adi', 'soyadi'].map(name => field(`ote_misafirkarti.${name}`, name, 'text'));
   const replies = {
     sis_dinamik_ekran_getir: [page('Kimlik', names)],
-    ote_misafirkarti_listele: [{ _key: 7 }],
+    ote_misafirkarti_listele: [{ _key: 9223365439785130007n }],
   };
   const enter = (parameters: object) =>
     saveInTest(Ote1101.def, { mod: 'New' }, { replies, parameters }, { adi: 'Işıl', soyadi: 'Narsöken' });

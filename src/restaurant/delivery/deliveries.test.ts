@@ -16,7 +16,7 @@ const GY = { getiryemekmi: 'E', getiryemeksiparisno: 'GY-1' };
 
 test.each<[string, Row, number[]]>([
   ['waits', {}, [WAITING]],
-  ['is another’s', { _key_rst_garson: 5 }, []],
+  ['is another’s', { _key_rst_garson: 9223365439785130005n }, []],
   ['is mine', { _key_rst_garson: ME }, [MINE]],
   ['own, paid, without a courier', { durum: 'P' }, []],
   ['platform’s, paid, waits', { ...YS, durum: 'P', kuryedurum: 'B' }, [WAITING]],
@@ -69,7 +69,7 @@ test('an order that somebody else took meanwhile is refused', async () => {
   const orders = [order()];
   const { deliveries, io, sent } = board(orders);
   await deliveries.refresh();
-  orders[0] = order({ _key_rst_garson: 5 });
+  orders[0] = order({ _key_rst_garson: 9223365439785130005n });
   expect(await deliveries.takeOverAll(['P0'])).toBe(false);
   expect([io.asked, sent('kuryeata')]).toEqual([['Uyarı!'], []]);
 });
@@ -125,7 +125,7 @@ test('two quick taps at the door open one till', async () => {
 
 test.each([done(), unknown])('a dish that went back at the door is seen no more: %j', async answer => {
   const one = order();
-  const line = { _key: 7, miktar: '1' } as unknown as DeliveryLine;
+  const line = { _key: 9223365439785130007n, miktar: '1' } as unknown as DeliveryLine;
   const lines = [line];
   const { deliveries } = board([one], {
     rst_siparis_getir: () => done({ m_kalemler: [...lines] }),

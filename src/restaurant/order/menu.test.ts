@@ -29,8 +29,11 @@ test('a main heading opens its own headings, and closes to the one above', () =>
 });
 
 test('dishes are found by Turkish letters, once each, in all groups', () => {
-  const soup = dish('Işkın Çorbası', 90, { _key: 1 });
-  const two = [heading('1', 'A', 'H', [soup]), heading('2', 'B', 'H', [soup, dish('Şiş', 1, { _key: 2 })])];
+  const soup = dish('Işkın Çorbası', 90, { _key: 9223365439785130001n });
+  const two = [
+    heading('1', 'A', 'H', [soup]),
+    heading('2', 'B', 'H', [soup, dish('Şiş', 1, { _key: 9223365439785130002n })]),
+  ];
   expect(findDishes(two, 'ışk')).toEqual([soup]);
   expect(findDishes(two, 'çorba ')).toEqual([soup]);
 });

@@ -36,7 +36,7 @@ test.each([
 });
 
 test.each([
-  [IRS, [{ _key: 1 }, { _key: 2 }], 'scf03210'],
+  [IRS, [{ _key: 9223365439785130001n }, { _key: 9223365439785130002n }], 'scf03210'],
   [IRS, [], 'Belge Bulunamadı'],
   [IRS, [{ __fatura: 'F' }], 'scf03213'],
   [FAT, [{ __fatura: 'F' }], undefined],

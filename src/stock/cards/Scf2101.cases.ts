@@ -38,7 +38,7 @@ export const cases: FormCase[] = [
     form,
     does: 'refuses a main menu',
     mode: 'Modify',
-    edits: { _key_rst_menugrubu: { _key: 5, anamenu: 'E' } },
+    edits: { _key_rst_menugrubu: { _key: 9223365439785130005n, anamenu: 'E' } },
     body: { _key_rst_menugrubu: 0 },
   },
   { form, does: 'a copy needs a code of its own', mode: 'Copy', said: 'Stok Kodu alanlarını doldurunuz!' },

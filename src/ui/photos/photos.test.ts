@@ -5,7 +5,7 @@ const album = (...positions: (number | string)[]): Photo[] =>
     _key: at + 1,
     order_id,
     kayitturu: 'scf_stokkart',
-    _key_kayit: 9,
+    _key_kayit: 9223365439785130009n,
     aws_url_full: '',
   }));
 
