@@ -17,7 +17,7 @@ export const cases: FormCase[] = [
       note: 'Arandı',
       _key_gts_gorev: 9223365439785130007n,
       _key_scf_carikart: 9223365439785130005n,
-      _key_sis_kullanici: 9223365439785130001n,
+      _key_sis_kullanici: 1,
     },
   },
   {
