@@ -93,7 +93,7 @@ test('a point on the map comes back into the field that asked for it', async ({ 
   const { page } = app;
   await open(app);
   await page.getByRole('button', { name: 'Konum: Harita' }).click();
-  await page.getByLabel('Enter Location').fill('ank');
+  await page.getByLabel('Konum ara').fill('ank');
   await page.getByRole('button', { name: 'Ankara' }).click();
   await expect(page.getByText('39.9334,32.8597')).toBeVisible();
   await page.getByRole('button', { name: 'Kaydet' }).last().click();

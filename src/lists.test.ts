@@ -45,7 +45,7 @@ const names = [...screens.keys()].filter(defOf);
 
 beforeAll(async () => {
   registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
-  const companies = await loadCompanies();
+  const companies = (await loadCompanies())!;
   const [company] = companies;
   await openSession(company!, company!.donemler.at(-1)!, companies, () => false);
 });

@@ -219,7 +219,7 @@ const IRS: SubKind[] = [
 const MAL: SubKind[] = [
   { turu: '1', name: 'Depo Fişi (Transfer)', add: 'scf.scf2700.02.00', outgoing: true },
   { turu: '2', name: 'Üretimden Giriş Fişi', add: 'scf.scf2700.02.01' },
-  { turu: '3', name: 'Sarf Fİşi', add: 'scf.scf2700.02.02', outgoing: true },
+  { turu: '3', name: 'Sarf Fişi', add: 'scf.scf2700.02.02', outgoing: true },
   { turu: '4', name: 'Fire Fişi', add: 'scf.scf2700.02.03', outgoing: true },
   { turu: '5', name: 'Devir Fişi', add: 'scf.scf2700.02.04' },
   { turu: '6', name: 'Sayım Fazlası Fişi', add: 'scf.scf2700.02.05' },

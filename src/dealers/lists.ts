@@ -30,7 +30,7 @@ export const Nuv1000 = defineList({
         `kullanicisayisi_ticari+kullanicisayisi_mobil+otelsayisi ${colors.LISTTEMPLATEHEADERTEXT} 14 center 1 sayi`,
         `uyeliktarihi ${colors.LISTTEMPLATEDETAILLEFTTEXT} 14 right 3`,
       ],
-      ['firmaunvani black 14 left 7', 'enterprisemi black 14 right 1'],
+      ['firmaunvani black 14 left 7', 'enterprisemi black 14 right 3'],
       ['bayi #1E8CCC 14 left 3 italic', `sonlogintarihi+sonloginsaati ${colors.TEXTSUCCESS} 14 right 2`],
     ),
   },

@@ -1,5 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { five, rowDesign } from '@/framework/list/entries';
+import { ACTIVE } from '@/framework/list/options';
 import type { ListDef } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
@@ -12,7 +13,7 @@ const templates = (code: string, method: string): ListDef => ({
   search: ['sablonadi', 'sablonkodu'],
   row: {
     name: 'sablonadi',
-    words: { durum: { A: 'Aktif' } },
+    words: { durum: ACTIVE },
     design: design(
       ['sablonadi #FF6D00 14 left 5', 'sablonkodu #1E8CCC 14 right 5'],
       ['durum black 13 left 5', 'kullaniciadi black 13 right 5'],

@@ -1,5 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
+import { ACTIVE } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
 /** The company's label designs. They are made elsewhere; here one is chosen. */
@@ -13,6 +14,7 @@ export const Etk1100 = defineList({
   search: ['tasarimadi'],
   row: {
     name: 'tasarimadi',
+    words: { durum: ACTIVE },
     types: { kagitgenislik: 'numeric', kagityukseklik: 'numeric', satirsayisi: 'numeric' },
     design: design(
       ['durum #FF6D00 14 left 2', 'tasarimadi #FF6D00 14 center 1', 'kagittipi #00994C 14 bold right 2'],

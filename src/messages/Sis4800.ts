@@ -15,6 +15,7 @@ export const Sis4800 = defineList<Row>({
   search: ['aciklama', 'ekleyenkullaniciadi', '_date'],
   row: {
     name: 'adsoyad',
+    words: { kayitturu: { R: 'Rehber' } },
     design: design(
       ['kayitturu black 13 left 1', 'adsoyad black 13 right 1'],
       ['istelnobosluksuz black 13 left 1', 'eposta black 13 right 1'],
@@ -22,7 +23,7 @@ export const Sis4800 = defineList<Row>({
   },
   tap: {
     key: 'sms',
-    text: 'Sms Gönder',
+    text: 'SMS Gönder',
     screen: 'Sms1001',
     run: (row, c) =>
       launch(

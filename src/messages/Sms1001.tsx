@@ -91,7 +91,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     const answer = await webservice.call('sis_sms_gonder', { params }, { tells: true });
     setSending(false);
     if (answer.state === 'done') {
-      await ask({ type: 'Success', title: 'Sms Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
+      await ask({ type: 'Success', title: 'SMS Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
       navigation.pop(componentId);
     } else if (answer.state === 'refused') await warn(reasonOf(answer));
     else if (!answer.unsent) {
@@ -104,7 +104,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
 
   return (
     <View style={styles.page}>
-      <NuvNavbar title="Sms Gönderme" onBack={leave} />
+      <NuvNavbar title="SMS Gönderme" onBack={leave} />
       {senders ? (
         <ScrollView contentContainerStyle={styles.form} keyboardShouldPersistTaps="handled">
           <NuvTextInput label="Firma" readonly value={to.company} onChange={() => {}} />
@@ -150,7 +150,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
           </View>
         </ScrollView>
       ) : (
-        <NuvSpinnerWithoutModal _text="Sms Gönderme" />
+        <NuvSpinnerWithoutModal _text="SMS Gönderme" />
       )}
       <NuvSpinner visible={sending} />
     </View>

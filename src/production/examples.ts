@@ -15,8 +15,8 @@ export const examples: Examples = {
   Ure1401FormulBilgi: { props: { title: 'Formül Bilgi Ekranı' }, shows: 'Üretim Emir Miktarı' },
   Ure3001IsEmirleri: { from: 'Ure3000', steps: [/UE-001/, 'İş Emirleri', 'İş Emri 1'] },
   Ure3001BagliSiparisler: { from: 'Ure3000', steps: [/UE-001/, 'Bağlı Siparişler', 'Bağlı Sipariş 1'] },
-  Ure3100: { shows: 'OPERATOR KODU' },
-  Ure3100Functional: { shows: 'OPERATOR KODU' },
+  Ure3100: { shows: 'OPERATÖR KODU' },
+  Ure3100Functional: { shows: 'OPERATÖR KODU' },
   Ure3101IsEmriKalemleri: { from: 'Ure3100', steps: [...atGate, /IE-003/, 'Kalemler', 'Kalem 1'] },
   Ure3101OperatorHareketleri: {
     from: 'Ure3100',

@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { files, five, form, to, usual } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { ACTIVE, status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
 const movements = to(
@@ -14,7 +14,7 @@ const movements = to(
 /** Projects and distribution templates are cards alike. */
 export const cardRow = {
   name: 'kodu',
-  words: { durum: { A: 'Aktif', P: 'Pasif' } },
+  words: { durum: ACTIVE },
   design: design(
     [`kodu ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 12 left 8`, `durum ${colors.TEXTDARK} 12 right 1`],
     [`aciklama ${colors.TEXTDARK} 14 left 8`],

@@ -1,5 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
+import { ACTIVE } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
 const rights = (code: string) => ({ list: `rst.${code}.00`, view: `rst.${code}.01` });
@@ -18,11 +19,15 @@ export const Rst1010 = defineList({
   search: ['fisno', 'turu', 'tarih'],
   row: {
     name: 'fisno',
+    words: {
+      siparisturu: { M: 'Masa', P: 'Paket', S: 'Satış', O: 'Ödenmez' },
+      durum: { A: 'Açık', P: 'Ödendi', İ: 'İptal' },
+    },
     design: design(
       ['fisno #FF6D00 14 left 1', 'salonadi+"/"+masano black 14 left 1', 'siparisturu #00994C 14 right 1'],
       ['cariunvan black 14 italic left 5', 'yok #FF6D00 14 left 1', 'yok black 14 right 1'],
       [
-        '"("+durum+")" black 14 left 1',
+        'durum black 14 left 1',
         '"Nakit Öd."+nakitodenen black 14 left 1',
         '"Tutar:"+tumsiparistutari black 16 bold right 1',
       ],
@@ -38,7 +43,11 @@ export const Rst1100 = defineList({
   method: 'rst_salon_listele',
   rights: rights('rst1100'),
   search: ['kodu', 'salonadi', 'kullaniciadi'],
-  row: { name: 'salonadi', design: four('kodu', 'durum', 'salonadi', 'masasayisi sayi') },
+  row: {
+    name: 'salonadi',
+    words: { durum: ACTIVE },
+    design: four('kodu', 'durum', 'salonadi', 'masasayisi sayi'),
+  },
   tap: null,
   menu: [rowDesign],
 });
@@ -72,7 +81,11 @@ export const Rst1700 = defineList({
   method: 'rst_odenmez_listele',
   rights: rights('rst1700'),
   search: ['kodu', 'adisoyadi', 'carikartkodu'],
-  row: { name: 'adisoyadi', design: four('kodu', 'adisoyadi', 'durum', 'kullaniciadi') },
+  row: {
+    name: 'adisoyadi',
+    words: { durum: ACTIVE },
+    design: four('kodu', 'adisoyadi', 'durum', 'kullaniciadi'),
+  },
   tap: null,
   menu: [rowDesign],
   functional: {

@@ -5,6 +5,9 @@ import { methods } from '@/core/methods';
 import { readRows } from '@/framework/list/service';
 import { ALL, type Choice, type Ctx, type From, type Option, type Part } from './types';
 
+/** What the letters of a record's state mean. */
+export const ACTIVE = { A: 'Aktif', P: 'Pasif' };
+
 /** Active, passive or all records; active ones at first. */
 export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
   key,

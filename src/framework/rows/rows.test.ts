@@ -38,6 +38,13 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['kod+"/"+ad', { kod: '7', ad: '' }, '7'],
   ['kod+"-"+ad', { ad: 'Ilgın' }, 'Ilgın'],
   ['_key', { _key: 9007199254740993n }, '9007199254740993'],
+  ['"Bel.:"+kod', { kod: '' }, ''],
+  ['"Bel.:"+kod', {}, ''],
+  ['"Bel.:"+kod', { kod: 'B-1' }, 'Bel.: B-1'],
+  ['"("+gun+")" sayi', { gun: 0 }, ''],
+  ['"("+gun+")" sayi', { gun: 3 }, '( 3 )'],
+  ['"B:"+tutar', { tutar: 0 }, 'B: 0,00'],
+  ['"Merkez"', {}, 'Merkez'],
 ])('%s of %o reads "%s"', (words, row, text) => {
   expect(cellText(cell(words), row, types).trim()).toBe(text);
 });

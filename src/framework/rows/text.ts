@@ -35,6 +35,9 @@ const isIdle = (parts: string[], at: number) =>
   SEPARATOR.test(parts[at]!) &&
   !(parts[at - 1]!.trim() && parts[at + 1]!.trim());
 
+/** "Bel.:" or "( 0 )" says nothing: words around a value go with it. */
+const NAMES = /[:(]\s*$/;
+
 const SAYS_CURRENCY = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
 
 export interface CellOptions {
@@ -52,22 +55,34 @@ export function cellText(
   { line, currency }: CellOptions = {},
 ): string {
   const parts: string[] = [];
+  let hasValue: boolean | undefined;
+  let inBrackets = false;
+  let isNamed = false;
   const named = SLOTS.some(slot => SAYS_CURRENCY.test(item.field[`label${slot}`]));
   for (const slot of SLOTS) {
     const label = item.field[`label${slot}`];
     if (label === NONE) continue;
     const value = label === LITERAL || !label ? undefined : valueAt(row, label);
+    const isField = Boolean(label) && label !== LITERAL;
     if (value === undefined || value === null) {
-      parts.push(item.field[`field${slot}`] ?? '');
+      const words = item.field[`field${slot}`] ?? '';
+      if (isField) hasValue ??= false;
+      else {
+        isNamed ||= NAMES.test(words);
+        inBrackets ||= words.trim().endsWith('(');
+      }
+      parts.push(words);
       continue;
     }
     const type = types[label];
     const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
     const text = showValue(shown, type, item.numeric?.[`numericPicker${slot}`]);
+    hasValue ||= Boolean(text.trim()) && !(inBrackets && amount(text).eq(0) && /^[\d.,]+$/.test(text));
     // Nothing is nothing in every currency.
     const beside = type === 'numeric' && !amount(value).eq(0) && !named && currency?.(label);
     parts.push(beside ? `${text}\u00a0${beside}` : text);
   }
+  if (isNamed && hasValue === false) return '';
   return parts
     .filter((_, at) => !isIdle(parts, at))
     .map(part => ` ${part}`)

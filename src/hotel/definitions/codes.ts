@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { ACTIVE, status } from '@/framework/list/options';
 import { grid, readOnly } from '../grid';
 
 const picked = { tap: null, menu: [rowDesign] };
@@ -91,7 +91,7 @@ export const Ote9160 = defineList({
   row: {
     name: 'kodu',
     design: grid(['kodu', '', 'durum'], [], ['ekleyenkullaniciadi+_date', '', 'aciklama']),
-    words: { durum: { A: 'Aktif', P: 'Pasif' } },
+    words: { durum: ACTIVE },
   },
   functional: { rights: readOnly('ote9160'), search: ['kodu', 'aciklama', 'ekleyenkullaniciadi'] },
 });

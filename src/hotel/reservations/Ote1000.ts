@@ -75,6 +75,7 @@ export const Ote1000 = defineList<Row, Hotel>({
   search: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
   row: {
     name: 'rezno',
+    words: { konaklamatipi: { N: 'Normal' } },
     design: design(
       [
         'rezno+"-"+voucherno #FF6D00 14 left 2',

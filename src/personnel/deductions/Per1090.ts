@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
-import { branches, status } from '@/framework/list/options';
+import { ACTIVE, branches, status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
@@ -17,7 +17,7 @@ export const Per1090 = defineList({
   row: {
     name: '_key',
     types: { islemtarihi: 'date' },
-    words: { durum: { A: 'Aktif', P: 'Pasif' } },
+    words: { durum: ACTIVE },
     design: design(
       [
         `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,

@@ -18,12 +18,12 @@ export const Per1030 = defineList({
     design: design(
       [
         `personelsicilno ${colors.TEXTDARK} 14 bold left 2`,
-        `"İş. Ayrılma:"+istenayrilmatarihi ${colors.PERSONELRED} 14 left 2`,
+        `"İşten Ayrılma:"+istenayrilmatarihi ${colors.PERSONELRED} 14 left 2`,
       ],
       ['yok', `personeladisoyadi ${colors.PERSONELORANGE} 14 left 2`],
       [`"Net Kıdem İhbar:"+netihbarkidem ${colors.PERSONELBLUE} 14 left 2 para`, 'yok'],
       [
-        `"İş. Baslangıç:"+isebaslamatarihi ${colors.PERSONELGREEN} 14 left 2`,
+        `"İşe Başlama:"+isebaslamatarihi ${colors.PERSONELGREEN} 14 left 2`,
         `"Kıdem Tazminati:"+kidemtazminatitutari ${colors.PERSONELPURPLE} 14 left 2 para`,
       ],
     ),

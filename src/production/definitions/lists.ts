@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { form, look, report, rowDesign } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { ACTIVE, status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
 /** Who works at the machines. */
@@ -13,8 +13,9 @@ export const Ure1000 = defineList({
   options: [status('Aktif-Pasif')],
   row: {
     name: 'operatorkodu',
+    words: { durum: ACTIVE },
     design: design(
-      ['operatorkodu 16 left 3', '"Adı:"+adi #1E8CCC 12 center 4', '"("+durum+")" 12 bold right 2'],
+      ['operatorkodu 16 left 3', '"Adı:"+adi #1E8CCC 12 center 4', 'durum 12 bold right 2'],
       [
         'ozelkod 14 left 2',
         '"Ekleyen Kullanıcı:"+ekleyenkullaniciadi 11 center 3',
@@ -29,7 +30,7 @@ export const Ure1000 = defineList({
 /** A recipe and a machine look alike: what it is, whose it is, and the line that it stands on. */
 const onRoute = <Code extends string>(code: Code) =>
   design(
-    [`${code} 14 left 3`, '"İlg.Kul:"+kullaniciadi #1E8CCC 10 center 4', '"("+durum+")" 12 bold right 2'],
+    [`${code} 14 left 3`, '"İlg.Kul:"+kullaniciadi #1E8CCC 10 center 4', 'durum 12 bold right 2'],
     ['aciklama 14 left 8'],
     ['rotaaciklama+" - "+rotakodu 14 bold left 6'],
   );
@@ -41,7 +42,7 @@ export const Ure1100 = defineList({
   rights: { list: 'ure.ure1100.00', view: 'ure.ure1100.01' },
   search: ['kullaniciadi', 'firmaadi'],
   options: [status('Aktif-Pasif')],
-  row: { name: 'istasyonkodu', design: onRoute('istasyonkodu') },
+  row: { name: 'istasyonkodu', words: { durum: ACTIVE }, design: onRoute('istasyonkodu') },
   tap: null,
   menu: [rowDesign],
 });
@@ -53,7 +54,7 @@ export const Ure1400 = defineList({
   rights: { list: 'ure.ure1400.00', view: 'ure.ure1400.01' },
   search: ['kullaniciadi', 'firmaadi'],
   options: [status('Aktif-Pasif')],
-  row: { name: 'recetekodu', design: onRoute('recetekodu') },
+  row: { name: 'recetekodu', words: { durum: ACTIVE }, design: onRoute('recetekodu') },
   record: form('Ure1401', 'Reçete Bilgileri'),
   tap: look,
   menu: [look, rowDesign],

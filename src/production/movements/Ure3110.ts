@@ -10,7 +10,7 @@ import { recorded, withWords } from './recorded';
 /** What operators have recorded, of one work order or of all. */
 export const Ure3110 = defineList({
   code: 'Ure3110',
-  title: 'Operator Hareketleri',
+  title: 'Operatör Hareketleri',
   method: 'ure_is_emri_operator_hareket_listele',
   rights: { list: 'ure.ure3110.00', view: 'ure.ure3110.01' },
   search: ['hareketkodu'],
@@ -31,7 +31,7 @@ export const Ure3110 = defineList({
   reports: [
     report(
       'ure3110a',
-      'Operator Hareketi Çıktısı',
+      'Operatör Hareketi Çıktısı',
       ({ _key, hareketkodu }) => ({ hareketkodu: { _key, hareketkodu } }),
       'ure.ure3110.00',
     ),

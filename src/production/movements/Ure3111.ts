@@ -88,12 +88,12 @@ export const Ure3111 = defineForm({
   checks: [
     f =>
       isOn(f, 'mob.uretim.operatorsecimi') && !hasKey(f.v._key_ure_operator)
-        ? 'Operator bilgisi girilmelidir'
+        ? 'Operatör bilgisi girilmelidir'
         : undefined,
     f => (netOf(f)?.lt(0) ? 'Terazi değeri, Dara (Net Ağırlık) değerinden büyük olmalıdır!' : undefined),
     f =>
       isOn(f, 'ure.zorunlu.operatorhareketi.baglihareket') && !hasKey(f.v[BEFORE])
-        ? 'Ön Bağlantı Operator Hareketi seçmelisiniz!'
+        ? 'Ön Bağlantı Operatör Hareketi seçmelisiniz!'
         : undefined,
     f => {
       const chosen = f.v.$hareketler?.find((one: Values) => sameKey(one._key, f.v[BEFORE]));

@@ -137,7 +137,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
       own('miktar', NOW[kind] ?? 'Miktar', 'numeric', { default: opener.miktar }),
       ...(moves
         ? [
-            combo(BEFORE, 'Ön Bağlantı Operator Hareketi', [
+            combo(BEFORE, 'Ön Bağlantı Operatör Hareketi', [
               ['0', 'Yok'],
               ...moves.map(one => [keyText(one._key), before(one)]),
             ]),
@@ -145,7 +145,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
         : []),
       combo(
         '_key_ure_operator',
-        'Operator',
+        'Operatör',
         operator ? [[operator._key, `${operator.operatorkodu}-${operator.adi}`]] : [],
         { ...fixed, default: operator?._key },
       ),

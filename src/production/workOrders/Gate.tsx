@@ -56,7 +56,7 @@ function Gated({ List, ...props }: { List: ComponentType<any>; componentId: stri
   return (
     <View style={styles.screen}>
       <NuvNavbar title="İş Emirleri Listesi" onBack={() => navigation.pop(props.componentId)} />
-      <CodeGate title="OPERATOR KODU" onEnter={enter} />
+      <CodeGate title="OPERATÖR KODU" onEnter={enter} />
     </View>
   );
 }

@@ -195,7 +195,7 @@ describe('what an operator records', () => {
 
   const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
   test.each([
-    ['nobody is at the machine', {}, { 'mob.uretim.operatorsecimi': 'E' }, { operatorKodu: '' }, 'Operator'],
+    ['nobody is at the machine', {}, { 'mob.uretim.operatorsecimi': 'E' }, { operatorKodu: '' }, 'Operatör'],
     [
       'less than the container',
       { miktar_terazi: '1', _key_scf_stokkart_dara: '10' },

@@ -8,7 +8,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 /** Hands a file of the device to its print dialog as it opens. */
 export function Rpr1304({ componentId, filePath }: { componentId: string; filePath: string }) {
   useEffect(() => {
-    void printPdf(filePath).catch(() => ask({ type: 'Warning', text: 'hiç bir uygulama bulunamadı.' }));
+    void printPdf(filePath).catch(() => ask({ type: 'Warning', text: 'Hiçbir uygulama bulunamadı.' }));
   }, []);
   return (
     <View style={{ flex: 1 }}>

@@ -27,7 +27,7 @@ export const Scf2610 = defineList<Campaign>({
     name: 'kodu',
     design: design(
       ['kodu #FF6D00 14 left 1', 'turu black 14 center 1', 'aciklama black 14 right 1'],
-      ['"baslangıç: "+bastarih black 13 left 3', 'yok', '"bitiş: "+bittarih black 13 right 3'],
+      ['"Başlangıç: "+bastarih black 13 left 3', 'yok', '"Bitiş: "+bittarih black 13 right 3'],
     ),
   },
   reports: [report('scf2611a', 'Kampanya Fişi', ofCode, 'scf.scf2610.00')],

@@ -22,7 +22,10 @@ export const Scf2500 = defineList({
   rights: five('scf.scf2500'),
   row: {
     name: 'fisno',
-    words: approvalWords,
+    words: {
+      ...approvalWords,
+      siparisdurum: { '- Siparis Yok.': 'Sipariş yok', '+ Siparis Tamam.': 'Sipariş tamam' },
+    },
     ground: row => (isExpired(row) ? '#FFE4E4' : undefined),
     design: design(
       ['"Fiş: "+fisno #FF6D00 14 left 2', '"Bel.:"+belgeno #FF6D00 14 center 3', 'tarih #0C6237 14 right 2'],

@@ -163,13 +163,13 @@ const userOf = (key: Key | undefined) => data.kullaniciList.find(user => sameKey
 /** To the customer, or to the colleague whose form it is. */
 const sms: Action<ServiceRow, Loaded> = {
   key: 'sms_gonder',
-  text: 'Sms Gönder',
+  text: 'SMS Gönder',
   screen: 'Sms1001',
   async run(row, c) {
     const cepTelMusteri = String(row.ceptel ?? '');
     const cepTelTeknisyen = String(userOf(String(row.ilgilikullanicikeys ?? '').split(',')[0])?.ceptel ?? '');
     const kime = await choose({
-      title: 'Sms Gönder',
+      title: 'SMS Gönder',
       options: [
         ['M', `Müşteri ${cepTelMusteri}`],
         ['T', `Teknisyen ${cepTelTeknisyen}`],
@@ -178,7 +178,7 @@ const sms: Action<ServiceRow, Loaded> = {
     if (!kime) return;
     const recipient = { kime, cepTelMusteri, cepTelTeknisyen, cepTelNo: cepTelMusteri };
     const form = { firmaAdi: row.cariunvan, _key_shy_servisformu: row._key };
-    to('Sms1001', 'Sms Gönder', () => ({ ...recipient, ...form })).run(row, c);
+    to('Sms1001', 'SMS Gönder', () => ({ ...recipient, ...form })).run(row, c);
   },
 };
 

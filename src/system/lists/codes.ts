@@ -1,7 +1,7 @@
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { form } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { ACTIVE, status } from '@/framework/list/options';
 import { design } from '@/framework/rows/design';
 
 /** Groups and marks of the company's own, for accounts, stock and documents: `turkodu` says for which. */
@@ -54,7 +54,7 @@ export const Sis3200 = defineList({
   search: ['filtreAciklama', 'durum', 'filtreadi'],
   row: {
     name: 'filtreadi',
-    words: { durum: { A: 'Aktif', P: 'Pasif' } },
+    words: { durum: ACTIVE },
     design: design(
       ['filtreadi #FF6D00 13 left 1', 'oncelik black 14 right 1'],
       ['durum #1E8CCC 14 left 1', 'filtreAciklama black 14 right 1'],

@@ -63,7 +63,7 @@ export async function inCache(content: string, name: string): Promise<string> {
 }
 
 const PRINTERS = [
-  ['prinwireless', 'Wireless Printer'],
+  ['prinwireless', 'Kablosuz Yazıcı'],
   ['prinbluetooth', 'Bluetooth Printer'],
   ['prinwirelesstermal', 'Wireless Termal Printer (PALMX)'],
 ] as const;
@@ -97,7 +97,7 @@ export const output = {
     try {
       await files.share(await inCache(of.content, outputName(of)), mimeOf[of.kind]);
     } catch {
-      await ask({ type: 'Warning', text: 'hiç bir uygulama bulunamadı.' });
+      await ask({ type: 'Warning', text: 'Hiçbir uygulama bulunamadı.' });
     }
   },
 
@@ -107,7 +107,7 @@ export const output = {
       if (of.kind === 'pdf') await printPdf(await inCache(of.content, outputName(of)));
       else await printHtml(pagesAsHtml(decodeBytes(fromBase64(of.content), 857)));
     } catch {
-      await ask({ type: 'Warning', text: 'hiç bir uygulama bulunamadı.' });
+      await ask({ type: 'Warning', text: 'Hiçbir uygulama bulunamadı.' });
     }
   },
 

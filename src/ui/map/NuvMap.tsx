@@ -102,8 +102,8 @@ function PlaceSearch({ onChoose }: { onChoose: (place: Place) => void }) {
   return (
     <View style={styles.search}>
       <NuvTextInput
-        label="Enter Location"
-        placeholder="Enter Location"
+        label="Konum ara"
+        placeholder="Konum ara"
         hideLabel
         upper={false}
         value={text}
