@@ -9,11 +9,13 @@ import { navigation, useAppeared } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { mayRemove, outside } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
 import { Failed } from '@/shell/ScreenState';
+import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, chooseMany, DialogBox, openSheet, warn } from '@/ui/dialogs/dialogs';
+import { chooseMany, DialogBox, openSheet, warn } from '@/ui/dialogs/dialogs';
 import { NuvSlider } from '@/ui/fields/NuvSlider';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -138,10 +140,8 @@ export function Sis4000({ componentId, ...opening }: Props) {
   useEffect(() => onMonth(), [month]);
   useAppeared(componentId, () => void load());
 
-  async function remove({ _key }: Entry) {
-    const text = 'Etkinliği silmek istediğinize emin misiniz?';
-    const choices = ['Sil', 'Vazgeç'] as const;
-    if ((await ask({ type: 'Warning', title: 'Uyarı', text, choices })) !== 'Sil') return;
+  async function remove({ _key, metin }: Entry) {
+    if (!(await mayRemove(outside, metin))) return;
     const outcome = await webservice.call('sis_takvim_girdi_sil', { key: _key as Key, params: '' });
     if (outcome.state === 'done') infoPanel.updatePanel(outcome.reply.msg ?? 'Silindi', 'Success');
     await load();
@@ -221,7 +221,9 @@ export function Sis4000({ componentId, ...opening }: Props) {
         </View>
       </View>
       {zxcommon.getAuth('gen.sis.sis4100.02') ? (
-        <NuvActionButton label="Yeni" onPress={() => open({ __mod: 'New', date: day })} />
+        <InBar>
+          <NuvActionButton inBar label="Yeni" onPress={() => open({ __mod: 'New', date: day })} />
+        </InBar>
       ) : null}
     </View>
   );

@@ -4,6 +4,7 @@ import type { AlertType } from '@/core/enums';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
 import { type Call, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { ask, askText, type TextQuestion } from '@/ui/dialogs/dialogs';
@@ -87,6 +88,12 @@ const session = (): Session => ({
     authority,
   },
 });
+
+/** Nothing is removed without a question, and it names what goes. */
+export const mayRemove = async (io: Pick<Io, 'ask'>, what: unknown): Promise<boolean> => {
+  const text = `${what || translate._('Satır')}\n${translate._('Silmek istediğinize emin misiniz?')}`;
+  return (await io.ask('Sil', text, ['Sil', 'Vazgeç'], 'Warning')) === 'Sil';
+};
 
 /** The real one. */
 export const outside: Io = {

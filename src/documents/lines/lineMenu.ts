@@ -3,11 +3,11 @@ import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
+import { mayRemove } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import { STOCKS } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
-import { confirm } from '@/framework/session/road';
 import { depotField, promotionsApply, refText } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 import { collect } from '../scan/collect';
@@ -28,8 +28,8 @@ export const openLine = (document: OpenDocument, id: LineId) =>
   navigation.push('Scf2201Kalemler', { document, id });
 
 async function deleteAfterQuestion(document: OpenDocument, id: LineId) {
-  const question = 'Satırı silmek istediğinize emin misiniz?';
-  if (!(await confirm(document.road.io, 'Sil', question))) return;
+  const line = document.session.lineOf(id);
+  if (!(await mayRemove(document.road.io, line && cardOf(line).aciklama))) return;
   if (await deleteLine(document.road, id)) document.marked.set(undefined);
 }
 

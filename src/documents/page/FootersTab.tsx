@@ -5,9 +5,9 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { AddLine } from '@/framework/form/LineTab';
+import { mayRemove } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
-import { confirm } from '@/framework/session/road';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { VirtualList } from '@/ui/page/VirtualList';
@@ -23,13 +23,13 @@ export function FootersTab({ document }: { document: OpenDocument }) {
   const open = (index?: number) => navigation.push('Scf2201Altlar', { document, index });
 
   async function menu(index: number) {
-    const entry = await chooseEntry('İşlemler', [
+    const name = textOf(footers[index]!);
+    const entry = await chooseEntry(name, [
       { key: 'duzenle', text: 'Düzenle' },
       { key: 'sil', text: 'Sil' },
     ]);
     if (entry?.key === 'duzenle') open(index);
-    if (entry?.key === 'sil' && (await confirm(road.io, 'Sil', 'Satırı silmek istediğinize emin misiniz?')))
-      await deleteFooter(road, index);
+    if (entry?.key === 'sil' && (await mayRemove(road.io, name))) await deleteFooter(road, index);
   }
 
   const textOf = (item: Row) => {

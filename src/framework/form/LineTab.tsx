@@ -5,7 +5,8 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
+import { mayRemove, outside } from '@/framework/io';
+import { firstText } from '@/framework/rows/text';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
@@ -81,11 +82,13 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   const shown = (values: Values) => (hidden.length && hasKey(values._key) ? { ...values, ...blank } : values);
   const mayAdd = typeof tab.add === 'function' ? tab.add(form) : (tab.add ?? true);
 
+  const called = (line: Line) =>
+    [title, firstText(design, shown(line.values), types, { line: true })].filter(Boolean).join(': ');
+
   async function remove(line: Line, index: number) {
     const stop = tab.keep?.(index, line.values, form);
     if (stop) return void (stop !== true && outside.say(stop, 'Warning'));
-    const question = 'Satırı silmek istediğinize emin misiniz?';
-    if ((await outside.ask('Sil', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
+    if (!(await mayRemove(outside, called(line)))) return;
     form.tabLines(tab.tag).remove(line.id);
     form.touch(tab.tag);
     if (tab.gone) outside.say(tab.gone, 'Warning');
@@ -127,7 +130,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
       ...(locked ? [] : [{ key: 'sil', text: 'Sil', run: () => remove(line, index) }]),
       { key: 'liste_tasarimi', text: 'Liste Tasarımı', run: () => designCards(line) },
     ];
-    await (await chooseEntry('İşlemler', entries))?.run();
+    await (await chooseEntry(called(line), entries))?.run();
   }
 
   return (

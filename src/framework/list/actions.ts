@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { ask } from '@/ui/dialogs/dialogs';
+import { mayRemove, outside } from '../io';
 import type { RowDesign } from '../rows/design';
 import { nameOf, plainFields } from '../rows/fields';
 import { allowed, copy, remove, rowDesign, view } from './entries';
@@ -11,20 +11,12 @@ import { hasForm, mayChange, openRecord, recordOf } from './open';
 import type { Action, Ctx, Menu, Row } from './types';
 
 /** What a row is called when people are asked about it. */
-const nameOfRow = (model: ListModel, row: Row): string =>
-  String(row[model.body.row.name ?? ''] ?? row._key ?? '');
+const nameOfRow = (model: ListModel, row: Row): string => String(row[model.body.row.name ?? ''] ?? '');
 
 async function removeRow(model: ListModel, row: Row): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
-  const question = [translate._('sis00833'), translate._(how.entity), `<<${nameOfRow(model, row)}>>`];
-  const answer = await ask({
-    type: 'Warning',
-    title: 'Uyarı !',
-    text: question.join(' '),
-    choices: ['Sil', 'Vazgeç'],
-  });
-  if (answer !== 'Sil') return;
+  if (!(await mayRemove(outside, `${translate._(how.entity)}: ${nameOfRow(model, row)}`))) return;
   const params = how.ask ? await how.ask(row, model.context) : '';
   if (params !== undefined) await model.delete(row, params);
 }
@@ -73,7 +65,12 @@ async function choose(title: string, entries: Action<any, any>[], row: unknown, 
 }
 
 export const showReports = (model: ListModel, row: Row) =>
-  choose('Raporlar', allowed(model.body.reports, row, model.context), row, model.context);
+  choose(
+    [nameOfRow(model, row), translate._('Raporlar')].filter(Boolean).join(': '),
+    allowed(model.body.reports, row, model.context),
+    row,
+    model.context,
+  );
 
 /**
  * A row's menu. Also what else stands behind a swipe, which not everybody finds, and not everybody can make: the reports,
@@ -91,7 +88,7 @@ export function menuEntries(model: ListModel, row: Row): Action<any, any>[] {
 }
 
 export const showMenu = (model: ListModel, row: Row) =>
-  choose('İşlemler', menuEntries(model, row), row, model.context);
+  choose(nameOfRow(model, row) || 'İşlemler', menuEntries(model, row), row, model.context);
 
 export function pressRow(model: ListModel, row: Row): void {
   const { body, context: c } = model;

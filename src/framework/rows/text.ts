@@ -1,7 +1,7 @@
 import { showDay } from '@/core/days';
 import { amount, toBig } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
-import { LITERAL, NONE, type NumberKind, type RowDesignCell, SLOTS } from './design';
+import { LITERAL, NONE, type NumberKind, type RowDesign, type RowDesignCell, SLOTS } from './design';
 import { type Choice, type FieldTypeMap, readChoices } from './fields';
 
 /** "a.b" looks into the record behind a. */
@@ -88,6 +88,14 @@ export function cellText(
     .map(part => ` ${part}`)
     .join('');
 }
+
+/** What a row is called by: the first thing that can be read on it. */
+export const firstText = (
+  { items }: RowDesign,
+  row: Record<string, any>,
+  types: FieldTypeMap,
+  options?: CellOptions,
+): string => items.map(item => cellText(item, row, types, options).trim()).find(Boolean) ?? '';
 
 /** "10 600,00 ₺" stands on one line: broken behind the 10 it would be read as another amount. */
 export const unbroken = (text: string): string => text.replace(/(\d) (?=\d{3}(?!\d)|₺)/g, '$1\u00a0');

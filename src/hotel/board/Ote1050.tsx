@@ -6,6 +6,7 @@ import { keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
+import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { openSheet } from '@/ui/dialogs/dialogs';
 import { columnsOf } from '@/ui/page/columns';
@@ -97,12 +98,9 @@ export function Ote1050({ componentId }: { componentId: string }) {
         </View>
       )}
       {rooms === undefined ? null : (
-        <NuvActionButton
-          customIcon="filter"
-          label="Filtreler"
-          position={wide ? 'left' : 'right'}
-          onPress={() => void filter()}
-        />
+        <InBar>
+          <NuvActionButton inBar customIcon="filter" label="Filtreler" onPress={() => void filter()} />
+        </InBar>
       )}
     </View>
   );

@@ -8,16 +8,19 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { entryOf } from '@/framework/form/offered';
 import type { Saved } from '@/framework/form/open';
+import { mayRemove, outside } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask } from '@/ui/dialogs/dialogs';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { VirtualList } from '@/ui/page/VirtualList';
 
 import { type Group, kindOf, type OrderLine } from './lines';
 import type { OpenOrder } from './openOrder';
+
+const nameOf = ({ values }: OrderLine): string =>
+  [values.stokkodu, values.stokaciklama].filter(Boolean).join(' ');
 
 const unitName = (units: unknown) => String(entryOf(units)?.[1] ?? '');
 
@@ -46,17 +49,11 @@ export function LineGroup({ open, group }: { open: OpenOrder; group: Group }) {
   }
 
   async function remove(line: OrderLine) {
-    const question = {
-      type: 'Warning',
-      title: 'Kalem Silme İşlemi!',
-      text: 'Seçtiğiniz kalem silinsin mi?',
-      choices: ['Evet', 'Hayır'],
-    } as const;
-    if ((await ask(question)) === 'Evet') open.remove(line.id);
+    if (await mayRemove(outside, nameOf(line))) open.remove(line.id);
   }
 
   async function menu(line: OrderLine) {
-    const entry = await chooseEntry('İşlemler', [
+    const entry = await chooseEntry(nameOf(line) || 'İşlemler', [
       { key: 'duzenle', text: 'Düzenle', run: edit },
       { key: 'sil', text: 'Sil', run: remove },
     ]);

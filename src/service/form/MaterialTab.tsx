@@ -7,10 +7,11 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
+import { mayRemove } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import { design } from '@/framework/rows/design';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm } from '@/framework/session/road';
+import { cardOf } from '@/framework/session/lineCard';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { type OpenService, shownLine } from './openService';
@@ -102,14 +103,14 @@ export function MaterialTab({ service }: { service: OpenService }) {
   const locked = service.isViewed || !!service.form?.linesLocked;
   const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
   async function menu(id: LineId) {
-    const entry = await chooseEntry('İşlemler', [
+    const line = service.session.lineOf(id);
+    const name = line ? String(cardOf(line).aciklama ?? '') : '';
+    const entry = await chooseEntry(name || 'İşlemler', [
       { key: 'open', text: locked ? 'İncele' : 'Düzenle' },
       ...(locked ? [] : [{ key: 'sil', text: 'Sil' }]),
     ]);
     if (entry?.key === 'open') open(id);
-    const question = 'Satırı silmek istediğinize emin misiniz?';
-    if (entry?.key === 'sil' && (await confirm(service.road.io, 'Sil', question)))
-      await service.deleteLine(id);
+    if (entry?.key === 'sil' && (await mayRemove(service.road.io, name))) await service.deleteLine(id);
   }
   return (
     <View style={styles.tab}>

@@ -1,10 +1,10 @@
 import { methods, shelfStates } from '@/core/methods';
+import { mayRemove, outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import type { Action, Ctx, ListDef, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { ask } from '@/ui/dialogs/dialogs';
 
 /** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. */
 const isOpen = (c: Ctx): boolean => c.opening.props.surec === shelfStates.open;
@@ -29,8 +29,7 @@ const remove: Action = {
   key: 'sil',
   text: 'Sil',
   async run(row, c) {
-    const text = 'Satırı Silmek İstiyor Musunuz?';
-    if ((await ask({ type: 'Error', title: 'Sil', text, choices: ['Evet', 'Hayır'] })) === 'Evet')
+    if (await mayRemove(outside, row.stokkartkodu))
       await c.send(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: row._key });
   },
 };

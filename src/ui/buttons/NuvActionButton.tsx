@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { Pressable, type ScaledSize, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
@@ -78,9 +78,12 @@ export function NuvActionButton<K = string>({
   );
 }
 
-/** Pages of as many items as fit above the button. */
-export function pagesOf<T>(items: readonly T[], windowHeight: number): T[][] {
-  const size = Math.max(1, Math.floor(windowHeight / 150));
+/** What stands above and below the items: the page's own bar, the foot and the bar that holds the button. */
+const AROUND = 190;
+
+/** Pages of as many items as fit above the button, also in large letters. */
+function pagesOf<T>(items: readonly T[], { height, fontScale }: ScaledSize): T[][] {
+  const size = Math.max(1, Math.floor((height - AROUND) / (64 * Math.max(1, fontScale))));
   return Array.from({ length: Math.ceil(items.length / size) }, (_, page) =>
     items.slice(page * size, (page + 1) * size),
   );
@@ -93,7 +96,7 @@ function Actions<K>({
   items: readonly ActionItem<K>[];
   close: (item?: ActionItem<K>) => void;
 }) {
-  const pages = pagesOf(items, useWindowDimensions().height);
+  const pages = pagesOf(items, useWindowDimensions());
   const [page, setPage] = useState(0);
   const turn = (icon: string, name: string, to: number, testID?: string) => (
     <Pressable

@@ -86,7 +86,8 @@ function AlertBox<Choice extends string>({
         return {
           text: choice,
           testID: choice,
-          color: buttonColor ?? look.bgColor,
+          // What takes something away is red, whatever else is asked.
+          color: buttonColor ?? (choice === 'Sil' ? colors.NUVLOGORED : look.bgColor),
           textColor: buttonColor ? colors.TEXTDARK : look.textColor,
           onPress: () => onChoice(choice),
         };

@@ -234,12 +234,7 @@ const styles = StyleSheet.create({
   readonly: { backgroundColor: colors.DISABLEDBACKGROUND, borderColor: colors.BORDERCOLOR },
   focused: { borderColor: colors.TEXTINFO, boxShadow: `0px 0px 0px 1px ${colors.TEXTINFO}` },
   wrong: { borderColor: colors.TEXTERROR },
-  detail: {
-    fontSize: fonts.FONTSIZESMALLTEXT,
-    color: colors.LISTGRAYDARK,
-    textAlign: 'right',
-    paddingTop: 2,
-  },
+  detail: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, paddingTop: 2 },
   error: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTERROR, paddingTop: 2 },
   action: { width: 44, minHeight: 46, alignItems: 'center', justifyContent: 'center' },
   button: {

@@ -42,7 +42,7 @@ export function NuvTimePicker(p: Clearable) {
     <PickerField
       {...p}
       icon="clock"
-      text={p.value ?? ''}
+      text={(p.value ?? '').slice(0, 5)}
       pick={async () => {
         const picked = await pickTime(p.label, p.value);
         return picked && replaceTime(p.value, picked);

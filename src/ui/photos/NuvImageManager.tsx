@@ -15,6 +15,7 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { hasCameraApp, pickImage, takeImage } from '@/platform/images';
+import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '../buttons/NuvActionButton';
 import { NuvButton } from '../buttons/NuvButton';
 import { choose } from '../dialogs/dialogs';
@@ -97,15 +98,18 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
           <Text style={styles.none}>{translate._('Kayıt bulunamadı.')}</Text>
         ) : null}
       </ScrollView>
-      <NuvActionButton
-        label="Fotoğraf Ekle"
-        items={sources.map(([key, value, icon]) => ({
-          key,
-          value,
-          icon,
-          onPress: () => void add(key),
-        }))}
-      />
+      <InBar>
+        <NuvActionButton
+          inBar
+          label="Fotoğraf Ekle"
+          items={sources.map(([key, value, icon]) => ({
+            key,
+            value,
+            icon,
+            onPress: () => void add(key),
+          }))}
+        />
+      </InBar>
       {open !== undefined && photos ? (
         <PhotoViewer
           photos={photos}
