@@ -40,7 +40,8 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await page.getByRole('button', { name: 'Kayıtlı P. ...' }).click();
   await page.getByRole('radio', { name: 'Haftalık' }).click();
   await app.press('Önizle');
-  await expect(page.getByText(/120\.003 Dağserpen/)).toBeVisible();
+  // The set was saved with another customer.
+  await expect(page.getByText(/120\.001 Kavakönlü/)).toBeVisible();
   const { param, format_type } = lastCall(app, 'rpr_raporsonuc_getir');
   expect(format_type).toBe('nuv');
   expect(param).toMatchObject({ subeler: first.parameters.subeler, hareketler: 'False', yazdir: true });
@@ -50,9 +51,7 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await app.press('Cihaz Bul');
   await pick(app, 'Ön Bellek Boyutu, (Byte)', '512');
   await app.press('Yazdır');
-  await expect(page.getByLabel('Tarayıcı Yazıcısı', { exact: true })).toContainText(
-    'Dağserpen Turizm İşletmeleri',
-  );
+  await expect(page.getByLabel('Tarayıcı Yazıcısı', { exact: true })).toContainText('Kavakönlü Gıda');
   // The viewer has done its work.
   await app.press('Tarayıcı Yazıcısı: Kapat');
   await app.press('Geri');
