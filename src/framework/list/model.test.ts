@@ -426,7 +426,9 @@ describe('a text that the usual fields don’t hold', () => {
     const { list, calls } = await search('ahmet');
     const everywhere = { __where: [{ OR: [{ AND: [['kod', 'ahmet']] }, { AND: [['unvan', 'ahmet']] }] }] };
     expect(calls[2]!.request.params).toEqual(everywhere);
+    infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
     await calls[2]!.answer(rowsFrom(0));
+    expect(infoPanel.msg).toBe('');
     void list.more();
     expect(calls[3]!.request.params).toEqual(everywhere);
     list.search('veli');

@@ -548,6 +548,8 @@ export class ListModel {
       sought: (this.wide && !denied && this.widerFields()) || (this.scanned ? [] : this.fieldsToSearch()),
       ...(first && { c: { ...this.state.c, reads: this.state.c.reads + 1 } }),
     });
+    // A field that knew no such code has said so before it opened this list.
+    if (next.length && this.state.search) infoPanel.takeBack('Kayıt bulunamadı.');
     // Nobody can scroll on where nothing was added.
     if (!ended && !next.length) await this.more();
   }
