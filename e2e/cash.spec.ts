@@ -37,7 +37,7 @@ test('who sees no amounts of invoices sees none in their payments either', async
   await page.getByText('Toptan Satış').first().click({ button: 'right' });
   await page.getByText('Ödemeler', { exact: true }).click();
   await expect(page.getByRole('heading', { name: 'Fatura Ödemeleri' })).toBeVisible();
-  await expect(page.getByText('Kalan:').first()).toBeVisible();
+  await expect(page.getByTestId('list-page').last()).toContainText('Vade:');
   await expect(page.getByTestId('list-page').last()).not.toContainText(/\d,\d\d/);
 });
 

@@ -24,17 +24,21 @@ function person({ page, server }: App, isBad: boolean) {
       await page.getByRole('combobox', { name, exact: true }).filter({ visible: true }).click();
       await page.getByRole('radio', { name: choice, exact: true }).click();
     },
-    /** On a bad day the login is lost at this call: the app says so, and it is done again. */
+    /** On a bad day the login is lost at this call: the app does it again by itself, or says so. */
     async book(method: string, ...names: string[]) {
       if (isBad) {
+        const done = () => server.calls(method).filter(({ code }) => Number(code) === 200).length;
+        const before = done();
         server.set({ fault: { method, kind: 'lost' } });
         await tap(...names);
-        await expect(page.getByText('lütfen tekrar deneyiniz').first()).toBeVisible();
+        const said = page.getByText('lütfen tekrar deneyiniz').first();
+        await expect.poll(async () => done() > before || (await said.isVisible())).toBe(true);
+        if (done() > before) return;
         if (await button('Tekrar Dene').isVisible()) return tap('Tekrar Dene');
         // Some screens say it in a window of its own; a question that says it waits for its answer.
-        const said = page.getByRole('dialog').filter({ hasText: 'lütfen tekrar deneyiniz' });
-        const again = said.getByRole('button', { name: names[0], exact: true });
-        if ((await said.isVisible()) && !(await again.isVisible())) await tap('Tamam');
+        const box = page.getByRole('dialog').filter({ hasText: 'lütfen tekrar deneyiniz' });
+        const again = box.getByRole('button', { name: names[0], exact: true });
+        if ((await box.isVisible()) && !(await again.isVisible())) await tap('Tamam');
       }
       await tap(...names);
     },

@@ -114,7 +114,7 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
   const remove = async () => {
     await row(app, 'OVAKES').click({ button: 'right' });
     await page.getByTestId('list-sil-btn').click();
-    await expect(page.getByText('<<OVAKES>>')).toBeVisible();
+    await expect(page.getByText('OVAKES Silmek')).toBeVisible();
     await page.getByRole('button', { name: 'Sil', exact: true }).click();
   };
   server.set({ fault: { method: 'scf_marka_sil', kind: 'refused', text: 'Bu marka kullanılıyor' } });

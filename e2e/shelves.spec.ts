@@ -22,7 +22,7 @@ test('goods that leave their shelf are invoiced once, also when the answer is lo
   server.set({ fault: { method: 'scf_irsaliye_faturalandir', kind: 'cut' } });
   await close.click();
   await page.getByTestId('Kaydet').click();
-  await expect(page.getByText(/kaydın yapıldığı kesin değil/).first()).toBeVisible();
+  await expect(page.getByText(/kayıt yapılmış olabilir/).first()).toBeVisible();
   await page.keyboard.press('Escape');
 
   await close.click();
