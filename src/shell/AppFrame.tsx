@@ -7,6 +7,7 @@ import { webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
 import { startReminders } from './calendar';
 import { listenToChat } from './chat';
+import { useFocusPlace } from './focus';
 import { NuvInfoBar } from './NuvInfoBar';
 import { NuvNotificationStack } from './NuvNotificationStack';
 import { followSession, SessionNotices } from './SessionNotices';
@@ -14,6 +15,7 @@ import { followSession, SessionNotices } from './SessionNotices';
 /** Around all screens: what stays while they come and go. */
 export function AppFrame({ children }: { children: ReactNode }) {
   const insets = useSafeAreaInsets();
+  useFocusPlace();
   useEffect(() => {
     void start();
     return startReminders();

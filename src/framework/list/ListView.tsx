@@ -14,7 +14,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { columnsOf } from '@/ui/page/columns';
+import { columnsOf, isDesk } from '@/ui/page/columns';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyBeside } from '../records/currencies';
@@ -36,7 +36,7 @@ interface Props {
 /** The rows, or what there is to say instead of them. */
 export function NuvListPageView({ model, state }: Props) {
   const { rows, phase, design, types, selected, c } = state;
-  const columns = columnsOf(useWindowDimensions().width);
+  const { width } = useWindowDimensions();
   if (phase === 'first') return <NuvSpinnerWithoutModal _text={resolve(model.body.title, state.c)} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
@@ -46,7 +46,7 @@ export function NuvListPageView({ model, state }: Props) {
     <VirtualList
       testID="list-page"
       recycle
-      columns={columns}
+      columns={isDesk(width) ? 1 : columnsOf(width)}
       data={rows}
       extraData={look}
       keyOf={(row, index) => model.idOf(row) || String(index)}
@@ -110,6 +110,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
           design={design}
           types={types}
           row={shown}
+          table
           currency={column => currencyBeside(`${body.method}.${column}`, row)}
           taken={(ticks ? 44 : 0) + (mark ? 28 : 0)}
           plain={typeof look.picture === 'function' && !photos}

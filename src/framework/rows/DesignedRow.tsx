@@ -10,8 +10,8 @@ import {
 } from 'react-native';
 import { colors } from '@/core/colors';
 import { Icon } from '@/ui/buttons/Icon';
-import { columnWidth } from '@/ui/page/columns';
-import { type CellStyle, linesOf, type RowDesign, type RowDesignCell } from './design';
+import { columnWidth, isDesk } from '@/ui/page/columns';
+import { type CellStyle, linesOf, NONE, type RowDesign, type RowDesignCell, SLOTS } from './design';
 import type { FieldTypeMap } from './fields';
 import { shareOut, widthOf } from './shares';
 import { type CellOptions, cellText, unbroken } from './text';
@@ -54,6 +54,8 @@ interface DesignedRowProps extends CellOptions {
   plain?: boolean;
   /** Width that something else takes beside the row. */
   taken?: number;
+  /** Wherever the window is wide enough all lines of the design stand side by side. */
+  table?: boolean;
 }
 
 /** A row as its design lays it out: of a list, of a form's line tab, or of the designer's preview. */
@@ -67,18 +69,22 @@ export function DesignedRow({
   onPicture,
   plain,
   taken = 0,
+  table = false,
 }: DesignedRowProps) {
-  const lines = linesOf(design);
+  const window = useWindowDimensions().width;
+  const flat = table && isDesk(window);
+  const lines = flat ? [sideBySide(linesOf(design))] : linesOf(design);
   const paddingVertical = Math.max(0, 10 - 2 * lines.length);
   const hasPicture = 'aws_url' in row && !plain;
-  const width = columnWidth(useWindowDimensions().width) - taken - (hasPicture ? 80 : 16);
+  const width =
+    (flat ? window - lines[0]!.length * APART : columnWidth(window)) - taken - (hasPicture ? 80 : 16);
   return (
     <View style={[styles.row, style]}>
       {hasPicture ? <Picture url={row.aws_url} onPress={onPicture} /> : null}
       <View style={styles.lines}>
         {lines.map((cells, r) => (
-          <View key={r} style={[styles.line, { paddingVertical }]}>
-            {drawn(cells, item => cellText(item, row, types, { line, currency }), width).map(
+          <View key={r} style={[styles.line, { paddingVertical }, flat && styles.table]}>
+            {drawn(cells, item => cellText(item, row, types, { line, currency }), width, flat).map(
               ({ text, style, wraps }, c) => (
                 <Text key={c} numberOfLines={wraps ? 2 : 1} style={style}>
                   {text}
@@ -92,8 +98,24 @@ export function DesignedRow({
   );
 }
 
+/** Each line of a design shares out the same width; so do all together when they stand in one. */
+function sideBySide(lines: RowDesignCell[][]): RowDesignCell[] {
+  return lines.flatMap(cells => {
+    const shares = cells.map(({ style }) => Number(style.flex) || 1);
+    const all = shares.reduce((sum, share) => sum + share, 0);
+    return cells
+      .map((cell, at) => ({ ...cell, style: { ...cell.style, flex: shares[at]! / all } }))
+      .filter(({ field }) => SLOTS.some(slot => field[`label${slot}`] !== NONE));
+  });
+}
+
 /** The cells of one line with their texts and widths. */
-function drawn(cells: RowDesignCell[], textOf: (item: RowDesignCell) => string, width: number) {
+function drawn(
+  cells: RowDesignCell[],
+  textOf: (item: RowDesignCell) => string,
+  width: number,
+  flat: boolean,
+) {
   const result = cells.map(item => ({
     text: unbroken(textOf(item).trim()),
     style: textStyle(item.style),
@@ -105,7 +127,8 @@ function drawn(cells: RowDesignCell[], textOf: (item: RowDesignCell) => string, 
   );
   const shares = shareOut(
     cells.map(item => Number(item.style.flex) || 0),
-    needs,
+    // A name may go on below before it moves the columns of a table.
+    needs.map((need, at) => (flat && /\p{L} /u.test(result[at]!.text) ? need * 0.6 : need)),
     width,
   );
   return result.map((cell, at) => ({
@@ -117,6 +140,8 @@ function drawn(cells: RowDesignCell[], textOf: (item: RowDesignCell) => string, 
 }
 
 const GAP = 6;
+/** Between the columns of a table. */
+const APART = 14;
 
 function Picture({ url, onPress }: { url: unknown; onPress?: () => void }) {
   const picture = url ? (
@@ -139,6 +164,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', flex: 1, minHeight: 50, padding: 3 },
   lines: { flex: 1, justifyContent: 'center' },
   line: { flexDirection: 'row', paddingHorizontal: 5 },
+  table: { columnGap: APART, alignItems: 'center' },
   picture: { width: 60, height: 60, borderRadius: 30, margin: 2, alignSelf: 'center' },
   empty: { backgroundColor: colors.LISTGRAYDARK, alignItems: 'center', justifyContent: 'center' },
   center: { justifyContent: 'center' },

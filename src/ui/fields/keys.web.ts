@@ -1,5 +1,8 @@
+import { translate } from '@/core/translate';
+
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
-const GROUPS = '[role=radiogroup],[role=tablist],[role=group]';
+const LIST = '[data-testid=list-page]';
+const GROUPS = `[role=radiogroup],[role=tablist],[role=group],${LIST}`;
 const STEPS: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
@@ -9,12 +12,17 @@ const STEPS: Record<string, readonly [x: number, y: number]> = {
 
 /**
  * The keys that everybody knows from other programs: Space moves a switch and takes a choice, the arrows go through
- * a group, whatever its shape, and from the search above a list into the list.
+ * a group or the rows of a list, whatever its shape, and from the search above a list into the list; Ctrl+S saves.
  */
 export function listenToKeys(): () => void {
   const onKey = (event: KeyboardEvent) => {
     const { key, target } = event;
     if (!(target instanceof HTMLElement) || event.defaultPrevented) return;
+    if ((event.ctrlKey || event.metaKey) && !event.altKey && key.toLowerCase() === 's') {
+      event.preventDefault();
+      if (!event.repeat) save();
+      return;
+    }
     if (event.altKey || event.ctrlKey || event.metaKey) return;
     const opens = key === 'ArrowDown' && target.matches('[role=combobox]');
     if (opens || (key === ' ' && target.matches(CHOICES))) {
@@ -27,16 +35,31 @@ export function listenToKeys(): () => void {
     event.preventDefault();
     next.focus();
   };
-  document.addEventListener('keydown', onKey);
-  return () => document.removeEventListener('keydown', onKey);
+  // A text field keeps its keys to itself, so they are heard before it hears them.
+  document.addEventListener('keydown', onKey, true);
+  return () => document.removeEventListener('keydown', onKey, true);
+}
+
+const seen = (elements: Iterable<HTMLElement>) => [...elements].filter(one => one.checkVisibility());
+
+function save(): void {
+  const buttons = seen(document.querySelectorAll<HTMLElement>('button:not([disabled])'));
+  const button = buttons.findLast(one => one.textContent?.trim() === translate._('Kaydet'));
+  if (!button) return;
+  // What is still being typed counts once its field is left.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  button.click();
 }
 
 function nextOf(from: HTMLElement, [x, y]: readonly [number, number]): HTMLElement | undefined {
-  if (from instanceof HTMLInputElement)
-    return y > 0
-      ? (from.closest('[role=dialog]')?.querySelector<HTMLElement>('[role=radio],[role=checkbox]') ??
-          undefined)
-      : undefined;
+  if (from instanceof HTMLInputElement) {
+    if (y <= 0) return undefined;
+    if (from.dataset.testid === 'list-page-search')
+      return seen(document.querySelectorAll<HTMLElement>(`${LIST} :is(button,[role=checkbox])`))[0];
+    return (
+      from.closest('[role=dialog]')?.querySelector<HTMLElement>('[role=radio],[role=checkbox]') ?? undefined
+    );
+  }
   if (!from.matches(`button,${CHOICES}`)) return undefined;
   const start = from.getBoundingClientRect();
   let next: HTMLElement | undefined;

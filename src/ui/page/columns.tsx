@@ -4,6 +4,9 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 /** Tablets and phones on their side show rows and fields in two columns, each as wide as an upright phone. */
 export const columnsOf = (width: number): number => (width >= 760 ? 2 : 1);
 
+/** From here on a list is a table: one record per row, its columns below one another. */
+export const isDesk = (width: number): boolean => width >= 1200;
+
 export const columnWidth = (width: number): number => width / columnsOf(width);
 
 /** A phone on its side has no height to give away. */
