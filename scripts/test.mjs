@@ -45,7 +45,10 @@ if (bundled)
       step(`screens on ${system}`, 'node', 'scripts/phone/screens.ts', system, phone),
     ),
   );
-if (built) await step('browser tests', 'playwright', 'test');
+if (built) {
+  await step('oldest browsers', 'node', 'scripts/browsers.ts');
+  await step('browser tests', 'playwright', 'test');
+}
 
 const failed = results.filter(result => result.code);
 if (failed.length) console.log(`Failed: ${failed.map(result => result.name).join(', ')}`);

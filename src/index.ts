@@ -1,3 +1,4 @@
+import './platform/supplied';
 import { registerRootComponent } from 'expo';
 import { App } from './App';
 

@@ -158,8 +158,12 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
       // The app behind is still inert while this runs.
       setTimeout(() => {
         left = null;
-        if (document.activeElement === document.body || !document.activeElement)
-          before?.focus({ preventScroll: true });
+        if (!before || (document.activeElement && document.activeElement !== document.body)) return;
+        before.focus({ preventScroll: true });
+        if (!scannerFields.has(before)) return;
+        // Older browsers would put the rest of a code before the part that came meanwhile.
+        const { value } = before as HTMLInputElement;
+        (before as HTMLInputElement).setSelectionRange(value.length, value.length);
       });
     };
   }, [view, returnConfirms]);

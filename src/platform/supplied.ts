@@ -1,0 +1,77 @@
+type Test = (value: unknown, at: number, list: unknown[]) => unknown;
+
+const placeIn = (list: ArrayLike<unknown>, index: number) =>
+  Math.trunc(index) + (index < 0 ? list.length : 0);
+
+function at(this: ArrayLike<unknown>, index = 0) {
+  return this[placeIn(this, index)];
+}
+
+const lists = {
+  at,
+  findLast(this: unknown[], test: Test) {
+    return this[this.findLastIndex(test)];
+  },
+  findLastIndex(this: unknown[], test: Test) {
+    for (let index = this.length - 1; index >= 0; index--) if (test(this[index], index, this)) return index;
+    return -1;
+  },
+  toReversed(this: unknown[]) {
+    return [...this].reverse();
+  },
+  toSorted(this: unknown[], compare?: (a: unknown, b: unknown) => number) {
+    return [...this].sort(compare);
+  },
+  toSpliced(this: unknown[], ...change: [start: number, removed: number, ...added: unknown[]]) {
+    const copy = [...this];
+    copy.splice(...change);
+    return copy;
+  },
+  with(this: unknown[], index: number, value: unknown) {
+    const place = placeIn(this, index);
+    if (place < 0 || place >= this.length) throw new RangeError(`No place ${index} in ${this.length}`);
+    const copy = [...this];
+    copy[place] = value;
+    return copy;
+  },
+};
+
+/**
+ * What this code and its libraries use and the oldest browsers don't have (the README names them); the phones' engine
+ * lacks groupBy. scripts/browsers.ts finds what else would be missing in the built code.
+ */
+export const supplied = [
+  { to: Array.prototype, name: 'Array', members: lists },
+  { to: String.prototype, name: 'String', members: { at } },
+  {
+    to: Object,
+    name: 'Object',
+    members: { hasOwn: (owner: object, key: PropertyKey) => Object.hasOwn(owner, key) },
+  },
+  {
+    to: Map,
+    name: 'Map',
+    members: {
+      groupBy<T, K>(values: Iterable<T>, keyOf: (value: T, at: number) => K) {
+        const groups = new Map<K, T[]>();
+        let index = 0;
+        for (const value of values) {
+          const key = keyOf(value, index++);
+          const group = groups.get(key);
+          if (group) group.push(value);
+          else groups.set(key, [value]);
+        }
+        return groups;
+      },
+    },
+  },
+  {
+    to: globalThis,
+    name: 'Window',
+    members: { structuredClone: (value: unknown) => require('@ungap/structured-clone').default(value) },
+  },
+];
+
+for (const { to, members } of supplied)
+  for (const [name, value] of Object.entries(members))
+    if (!(name in to)) Object.defineProperty(to, name, { value, writable: true, configurable: true });
