@@ -1,3 +1,5 @@
+const { createHash } = require('node:crypto');
+const { relative, sep } = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
 
 const config = getDefaultConfig(__dirname);
@@ -7,4 +9,20 @@ config.resolver.assetExts.push('wasm');
 config.transformer.getTransformOptions = async () => ({
   transform: { experimentalImportSupport: true, inlineRequires: true },
 });
+// Counted up, a new module would renumber all others, and every file of the browser build would get a new name.
+config.serializer.createModuleIdFactory = () => {
+  const ids = new Map();
+  const taken = new Set();
+  return path => {
+    let id = ids.get(path);
+    if (id === undefined) {
+      const name = relative(__dirname, String(path)).replaceAll(sep, '/');
+      id = createHash('sha256').update(name).digest().readUIntBE(0, 3);
+      while (taken.has(id)) id++;
+      taken.add(id);
+      ids.set(path, id);
+    }
+    return id;
+  };
+};
 module.exports = config;
