@@ -19,6 +19,9 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
     server.set({ clear: true, reset: true });
     const failures: string[] = [];
     page.on('pageerror', error => failures.push(String(error)));
+    page.on('console', message => {
+      if (message.text().includes('Content Security Policy')) failures.push(message.text());
+    });
     await use(new App(page, server));
     expect(failures, 'errors of the page').toEqual([]);
   },

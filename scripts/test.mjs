@@ -20,7 +20,7 @@ const phone = join(root, 'build', 'phone');
 rmSync(phone, { recursive: true, force: true });
 await Promise.all([
   step('lint', 'npm', 'run', '--silent', 'lint'),
-  step('types', 'tsc', '--noEmit'),
+  step('types', 'npm', 'run', '--silent', 'types'),
   step('unit tests', 'jest', '--silent', '--maxWorkers=4'),
   step('phone projects', 'npm', 'run', '--silent', 'phone'),
 ]);

@@ -27,3 +27,9 @@ export async function synchronise(channel: string | undefined, onDownload: () =>
     // No update today; the installed bundle goes on.
   }
 }
+
+/** Newer bundles come with the login. */
+export const watchForNewer =
+  (_tell: () => void): (() => void) =>
+  () => {};
+export const restart = (): void => {};

@@ -13,6 +13,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { useBarContent } from '@/ui/buttons/InBar';
 import { isChatRoute } from './chat';
 import { openSettings } from './NuvSettingsModal';
+import { NewRelease } from './newRelease';
 
 const LOGIN_ROUTES = ['', 'erp', 'Sis2102', 'Sis2101'];
 
@@ -89,6 +90,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
         </Pressable>
       ) : null}
       {content}
+      <NewRelease />
     </View>
   );
 }

@@ -5,27 +5,17 @@ import { colors } from '@/core/colors';
 import type { OptionName } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { leaveQuestion, navigation, route } from '@/core/navigation';
+import { navigation, route } from '@/core/navigation';
 import { logout } from '@/core/session';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { TabBar } from '@/ui/page/TabBar';
+import { leaving } from './leave';
 import { toggleOption, useOption } from './options';
 
 type Row = { text: string; icon: string } & ({ option: OptionName } | { run: () => unknown });
-
-/** Whoever is about to lose what was typed is asked first. */
-const leaving = (run: () => unknown) => async () => {
-  const text = await leaveQuestion();
-  const question = {
-    type: 'Warning',
-    title: 'Değişiklik Kaydedilmedi',
-    choices: ['Tamam', 'Vazgeç'],
-  } as const;
-  if (!text || (await ask({ ...question, text })) === 'Tamam') run();
-};
 
 const rows = {
   cikis: { text: 'Çıkış', icon: 'exit-outline', run: leaving(logout) },

@@ -5,15 +5,16 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { RenewButton, useNewer } from './newRelease';
 
-/** Something wasn't read: why, and another try. */
+/** Something wasn't read: why, and another try where that may help. */
 export function Failed({
   text,
   onRetry,
   children,
 }: {
   text: string | readonly string[];
-  onRetry: () => void;
+  onRetry?: () => void;
   children?: ReactNode;
 }) {
   return (
@@ -23,7 +24,7 @@ export function Failed({
           {translate._(reason)}
         </Text>
       ))}
-      <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={onRetry} />
+      {onRetry ? <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={onRetry} /> : null}
       {children}
     </View>
   );
@@ -75,16 +76,23 @@ export function Awaited({
 export const ScreenLoading = () => <NuvSpinnerWithoutModal />;
 
 /** It has no bar of its own, and not every device a back key. */
-export const ScreenFailed = ({ onRetry, onBack }: { onRetry: () => void; onBack: () => void }) => (
-  <Failed text="Ekran açılamadı." onRetry={onRetry}>
-    <NuvButton
-      text={translate._('Geri')}
-      color={colors.BUTTONLIGHT}
-      textColor={colors.BUTTONDARK}
-      onPress={onBack}
-    />
-  </Failed>
-);
+export function ScreenFailed({ onRetry, onBack }: { onRetry: () => void; onBack: () => void }) {
+  const isOld = useNewer();
+  return (
+    <Failed
+      text={isOld ? ['Ekran açılamadı.', 'Uygulamanın yeni sürümü hazır.'] : 'Ekran açılamadı.'}
+      onRetry={isOld ? undefined : onRetry}
+    >
+      {isOld ? <RenewButton /> : null}
+      <NuvButton
+        text={translate._('Geri')}
+        color={colors.BUTTONLIGHT}
+        textColor={colors.BUTTONDARK}
+        onPress={onBack}
+      />
+    </Failed>
+  );
+}
 
 const styles = StyleSheet.create({
   page: { flex: 1 },

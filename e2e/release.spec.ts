@@ -1,0 +1,34 @@
+import { expect, test } from './app.ts';
+
+test('a newer release is offered once nothing typed would be lost, and by a screen whose file is gone', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Scf2190');
+  await app.press('Ekle');
+  await page.getByLabel('Marka', { exact: true }).fill('Yeni');
+
+  const now = await (await page.request.get('/')).text();
+  await page.route('/', route => route.fulfill({ body: now.replace(/index-\w+\.js/, 'index-0a1b.js') }));
+  await page.route(/\/Prj2000-/, route => route.fulfill({ status: 404 }));
+  const looked = page.waitForResponse('/');
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await looked;
+  const renew = page.getByRole('button', { name: 'Yenile' });
+  await page.waitForTimeout(2500);
+  await expect(renew).toBeHidden();
+  await page.keyboard.press('Escape');
+  await app.press('Tamam');
+  await expect(renew).toBeVisible();
+
+  await app.open('Prj2000');
+  const failed = page.getByRole('main').filter({ hasText: 'Ekran açılamadı.' });
+  await expect(failed.getByRole('button', { name: 'Tekrar Dene' })).toBeHidden();
+  await failed.getByRole('button', { name: 'Yenile' }).click();
+  await page.unroute('/');
+  await page.getByRole('dialog').getByRole('button', { name: 'Yenile' }).click();
+  await expect(page.getByLabel('Üye Kodu')).toBeVisible();
+  await expect(renew).toBeHidden();
+  expect(server.calls('logout')).toHaveLength(1);
+});

@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react';
+import { Cell, useCell } from '@/core/cell';
+import { data } from '@/core/data';
+import { anythingUnsaved } from '@/core/navigation';
+import { useRepeating } from '@/core/repeating';
+import { logout } from '@/core/session';
+import { translate } from '@/core/translate';
+import { restart, watchForNewer } from '@/platform/updates';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
+import { leaving } from './leave';
+
+const newer = new Cell(false);
+/** The host has a newer build than the one that runs here, and files of this one may be gone. */
+export const useNewer = (): boolean => useCell(newer);
+
+const renew = leaving(async () => {
+  if (data.session_id) {
+    const text = 'Uygulamanın yeni sürümü hazır. Yenilendikten sonra tekrar giriş yaparsınız.';
+    if ((await ask({ type: 'Info', title: 'Yeni Sürüm', text, choices: ['Yenile', 'Sonra'] })) !== 'Yenile')
+      return;
+    // A session left open would keep the user out.
+    await logout();
+  }
+  restart();
+});
+
+export const RenewButton = () => <NuvButton text={translate._('Yenile')} icon="refresh" onPress={renew} />;
+
+const LOOK_MS = 1000;
+
+/** Offers the newer build once nothing typed would be lost. */
+export function NewRelease() {
+  const isNewer = useNewer();
+  const [isFree, setFree] = useState(false);
+  useEffect(() => watchForNewer(() => newer.set(true)), []);
+  useRepeating(() => setFree(!anythingUnsaved()), LOOK_MS, isNewer);
+  return isFree ? <RenewButton /> : null;
+}
