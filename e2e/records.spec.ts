@@ -47,10 +47,14 @@ test('several records are ticked in their list and come back in that order', asy
   await expect(brands).toHaveText('UZUMLU,ILGIN');
 });
 
-test('where the camera can’t read codes they are typed, one after the other', async ({ app }) => {
+test('where the camera can’t read codes they are typed, one after the other, and the bar says why', async ({
+  app,
+}) => {
   const { page } = app;
+  await page.addInitScript(() => Object.defineProperty(globalThis, 'isSecureContext', { value: false }));
   await open(app);
   await page.getByRole('button', { name: 'Kamera Aç' }).click();
+  await expect(page.getByText('Kamera yalnızca https:// ile açılan sayfada çalışır.')).toBeVisible();
   await expect(page.getByRole('textbox', { name: 'Barkod' })).toBeFocused();
   await page.keyboard.type('2012345678901\n2098765432109\n');
   await expect(page.getByRole('button', { name: '2098765432109' })).toBeVisible();

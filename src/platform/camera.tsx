@@ -11,8 +11,8 @@ export interface CameraProps {
   ref?: Ref<CameraHandle>;
   /** Without it the camera looks for no codes. */
   onCode?: (code: string) => void;
-  /** No camera, no permission, or nothing that reads codes: another way must be offered. */
-  onUnavailable?: () => void;
+  /** No camera, no permission, or nothing that reads codes, in words for the user: another way must be offered. */
+  onUnavailable?: (reason: string) => void;
   style?: StyleProp<ViewStyle>;
 }
 
@@ -44,7 +44,7 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
       asked.current = true;
       void request();
     } else {
-      onUnavailable?.();
+      onUnavailable?.('Kameranızı kullanmak için izninize ihtiyacımız var');
     }
   }, [permission]);
 
@@ -59,7 +59,7 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
       facing="back"
       flash="off"
       style={style}
-      onMountError={onUnavailable}
+      onMountError={() => onUnavailable?.('Kamera açılamadı.')}
       barcodeScannerSettings={onCode && { barcodeTypes: ALL_CODES }}
       onBarcodeScanned={onCode && (({ data }) => onCode(data))}
     />

@@ -56,7 +56,10 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
     };
 
     start().catch(() => {
-      if (!closed) onUnavailable?.();
+      if (closed) return;
+      onUnavailable?.(
+        isSecureContext ? 'Kamera açılamadı.' : 'Kamera yalnızca https:// ile açılan sayfada çalışır.',
+      );
     });
     return close;
   }, []);

@@ -13,18 +13,16 @@ import { ConfirmBar } from './ConfirmBar';
 export function NuvCamera({ componentId }: { componentId: string }) {
   const camera = useRef<CameraHandle>(null);
   const [taken, setTaken] = useState<string>();
-  const [missing, setMissing] = useState(false);
+  const [missing, setMissing] = useState<string>();
 
   return (
     <View style={styles.screen}>
       <NuvNavbar title="Fotoğraf Listeleme" onBack={() => navigation.pop(componentId)} />
       <View style={styles.view}>
         {missing ? (
-          <Text style={styles.missing}>
-            {translate._('Kameranızı kullanmak için izninize ihtiyacımız var')}
-          </Text>
+          <Text style={styles.missing}>{translate._(missing)}</Text>
         ) : (
-          <Camera ref={camera} style={StyleSheet.absoluteFill} onUnavailable={() => setMissing(true)} />
+          <Camera ref={camera} style={StyleSheet.absoluteFill} onUnavailable={setMissing} />
         )}
         {taken ? <Image source={{ uri: taken }} resizeMode="contain" style={styles.taken} /> : null}
       </View>

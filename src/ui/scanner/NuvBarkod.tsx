@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
+import { infoPanel } from '@/core/info';
 import { Camera } from '@/platform/camera';
 import { keepAwake } from '@/platform/wake';
 import { NuvTextInput } from '../fields/NuvTextInput';
@@ -33,7 +34,11 @@ export function NuvBarkod(p: NuvBarkodProps) {
     <View style={[styles.box, p.style]}>
       <Camera
         style={StyleSheet.absoluteFill}
-        onUnavailable={p.onUnavailable ?? (() => setByHand(true))}
+        onUnavailable={reason => {
+          infoPanel.updatePanel(reason, 'Warning');
+          if (p.onUnavailable) p.onUnavailable();
+          else setByHand(true);
+        }}
         onCode={code => takeSeen(code, p.barcodeReceived, p.timeoutPeriod ?? 3000).catch(failed)}
       />
       {p.finderWidth ? (

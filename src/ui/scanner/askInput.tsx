@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
 import { Countdown } from '../dialogs/Countdown';
@@ -60,10 +59,7 @@ function InputBox(p: InputQuestion & { close: (entry?: string) => void }) {
           finderWidth={160}
           finderHeight={90}
           barcodeReceived={({ data }) => setEntry(data)}
-          onUnavailable={() => {
-            setCameraOpen(false);
-            infoPanel.updatePanel('Kamera açılamadı.', 'Warning');
-          }}
+          onUnavailable={() => setCameraOpen(false)}
         />
       ) : null}
       {p.camera ? (
