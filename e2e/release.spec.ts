@@ -25,6 +25,10 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await app.open('Prj2000');
   const failed = page.getByRole('main').filter({ hasText: 'Ekran açılamadı.' });
   await expect(failed.getByRole('button', { name: 'Tekrar Dene' })).toBeHidden();
+  await page.getByTestId('info-panel').click();
+  await page.getByRole('tab', { name: 'Log Kayıtları' }).click();
+  await expect(page.getByText(/Prj2000 \d+\.\d+\.\d+: .*Prj2000-/)).toBeVisible();
+  await app.press('KAPAT');
   await failed.getByRole('button', { name: 'Yenile' }).click();
   await page.unroute('/');
   await page.getByRole('dialog').getByRole('button', { name: 'Yenile' }).click();

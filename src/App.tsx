@@ -10,6 +10,8 @@ import { ScreenFailed, ScreenLoading } from '@/shell/ScreenState';
 import { screens as shell } from '@/shell/screens';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { offerKit } from '@/ui/kitpage/development';
+import { appinfo } from './core/appinfo';
+import { infoPanel } from './core/info';
 import {
   EdgeSwipe,
   followRoutes,
@@ -44,6 +46,11 @@ class Boundary extends Component<{ id: string; name: string; children: ReactNode
 
   static getDerivedStateFromError(error: Error) {
     return { error };
+  }
+
+  componentDidCatch(error: Error) {
+    const places = error.stack?.split('\n').filter(line => /:\d+:\d+/.test(line)) ?? [];
+    infoPanel.note([`${this.props.name} ${appinfo.VERSION}: ${error}`, ...places.slice(0, 3)].join('\n'));
   }
 
   retry = () => {

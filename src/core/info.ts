@@ -19,6 +19,11 @@ const FRESH_MS = 2000;
 /** What was said last is a warning: it belongs to the screen on which it was said, and this is when. */
 let warnedAt: number | undefined;
 
+const entryOf = (msg: string, iconColor: string): PanelLogEntry => ({
+  msg: `[ ${timeOf(new Date())} ] ${msg}`,
+  iconColor,
+});
+
 /** The info bar's latest message, and the session's log. */
 const panel = new Cell({ logList: [] as PanelLogEntry[], msg: '', bgColor: '' });
 
@@ -31,8 +36,7 @@ export const infoPanel = {
   updatePanel(text: string | readonly string[], type: AlertType = 'Default'): void {
     const [bgColor] = enums.infoType[type] ?? enums.infoType.Default;
     const msg = typeof text === 'string' ? translate._(text) : text.map(line => translate._(line)).join('\n');
-    const entry = { msg: `[ ${timeOf(new Date())} ] ${msg}`, iconColor: bgColor };
-    panel.set({ msg, bgColor, logList: [...panel.get().logList, entry] });
+    panel.set({ msg, bgColor, logList: [...panel.get().logList, entryOf(msg, bgColor)] });
     clearTimeout(colorTimer);
     colorTimer = setTimeout(() => panel.change({ bgColor: enums.infoType.Default[0] }), COLOR_MS);
     clearTimeout(newsTimer);
@@ -42,6 +46,11 @@ export const infoPanel = {
   /** Another screen is in front: the bar says only what still holds. The log keeps it. */
   screenChanged(): void {
     if (warnedAt && Date.now() - warnedAt > FRESH_MS) panel.change({ msg: '' });
+  },
+  /** For whoever looks for a cause: into the log only. Never what was typed, sent or answered. */
+  note(text: string): void {
+    const entry = entryOf(text, enums.infoType.Default[0]);
+    panel.change({ logList: [...panel.get().logList, entry] });
   },
   /** What no longer holds leaves the bar; another message and the log stay. */
   takeBack(text: string): void {

@@ -14,7 +14,10 @@ import {
 } from './session';
 import { translate } from './translate';
 
-jest.mock('@/platform/network', () => ({ isHasNetwork: async () => true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  isHasNetwork: async () => true,
+}));
 jest.mock('expo-notifications', () => ({}));
 
 const dictionary = { sis00250: 'Çıkmak istiyor musunuz?', sis00264: 'Parola değişti.' };

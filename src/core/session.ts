@@ -17,6 +17,8 @@ import { anythingUnsaved, navigation } from './navigation';
 import { type Dictionary, translate } from './translate';
 import {
   mayBeDone,
+  noAnswerIn,
+  noteFailure,
   type Outcome,
   reasonOf,
   resultOf,
@@ -78,14 +80,19 @@ let entering = false;
  * `onLate` tells the user meanwhile.
  */
 async function serverAnswers(uye_kodu: string, onLate: () => void): Promise<boolean> {
-  const late = setTimeout(onLate, PROBE_MS);
+  const server = serverUrl(uye_kodu);
+  const late = setTimeout(() => {
+    onLate();
+    void noteFailure(server, noAnswerIn(PROBE_MS));
+  }, PROBE_MS);
   try {
-    await fetch(serverUrl(uye_kodu), { method: 'GET' });
+    await fetch(server, { method: 'GET' });
     clearTimeout(late);
     return true;
-  } catch {
+  } catch (error) {
     clearTimeout(late);
     onLate();
+    void noteFailure(server, error);
     return false;
   }
 }

@@ -13,7 +13,10 @@ import {
   withoutCompany,
 } from './webservice';
 
-jest.mock('@/platform/network', () => ({ isHasNetwork: async () => true }));
+jest.mock('@/platform/network', () => ({
+  ...jest.requireActual('@/platform/network'),
+  isHasNetwork: async () => true,
+}));
 
 type Reply = { status?: number; body: unknown } | 'cut';
 let answer: (method: string, args: any) => Reply | Promise<Reply>;
@@ -194,6 +197,19 @@ test('a cut connection ends the call at once and is told; what became of it is u
   answer = () => 'cut';
   expect(await list()).toEqual({ state: 'unknown' });
   expect(panel()).toBe('Sunucuya erişilemiyor!');
+});
+
+test.each([
+  ['cut' as const, 'TypeError: Network request failed'],
+  [{ status: 503, body: '<html>Bakımdayız</html>' }, '503, HTML'],
+  [{ status: 502, body: '' }, '502'],
+])('the log says of %j where and why, and nothing that was sent or answered', async (reply, cause) => {
+  answer = () => reply;
+  infoPanel.removeLogs();
+  await webservice.call('login', { password: data.datalogin.password });
+  const log = infoPanel.state.get().logList.map(({ msg }) => msg);
+  expect(log).toContainEqual(expect.stringMatching(new RegExp(`http://127.0.0.1:1/: ${cause}$`)));
+  expect(log.join()).not.toMatch(/gizli|Bakım/);
 });
 
 test('the bar takes a complaint back when the call that failed works, and no other word', async () => {

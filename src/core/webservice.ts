@@ -1,6 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { isHasNetwork } from '@/platform/network';
+import { causeOf, isHasNetwork } from '@/platform/network';
 import { appinfo } from './appinfo';
 import { connection } from './connection';
 import { data } from './data';
@@ -192,13 +192,19 @@ export function classify(
   }
 }
 
+/** The log says why nothing came; the user's own sentence is the same for all causes. */
+export async function noteFailure(server: string, error: unknown): Promise<void> {
+  infoPanel.note(`${server}: ${typeof error === 'string' ? error : await causeOf(server, error)}`);
+}
+export const noAnswerIn = (ms: number): string => `${ms / 1000} saniyede yanıt gelmedi.`;
+
 /** Any answer counts, whatever its status; a refused or cut connection ends the wait at once. */
 async function post(
   server: string,
   method: string,
   args: Args,
   ms: number,
-): Promise<{ status: number; text: string } | undefined> {
+): Promise<{ status: number; text: string; error?: unknown }> {
   const cancel = new AbortController();
   const timer = setTimeout(() => cancel.abort(), ms);
   try {
@@ -211,8 +217,8 @@ async function post(
       signal: cancel.signal,
     });
     return { status: response.status, text: await response.text() };
-  } catch {
-    return undefined;
+  } catch (error) {
+    return { status: 0, text: '', error: cancel.signal.aborted ? noAnswerIn(ms) : error };
   } finally {
     clearTimeout(timer);
   }
@@ -284,19 +290,23 @@ async function send(method: string, args: Args, options: CallOptions): Promise<S
   const server = serverUrl(data.datalogin.uye_kodu);
   const answer = await post(server, method, given, ms);
   if (serial !== data.loginSerial) {
-    const opened = method === 'login' && answer && readReply(answer.text);
+    const opened = method === 'login' && readReply(answer.text);
     // Nobody will use this session, and it would keep the user out next time.
     if (opened && isCode(opened, 200))
       void post(server, methods.logout, { session_id: String(opened.msg) }, ms);
     return NOTHING;
   }
-  if (!answer) {
+  if (answer.error) {
     // A login is always waited for, also the one that renews a dropped session.
-    if (method === 'login' || (!silent && !connection.get().autoLogin))
+    if (method === 'login' || (!silent && !connection.get().autoLogin)) {
       complainOfNetwork('Sunucuya erişilemiyor!', 'Error');
+      void noteFailure(server, answer.error);
+    }
     return NOTHING;
   }
   const reply = readReply(answer.text);
+  // A proxy's answer, or the page of a guest network.
+  if (!reply) infoPanel.note(`${server}: ${answer.status}${/^\s*</.test(answer.text) ? ', HTML' : ''}`);
   const verdict = classify(reply, answer.status, method, method === 'login' && Boolean(relogin));
   // What the app asks by itself is nobody's news, but for the login.
   if (verdict.say && (!silent || verdict.effect || method === 'login')) complain(verdict.say, verdict.type);

@@ -8,3 +8,6 @@ export async function isHasNetwork(): Promise<boolean> {
     return true;
   }
 }
+
+/** What the system says of a connection that failed, such as that it doesn't trust the server's certificate. */
+export const causeOf = async (_server: string, error: unknown): Promise<string> => String(error);

@@ -104,7 +104,9 @@ function Settings({ close }: { close: (run?: () => unknown) => void }) {
           renderItem={({ item }) => (
             <View style={styles.row}>
               <View style={[styles.dot, { backgroundColor: item.iconColor }]} />
-              <Text style={styles.text}>{item.msg}</Text>
+              <Text selectable style={styles.text}>
+                {item.msg}
+              </Text>
             </View>
           )}
           style={styles.list}
