@@ -1,5 +1,9 @@
 import type { ConfigContext, ExpoConfig } from 'expo/config';
 import { AndroidConfig, type ConfigPlugin, withAndroidManifest } from 'expo/config-plugins';
+import { withAuthority } from './config/authority.ts';
+import { checkSettings } from './config/settings.ts';
+import { withReleaseSigning } from './config/signing.ts';
+import { build, runtime, version } from './config/version.ts';
 
 const { getMainActivityOrThrow, getMainApplicationOrThrow } = AndroidConfig.Manifest;
 
@@ -45,8 +49,18 @@ function updates(url?: string, certificate?: string): ExpoConfig['updates'] {
 }
 
 /** What app.json can't say: parts that depend on the build's settings. */
-export default ({ config }: ConfigContext): ExpoConfig => {
-  const { EXPO_PUBLIC_MAPS_KEY, PUSH_ANDROID, PUSH_IOS, UPDATE_URL, UPDATE_CERTIFICATE } = process.env;
+export default ({ config, projectRoot }: ConfigContext): ExpoConfig => {
+  checkSettings(projectRoot);
+  const {
+    EXPO_PUBLIC_MAPS_KEY,
+    EXPO_PUBLIC_SERVICE_DOMAIN,
+    IOS_TEAM,
+    PUSH_ANDROID,
+    PUSH_IOS,
+    SERVER_AUTHORITY,
+    UPDATE_URL,
+    UPDATE_CERTIFICATE,
+  } = process.env;
   const plugins: NonNullable<ExpoConfig['plugins']> = [
     ...(config.plugins ?? []),
     [
@@ -63,10 +77,15 @@ export default ({ config }: ConfigContext): ExpoConfig => {
     plugins.push(['react-native-maps', { androidGoogleMapsApiKey: EXPO_PUBLIC_MAPS_KEY }]);
   const app = {
     ...config,
+    version,
     plugins,
-    android: { ...config.android, googleServicesFile: PUSH_ANDROID || undefined },
-    runtimeVersion: { policy: 'appVersion' },
+    android: { ...config.android, versionCode: build, googleServicesFile: PUSH_ANDROID || undefined },
+    ios: { ...config.ios, buildNumber: String(build), appleTeamId: IOS_TEAM || undefined },
+    runtimeVersion: runtime,
     updates: updates(UPDATE_URL, UPDATE_CERTIFICATE),
   } as ExpoConfig;
-  return withLastingWindow(withLocalServers(app));
+  const phone = withReleaseSigning(withLastingWindow(withLocalServers(app)));
+  return SERVER_AUTHORITY
+    ? withAuthority(phone, { file: SERVER_AUTHORITY, domain: EXPO_PUBLIC_SERVICE_DOMAIN! })
+    : phone;
 };

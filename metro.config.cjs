@@ -1,6 +1,12 @@
 const { createHash } = require('node:crypto');
-const { relative, sep } = require('node:path');
+const { mkdirSync, writeFileSync } = require('node:fs');
+const { isAbsolute, join, relative, sep } = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
+
+const { build, version } = require('./config/version.ts');
+
+// Written into the bundle as the settings are.
+Object.assign(process.env, { EXPO_PUBLIC_VERSION: version, EXPO_PUBLIC_BUILD: String(build) });
 
 const config = getDefaultConfig(__dirname);
 // The browser's reader of barcodes.
@@ -25,4 +31,16 @@ config.serializer.createModuleIdFactory = () => {
     return id;
   };
 };
+// scripts/notices.ts writes the licences of what a bundle carries.
+const packages = new Set();
+config.serializer.processModuleFilter = ({ path }) => {
+  const [folder] = /.*[/\\]node_modules[/\\](@[^/\\]+[/\\])?[^/\\]+/.exec(path) ?? [];
+  if (folder && isAbsolute(folder)) packages.add(folder);
+  return true;
+};
+process.on('exit', () => {
+  if (!packages.size) return;
+  mkdirSync(join(__dirname, 'build'), { recursive: true });
+  writeFileSync(join(__dirname, 'build', 'packages.json'), JSON.stringify([...packages].sort()));
+});
 module.exports = config;

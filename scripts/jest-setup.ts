@@ -1,3 +1,7 @@
+import { build, version } from '../config/version';
+
+Object.assign(process.env, { EXPO_PUBLIC_VERSION: version, EXPO_PUBLIC_BUILD: String(build) });
+
 jest.mock('@react-native-async-storage/async-storage', () =>
   require('@react-native-async-storage/async-storage/jest/async-storage-mock'),
 );

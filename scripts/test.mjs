@@ -5,7 +5,11 @@ import { chromium, env, install, root, run } from './tools.mjs';
 
 await install();
 env.CHROMIUM = await chromium();
-env.CI = '1';
+// What a machine needs. Settings, whether exported or in .env, would decide what the tests see.
+const MACHINE =
+  /^(path|pathext|home|user|userprofile|(local)?appdata|systemroot|comspec|temp|tmp|tmpdir|java_home|chromium|playwright_skip.*|expo_no_.*)$/i;
+for (const name of Object.keys(env)) if (!MACHINE.test(name)) delete env[name];
+Object.assign(env, { CI: '1', EXPO_NO_DOTENV: '1' });
 
 const results = [];
 async function step(name, command, ...args) {

@@ -1,4 +1,13 @@
-import { cpSync, existsSync, globSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  globSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { AndroidConfig } from 'expo/config-plugins';
@@ -57,7 +66,11 @@ async function androidFaults(project: string, linked: Linked[]): Promise<string[
   const handled = words(
     (getMainActivityOrThrow(manifest).$['android:configChanges'] ?? '').replaceAll('|', ' '),
   );
-  const strings = readFileSync(join(project, 'app/src/main/res/values/strings.xml'), 'utf8');
+  const resource = (name: string) => readFileSync(join(project, 'app/src/main/res', name), 'utf8');
+  const strings = resource('values/strings.xml');
+  const network = getMainApplicationOrThrow(manifest).$['android:networkSecurityConfig'];
+  const trust = resource(`${network?.slice(1)}.xml`);
+  const gradle = readFileSync(join(project, 'app/build.gradle'), 'utf8');
   return [
     ...differences('Android permissions', await permissions(path, linked), words(PERMISSIONS)),
     ...Object.entries(CHANGES).flatMap(([when, changes]) =>
@@ -68,6 +81,18 @@ async function androidFaults(project: string, linked: Linked[]): Promise<string[
     ...unless(
       getMainApplicationOrThrow(manifest).$['android:usesCleartextTraffic'] === 'true',
       "Android refuses to talk to a company's own server: usesCleartextTraffic is missing",
+    ),
+    ...unless(
+      /<base-config cleartextTrafficPermitted="true" \/>.*>erp\.example\.com<.*@raw\/server_authority/s.test(
+        trust,
+      ),
+      "Android doesn't trust a company's own certificate authority for its domain alone",
+    ),
+    ...unless(
+      (gradle.match(/signingConfig signingConfigs\.\w+/g) ?? [])
+        .join()
+        .endsWith('debug,signingConfig signingConfigs.release'),
+      'Android releases are signed with the key that everybody has',
     ),
     ...unless(
       /user_interface_style"[^>]*>light</.test(strings),
@@ -94,10 +119,20 @@ function iosFaults(project: string): string[] {
 export async function projectFaults(linked: Linked[]): Promise<string[]> {
   const folder = mkdtempSync(join(tmpdir(), 'phone-'));
   try {
-    for (const name of ['app.json', 'app.config.ts', 'package.json', 'assets', 'modules'])
+    for (const name of [
+      'app.json',
+      'app.config.ts',
+      'package.json',
+      '.env.example',
+      'assets',
+      'config',
+      'modules',
+    ])
       cpSync(join(root, name), join(folder, name), { recursive: true });
     symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'), 'junction');
-    const options = { cwd: folder, env: { ...env, CI: '1', EXPO_OFFLINE: '1' } };
+    writeFileSync(join(folder, 'authority.pem'), '-----BEGIN CERTIFICATE-----');
+    const own = { SERVER_AUTHORITY: 'authority.pem', EXPO_PUBLIC_SERVICE_DOMAIN: 'erp.example.com' };
+    const options = { cwd: folder, env: { ...env, ...own, CI: '1', EXPO_OFFLINE: '1' } };
     await output('expo', ['prebuild', '--no-install'], options);
     return [
       ...(await androidFaults(join(folder, 'android'), linked)),

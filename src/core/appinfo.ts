@@ -1,8 +1,8 @@
-/** Settings of the build; Metro writes EXPO_PUBLIC_… values into the bundle. The README lists them. */
+/** Settings of the build; Metro writes EXPO_PUBLIC_… values into the bundle. .env.example explains them. */
 export const appinfo = {
-  VERSION: '23.12.1',
+  VERSION: process.env.EXPO_PUBLIC_VERSION!,
   /** Compared with the lowest build that the server accepts. */
-  BUILD: 231201,
+  BUILD: Number(process.env.EXPO_PUBLIC_BUILD),
   /** Maps and geocoding. */
   apiKey: process.env.EXPO_PUBLIC_MAPS_KEY ?? '',
   serviceDomain: process.env.EXPO_PUBLIC_SERVICE_DOMAIN || 'nuv.example',

@@ -1,0 +1,20 @@
+import { readFileSync } from 'node:fs';
+import { settingFaults } from './settings';
+
+test('the examples in .env.example are right, apart from files that are only made later', () => {
+  const lines = readFileSync('.env.example', 'utf8').matchAll(/^# (\w+)=(.*)$/gm);
+  const example = Object.fromEntries([...lines].map(([, name, value]) => [name, value || 'x']));
+  const faults = settingFaults(example, '.');
+  expect(faults.filter(fault => !/"keys\/.* has to be a (PEM )?file$/.test(fault))).toEqual([]);
+});
+
+test.each([
+  [{ EXPO_PUBLIC_SERVICE_DOMIAN: 'erp.example.com' }, 'no setting'],
+  [{ EXPO_PUBLIC_SERVICE_DOMAIN: 'https://erp.example.com' }, 'a domain'],
+  [{ EXPO_PUBLIC_LAN_PREFIX: '192.168.1' }, 'a point behind each'],
+  [{ EXPO_PUBLIC_PROOF_SUFFIX: 'x' }, 'needs EXPO_PUBLIC_PROOF_PREFIX'],
+  [{ SERVER_AUTHORITY: 'package.json', EXPO_PUBLIC_SERVICE_DOMAIN: 'a.b' }, 'a PEM file'],
+  [{ UPDATE_URL: 'https://a.b/updates' }, 'needs UPDATE_CERTIFICATE'],
+])('%j stops a build', (given, why) => {
+  expect(settingFaults(given, '.')).toEqual([expect.stringContaining(why)]);
+});

@@ -1,0 +1,28 @@
+// Writes licenses.txt into the folder named: the notices of all that the last bundles carry, each text once.
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { root } from './tools.mjs';
+
+const packages: string[] = JSON.parse(readFileSync(join(root, 'build', 'packages.json'), 'utf8'));
+const library = join(root, 'node_modules');
+/** What a package's own notice doesn't say: its parts, or that it is one of another package's. */
+const INSIDE: Record<string, string> = { 'zxing-wasm': 'ZXing-C++ (github.com/zxing-cpp/zxing-cpp)' };
+
+const textsIn = (folder: string) =>
+  readdirSync(folder)
+    .filter(name => /^(licen[sc]e|notice|copying)/i.test(name))
+    .map(name => readFileSync(join(folder, name), 'utf8').trim());
+
+const carriers = new Map<string, string[]>();
+const add = (text: string, name: string) => carriers.set(text, [...(carriers.get(text) ?? []), name]);
+for (const folder of packages) {
+  const { name, version, license } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+  const texts = textsIn(folder);
+  if (!texts.length && name.startsWith('@react-native/'))
+    texts.push(...textsIn(join(library, 'react-native')));
+  if (!texts.length) throw new Error(`${name} (${license}) brings no notice of its licence`);
+  for (const text of texts) add(text, `${name} ${version}`);
+  if (INSIDE[name]) add(textsIn(join(library, 'typescript'))[0]!, INSIDE[name]);
+}
+const parts = [...carriers].map(([text, names]) => `${names.join('\n')}\n\n${text}\n`);
+writeFileSync(join(process.argv[2]!, 'licenses.txt'), parts.join(`\n${'-'.repeat(80)}\n\n`));

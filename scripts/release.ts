@@ -1,0 +1,42 @@
+// Makes what is handed out: the Android app, or with "ios" on a Mac the iPhone's.
+import { cpSync, globSync, mkdirSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { readSettings } from '../config/settings.ts';
+import { version } from '../config/version.ts';
+import { root, run } from './tools.mjs';
+
+const system = process.argv[2] ?? 'android';
+const env = readSettings(root, [system === 'ios' ? 'IOS_TEAM' : 'ANDROID_KEYSTORE']);
+const project = join(root, system);
+const folder = join(root, 'build', 'release');
+mkdirSync(folder, { recursive: true });
+
+async function must(command: string, ...args: string[]): Promise<void> {
+  if (await run(command, args, { cwd: ['expo', 'node'].includes(command) ? root : project, env }))
+    process.exit(1);
+}
+
+if (system === 'ios') {
+  await must('expo', 'prebuild', '--clean', '--platform', 'ios');
+  const [workspace] = globSync('*.xcworkspace', { cwd: project });
+  const archive = join(folder, `nuv-mobile-${version}.xcarchive`);
+  const scheme = basename(workspace!, '.xcworkspace');
+  const made = ['-workspace', workspace!, '-scheme', scheme, '-configuration', 'Release'];
+  await must('xcodebuild', ...made, '-archivePath', archive, '-allowProvisioningUpdates', 'archive');
+  const options = join(project, 'export.plist');
+  const method = env.IOS_DISTRIBUTION || 'app-store-connect';
+  writeFileSync(
+    options,
+    `<plist version="1.0"><dict><key>method</key><string>${method}</string></dict></plist>`,
+  );
+  const exported = ['-archivePath', archive, '-exportPath', folder, '-exportOptionsPlist', options];
+  await must('xcodebuild', '-exportArchive', ...exported, '-allowProvisioningUpdates');
+} else {
+  await must('expo', 'prebuild', '--clean', '--platform', 'android', '--no-install');
+  // The one for phones, the other for Google Play.
+  await must(process.platform === 'win32' ? 'gradlew.bat' : './gradlew', 'assembleRelease', 'bundleRelease');
+  for (const file of globSync('app/build/outputs/**/app-release.{apk,aab}', { cwd: project }))
+    cpSync(join(project, file), join(folder, `nuv-mobile-${version}${file.slice(-4)}`));
+}
+await must('node', 'scripts/notices.ts', folder);
+console.log(`build/release holds ${version}`);
