@@ -7,7 +7,7 @@ await install();
 env.CHROMIUM = await chromium();
 // What a machine needs. Settings, whether exported or in .env, would decide what the tests see.
 const MACHINE =
-  /^(path|pathext|home|user|userprofile|(local)?appdata|systemroot|comspec|temp|tmp|tmpdir|java_home|chromium|playwright_skip.*|expo_no_.*)$/i;
+  /^(path|pathext|home|user|userprofile|(local)?appdata|systemroot|comspec|temp|tmp|tmpdir|java_home|chromium|e2e_port|playwright_skip.*|expo_no_.*)$/i;
 for (const name of Object.keys(env)) if (!MACHINE.test(name)) delete env[name];
 Object.assign(env, { CI: '1', EXPO_NO_DOTENV: '1' });
 

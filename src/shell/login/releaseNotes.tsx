@@ -19,14 +19,16 @@ const NOTES: [string, string][] = [
   ['Log Kayıtları', 'alttaki bilgi satırına dokununca oturumdaki bütün mesajları gösterir.'],
 ];
 
-const SHOWN_VERSION = appinfo.VERSION.split('.').slice(0, 2).join('.');
+/** Its last number counts mended faults. */
+const shown = (version: string) => version.split('.').slice(0, 2).join('.');
+const SHOWN_VERSION = shown(appinfo.VERSION);
 const KEY = 'appinfo';
 
 /** After an update only: whoever installs the app has no older version to compare with. */
 export async function showNewReleaseNotes(): Promise<void> {
   const seen = await storage.get(KEY);
   if (seen === appinfo.VERSION) return;
-  if (seen) await openReleaseNotes();
+  if (seen && shown(seen) !== SHOWN_VERSION) await openReleaseNotes();
   await storage.set(KEY, appinfo.VERSION).catch(() => {});
 }
 
