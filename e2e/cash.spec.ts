@@ -18,7 +18,7 @@ test('a cashier looks up a box and what went in and out, and prints its statemen
   await expect(page.getByRole('heading', { name: 'Kasa Hesap Ekstresi' })).toBeVisible();
 });
 
-test('without the right there is no amount of any box', async ({ app }) => {
+test('without the right nobody learns what is in a box, only what went through it', async ({ app }) => {
   const { page } = app;
   await app.login('satis');
   await app.open('Scf3000');
@@ -26,8 +26,8 @@ test('without the right there is no amount of any box', async ({ app }) => {
   await expect(box).toContainText('Merkez Kasa');
   await expect(box).not.toContainText('₺');
   await box.click();
-  await expect(page.getByTestId('KS000001')).toBeVisible();
-  await expect(page.getByTestId('list-page').last()).not.toContainText(/\d,\d\d/);
+  // Its two sides, and no balance behind them.
+  await expect(page.getByTestId('KS000001')).toHaveText(/: 25\s000,00 TL.*: 0,00 TL[^,]*$/);
 });
 
 test('who sees no amounts of invoices sees none in their payments either', async ({ app }) => {

@@ -29,7 +29,11 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   };
   await enter();
   await press(app, 'Diğer Ek Kazançlar');
+  // What somebody is paid besides his wage is taken over, and no more shown than that.
   await expect(page.getByText('İkramiye')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Diğer Ek Kazanç 1', exact: true })).not.toContainText(
+    /\d,\d/,
+  );
   await press(app, 'YENİ EKLE');
   await choose(app, 'Ek Kazanç', 'FM');
   await expect(page.getByText('Fazla Mesai', { exact: true }).last()).toBeVisible();

@@ -56,15 +56,19 @@ const picture = (text: string, right: Right, missing: string, of: (row: Row) => 
   },
 });
 
-export const invoicePicture = (name: 'E-Fatura' | 'E-Arşiv', right: string, report: string): Action =>
-  picture(`${name} Görüntüle`, right, 'E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', row => ({
-    method: 'efa_fatura_goruntule',
+const INVOICE = 'efa_fatura_goruntule';
+
+export const invoicePicture = (name: 'E-Fatura' | 'E-Arşiv', right: string, report: string): Action => ({
+  ...picture(`${name} Görüntüle`, right, 'E-Fatura/E-Arşiv/E-Müstahsil Faturası Bulunamadı!', row => ({
+    method: INVOICE,
     params: { faturano: row.faturano, type: name === 'E-Fatura' ? 'efatura' : 'earsiv', format_type: 'pdf' },
     number: row.faturano,
     name,
     subject: 'scf02387',
     report,
-  }));
+  })),
+  report: INVOICE,
+});
 
 export const notePicture = (text: string, right: string): Action =>
   picture(text, right, 'E-İrsaliye Bulunamadı!', row => ({

@@ -1,8 +1,14 @@
+import { documentKinds } from '@/core/documentKinds';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
-import type { Row } from '@/framework/list/types';
+import { allowed } from '@/framework/list/entries';
+import type { Ctx, ListDef, Row } from '@/framework/list/types';
 import { accept, reject } from './answers';
 import { worthOf } from './credit';
+import { Efa1010 } from './Efa1010';
+import { Efa1030 } from './Efa1030';
+import { Efa2000 } from './Efa2000';
+import { Efa3000 } from './Efa3000';
 import { type Operation, operate } from './operations';
 import { addresses, newEnvelope, type Route } from './resend';
 
@@ -146,3 +152,17 @@ test.each<[unknown, Parameters<typeof worthOf>[1], string]>([
 ])('a credit of %s pays for so many documents: %s', (count, kind, documents) => {
   expect(worthOf(count, kind)[1]).toBe(documents);
 });
+
+test.each<[string, ListDef, number]>([
+  ['e-invoices that came in', Efa1010.def, 0],
+  ['e-invoices', Efa1030.def, 0],
+  ['e-archive invoices', Efa2000.def, 0],
+  ['e-dispatch notes, which go with their goods', Efa3000.def, 1],
+])(
+  'the picture of a document shows its amounts only to whoever may see them: %s',
+  (_, { reports }, shown) => {
+    const seen = (can: Ctx['can']) => allowed(reports, { _key: 1 }, { can, rights: {} } as Ctx);
+    expect(seen(right => right !== documentKinds.FAT.amounts)).toHaveLength(shown);
+    expect(seen(() => true)).toHaveLength(1);
+  },
+);

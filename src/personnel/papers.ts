@@ -1,7 +1,7 @@
 import { papers } from '@/core/methods';
 import { report } from '@/framework/list/entries';
 import type { Action, Params, Row } from '@/framework/list/types';
-import { CARDS } from '@/framework/records/person';
+import { CARDS } from '@/framework/records/amounts';
 
 /**
  * Whose paper it is, under both names that the reports know. The address to mail it to stands on the card, which is

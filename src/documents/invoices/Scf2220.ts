@@ -7,7 +7,7 @@ import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { cancelledWords } from '@/framework/rows/fields';
 import { cancelEntry, cancelling } from '../lists/cancelling';
-import { printInvoice } from '../lists/printing';
+import { invoiceEntry } from '../lists/printing';
 import { deleteInvoice } from './deleting';
 
 export const Scf2220 = defineList({
@@ -55,13 +55,17 @@ export const Scf2220 = defineList({
     rowDesign,
   ],
   reports: [
-    { key: 'fatura', text: 'Fatura', right: 'scf.scf2220.01', run: (row, c) => printInvoice(row, c) },
+    invoiceEntry(),
     report('scf4301a', 'Fatura Taksitleri', () => ({}), 'scf.scf4300.00'),
-    report(
-      'scf4320a',
-      'Taksitli Satış Sözleşmesi',
-      row => ({ belgeno: { _key: row._key, belgeno: row.fisno }, listeturu: 'fat' }),
-      'scf.scf4300.00',
-    ),
+    {
+      ...report(
+        'scf4320a',
+        'Taksitli Satış Sözleşmesi',
+        row => ({ belgeno: { _key: row._key, belgeno: row.fisno }, listeturu: 'fat' }),
+        'scf.scf4300.00',
+      ),
+      // It names the invoice's total.
+      report: 'scf2201c',
+    },
   ],
 });

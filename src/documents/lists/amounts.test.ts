@@ -1,5 +1,11 @@
+import { documentKinds } from '@/core/documentKinds';
+import { registerScreens } from '@/core/registry';
+import { allowed } from '@/framework/list/entries';
+import type { Ctx, ListDef } from '@/framework/list/types';
 import { hiddenAmounts } from '@/framework/records/amounts';
 import { fieldsOf } from '@/framework/rows/design';
+import { Scf2210 } from '../dispatchNotes/Scf2210';
+import { Scf2220 } from '../invoices/Scf2220';
 import * as lines from './lines';
 import * as variants from './variants';
 
@@ -12,4 +18,20 @@ test.each(lists)('%s shows no amount without the right to see it', (_, { method,
   const isHidden = hiddenAmounts(method, () => false)!;
   const amounts = fieldsOf(row.design).filter(field => /fiyat|tutar|toplam/.test(field));
   expect(amounts.filter(field => !isHidden(field))).toEqual([]);
+});
+
+test.each<[string, ListDef, printed: number]>([
+  ['invoices', Scf2220.def, 0],
+  ['lines of invoices', lines.Scf2290.def, 0],
+  ['variants on invoices', variants.Scf6610.def, 0],
+  ['dispatch notes, which go with their goods', Scf2210.def, 1],
+])('whoever sees no amounts prints none: %s', (_, { reports }, printed) => {
+  registerScreens({ Rpr2101: async () => () => null });
+  const { amounts } = documentKinds.FAT;
+  const seen = (can: Ctx['can']) =>
+    allowed(reports, { _key: 1 }, { can, rights: {} } as Ctx).filter(
+      ({ report = '' }) => report !== 'scf4301a',
+    );
+  expect(seen(right => right !== amounts)).toHaveLength(printed);
+  expect(seen(() => true).length).toBeGreaterThan(0);
 });

@@ -13,7 +13,7 @@ import { design } from '@/framework/rows/design';
 import { branchField } from '../entry';
 import { invoiceOfNote, invoiceOfOrderLine, ofLine } from './conversions';
 import { linkedTo } from './linked';
-import { printInvoice } from './printing';
+import { invoiceEntry } from './printing';
 
 /**
  * The lines of all documents of a kind. A tap looks at the line's document; the functional twins change it, by the rules
@@ -206,14 +206,7 @@ export const Scf2290 = defineList({
   },
   add: addDocuments('FAT'),
   menu: [view, rowDesign],
-  reports: [
-    {
-      key: 'fatura',
-      text: 'Fatura',
-      right: 'scf.scf2220.01',
-      run: (row, c) => printInvoice(row, c, '_key_scf_fatura'),
-    },
-  ],
+  reports: [invoiceEntry('_key_scf_fatura')],
 });
 
 export const Scf2510 = defineList({

@@ -1,9 +1,11 @@
 import { type Io, inPeriod, outside } from '@/framework/io';
-import type { Ctx, Row } from '@/framework/list/types';
+import type { Action, Ctx, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
 import { type Picture, showPicture } from '@/framework/records/picture';
 
 type Company = Pick<Io, 'session'>;
+
+const INVOICE = 'scf2201c';
 
 const begins = (row: Row, field: string, word: string) => String(row[field] ?? '').startsWith(word);
 
@@ -46,8 +48,7 @@ function pictureOfNote(row: Row, { session }: Company): Picture | undefined {
   };
 }
 
-/** `key`: where the row keeps the invoice's key. */
-export async function printInvoice(row: Row, c: Ctx, key = '_key'): Promise<void> {
+async function printInvoice(row: Row, c: Ctx, key: string): Promise<void> {
   const io = inPeriod(outside, c.period);
   const picture = pictureOfInvoice(row, io);
   if (picture) {
@@ -56,8 +57,17 @@ export async function printInvoice(row: Row, c: Ctx, key = '_key'): Promise<void
     return;
   }
   if ((row.efaturasenaryosu_txt ?? '-') !== '-') io.say('scf02427', 'Warning');
-  reportOn('scf2201c', 'Fatura', true, { field: 'belgeno2', key }).run(row, c);
+  reportOn(INVOICE, 'Fatura', true, { field: 'belgeno2', key }).run(row, c);
 }
+
+/** `key`: where the row keeps the invoice's key. */
+export const invoiceEntry = (key = '_key'): Action => ({
+  key: 'fatura',
+  text: 'Fatura',
+  right: 'scf.scf2220.01',
+  report: INVOICE,
+  run: (row, c) => printInvoice(row, c, key),
+});
 
 /** Where the picture can't be had, the report is still better than nothing. */
 export async function printNote(row: Row, c: Ctx): Promise<void> {

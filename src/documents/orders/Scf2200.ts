@@ -83,9 +83,13 @@ export const Scf2200 = defineList({
   remove: { method: 'scf_siparis_sil', entity: 'Sipariş' },
   reports: [
     reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { more: { listeturu: 'sip' } }),
-    reportOn('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
-      field: 'belgeno',
-      more: { listeturu: 'sip' },
-    }),
+    {
+      ...reportOn('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
+        field: 'belgeno',
+        more: { listeturu: 'sip' },
+      }),
+      // It names the order's total.
+      report: 'scf2201b',
+    },
   ],
 });

@@ -6,6 +6,7 @@ import { amount, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { mayRead } from '@/framework/records/amounts';
 import type { Row } from '@/framework/session/editingSession';
 import { answerTo, confirm, questionsOf, sayWarnings, steady } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
@@ -222,7 +223,7 @@ async function offerReport(road: Road, key: unknown): Promise<void> {
   const { of, session, io } = road;
   const { report, printing } = of.kind;
   const parameter = of.cash ? 'mob.yazdirma.kasadanfatura' : printing;
-  if (!report || !parameter || of.par(parameter) === 'H') return;
+  if (!report || !parameter || of.par(parameter) === 'H' || !mayRead(report.code, io.session().may)) return;
   const doc = session.document!;
   for (;;) {
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';

@@ -3,7 +3,6 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { mayRemove, outside } from '@/framework/io';
 import { firstText } from '@/framework/rows/text';
@@ -17,7 +16,7 @@ import { defaultDetailDesign, type RowDesign } from '../rows/design';
 import type { FieldTypeMap } from '../rows/fields';
 import { getListDesign } from '../rows/stored';
 import { editLine } from './formRoad';
-import type { Line } from './lineList';
+import { isGiven, type Line } from './lineList';
 import { lineTitle } from './lineTitle';
 import type { FormModel } from './model';
 import { choicesOf, type FieldDefinition, isSet, type Page, valueName } from './template';
@@ -79,7 +78,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   const hidden = Object.entries(tab.hidden ?? {}).flatMap(([right, names]) => (form.may(right) ? [] : names));
   const blank = Object.fromEntries(hidden.map(name => [name, '']));
   // What the user has entered is no secret to him.
-  const shown = (values: Values) => (hidden.length && hasKey(values._key) ? { ...values, ...blank } : values);
+  const shown = (values: Values) => (hidden.length && isGiven(values) ? { ...values, ...blank } : values);
   const mayAdd = typeof tab.add === 'function' ? tab.add(form) : (tab.add ?? true);
 
   const called = (line: Line) =>

@@ -32,6 +32,9 @@ export interface KeptLines {
 const union = (...lists: (readonly string[])[]) => [...new Set(lists.flat())];
 const ownNames = (values: Values) => Object.keys(values).filter(name => name !== '_key');
 
+/** Stored, or taken over from another record (`$of`): not what the user has entered here. */
+export const isGiven = (line: Values): boolean => hasKey(line._key) || line.$of !== undefined;
+
 /** The lines of one tab: one list of what stands there now, and the keys of what was removed. */
 export class Lines {
   readonly cell = new Cell<readonly Line[]>([]);

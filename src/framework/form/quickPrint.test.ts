@@ -1,6 +1,7 @@
 import type { Call } from '@/core/webservice';
 import { output } from '@/ui/files/output';
 import { printQuickly } from './quickPrint';
+import { testIo } from './testing';
 
 const NONE_ACTIVE = 'Sipariş Fişi Raporu için aktif tasarım bulunmamaktadır!';
 const NONE = 'Sipariş Fişi için tasarım bulunmamaktadır!';
@@ -26,7 +27,7 @@ test.each([
   };
   const ask = async (_title: string, text: string) => void words.push(text);
   const done = await printQuickly(
-    { call, ask },
+    { ...testIo(), call, ask },
     { report: 'scf2201b', title: 'Sipariş Fişi', record: { _key: 5 }, anyDesign },
   );
   expect([done, words[0]]).toEqual([!!printed, said]);

@@ -4,6 +4,7 @@ import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
+import { mayRead, UNREADABLE } from '../records/amounts';
 import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';
 
@@ -20,9 +21,13 @@ interface Printout {
 
 /** Prints a record's report without asking for its parameters. False: nothing was printed, and the user knows why. */
 export async function printQuickly(
-  io: Pick<Io, 'call' | 'ask'>,
+  io: Pick<Io, 'call' | 'ask' | 'say' | 'session'>,
   { report, title, record, anyDesign, instead }: Printout,
 ): Promise<boolean> {
+  if (!mayRead(report, io.session().may)) {
+    io.say(`${translate._(title)}: ${translate._(UNREADABLE)}`);
+    return false;
+  }
   // By now the record is stored: a slow report keeps nobody from going on.
   const wait = <T>(answer: Promise<T>) => during('Yazdırılıyor', answer);
   const asked = { report_code: report, _fromMobile: true };

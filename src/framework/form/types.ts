@@ -199,7 +199,7 @@ export interface Tab {
   first?(form: Form): Values[];
   /** A text keeps the line from being removed. */
   keep?(index: number, line: Values, form: Form): Maybe<string | true>;
-  /** By right: what whoever lacks it doesn't see of stored lines. Their form hides it by its looks. */
+  /** By right: what whoever lacks it doesn't see of lines that he hasn't entered. Their form hides it by its looks. */
   hidden?: Record<string, string[]>;
   /** Lines that can be looked at and removed, but not changed. */
   fixed?(line: Values): boolean;

@@ -4,6 +4,7 @@ import { amount, Big, toBig } from '@/core/numbers';
 import { isRegistered } from '@/core/registry';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { isGiven } from './lineList';
 import { printQuickly } from './quickPrint';
 import { atRates, dayRate, twoSides } from './rates';
 import type { Form, FormDef, Look, Looks, Rule, Tie, Values } from './types';
@@ -14,9 +15,9 @@ import type { Form, FormDef, Look, Looks, Rule, Tie, Values } from './types';
 export const each = (names: string, look: Look): Looks =>
   Object.fromEntries(names.split(' ').map(name => [name, look]));
 
-/** Amounts of a stored line are for those who have the right; what the user enters himself is no secret to him. */
+/** Amounts of a given line are for those who have the right; what the user enters himself is no secret to him. */
 export const secretAmounts = (f: Form, right: string, names: string[]): Looks =>
-  hasKey(f.record._key) && !f.may(right) ? each(names.join(' '), { show: false }) : {};
+  isGiven(f.record) && !f.may(right) ? each(names.join(' '), { show: false }) : {};
 
 /** A voucher's day and hour are facts for the books. */
 export const DATE_RIGHT = 'gen.scf.scf22010';

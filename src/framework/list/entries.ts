@@ -196,6 +196,7 @@ export const report = <R extends Row>(
   key: report_code,
   text,
   right,
+  report: report_code,
   screen: 'Rpr2101',
   run: (row, c) =>
     launch(
@@ -221,7 +222,10 @@ const RIGHTS = ['list', 'view', 'add', 'change', 'remove'] as const;
 export function allowed<R, L>(menu: Menu<R, L> | undefined, row: R, c: Ctx<L>): Action<R, L>[] {
   const entries = typeof menu === 'function' ? menu(row, c) : (menu ?? []);
   const offered = entries.filter(
-    entry => isOffered(entry) && mayRead(entry.key, c.can) && (!entry.record || c.opens(row as Row)),
+    entry =>
+      isOffered(entry) &&
+      (!entry.report || mayRead(entry.report, c.can)) &&
+      (!entry.record || c.opens(row as Row)),
   );
   return offered.filter(({ right = true }) => {
     const own = RIGHTS.find(name => name === right);

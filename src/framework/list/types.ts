@@ -130,6 +130,8 @@ export interface Action<R = Row, L = any> {
   screen?: string;
   /** It opens the list's record: without that form there is no entry. */
   record?: boolean;
+  /** The report that it comes to: whoever may not read that one has no entry. */
+  report?: string;
   run(row: R, c: Ctx<L>): unknown;
 }
 export type Menu<R = Row, L = any> = Action<R, L>[] | ((row: R, c: Ctx<L>) => Action<R, L>[]);

@@ -1,5 +1,6 @@
 import { documentKinds } from '@/core/documentKinds';
-import { ACCOUNTS, BANK_ACCOUNTS, CASH_BOXES, hiddenAmounts, mayRead, withoutPrices } from './amounts';
+import { papers } from '@/core/methods';
+import { ACCOUNTS, BANK_ACCOUNTS, CARDS, CASH_BOXES, hiddenAmounts, mayRead, withoutPrices } from './amounts';
 
 const [INVOICES, NOTES, SLIPS] = (['FAT', 'IRS', 'MAL'] as const).map(type => documentKinds[type].amounts!);
 
@@ -11,7 +12,8 @@ test.each([
   ['efa_eirsaliye_listele', NOTES, 'nettutar', 'irsaliyeno'],
   ['scf_carikart_listele', ACCOUNTS, 'bakiye ba borc_cs_bilgi', 'unvan dovizturu risklimiti'],
   ['miy_potansiyel_listele', ACCOUNTS, 'bakiye', 'unvan'],
-  ['scf_kasaislemleri_listele', CASH_BOXES, 'dovizborc tutari', 'aciklama'],
+  ['scf_kasakart_listele', CASH_BOXES, 'bakiye ba yerelborc', 'adi'],
+  ['scf_kasakart_hareket_listele', CASH_BOXES, 'kbakiye kbakiye_yerel', 'dovizborc yerelalacak'],
   ['bcs_banka_fisi_listele_ayrintili', BANK_ACCOUNTS, 'borc yerelalacak', 'bankahesapadi'],
   ['scf_stokkart_listele', 'gen.scf.scf1100.05', 'fiili_stok gercek_stok', 'fiyat1'],
   ['scf_stok_varyant_miktarlari_listele', 'gen.scf.scf1100.05', 'toplammiktar miktar$12', 'barkod'],
@@ -34,7 +36,7 @@ test.each([
   ],
   ['used up', 'scf_stokkart_hareket_listele', SLIPS, { tip: 'MLZM_FIS_CIKIS' }],
   ['a service', 'scf_hizmetkart_hareket_listele', INVOICES, { ref_tablo: 'fat', _key_scf_fatura: 5 }],
-  ['cash for a project', 'prj_proje_hareket_listele', CASH_BOXES, { belgeturu: '8' }],
+  ['money from a bank for a project', 'prj_proje_hareket_listele', BANK_ACCOUNTS, { belgeturu: '9' }],
 ])('among movements of many kinds %s', (_, method, right, row) => {
   const column = 'tutari';
   expect(hiddenAmounts(method, one => one !== right)!(column, row)).toBe(true);
@@ -42,6 +44,11 @@ test.each([
   // To filter or sort by it would tell it all the same.
   expect(hiddenAmounts(method, one => one !== right)!(column)).toBe(true);
 });
+
+test.each(['scf_kasaislemleri_listele', 'scf_doviz_islem_listele'])(
+  'whoever takes money sees what his slips say: %s',
+  method => expect(hiddenAmounts(method, () => false)).toBeUndefined(),
+);
 
 test('a running balance tells what the rows before it would', () => {
   const isHidden = hiddenAmounts('prj_proje_hareket_listele', one => one !== BANK_ACCOUNTS)!;
@@ -65,9 +72,19 @@ test('a document’s line keeps what is no amount', () => {
 test.each([
   ['scf1110a', ACCOUNTS],
   ['Scf2810a', INVOICES],
-  ['prj1010a', CASH_BOXES],
+  ['scf3010a', CASH_BOXES],
+  ['prj1010a', BANK_ACCOUNTS],
+  ['scf2201c', INVOICES],
+  ['efa_fatura_goruntule', INVOICES],
+  [papers.belirliissozlesmesi.code, CARDS],
+  [papers.vizitekagidiescocukicin.code, CARDS],
 ])('the statement %s isn’t for whoever lacks %s', (report, right) => {
   expect(mayRead(report, one => one !== right)).toBe(false);
   expect(mayRead(report, () => true)).toBe(true);
-  expect(mayRead('scf2201c', () => false)).toBe(true);
 });
+
+test.each([
+  ['a dispatch note goes with its goods', 'scf2201a'],
+  ['so does its electronic picture', 'efa_irsaliye_goruntule'],
+  ['a request for leave tells no more than the leave', papers.ucretliizinistekformu.code],
+])('%s: everybody prints it', (_, report) => expect(mayRead(report, () => false)).toBe(true));

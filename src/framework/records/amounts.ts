@@ -1,13 +1,16 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
-import type { Right, Row } from '../list/types';
+import { papers, payrollReports } from '@/core/methods';
+import type { Row } from '../list/types';
 
 /**
  * Who may see which amounts. What a row tells depends on the table that the server reads it from, not on the screen that
  * shows it: so every list of that table hides the same, whichever area it belongs to.
  */
 
-/** Whoever lacks one sees no amount of any account, cash box or bank account, and no quantity in stock or sold. */
+/** What stands on an employee's card: wage, identity, family. */
+export const CARDS = 'per.per1000.01';
+/** Whoever lacks one sees no amount of any account or bank account, no balance of a cash box, and no quantity in stock or sold. */
 export const ACCOUNTS = 'gen.scf.scf1100.01';
 export const CASH_BOXES = 'gen.scf.scf1100.02';
 export const BANK_ACCOUNTS = 'gen.scf.scf1100.03';
@@ -22,8 +25,8 @@ const PRICES = new RegExp(`${MONEY.source}|^(kalem)?doviz(i|turu)?$`);
 /** A running balance tells what the rows before it would. */
 const RUNNING = /^kbakiye/;
 
-/** Projects number the kinds of documents that are booked on them. */
-const BOOKED: Record<string, Right> = {
+/** Projects number the kinds of documents that are booked on them. What a cash slip says is no secret. */
+const BOOKED: Record<string, string> = {
   1: documents('TEK'),
   2: documents('SIP'),
   3: documents('IRS'),
@@ -31,12 +34,11 @@ const BOOKED: Record<string, Right> = {
   5: documents('MAL'),
   6: documents('TLP'),
   7: ACCOUNTS,
-  8: CASH_BOXES,
   9: BANK_ACCOUNTS,
 };
 
 /** Movements of goods, services and projects come from documents of many kinds: each keeps its own right. */
-function originOf(row: Row): Right | undefined {
+function originOf(row: Row): string | undefined {
   if (row.belgeturu !== undefined) return BOOKED[row.belgeturu];
   if (/^MLZM/.test(row.tip)) return documents('MAL');
   return documents(hasKey(row._key_scf_fatura) ? 'FAT' : 'IRS');
@@ -46,12 +48,14 @@ interface Rule {
   methods: RegExp;
   columns: RegExp;
   /** Several: `originOf` says which of them a row asks for. */
-  rights: Right[];
+  rights: string[];
 }
 
 const rules: Rule[] = [
   { methods: /^(scf_cari|miy_potansiyel)/, columns: MONEY, rights: [ACCOUNTS] },
-  { methods: /^scf_(kasa|doviz_islem)/, columns: MONEY, rights: [CASH_BOXES] },
+  // Whoever takes money sees his slips and what went through the box, but not what is in it.
+  { methods: /^scf_kasakart_listele/, columns: MONEY, rights: [CASH_BOXES] },
+  { methods: /^scf_kasakart_hareket/, columns: RUNNING, rights: [CASH_BOXES] },
   { methods: /^bcs_(banka(hesa|_fisi)|ebanka)/, columns: MONEY, rights: [BANK_ACCOUNTS] },
   ...Object.values(documentKinds).flatMap(({ tag, amounts }) =>
     amounts ? { methods: new RegExp(`^${tag}_`), columns: PRICES, rights: [amounts] } : [],
@@ -80,7 +84,7 @@ export const withoutPrices = (line: Row): Row =>
 export type Hidden = (column: string, row?: Row) => boolean;
 
 /** What the user may not see of the rows that a method lists; nothing for whoever may see all. */
-export function hiddenAmounts(method: string, can: (right: Right) => boolean): Hidden | undefined {
+export function hiddenAmounts(method: string, can: (right: string) => boolean): Hidden | undefined {
   const closed = rules.filter(({ methods, rights }) => methods.test(method) && !rights.every(can));
   if (!closed.length) return undefined;
   return (column, row) =>
@@ -92,7 +96,8 @@ export function hiddenAmounts(method: string, can: (right: Right) => boolean): H
     });
 }
 
-const statements: [reports: string, rights: Right[]][] = [
+/** Reports, and the calls that bring an electronic document's picture. */
+const statements: [reports: string, rights: string[]][] = [
   ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b', [ACCOUNTS]],
   ['scf3010a scf3010b', [CASH_BOXES]],
   ['bcs1010a', [BANK_ACCOUNTS]],
@@ -100,10 +105,23 @@ const statements: [reports: string, rights: Right[]][] = [
   ['scf2110b', [documents('SIP')]],
   ['scf2110c scf2810a scf2120b', [documents('IRS'), documents('FAT')]],
   ['prj1010a', Object.values(BOOKED)],
+  // Dispatch notes and material slips aren't among them: goods can't leave without their papers.
+  ['scf2201c efa_fatura_goruntule', [documents('FAT')]],
+  ['scf2201b scf2270b', [documents('SIP')]],
+  ['scf2201d', [documents('TEK')]],
+  ['scf2251a', [documents('TLP')]],
+  // A request for leave says no more than the list of leaves.
+  ...Object.entries(papers).map(([name, { code }]): [string, string[]] => [
+    code,
+    name.endsWith('izinistekformu') ? [] : [CARDS],
+  ]),
+  [Object.keys(payrollReports).join(' '), [CARDS]],
 ];
 
-/** Reports that tell little but amounts ask for the same rights, whichever list offers them. */
-export const mayRead = (report: string, can: (right: Right) => boolean): boolean =>
+export const UNREADABLE = 'Bu raporun içeriğini görme yetkiniz yok.';
+
+/** Reports ask for the same rights, on whichever road somebody comes to them. */
+export const mayRead = (report: string, can: (right: string) => boolean): boolean =>
   statements.every(
     ([reports, rights]) => !reports.split(' ').includes(report.toLowerCase()) || rights.every(can),
   );

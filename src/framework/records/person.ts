@@ -4,9 +4,6 @@ import { to } from '../list/entries';
 import { heading } from '../list/heading';
 import type { Ctx, Part, Right, Row } from '../list/types';
 
-/** The right to see what stands on an employee's card: wage, identity, family. */
-export const CARDS = 'per.per1000.01';
-
 /** What other screens are told of an employee. */
 export const nameOf = ({ _key, sicilno, adisoyadi }: Row): Row => ({ _key, sicilno, adisoyadi });
 

@@ -5,7 +5,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { isMain, rateOf } from '@/framework/form/rates';
 import type { Form, Looks, Rule, Tab, Tie, Values } from '@/framework/form/types';
 import { each, secretAmounts } from '@/framework/form/vouchers';
-import { CARDS } from '@/framework/records/person';
+import { CARDS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 import { checks } from './checks';
 import { roundNumber } from './days';

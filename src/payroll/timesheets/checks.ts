@@ -5,7 +5,8 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Check, Form, Stop, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { CARDS, hasPerson } from '@/framework/records/person';
+import { CARDS } from '@/framework/records/amounts';
+import { hasPerson } from '@/framework/records/person';
 import { constantsOf } from './constants';
 
 const plain = (value: Big): string => String(Number(value));

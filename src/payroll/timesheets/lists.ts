@@ -8,7 +8,8 @@ import { defineList } from '@/framework/list/define';
 import { five, form, report, usual } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import type { Choice, ListDef, Lock, Option } from '@/framework/list/types';
-import { CARDS, ofRow } from '@/framework/records/person';
+import { CARDS } from '@/framework/records/amounts';
+import { ofRow } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 
 const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: PURPLE } = colors;

@@ -4,7 +4,7 @@ import { methods } from '@/core/methods';
 import { resultOf } from '@/core/webservice';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { CARDS } from '@/framework/records/person';
+import { CARDS } from '@/framework/records/amounts';
 import { constantsOf } from './constants';
 import { insuredDays } from './days';
 

@@ -6,7 +6,8 @@ import { defineList } from '@/framework/list/define';
 import { copy, five, form, photos, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { type Choice, type Ctx, type Option, type Row, Unread } from '@/framework/list/types';
-import { CARDS, nameOf, ofRow } from '@/framework/records/person';
+import { CARDS } from '@/framework/records/amounts';
+import { nameOf, ofRow } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { allPapers } from '../papers';
 

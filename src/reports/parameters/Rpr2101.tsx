@@ -2,6 +2,7 @@ import { Platform } from 'react-native';
 import { data } from '@/core/data';
 import { clock } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
+import { translate } from '@/core/translate';
 import { type Outcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
@@ -9,6 +10,7 @@ import type { FormModel } from '@/framework/form/model';
 import { done } from '@/framework/form/open';
 import { field, type Page } from '@/framework/form/template';
 import type { Action, Form, FormDef, Opening, Patch, Values } from '@/framework/form/types';
+import { mayRead, UNREADABLE } from '@/framework/records/amounts';
 import { prepared } from './prepare';
 import { reportOf } from './request';
 import { heard, looksOf, valuesAfter } from './rules';
@@ -33,6 +35,9 @@ async function ownSalesPerson(report: string): Promise<Values | undefined> {
  */
 async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
   const asked = String(opener.report_code ?? '');
+  if (!mayRead(asked, zxcommon.getAuth)) {
+    return { state: 'refused', reply: { code: 0 }, reasons: [translate._(UNREADABLE)] };
+  }
   const linked = await webservice.call<{ raporkodu: string }[]>('rpr_ozelrapor_listele', {
     filters: [{ field: 'bagliraporkodu', operator: '=', value: asked }],
     sorts: '',
