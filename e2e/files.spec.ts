@@ -29,7 +29,6 @@ test('a file whose upload had no answer is looked for among the files of its own
   await page.getByText('Önizleme').click();
   expect((await download).suggestedFilename()).toBe('Fiyat listesi.xls');
   await app.press('Dosya Ekle');
-  await app.press('Dosya Seç');
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
   await (await chooser).setFiles('assets/icon.png');
@@ -43,4 +42,51 @@ test('a file whose upload had no answer is looked for among the files of its own
   await expect(page.getByText('icon.png').last()).toBeVisible();
   for (const { args } of server.calls('sis_dosya_listele'))
     expect(args.filters).toEqual([expect.objectContaining({ field: '_key_list' })]);
+});
+
+/** As large as a camera makes it: sharp noise can't be packed. */
+async function cameraPhoto({ page }: App): Promise<Buffer> {
+  const address = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 4032, height: 3024 });
+    const paint = canvas.getContext('2d')!;
+    const picture = paint.createImageData(4032, 3024);
+    for (let at = 0; at < picture.data.length; at++)
+      picture.data[at] = at % 4 === 3 ? 255 : 200 + Math.random() * 55;
+    paint.putImageData(picture, 0, 0);
+    return canvas.toDataURL('image/jpeg', 0.95);
+  });
+  return Buffer.from(address.slice(address.indexOf(',') + 1), 'base64');
+}
+
+test('photos of papers go out over a slow line, several at once, and are known by their day and their look', async ({
+  app,
+  page,
+  server,
+}) => {
+  server.set({ clock: '2026-03-12 14:05', reset: true });
+  await app.login();
+  await openFiles(app);
+  await page.getByRole('button', { name: 'Kapat' }).click();
+  const buffer = await cameraPhoto(app);
+  await app.press('Dosya Ekle');
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
+  const files = ['1000012345.jpg', '1000012346.jpg'].map(name => ({ name, mimeType: 'image/jpeg', buffer }));
+  await (await chooser).setFiles(files);
+  await expect(page.getByRole('img', { name: 'Fotoğraf 2' })).toBeVisible({ timeout: 20_000 });
+  await page.getByRole('textbox', { name: 'Açıklama' }).fill('Kira sözleşmesi');
+
+  const line = await page.context().newCDPSession(page);
+  const speed = { offline: false, latency: 100, downloadThroughput: 1_000_000, uploadThroughput: 500_000 };
+  await line.send('Network.emulateNetworkConditions', speed);
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByRole('progressbar', { name: 'Gönderiliyor' })).toBeVisible();
+  const rows = page.getByRole('button', { name: /^Foto .*Kira sözleşmesi/ });
+  await expect(rows).toHaveCount(2, { timeout: 30_000 });
+  await expect(rows.first().locator('img')).toBeVisible({ timeout: 20_000 });
+  for (const { args } of server.calls('sis_dosya_ekle')) {
+    const { dosyaadi, data } = args.kart as Record<string, string>;
+    expect(dosyaadi).toMatch(/^Foto 12\.03\.2026 14\.0\d/);
+    expect(data!.length).toBeLessThan(buffer.length / 3);
+  }
 });

@@ -20,13 +20,13 @@ import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { files, type PickedFile } from '@/platform/files';
-import { pickImageFile } from '@/platform/images';
 import { ChatText } from '@/shell/ChatText';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { photoFiles } from '@/ui/photos/choosePhoto';
 import { Bubble } from './Bubble';
 import { type ChatMessageItem, isLost, mayDelete, mayWrite } from './messages';
 import { PresenceDot } from './presence';
@@ -46,8 +46,8 @@ const POLL_MS = 8000;
 const LIMIT = 2 * 1024 * 1024;
 const NONE: ChatMessageItem[] = [];
 
-/** The picture or file as it will be sent, within the limit; undefined when the user thinks better of it. */
-async function chooseFile(): Promise<PickedFile | undefined> {
+/** Pictures or a file as they will be sent; none when the user thinks better of it. */
+async function chooseFiles(): Promise<PickedFile[]> {
   const source = await choose({
     title: 'Dosya Ekle',
     options: [
@@ -55,15 +55,17 @@ async function chooseFile(): Promise<PickedFile | undefined> {
       ['file', 'Dosya'],
     ],
   });
-  if (!source) return undefined;
-  const picture = source === 'gallery';
-  const file = await (picture ? pickImageFile() : files.pick()).catch(() => undefined);
-  if (!file) return undefined;
-  if (file.size > LIMIT) {
-    await warn(picture ? "Fotoğraf Boyutu 2MB'dan az olmalıdır." : "Dosya Boyutu 2MB'dan az olmalıdır.");
-    return undefined;
-  }
-  if (!picture) return file;
+  if (source === 'gallery') return choosePictures();
+  const file = source && (await files.pick().catch(() => undefined));
+  if (!file) return [];
+  if (file.size <= LIMIT) return [file];
+  await warn("Dosya Boyutu 2MB'dan az olmalıdır.");
+  return [];
+}
+
+async function choosePictures(): Promise<PickedFile[]> {
+  const pictures = await photoFiles('gallery').catch(() => []);
+  if (!pictures.length) return [];
   const agreed = await show<true>('Fotoğraf', close => (
     <DialogBox
       title="Fotoğraf"
@@ -72,14 +74,18 @@ async function chooseFile(): Promise<PickedFile | undefined> {
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >
-      <Image
-        source={{ uri: `data:${file.type};base64,${file.base64}` }}
-        resizeMode="contain"
-        style={styles.preview}
-      />
+      {pictures.map(({ name, type, base64 }, at) => (
+        <Image
+          key={at}
+          source={{ uri: `data:${type};base64,${base64}` }}
+          resizeMode="contain"
+          accessibilityLabel={name}
+          style={styles.preview}
+        />
+      ))}
     </DialogBox>
   ));
-  return agreed && file;
+  return agreed ? pictures : [];
 }
 
 /** One conversation, the newest message at the bottom. */
@@ -135,10 +141,9 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
   }
 
   async function attach() {
-    const file = await chooseFile();
-    if (!file) return;
-    void talk.send({ text: '', file, answered });
-    setAnswered(undefined);
+    const chosen = await chooseFiles();
+    for (const file of chosen) void talk.send({ text: '', file, answered });
+    if (chosen.length) setAnswered(undefined);
   }
 
   const writable = mayWrite({ selfKey, readOnly, yoneticiler });

@@ -14,10 +14,10 @@ import { deepCopy, readStored, toJson } from './json';
 import { keyText, sameKey } from './keys';
 import { methods } from './methods';
 import { anythingUnsaved, navigation } from './navigation';
+import { noAnswerIn } from './post';
 import { type Dictionary, translate } from './translate';
 import {
   mayBeDone,
-  noAnswerIn,
   noteFailure,
   type Outcome,
   reasonOf,

@@ -9,6 +9,7 @@ import { infoPanel } from './info';
 import { parseJson, toJson } from './json';
 import type { Key } from './keys';
 import { methods, moduleOf } from './methods';
+import { post } from './post';
 import { translate } from './translate';
 
 export interface WsReply<T = any> {
@@ -196,33 +197,9 @@ export function classify(
 export async function noteFailure(server: string, error: unknown): Promise<void> {
   infoPanel.note(`${server}: ${typeof error === 'string' ? error : await causeOf(server, error)}`);
 }
-export const noAnswerIn = (ms: number): string => `${ms / 1000} saniyede yanıt gelmedi.`;
 
-/** Any answer counts, whatever its status; a refused or cut connection ends the wait at once. */
-async function post(
-  server: string,
-  method: string,
-  args: Args,
-  ms: number,
-): Promise<{ status: number; text: string; error?: unknown }> {
-  const cancel = new AbortController();
-  const timer = setTimeout(() => cancel.abort(), ms);
-  try {
-    const response = await fetch(`${server}api/v3/${moduleOf(method)}/json`, {
-      method: 'POST',
-      headers: { Accept: 'application/json', 'Content-Type': 'application/json' },
-      body: toJson({ [method]: args }),
-      // Passwords and data are for this server only.
-      redirect: 'error',
-      signal: cancel.signal,
-    });
-    return { status: response.status, text: await response.text() };
-  } catch (error) {
-    return { status: 0, text: '', error: cancel.signal.aborted ? noAnswerIn(ms) : error };
-  } finally {
-    clearTimeout(timer);
-  }
-}
+const postTo = (server: string, method: string, args: Args, ms: number) =>
+  post(`${server}api/v3/${moduleOf(method)}/json`, toJson({ [method]: args }), ms);
 
 function readReply(text: string): WsReply | undefined {
   try {
@@ -288,12 +265,12 @@ async function send(method: string, args: Args, options: CallOptions): Promise<S
   const { session_id, firma_kodu, donem_kodu } = data;
   const given: Args = { session_id, firma_kodu, donem_kodu, ...args };
   const server = serverUrl(data.datalogin.uye_kodu);
-  const answer = await post(server, method, given, ms);
+  const answer = await postTo(server, method, given, ms);
   if (serial !== data.loginSerial) {
     const opened = method === 'login' && readReply(answer.text);
     // Nobody will use this session, and it would keep the user out next time.
     if (opened && isCode(opened, 200))
-      void post(server, methods.logout, { session_id: String(opened.msg) }, ms);
+      void postTo(server, methods.logout, { session_id: String(opened.msg) }, ms);
     return NOTHING;
   }
   if (answer.error) {

@@ -3,22 +3,28 @@ import * as ImagePicker from 'expo-image-picker';
 import { Platform } from 'react-native';
 import { files, type PickedFile } from './files';
 
-const first = (result: ImagePicker.ImagePickerResult): string | undefined =>
-  result.canceled ? undefined : result.assets[0]?.uri;
+/** A picture as the library or the camera hands it over. */
+export type PickedImage = Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' | 'mimeType'>;
 
-/** Address of the picture that the user picks; undefined when the user leaves the library. */
-export const pickImage = async (): Promise<string | undefined> =>
-  first(await ImagePicker.launchImageLibraryAsync({ mediaTypes: ['images'] }));
+const assetsOf = (result: ImagePicker.ImagePickerResult): PickedImage[] => result.assets ?? [];
+
+/** What the user picks from the library: as many as wanted, none when the user leaves it. */
+export const pickImages = async (several = true): Promise<PickedImage[]> =>
+  assetsOf(
+    await ImagePicker.launchImageLibraryAsync({
+      mediaTypes: ['images'],
+      quality: 1,
+      allowsMultipleSelection: several,
+    }),
+  );
 
 /** A browser has no camera app; there the app's own camera screen takes the picture. */
 export const hasCameraApp = Platform.OS !== 'web';
 
-async function fromCamera(quality: number): Promise<ImagePicker.ImagePickerResult> {
+export async function takeImage(): Promise<PickedImage | undefined> {
   await ImagePicker.requestCameraPermissionsAsync();
-  return ImagePicker.launchCameraAsync({ mediaTypes: ['images'], quality });
+  return assetsOf(await ImagePicker.launchCameraAsync({ mediaTypes: ['images'], quality: 1 }))[0];
 }
-
-export const takeImage = async (): Promise<string | undefined> => first(await fromCamera(0.5));
 
 const TYPES: Record<string, string> = {
   jpg: 'image/jpeg',
@@ -26,42 +32,48 @@ const TYPES: Record<string, string> = {
   png: 'image/png',
 };
 
-/** A picture at an address as a file, as it is: papers are photographed to be read. */
-export async function imageFile({
-  uri,
-  fileName,
-  mimeType,
-}: Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' | 'mimeType'>): Promise<PickedFile> {
+const sizeOf = (base64: string) => Math.floor((base64.replace(/=+$/, '').length * 3) / 4);
+
+/** A picture as it is. */
+async function read({ uri, fileName, mimeType }: PickedImage): Promise<PickedFile> {
   const [, given, base64] = /^data:([^;,]*)[^,]*,(.*)$/s.exec(uri) ?? [
     undefined,
     undefined,
     await files.readAddress(uri),
   ];
   const known = uri.startsWith('data:') || uri.startsWith('blob:') ? '' : uri.split('/').pop()!;
-  const name = fileName || decodeURIComponent(known) || `foto-${Date.now()}.jpg`;
+  const name = fileName || decodeURIComponent(known) || 'foto.jpg';
   const ending = name.split('.').pop()!.toLowerCase();
   return {
     name,
     type: mimeType || given || TYPES[ending] || '',
-    size: Math.floor((base64!.replace(/=+$/, '').length * 3) / 4),
+    size: sizeOf(base64!),
     base64: base64!,
   };
 }
 
-const asFile = (result: ImagePicker.ImagePickerResult): Promise<PickedFile> | undefined =>
-  result.canceled || !result.assets[0] ? undefined : imageFile(result.assets[0]);
+/** The longer side of a photographed paper whose small print can still be read. */
+const READABLE = 2400;
+/** In bytes: what is no larger goes out as it is. */
+const LIGHT = 500_000;
 
-export const pickImageFile = async (): Promise<PickedFile | undefined> =>
-  asFile(await ImagePicker.launchImageLibraryAsync({ mediaTypes: ['images'], quality: 1 }));
-
-export const takeImageFile = async (): Promise<PickedFile | undefined> => asFile(await fromCamera(1));
+/** A picture as a file that a slow line can take: a camera's photo has a tenth of its size, and a paper stays readable. */
+export async function imageFile(image: PickedImage): Promise<PickedFile> {
+  const file = await read(image);
+  const isShown = Object.values(TYPES).includes(file.type);
+  if (isShown && file.size <= LIGHT) return file;
+  const base64 = await shrinkImage(image.uri, READABLE, 0.7).catch(() => '');
+  if (!base64 || (isShown && sizeOf(base64) >= file.size)) return file;
+  const name = `${file.name.replace(/\.[^.]*$/, '')}.jpg`;
+  return { name, type: 'image/jpeg', size: sizeOf(base64), base64 };
+}
 
 /** Fits into a square, never enlarged; Base64 of a JPEG without prefix, empty when none could be written. */
-export async function shrinkImage(address: string, side: number): Promise<string> {
+export async function shrinkImage(address: string, side: number, compress = 0.8): Promise<string> {
   const image = await ImageManipulator.manipulate(address).renderAsync();
   const factor = Math.min(1, side / Math.max(image.width, image.height));
   const size = { width: Math.round(image.width * factor), height: Math.round(image.height * factor) };
   const small = await ImageManipulator.manipulate(image).resize(size).renderAsync();
-  const { base64 } = await small.saveAsync({ format: SaveFormat.JPEG, compress: 0.8, base64: true });
+  const { base64 } = await small.saveAsync({ format: SaveFormat.JPEG, compress, base64: true });
   return (base64 ?? '').replace(/^data:[^,]*,/, '');
 }

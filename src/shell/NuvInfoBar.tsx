@@ -7,6 +7,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation, route } from '@/core/navigation';
+import { sending } from '@/core/post';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
@@ -57,14 +58,17 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
         style={({ pressed }) => [styles.message, pressed && styles.pressed]}
       >
         {atLogin ? null : <Icon name="ico_logo_bottom" size={30} />}
-        <Text
-          role="status"
-          aria-live="polite"
-          numberOfLines={2}
-          style={[styles.text, atLogin && styles.centered]}
-        >
-          {msg.trim()}
-        </Text>
+        <View style={styles.texts}>
+          <Sending />
+          <Text
+            role="status"
+            aria-live="polite"
+            numberOfLines={2}
+            style={[styles.text, atLogin && styles.centered]}
+          >
+            {msg.trim()}
+          </Text>
+        </View>
       </Pressable>
       {lost ? (
         <View style={styles.lost} role="img" accessibilityLabel={translate._('Bağlantı yok!')}>
@@ -95,6 +99,26 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
   );
 }
 
+/** How much of a photo or file has gone, whatever screen it is sent from. */
+function Sending() {
+  const share = useCell(sending);
+  if (share === undefined) return null;
+  const percent = Math.floor(share * 100);
+  return (
+    <View
+      role="progressbar"
+      accessibilityLabel={translate._('Gönderiliyor')}
+      aria-valuenow={percent}
+      style={styles.sending}
+    >
+      <Text style={styles.text}>{`${translate._('Gönderiliyor')} %${percent}`}</Text>
+      <View style={styles.way}>
+        <View style={[styles.gone, { width: `${percent}%` }]} />
+      </View>
+    </View>
+  );
+}
+
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center', minHeight: 48 },
   // Its round corners lie over the page.
@@ -108,7 +132,11 @@ const styles = StyleSheet.create({
     paddingHorizontal: 12,
   },
   pressed: { opacity: 0.7 },
-  text: { flex: 1, color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT },
+  texts: { flex: 1 },
+  sending: { gap: 4, paddingVertical: 6 },
+  way: { height: 4, borderRadius: 2, overflow: 'hidden', backgroundColor: 'rgba(255, 255, 255, 0.35)' },
+  gone: { height: 4, backgroundColor: colors.TEXTLIGHT },
+  text: { color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT },
   centered: { textAlign: 'center' },
   lost: {
     width: 38,

@@ -77,7 +77,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
   const mark = look.mark?.(row);
   const shown = look.words ? inWords(row, look.words) : row;
   const photos = typeof look.picture === 'function' ? look.picture() : look.picture;
-  const Below = look.below;
+  const { below: Below, thumb: Thumb } = look;
   const menu = () => void showMenu(model, row);
   const content = (press: (run: () => void) => void) => (
     <Pressable
@@ -113,6 +113,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
           table
           currency={column => currencyBeside(`${body.method}.${column}`, row)}
           taken={(ticks ? 44 : 0) + (mark ? 28 : 0)}
+          picture={Thumb && <Thumb row={row} />}
           plain={typeof look.picture === 'function' && !photos}
           onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
         />

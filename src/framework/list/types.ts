@@ -156,6 +156,8 @@ export interface RowLook<R extends Row = Row> {
    * leaves the pictures out.
    */
   picture?: string | (() => string | undefined);
+  /** A small picture at the row's start, where the server's rows name none. */
+  thumb?: ComponentType<{ row: R }>;
   /** Identity, where `_key` is not enough: rows of several tables. */
   same?(row: R): string;
   /** Under the row. */

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import {
   Image,
   Pressable,
@@ -50,6 +51,8 @@ interface DesignedRowProps extends CellOptions {
   types?: FieldTypeMap;
   style?: ViewStyle;
   onPicture?: () => void;
+  /** In place of the one whose address the row brings. */
+  picture?: ReactNode;
   /** Without its picture. */
   plain?: boolean;
   /** Width that something else takes beside the row. */
@@ -67,6 +70,7 @@ export function DesignedRow({
   line,
   currency,
   onPicture,
+  picture,
   plain,
   taken = 0,
   table = false,
@@ -75,12 +79,12 @@ export function DesignedRow({
   const flat = table && isDesk(window);
   const lines = flat ? [sideBySide(linesOf(design))] : linesOf(design);
   const paddingVertical = Math.max(0, 10 - 2 * lines.length);
-  const hasPicture = 'aws_url' in row && !plain;
+  const hasPicture = (!!picture || 'aws_url' in row) && !plain;
   const width =
     (flat ? window - lines[0]!.length * APART : columnWidth(window)) - taken - (hasPicture ? 80 : 16);
   return (
     <View style={[styles.row, style]}>
-      {hasPicture ? <Picture url={row.aws_url} onPress={onPicture} /> : null}
+      {hasPicture ? (picture ?? <Picture url={row.aws_url} onPress={onPicture} />) : null}
       <View style={styles.lines}>
         {lines.map((cells, r) => (
           <View key={r} style={[styles.line, { paddingVertical }, flat && styles.table]}>

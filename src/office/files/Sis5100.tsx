@@ -1,5 +1,5 @@
 import { infoPanel } from '@/core/info';
-import { hasKey, type Key } from '@/core/keys';
+import { hasKey } from '@/core/keys';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import { add, form, remove, rowDesign, rowMenu, view } from '@/framework/list/entries';
@@ -7,12 +7,10 @@ import type { Action, Ctx, Part } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { during } from '@/ui/dialogs/during';
 import { type Attachment, attachment } from '@/ui/files/attachment';
+import { type StoredFile, Thumb } from './Thumb';
 
-interface FileRow {
-  _key: Key;
+interface FileRow extends StoredFile {
   dosyaadi: string;
-  datatipi: string;
-  dosyaboyutu: string;
   baglantilistesi: string;
   aciklama: string;
 }
@@ -68,6 +66,7 @@ export const Sis5100 = defineList<FileRow>({
   search: ['dosyaadi', 'aciklama'],
   row: {
     name: 'dosyaadi',
+    thumb: Thumb,
     design: design(
       ['dosyaadi black 13 left 1', 'datatipi black 13 right 1'],
       ['"boyut "+dosyaboyutu+"KB" black 13 left 1 miktar', 'baglantilistesi black 13 right 1'],

@@ -1,17 +1,56 @@
 import { safeFileName } from '@/core/files';
 import { hasKey } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { bodyOf } from '@/framework/form/body';
 import { defineForm } from '@/framework/form/define';
+import type { FormModel } from '@/framework/form/model';
 import { field } from '@/framework/form/template';
-import type { Form } from '@/framework/form/types';
+import type { Form, FormDef, LiveForm, Patch } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import type { PickedFile } from '@/platform/files';
 import { attachment } from '@/ui/files/attachment';
-import { choosePhotoFile } from '@/ui/photos/choosePhoto';
+import { askPhotoSource, type PhotoSource, photoFiles } from '@/ui/photos/choosePhoto';
+import { FURTHER, Further, further } from './Further';
 
 const button = (message: string, title: string, icon: string, views = false) =>
   field(`__private.${message}`, title, 'callbackwidget', { icon, callbackMessage: message, views });
 
 /** What was picked last, or what is stored. */
 const contentOf = ({ v, record }: Form): string | undefined => v.data ?? record.data;
+
+const valuesOf = (file: PickedFile) => ({
+  dosyaadi: safeFileName(file.name),
+  datatipi: file.type,
+  dosyaboyutu: String(Math.round((file.size / 1024) * 100) / 100),
+  data: file.base64,
+});
+
+/** A new file takes photos one after the other, each for a file of its own; a stored one has room for one. */
+async function pick(f: Form, source: PhotoSource | undefined): Promise<Patch | undefined> {
+  const isNew = f.mode === 'New';
+  const picked = source ? await photoFiles(source, isNew) : [];
+  if (!picked.length) return undefined;
+  if (isNew && f.v.data) {
+    further.set(f, [...further.of(f), ...picked]);
+    return { set: { [FURTHER]: further.of(f).length } };
+  }
+  const [first, ...others] = picked as [PickedFile, ...PickedFile[]];
+  further.set(f, others);
+  return { set: { ...valuesOf(first), [FURTHER]: others.length } };
+}
+
+/** What was said of the first photo holds for all that were taken with it. */
+const storeFurther: FormDef['after'] = async (_, f, io) => {
+  const photos = further.of(f);
+  for (const [at, photo] of photos.entries()) {
+    io.say(`${translate._('Fotoğraf')} ${at + 2} / ${photos.length + 1}`, 'Info');
+    const kart = { ...bodyOf(f as FormModel), ...valuesOf(photo) };
+    while ((await io.call('sis_dosya_ekle', { kart })).state !== 'done') {
+      const again = ['Tekrar Dene', 'Vazgeç'];
+      if ((await io.ask(photo.name, 'Fotoğraf Eklenemedi', again, 'Error')) !== again[0]) break;
+    }
+  }
+};
 
 /** A file's name, kind and content; the content is a photo, taken now or before. */
 export const Sis5101 = defineForm({
@@ -29,22 +68,14 @@ export const Sis5101 = defineForm({
       button('preview', 'Görüntüle', 'ico_preview_light', true),
     );
   },
+  parts: { bar: Further },
   rules: [
     {
-      on: 'press:dosyasec',
-      async run() {
-        const file = await choosePhotoFile();
-        if (!file) return;
-        return {
-          set: {
-            dosyaadi: safeFileName(file.name),
-            datatipi: file.type,
-            dosyaboyutu: String(Math.round((file.size / 1024) * 100) / 100),
-            data: file.base64,
-          },
-        };
-      },
+      on: 'open',
+      run: f => void (f.mode === 'New' && !contentOf(f) && (f as LiveForm).fire('press:dosyasec')),
     },
+    { on: 'press:dosyasec', run: async f => pick(f, await askPhotoSource()) },
+    { on: 'press:kamera', run: f => pick(f, 'camera') },
     {
       on: 'press:preview',
       async run(f: Form, io: Io) {
@@ -60,4 +91,5 @@ export const Sis5101 = defineForm({
     data: contentOf(f),
     ...(f.mode === 'New' && { m_key_kayit: f.opener._key_list, m_kayittipi: f.opener.m_kayittipi }),
   }),
+  after: storeFurther,
 });

@@ -14,12 +14,11 @@ import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { hasCameraApp, pickImage, takeImage } from '@/platform/images';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '../buttons/NuvActionButton';
 import { NuvButton } from '../buttons/NuvButton';
-import { choose } from '../dialogs/dialogs';
 import { NuvNavbar } from '../page/NuvNavbar';
+import { askPhotoSource, type PhotoSource, photoSources, takePhotos } from './choosePhoto';
 import { PhotoViewer } from './PhotoViewer';
 import type { Owner, Photo } from './photos';
 import { usePhotos } from './usePhotos';
@@ -30,12 +29,6 @@ interface Props extends Owner {
   isVisibleImageModal?: boolean;
 }
 
-type Source = 'gallery' | 'camera';
-const sources = [
-  ['gallery', 'Kütüphaneden Seç', 'image-outline'],
-  ['camera', 'Kameradan Çek', 'camera-plus-outline'],
-] as const;
-
 /** The photos kept for one record: look, add, delete, and put in order. */
 export function NuvImageManager({ componentId, isVisibleImageModal = false, ...owner }: Props) {
   const { photos, failed, adding, busy, ...change } = usePhotos(owner);
@@ -45,12 +38,9 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
   const { width, height } = useWindowDimensions();
   const side = Math.floor(width / (width > height ? 4 : 3));
 
-  async function add(source: Source) {
-    const take = source === 'gallery' ? pickImage : hasCameraApp ? takeImage : openCamera;
-    const address = await take();
-    if (address) await change.add(address);
+  async function add(source: PhotoSource) {
+    for (const { uri } of await takePhotos(source)) await change.add(uri);
   }
-  const openCamera = () => navigation.open<string>('NuvCamera');
 
   function press(photo: Photo, at: number) {
     setPicked(undefined);
@@ -102,7 +92,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
         <NuvActionButton
           inBar
           label="Fotoğraf Ekle"
-          items={sources.map(([key, value, icon]) => ({
+          items={photoSources.map(([key, value, icon]) => ({
             key,
             value,
             icon,
@@ -123,8 +113,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
           onAdd={
             isVisibleImageModal
               ? async () => {
-                  const options = sources.map(([key, text]) => [key, text] as const);
-                  const source = await choose<Source>({ title: 'Seçim Yapınız', options });
+                  const source = await askPhotoSource();
                   if (source) await add(source);
                 }
               : undefined

@@ -1,19 +1,56 @@
+import { clock, dayOf, secondOf, showDay } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import type { PickedFile } from '@/platform/files';
-import { hasCameraApp, imageFile, pickImageFile, takeImageFile } from '@/platform/images';
+import { hasCameraApp, imageFile, type PickedImage, pickImages, takeImage } from '@/platform/images';
 import { choose } from '../dialogs/dialogs';
+import { during } from '../dialogs/during';
 
-const SOURCES = [
-  ['gallery', 'Kütüphaneden Seç'],
-  ['camera', 'Kameradan Çek'],
+export const photoSources = [
+  ['gallery', 'Kütüphaneden Seç', 'image-outline'],
+  ['camera', 'Kameradan Çek', 'camera-plus-outline'],
 ] as const;
+export type PhotoSource = (typeof photoSources)[number][0];
 
-/** A photo from the library or the camera, as a file. */
-export async function choosePhotoFile(): Promise<PickedFile | undefined> {
-  const source = await choose({ title: 'Seçim Yapınız', options: SOURCES });
-  if (source === 'gallery') return pickImageFile();
-  if (source !== 'camera') return undefined;
-  if (hasCameraApp) return takeImageFile();
-  const uri = await navigation.open<string>('NuvCamera');
-  return uri ? imageFile({ uri }) : undefined;
+/** From the library as many as the user picks, from the camera one. */
+export async function takePhotos(source: PhotoSource, several = true): Promise<PickedImage[]> {
+  if (source === 'gallery') return pickImages(several);
+  const uri = hasCameraApp ? undefined : await navigation.open<string>('NuvCamera');
+  const taken = hasCameraApp ? await takeImage() : uri && { uri };
+  return taken ? [taken] : [];
+}
+
+export const askPhotoSource = (): Promise<PhotoSource | undefined> =>
+  choose<PhotoSource>({
+    title: 'Seçim Yapınız',
+    options: photoSources.map(([key, text]) => [key, text] as const),
+  });
+
+/** "1000012345.jpg", "6F9619FF-8B86-D011.jpeg": devices give names that say nothing. */
+const saysNothing = (name: string) => /^(foto|[\da-f-]+)\.\w+$/i.test(name);
+
+/** "Foto 24.12.2026 14.05.33.jpg", the next one "… (2).jpg" */
+export function photoName(name: string, place: number, at = clock()): string {
+  const again = place ? ` (${place + 1})` : '';
+  const ending = name.split('.').pop()!.toLowerCase();
+  return saysNothing(name)
+    ? `Foto ${showDay(dayOf(at))} ${secondOf(at).replaceAll(':', '.')}${again}.${ending}`
+    : name;
+}
+
+/** Photos as files, ready to be sent; none when the user thinks better of it. */
+export async function photoFiles(source: PhotoSource, several = true): Promise<PickedFile[]> {
+  const images = await takePhotos(source, several);
+  if (!images.length) return [];
+  const made = await during('Fotoğraf hazırlanıyor', inTurn(images));
+  return made ?? [];
+}
+
+/** One after the other: each takes as much memory as a camera's picture has. */
+async function inTurn(images: PickedImage[]): Promise<PickedFile[]> {
+  const made: PickedFile[] = [];
+  for (const [place, image] of images.entries()) {
+    const file = await imageFile(image);
+    made.push({ ...file, name: photoName(file.name, place) });
+  }
+  return made;
 }

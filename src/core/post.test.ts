@@ -1,0 +1,43 @@
+import { post, sending } from './post';
+
+let request: Upload;
+class Upload {
+  upload: { onprogress?: (event: object) => void } = {};
+  status = 200;
+  responseText = '{"code":200}';
+  onload = () => {};
+  onabort = () => {};
+  open() {}
+  setRequestHeader() {}
+  send() {
+    request = this;
+  }
+  abort() {
+    this.onabort();
+  }
+}
+
+const photo = 'x'.repeat(1_000_000);
+
+beforeEach(() => {
+  jest.useFakeTimers();
+  global.XMLHttpRequest = Upload as never;
+});
+afterEach(() => jest.useRealTimers());
+
+test('a photo has the time that a slow line needs for it, and says how much has gone', async () => {
+  const answer = post('http://x/', photo, 90_000);
+  await jest.advanceTimersByTimeAsync(150_000);
+  request.upload.onprogress!({ loaded: 750_000, total: 1_000_000 });
+  expect(sending.get()).toBe(0.75);
+  request.onload();
+  expect(await answer).toEqual({ status: 200, text: '{"code":200}' });
+  expect(sending.get()).toBeUndefined();
+});
+
+test('a line that takes nothing is given up all the same', async () => {
+  const answer = post('http://x/', photo, 90_000);
+  await jest.advanceTimersByTimeAsync(190_001);
+  expect(await answer).toMatchObject({ error: '190 saniyede yanıt gelmedi.' });
+  expect(sending.get()).toBeUndefined();
+});

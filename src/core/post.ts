@@ -1,0 +1,78 @@
+import { Cell } from './cell';
+
+export interface Answer {
+  status: number;
+  text: string;
+  /** Why there is none. */
+  error?: unknown;
+}
+
+export const noAnswerIn = (ms: number): string => `${ms / 1000} saniyede yanıt gelmedi.`;
+
+/** From this length on a body takes its time on a slow line, and the user is told how far it is. */
+const LARGE = 100_000;
+/** What the slowest line takes in a millisecond on which something large still has to arrive. */
+const SLOWEST = 10;
+
+/** How much of all that is large and on its way out has gone, from 0 to 1; undefined while there is nothing. */
+export const sending = new Cell<number | undefined>(undefined);
+
+const parts = new Map<XMLHttpRequest, { gone: number; all: number }>();
+function tell(): void {
+  const sum = (name: 'gone' | 'all') => [...parts.values()].reduce((all, part) => all + part[name], 0);
+  sending.set(parts.size ? sum('gone') / sum('all') : undefined);
+}
+
+const HEADERS = { Accept: 'application/json', 'Content-Type': 'application/json' };
+
+async function fetched(address: string, body: string, signal: AbortSignal): Promise<Answer> {
+  // Passwords and data are for this server only.
+  const response = await fetch(address, {
+    method: 'POST',
+    headers: HEADERS,
+    body,
+    redirect: 'error',
+    signal,
+  });
+  return { status: response.status, text: await response.text() };
+}
+
+/** `fetch` doesn't say how much has gone. Nothing large is sent before the login, which follows no redirection. */
+function uploaded(address: string, body: string, signal: AbortSignal): Promise<Answer> {
+  const request = new XMLHttpRequest();
+  parts.set(request, { gone: 0, all: body.length });
+  tell();
+  return new Promise<Answer>((resolve, reject) => {
+    request.open('POST', address);
+    for (const [name, value] of Object.entries(HEADERS)) request.setRequestHeader(name, value);
+    request.upload.onprogress = ({ loaded, total }) => {
+      parts.set(request, { gone: loaded, all: total || body.length });
+      tell();
+    };
+    request.onload = () => resolve({ status: request.status, text: request.responseText });
+    request.onerror = reject;
+    request.onabort = reject;
+    signal.addEventListener('abort', () => request.abort());
+    request.send(body);
+  }).finally(() => {
+    parts.delete(request);
+    tell();
+  });
+}
+
+/**
+ * Any answer counts, whatever its status; a refused or cut connection ends the wait at once.
+ * @param ms for the answer; what is large has as much more as a slow line needs for it
+ */
+export async function post(address: string, body: string, ms: number): Promise<Answer> {
+  const cancel = new AbortController();
+  const limit = ms + Math.round(body.length / SLOWEST);
+  const timer = setTimeout(() => cancel.abort(), limit);
+  try {
+    return await (body.length < LARGE ? fetched : uploaded)(address, body, cancel.signal);
+  } catch (error) {
+    return { status: 0, text: '', error: cancel.signal.aborted ? noAnswerIn(limit) : error };
+  } finally {
+    clearTimeout(timer);
+  }
+}

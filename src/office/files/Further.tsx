@@ -1,0 +1,50 @@
+import { Image, ScrollView, StyleSheet } from 'react-native';
+import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
+import type { Form, LiveForm } from '@/framework/form/types';
+import { useForm } from '@/framework/form/useForm';
+import type { PickedFile } from '@/platform/files';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+
+/** How many photos the form holds besides the one that its fields are about. */
+export const FURTHER = '$further';
+
+/** They are too large for the form's own values, which the device keeps a copy of. */
+const held = new WeakMap<Form, readonly PickedFile[]>();
+export const further = {
+  of: (form: Form): readonly PickedFile[] => held.get(form) ?? [],
+  set: (form: Form, photos: readonly PickedFile[]): void => void held.set(form, photos),
+};
+
+/** The photos that a new record gets, and the way to the next one: whoever photographs papers has several. */
+export function Further({ form }: { form: LiveForm }) {
+  const [type, data] = useForm(form, f => [f.v.datatipi, f.mode === 'New' ? f.v.data : undefined]);
+  const photos = useForm(form, further.of);
+  if (!data) return null;
+  const all = [{ type, base64: data }, ...photos];
+  return (
+    <ScrollView horizontal style={styles.bar} contentContainerStyle={styles.content}>
+      {all.map((photo, at) => (
+        <Image
+          key={at}
+          source={{ uri: `data:${photo.type};base64,${photo.base64}` }}
+          accessibilityLabel={`${translate._('Fotoğraf')} ${at + 1}`}
+          style={styles.photo}
+        />
+      ))}
+      <NuvButton
+        icon="camera-plus-outline"
+        label={translate._('Bir Fotoğraf Daha Çek')}
+        color={colors.BUTTONDARK}
+        onPress={() => form.fire('press:kamera')}
+        style={styles.photo}
+      />
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: { flexGrow: 0, backgroundColor: colors.TEXTLIGHT },
+  content: { gap: 8, padding: 12, paddingBottom: 4 },
+  photo: { width: 72, height: 72, borderRadius: 8 },
+});

@@ -1,0 +1,69 @@
+import { useEffect } from 'react';
+import { Image, StyleSheet, View } from 'react-native';
+import { Cell, useCell } from '@/core/cell';
+import { colors } from '@/core/colors';
+import { data } from '@/core/data';
+import { type Key, keyText } from '@/core/keys';
+import { resultOf, webservice } from '@/core/webservice';
+import { shrinkImage } from '@/platform/images';
+import { Icon } from '@/ui/buttons/Icon';
+import { viewerOf } from '@/ui/files/attachment';
+
+export interface StoredFile {
+  _key: Key;
+  datatipi: string;
+  /** In kilobytes. */
+  dosyaboyutu: string;
+}
+
+/** Small pictures by login and file. The server has none, so each is made once from the whole photo. */
+const made = new Cell<Readonly<Record<string, string>>>({});
+/** Of rows that stand before somebody. */
+const wanted = new Set<string>();
+
+const SIDE = 150;
+/** Larger ones were stored at a desk: nobody waits for them to see what they are. */
+const LARGEST_KB = 1024;
+/** On a line that takes longer for one photo, the others wait until somebody opens them. */
+const SLOW_MS = 4000;
+
+let queue: Promise<unknown> = Promise.resolve();
+let tooSlow = false;
+
+async function make(id: string, key: Key): Promise<void> {
+  if (tooSlow || !wanted.has(id) || made.get()[id]) return;
+  const start = Date.now();
+  const file = resultOf(
+    await webservice.call<{ datatipi: string; data?: string }>('sis_dosya_getir', { key }, { silent: true }),
+  );
+  tooSlow = Date.now() - start > SLOW_MS;
+  if (!file?.data) return;
+  const small = await shrinkImage(`data:${file.datatipi};base64,${file.data}`, SIDE);
+  if (small) made.change({ [id]: small });
+}
+
+/** What a file looks like, at the start of its row. */
+export function Thumb({ row: { _key, datatipi, dosyaboyutu } }: { row: StoredFile }) {
+  const id = `${data.loginSerial} ${keyText(_key)}`;
+  const picture = useCell(made, all => all[id]);
+  const viewer = viewerOf(String(datatipi ?? ''));
+  const isWanted = viewer === 'image' && !(Number(dosyaboyutu) > LARGEST_KB);
+  useEffect(() => {
+    if (!isWanted) return;
+    wanted.add(id);
+    queue = queue.then(() => make(id, _key)).catch(() => {});
+    return () => void wanted.delete(id);
+  }, [id, isWanted]);
+  return picture ? (
+    <Image source={{ uri: `data:image/jpeg;base64,${picture}` }} style={styles.thumb} />
+  ) : (
+    <View style={[styles.thumb, styles.icon]}>
+      <Icon name={viewer === 'image' ? 'image' : 'document-text'} size={28} color={colors.BUTTONDARK} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  thumb: { width: 60, height: 60, margin: 2, borderRadius: 6, alignSelf: 'center' },
+  icon: { alignItems: 'center', justifyContent: 'center', backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+});
