@@ -32,6 +32,8 @@ test('an appointment just after midnight with two colleagues reminds the evening
   await page.clock.install({ time: new Date('2026-03-05T23:05:00+03:00') });
   await app.login();
   await app.press(/^Takvim/);
+  // Nobody has to choose the calendar of his own team first.
+  await expect(page.getByText('Ekip kahvaltısı')).toBeVisible();
   await page.getByRole('button', { name: /^06.03.2026/ }).click();
   await app.press('Yeni');
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Gece sayımı, depo');

@@ -24,10 +24,20 @@ function entryRow(entry: Row, db: Db): Row {
   };
 }
 
-const visible = ({ db, user }: Ctx): Row[] =>
-  db
+/** A group's calendar is for its members. */
+const isOpen = (calendar: Row | undefined, { db, user }: Ctx): boolean => {
+  const members = db.find(calendar?._key_sis_grup)?.kullanicikeys;
+  return !members || members.includes(user._key);
+};
+
+const visible = (ctx: Ctx): Row[] =>
+  ctx.db
     .table('sis_takvim_girdi')
-    .filter(entry => keyOf(entry._key_sis_takvim) || entry.kullanicikeys.includes(user._key));
+    .filter(entry =>
+      keyOf(entry._key_sis_takvim)
+        ? isOpen(ctx.db.find(entry._key_sis_takvim), ctx)
+        : entry.kullanicikeys.includes(ctx.user._key),
+    );
 
 export const area: Area = {
   lists: {
@@ -37,12 +47,35 @@ export const area: Area = {
   rights: 'gen.sis sis4100*',
   seed(db) {
     const [demo, sales, store] = db.table('sis_kullanici').map(user => user._key);
-    db.add('sis_kullanici_grup', { grupadi: 'SATIS', aciklama: 'Satış ekibi', durum: 'A' });
+    const team = db.add('sis_kullanici_grup', {
+      grupadi: 'SATIS',
+      aciklama: 'Satış ekibi',
+      durum: 'A',
+      kullanicikeys: [demo, sales],
+    });
+    const visits = db.add('sis_takvim', {
+      kodu: 'SAT',
+      aciklama: 'Satış ekibi',
+      turu: 'G',
+      _key_sis_grup: team._key,
+    });
     const meetings = db.add('sis_takvim', {
       kodu: 'TOP',
       aciklama: 'Toplantılar',
       turu: 'B',
       _key_sis_grup: 0,
+    });
+    db.add('sis_takvim_girdi', {
+      tarih: db.day(1),
+      baslangic: 510,
+      sure: 45,
+      mod: 1,
+      metin: 'Ekip kahvaltısı',
+      renk: '#9B59B6',
+      kullanicikeys: [],
+      _key_sis_takvim: visits._key,
+      hatirlatmatipi1: 0,
+      _user: sales,
     });
     const texts = ['Haftalık toplantı', 'Bayi ziyareti', 'Sayım hazırlığı', 'Diş hekimi', 'Fuar', 'Eğitim'];
     for (let i = 0; i < 15; i++) {
@@ -66,6 +99,7 @@ export const area: Area = {
     }
   },
   views: {
+    sis_takvim_listele: (_, ctx) => ctx.db.table('sis_takvim').filter(calendar => isOpen(calendar, ctx)),
     sis_tumtakvim_girdi_listele: (_, ctx) => visible(ctx).map(entry => entryRow(entry, ctx.db)),
     sis_takvim_girdi_hatirla: (_, ctx) =>
       visible(ctx)

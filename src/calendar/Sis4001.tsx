@@ -16,7 +16,18 @@ import type { Io } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvMultiCombo } from '@/ui/fields/NuvCombo';
-import { calendarName, cardOf, type Entry, firstTimes, GREEN, heldOf, isCellPhone, lengthOf } from './days';
+import {
+  calendarName,
+  cardOf,
+  type Entry,
+  firstTimes,
+  GREEN,
+  heldOf,
+  isCellPhone,
+  lengthOf,
+  runsOver,
+  timeAfter,
+} from './days';
 
 const PALETTE = [
   '#C0392B #E74C3C #9B59B6 #8E44AD #2980B9 #3498DB #00aa00 #008000 #27AE60 #2ECC71',
@@ -63,7 +74,10 @@ const People = ({ field: _, form: __, ...p }: ControlProps) => (
     placeholder="Kişi Seç"
     options={data.kullaniciList
       .filter(user => !sameKey(user._key, data.kullaniciKey))
-      .map(user => [keyText(user._key), user.kullaniciadi] as const)}
+      .map(({ _key, gercekadi, kullaniciadi }) => {
+        const label = gercekadi ? `${gercekadi} (${kullaniciadi})` : kullaniciadi;
+        return [keyText(_key), label] as const;
+      })}
   />
 );
 
@@ -76,6 +90,7 @@ const calendarsOf = async (io: Io): Promise<[string, string][]> =>
   (await listOf(io, 'sis_takvim_listele')).map(row => [keyText(row._key), row.aciklama]);
 
 const choices = (...labels: string[]) => ({ widgetinit: labels.map((label, key) => [key, label]) as any });
+const EVERY = ['Kaç günde bir', 'Kaç haftada bir', 'Kaç ayda bir', 'Kaç yılda bir'];
 const MAIL = 2;
 const SMS = 3;
 /** Minutes that a new entry lasts where the company says nothing. */
@@ -129,9 +144,9 @@ const entryForm: FormDef = {
           callbackMessage: 'takvimekle',
         }),
         field('cogalt', 'Çoğalt', 'check'),
-        field('tekrarperyodu', 'Kaç', 'numeric', { precision: 0, minMaxlen: 8 }),
-        field('tekrarperyoduturu', 'Ara ile', 'combo', choices('Gün', 'Hafta', 'Ay', 'Yıl')),
-        field('tekrarsayisi', 'Adet girdi oluştur', 'numeric', { precision: 0, minMaxlen: 8 }),
+        field('tekrarperyoduturu', 'Tekrar Birimi', 'combo', choices('Gün', 'Hafta', 'Ay', 'Yıl')),
+        field('tekrarperyodu', EVERY[0]!, 'numeric', { precision: 0, minMaxlen: 8 }),
+        field('tekrarsayisi', 'Kaç girdi oluşturulsun', 'numeric', { precision: 0, minMaxlen: 8 }),
         field('renk', 'Renk Seçimi', 'text'),
         field('$takvimler', '', 'text', { show: false, default: calendars }),
       ]),
@@ -156,7 +171,7 @@ const entryForm: FormDef = {
     const when = (show: boolean): Look => ({ show });
     const looks: Looks = {
       bas: when(!v.tumgun),
-      bit: when(!v.tumgun),
+      bit: { show: !v.tumgun, ...(runsOver(v) && { title: 'Bitiş Saati (ertesi gün)' }) },
       hatirlatmazamani1: when(kind > 0),
       hatirlatmazamanicinsi1: when(kind > 0),
       hatirlatmaprm1: when(kind > 1),
@@ -164,9 +179,9 @@ const entryForm: FormDef = {
       paylas: when(!keyText(v._key_sis_takvim)),
       _key_sis_takvim: { choices: [['', 'Takvim yok'], ...((v.$takvimler as [string, string][]) ?? [])] },
       takvimekle: when(may('gen.sis.sis4100.02')),
-      tekrarperyodu: when(!!v.cogalt),
       tekrarperyoduturu: when(!!v.cogalt),
-      tekrarsayisi: when(!!v.cogalt),
+      tekrarperyodu: { show: !!v.cogalt, must: true, title: EVERY[Number(v.tekrarperyoduturu)] },
+      tekrarsayisi: { show: !!v.cogalt, must: true },
     };
     if (mode === 'New' || may('gen.sis.sis4100.03')) return looks;
     const locked =
@@ -176,6 +191,14 @@ const entryForm: FormDef = {
     return looks;
   },
   rules: [
+    {
+      // Until somebody says when it ends, it ends when such an appointment usually does.
+      on: ['bas', 'tumgun'],
+      run: f =>
+        f.mode === 'New' && !f.typed('bit')
+          ? { set: { bit: timeAfter(f.v.bas, usualLength() || USUAL) } }
+          : undefined,
+    },
     {
       on: 'hatirlatmatipi1',
       run({ v }) {
@@ -201,8 +224,9 @@ const entryForm: FormDef = {
   checks: [
     ({ v }) => (String(v.metin ?? '').trim() ? undefined : 'Açıklama girmelisiniz!'),
     ({ v, record }) =>
-      v.tumgun || lengthOf(v, record) > 0 ? undefined : 'Başlangıç saati, bitiş saatinden büyük olamaz!',
+      v.tumgun || lengthOf(v, record) > 0 ? undefined : 'Başlangıç ve bitiş saati aynı olamaz!',
     wrongReminder,
+    'must',
     async ({ v, mode }, io) =>
       mode !== 'New' || v.tarih >= today() || (await io.ask('Uyarı', OLD, ['Evet', 'Hayır'])) === 'Evet'
         ? undefined

@@ -90,8 +90,13 @@ test('an entry past midnight can be changed without touching its times', () => {
   const record = heldOf(entry(), 7n);
   expect(record).toMatchObject({ bas: '23:00', bit: '01:00' });
   expect(lengthOf({ ...record, metin: 'Başka' }, record)).toBe(120);
-  expect(lengthOf({ ...record, bas: '22:00' }, record)).toBeLessThan(0);
 });
+
+test.each([
+  ['23:00', '01:00', 120],
+  ['10:00', '10:45', 45],
+  ['10:00', '10:00', 0],
+])('from %s to %s: %s minutes', (bas, bit, length) => expect(lengthOf({ bas, bit }, {})).toBe(length));
 
 const me = 9007199254740993n;
 const held = {

@@ -80,6 +80,10 @@ export const timesOf = ({ baslangic, sure }: Entry): [string, string] => [
 /** Minutes as a time of day, which begins anew at midnight. */
 const timeAt = (minutes: number): string => `${two(Math.floor(minutes / 60) % 24)}:${two(minutes % 60)}`;
 
+export const timeAfter = (time: string | null | undefined, length: number): string =>
+  timeAt(minutesOf(time) + length);
+
+const DAY = 24 * 60;
 const minutesOf = (time: string | null | undefined): number => {
   const [hours, minutes] = (time ?? '').split(':').map(Number);
   return (hours || 0) * 60 + (minutes || 0);
@@ -114,11 +118,15 @@ export const heldOf = (entry: Entry, user: unknown): Held => {
   };
 };
 
-/** Its length in minutes. One that runs past midnight keeps its length until its times are changed. */
+/** Its length in minutes; what ends before it begins ends on the next day. A longer one keeps its length until its times are changed. */
 export function lengthOf(held: Held, record: Held): number {
   const isAsRead = !record.tumgun && held.bas === record.bas && held.bit === record.bit;
-  return isAsRead && Number(record.sure) ? Number(record.sure) : minutesOf(held.bit) - minutesOf(held.bas);
+  if (isAsRead && Number(record.sure)) return Number(record.sure);
+  return (minutesOf(held.bit) - minutesOf(held.bas) + DAY) % DAY;
 }
+
+/** It ends on another day than it begins. */
+export const runsOver = ({ tumgun, bas, bit }: Held): boolean => !tumgun && minutesOf(bit) < minutesOf(bas);
 
 const REPEATS = ['gün', 'hafta', 'ay', 'yıl'];
 

@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { clock, clockText, type Day, dayOf, minuteOfDay, showDay, today } from '@/core/days';
 import { alerts } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { listArgs, resultOf, webservice } from '@/core/webservice';
+import { listArgs, resultOf, rowsOf, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 
 /** A calendar entry as the reminder list gives it; times are minutes of the day. */
@@ -134,23 +134,44 @@ export const countOpen = (
 
 const FILTER = 'takvimgrupfilter';
 
+let groups: { login: number; keys: string } | undefined;
+
+/** What a group has put into its calendar is for everybody in it. The server lists the calendars that the user may see. */
+async function groupCalendars(): Promise<string> {
+  const login = data.loginSerial;
+  if (groups?.login === login) return groups.keys;
+  const outcome = await webservice.call<{ _key: Key; turu?: string }[]>(
+    'sis_takvim_listele',
+    listArgs({ filters: [], params: {}, limit: 500, offset: 0 }),
+    { silent: true },
+  );
+  const found = (rowsOf(outcome) ?? []).filter(({ turu }) => turu === 'G');
+  const keys = ['0', ...found.map(({ _key }) => keyText(_key))].join(',');
+  if (outcome.state === 'done') groups = { login, keys };
+  return keys;
+}
+
 /** What the device keeps of another user goes. */
 async function chosenCalendars(): Promise<string> {
   const user = keyText(data.kullaniciKey);
   if (user && (await storage.get('kullaniciKey')) !== user) {
     await Promise.all([storage.remove(FILTER), storage.set('kullaniciKey', user)]).catch(() => {});
-    return '0';
+    return groupCalendars();
   }
-  return (await storage.get(FILTER)) || '0';
+  return (await storage.get(FILTER)) || groupCalendars();
 }
 
-/** The calendars that the user has chosen to see, as keys joined by commas; 0 stands for the user's own entries. */
+/** The calendars that the user sees, as keys joined by commas; 0 stands for his own entries. */
 export const calendarChoice = {
   get: chosenCalendars,
   set: (keys: readonly string[]): Promise<void> =>
     storage.set(FILTER, [...new Set(['0', ...keys])].join(',')).catch(() => {}),
-  add: async (key: string): Promise<void> =>
-    calendarChoice.set([...(await chosenCalendars()).split(','), key]),
+  async add(key: string): Promise<void> {
+    // It may have been made just now.
+    groups = undefined;
+    const seen = (await chosenCalendars()).split(',');
+    if (!seen.includes(key)) await calendarChoice.set([...seen, key]);
+  },
 };
 
 /** How many of today's entries are still to come. */
