@@ -1,6 +1,7 @@
 import { readJson, writeJson } from '../demo-server/json.ts';
 import { nodeFetch } from '../demo-server/nodeFetch.ts';
 import { type DemoServer, expect, test } from './app';
+import { cameraPhoto } from './roads';
 
 /** A colleague at another device. */
 async function colleague(server: DemoServer, username: string) {
@@ -39,13 +40,13 @@ test('colleagues write to each other, and what was typed stays until it has arri
   const store = await colleague(server, 'depo');
   await app.login();
   await page.getByRole('button', { name: 'Sohbet' }).click();
-  await page.getByRole('button', { name: /^depo.*Çay kolileri geldi/ }).click();
+  await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
 
   const input = page.getByLabel('Mesaj', { exact: true });
   const send = page.getByRole('button', { name: 'Gönder', exact: true });
   await input.fill('Kaç koli?');
   await page.getByRole('button', { name: 'Geri' }).last().click();
-  await page.getByRole('button', { name: /^depo.*Çay kolileri geldi/ }).click();
+  await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
   await expect(input).toHaveValue('Kaç koli?');
 
   server.set({ fault: { method: 'sis_mesaj_gonder', kind: 'refused', text: 'Sunucu meşgul' } });
@@ -72,11 +73,52 @@ test('what one has written is in view, however long it is', async ({ page, app, 
   for (let number = 1; number <= 15; number++) await store.write('demo', `${number}. palet geldi.`);
   await app.login();
   await app.press('Sohbet');
-  await page.getByRole('button', { name: /^depo 15/ }).click();
+  await page.getByRole('button', { name: /depo 15/ }).click();
   await expect(page.getByText('15. palet geldi.').last()).toBeInViewport();
   for (const text of ['Kolileri saydım, on iki tane var.', 'Paletleri de saydım, üçü eksik görünüyor.']) {
     await page.getByLabel('Mesaj', { exact: true }).pressSequentially(text);
     await app.press('Gönder');
     await expect(page.getByText(text).last()).toBeInViewport();
   }
+});
+
+test('who works in a browser sees within a minute that somebody has written, until it is read', async ({
+  page,
+  app,
+  server,
+}) => {
+  const store = await colleague(server, 'depo');
+  await page.clock.install();
+  await app.login();
+  const chat = page.getByRole('button', { name: 'Sohbet', exact: true });
+  await expect(chat).toHaveText('3');
+  await store.write('demo', 'Tır geldi.');
+  await page.clock.fastForward(61_000);
+  await expect(chat).toHaveText('4');
+  await chat.click();
+  await page.getByRole('textbox', { name: 'Ara' }).fill('şule');
+  await expect(page.getByRole('button', { name: /^Şule Ovakesen depo.*Tır geldi/ })).toBeVisible();
+  await app.press('Sohbetten Çık');
+  await expect(chat).toHaveText('4');
+  await chat.click();
+  await page.getByRole('button', { name: /Tır geldi/ }).click();
+  await expect(page.getByText('Tır geldi.').last()).toBeVisible();
+  await app.press('Geri', 'Geri');
+  await expect(chat).toHaveText('2');
+});
+
+test('photos are sent as the camera takes them, several at once', async ({ page, app, server }) => {
+  await app.login();
+  await app.press('Sohbet');
+  await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
+  const buffer = await cameraPhoto(app);
+  await app.press('Dosya Ekle');
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('radio', { name: 'Galeri' }).click();
+  const files = ['raf.jpg', 'palet.jpg'].map(name => ({ name, mimeType: 'image/jpeg', buffer }));
+  await (await chooser).setFiles(files);
+  await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click({ timeout: 20_000 });
+  await expect(page.getByRole('img', { name: 'Gönderildi' })).toHaveCount(2, { timeout: 20_000 });
+  for (const { args } of server.calls('sis_mesaj_gonder'))
+    expect((args.params as { data: string }).data.length).toBeLessThan(buffer.length / 3);
 });

@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { cameraPhoto } from './roads.ts';
 
 async function openFiles(app: App): Promise<void> {
   await app.open('Scf1100', { screenName: 'Scf1100' });
@@ -43,20 +44,6 @@ test('a file whose upload had no answer is looked for among the files of its own
   for (const { args } of server.calls('sis_dosya_listele'))
     expect(args.filters).toEqual([expect.objectContaining({ field: '_key_list' })]);
 });
-
-/** As large as a camera makes it: sharp noise can't be packed. */
-async function cameraPhoto({ page }: App): Promise<Buffer> {
-  const address = await page.evaluate(() => {
-    const canvas = Object.assign(document.createElement('canvas'), { width: 4032, height: 3024 });
-    const paint = canvas.getContext('2d')!;
-    const picture = paint.createImageData(4032, 3024);
-    for (let at = 0; at < picture.data.length; at++)
-      picture.data[at] = at % 4 === 3 ? 255 : 200 + Math.random() * 55;
-    paint.putImageData(picture, 0, 0);
-    return canvas.toDataURL('image/jpeg', 0.95);
-  });
-  return Buffer.from(address.slice(address.indexOf(',') + 1), 'base64');
-}
 
 test('photos of papers go out over a slow line, several at once, and are known by their day and their look', async ({
   app,

@@ -98,3 +98,17 @@ export async function saveDocument({ page }: App): Promise<string> {
   await page.getByTestId('Vazgeç').click();
   return /Fiş No: (\S+)/.exec(said)![1]!;
 }
+
+/** As large as a camera makes it: sharp noise can't be packed. */
+export async function cameraPhoto({ page }: App): Promise<Buffer> {
+  const address = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 4032, height: 3024 });
+    const paint = canvas.getContext('2d')!;
+    const picture = paint.createImageData(4032, 3024);
+    for (let at = 0; at < picture.data.length; at++)
+      picture.data[at] = at % 4 === 3 ? 255 : 200 + Math.random() * 55;
+    paint.putImageData(picture, 0, 0);
+    return canvas.toDataURL('image/jpeg', 0.95);
+  });
+  return Buffer.from(address.slice(address.indexOf(',') + 1), 'base64');
+}

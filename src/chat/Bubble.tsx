@@ -6,6 +6,7 @@ import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ChatText } from '@/shell/ChatText';
+import { personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
 import { type Attachment, attachment } from '@/ui/files/attachment';
 import { type ChatMessageItem, isLost, NOT_LOADED } from './messages';
@@ -37,10 +38,10 @@ export function Bubble({ message, talk, answered, photo, group, onHold, onAgain 
         onAccessibilityAction={onHold}
         style={[styles.bubble, own && styles.own]}
       >
-        {group && !own ? <Text style={styles.name}>{message.name}</Text> : null}
+        {group && !own ? <Text style={styles.name}>{personName(message.name)}</Text> : null}
         {message.cevaplananMesaj ? (
           <View style={styles.quote}>
-            {answered ? <Text style={styles.name}>{answered}</Text> : null}
+            {answered ? <Text style={styles.name}>{personName(answered)}</Text> : null}
             <ChatText text={message.cevaplananMesaj} lines={2} style={styles.quoted} />
           </View>
         ) : null}
@@ -59,6 +60,9 @@ export function Bubble({ message, talk, answered, photo, group, onHold, onAgain 
                   : 'Gönderilemedi. Yeniden göndermek için dokunun.',
               )}
             </Text>
+          ) : null}
+          {state === 'waiting' ? (
+            <Text style={styles.waiting}>{translate._('Bağlantı gelince gönderilecek.')}</Text>
           ) : null}
           <Text style={styles.time}>{message.createdAt.slice(11, 16)}</Text>
           {own ? (
@@ -181,6 +185,7 @@ const styles = StyleSheet.create({
   quoted: { fontSize: 14, color: colors.LISTGRAYDARK },
   foot: { flexDirection: 'row', alignItems: 'center', justifyContent: 'flex-end', gap: 4 },
   time: { fontSize: 12, color: colors.LISTGRAYDARK },
+  waiting: { flexShrink: 1, fontSize: 13, color: colors.LISTGRAYDARK },
   failed: { flexShrink: 1, fontSize: 13, color: colors.TEXTERROR },
   picture: { width: 200, height: 200, borderRadius: 10, alignItems: 'center', justifyContent: 'center' },
   file: { minHeight: 48, flexDirection: 'row', alignItems: 'center', gap: 8 },

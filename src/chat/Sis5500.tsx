@@ -13,7 +13,7 @@ import { foldTurkish } from '@/core/text';
 import { translate } from '@/core/translate';
 import { reasonOf, webservice } from '@/core/webservice';
 import { ChatText } from '@/shell/ChatText';
-import { loadConversations, openConversation } from '@/shell/chat';
+import { loadConversations, openConversation, personName } from '@/shell/chat';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose } from '@/ui/dialogs/dialogs';
@@ -27,7 +27,11 @@ import { whenText } from './when';
 const REFRESH_MS = 10_000;
 const NONE: readonly Conversation[] = [];
 
-const nameOf = (row: Conversation): string => (row.turu ? row.grupadi : row.kullaniciadi) ?? '';
+const nameOf = (row: Conversation): string =>
+  (row.turu ? row.grupadi : row.gercekadi || row.kullaniciadi) ?? '';
+/** Behind the name, where it says something else. */
+const loginOf = (row: Conversation): string =>
+  row.turu || row.kullaniciadi === nameOf(row) ? '' : row.kullaniciadi;
 
 function clearUnread(row: Conversation) {
   const rows = chat.state.get().conversations ?? NONE;
@@ -84,7 +88,7 @@ async function openOptions(row: Conversation) {
     };
     if (await carryOut('sis_bildirim_tercihi_degistir', { kart }))
       infoPanel.updatePanel(
-        `${row.kullaniciadi}: ${translate._(muted ? 'Bildirimler açıldı.' : 'Sessize alındı.')}`,
+        `${nameOf(row)}: ${translate._(muted ? 'Bildirimler açıldı.' : 'Sessize alındı.')}`,
         'Success',
       );
   } else if (chosen === 'leave') {
@@ -116,7 +120,7 @@ export function Sis5500({ componentId }: { componentId: string }) {
   useRepeating(load, REFRESH_MS);
 
   const wanted = foldTurkish(text.trim());
-  const shown = (rows ?? NONE).filter(row => foldTurkish(nameOf(row)).includes(wanted));
+  const shown = (rows ?? NONE).filter(row => foldTurkish(`${nameOf(row)} ${loginOf(row)}`).includes(wanted));
   return (
     <View style={styles.page}>
       <NuvNavbar
@@ -178,11 +182,12 @@ function ChatConversationRow({ row }: { row: Conversation }) {
         <View style={styles.texts}>
           <Text numberOfLines={1} style={styles.name}>
             {name}
+            <Text style={styles.login}>{`  ${loginOf(row)}`}</Text>
           </Text>
           {row.lastmessage ? (
             <View style={styles.last}>
               {row.turu && row.lastmessagesender ? (
-                <Text numberOfLines={1} style={styles.sender}>{`${row.lastmessagesender}:`}</Text>
+                <Text numberOfLines={1} style={styles.sender}>{`${personName(row.lastmessagesender)}:`}</Text>
               ) : null}
               <ChatText text={row.lastmessage} lines={1} style={styles.message} />
             </View>
@@ -219,6 +224,7 @@ const styles = StyleSheet.create({
   pressed: { backgroundColor: colors.LISTBACKGROUND },
   texts: { flex: 1, gap: 2 },
   name: { fontSize: 16, fontWeight: 'bold', color: colors.TEXTDARK },
+  login: { fontWeight: 'normal', color: colors.LISTGRAYDARK },
   last: { flexDirection: 'row', gap: 4 },
   sender: { maxWidth: '45%', fontSize: 14, fontWeight: 'bold', color: colors.LISTGRAYDARK },
   message: { flex: 1, fontSize: 14, color: colors.LISTGRAYDARK },

@@ -21,6 +21,7 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { files, type PickedFile } from '@/platform/files';
 import { ChatText } from '@/shell/ChatText';
+import { personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
@@ -259,7 +260,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
       {answered ? (
         <View style={styles.answer}>
           <View style={styles.fill}>
-            <Text style={styles.answerName}>{answered.name}</Text>
+            <Text style={styles.answerName}>{personName(answered.name)}</Text>
             <ChatText text={answered.text} lines={2} style={styles.answerText} />
           </View>
           <BarButton icon="close" label="Yanıtı Kaldır" onPress={() => setAnswered(undefined)} />

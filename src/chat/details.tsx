@@ -19,7 +19,7 @@ export function Sis5500Detay({ componentId, channelInfo: person }: Props) {
   const { width, height } = useWindowDimensions();
   return (
     <View style={styles.page}>
-      <NuvNavbar title={person.kullaniciadi} onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title={person.gercekadi || person.kullaniciadi} onBack={() => navigation.pop(componentId)} />
       <ScrollView contentContainerStyle={styles.content}>
         <Portrait address={person.aws_url} size={Math.min(width, height) / 2} />
         <View style={styles.card}>
@@ -56,7 +56,7 @@ export function Sis5500GrupDetay({ componentId, channelInfo: group }: Props) {
           <View key={keyText(row._key)} style={styles.card}>
             <Portrait address={row.aws_url} size={40} />
             <Text numberOfLines={1} style={styles.member}>
-              {row.kullaniciadi}
+              {row.gercekadi || row.kullaniciadi}
             </Text>
           </View>
         ))}

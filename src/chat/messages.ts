@@ -24,8 +24,8 @@ export interface ChatMessageItem extends ChatMessage {
   cevaplananMesaj: string;
   system: boolean;
   sent: boolean;
-  /** Of a message that the server hasn't confirmed. */
-  state?: 'sending' | 'failed';
+  /** Of a message that the server hasn't confirmed; 'waiting' goes out by itself when there is a connection. */
+  state?: 'sending' | 'waiting' | 'failed';
   /** Why the server didn't take it. */
   reason?: string;
   /** It may have reached the server: if so, as a message newer than this key. */

@@ -1,4 +1,5 @@
 import { chat } from '@/core/chat';
+import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { type ChatMessageItem, joined, mayDelete, mayWrite } from './messages';
 import { createTalk, heldMessages } from './talk';
@@ -10,7 +11,7 @@ const of = { selfKey: ME, selfName: 'demo', aliciKey: PARTNER, convoKey: PARTNER
 
 /** What the server holds, oldest first, and what happens to the next messages sent to it. */
 let stored: Record<string, any>[] = [];
-let mishaps: ('lost on the way' | 'answer lost' | 'refused')[] = [];
+let mishaps: ('lost on the way' | 'answer lost' | 'refused' | 'no connection')[] = [];
 let sends = 0;
 let refusesRemoval = false;
 
@@ -38,6 +39,7 @@ const server: Record<string, (args: any) => unknown> = {
     const mishap = mishaps.shift();
     if (mishap === 'refused') return refused;
     if (mishap === 'lost on the way') return { state: 'unknown' };
+    if (mishap === 'no connection') return { state: 'unknown', unsent: true };
     const key = put(params.mesaj, ME);
     return mishap ? { state: 'unknown' } : done(key);
   },
@@ -74,26 +76,60 @@ test('a message whose answer was lost is there once, and is not sent again', asy
   expect(sends).toBe(1);
 });
 
-test.each(['lost on the way', 'refused'] as const)(
-  '%s: kept as not sent until it is sent again',
+test('refused: kept as not sent until it is sent again', async () => {
+  put('Tamam', ME);
+  const talk = createTalk(of);
+  await talk.look();
+  mishaps = ['refused'];
+  await talk.send({ text: 'Tamam' });
+  // Also when the conversation is left and opened again.
+  const later = createTalk(of);
+  await later.look();
+  expect(states()[0]).toEqual(['Tamam', false, 'failed']);
+  await later.again(heldMessages(PARTNER)[0]!._id);
+  expect(states()).toEqual([
+    ['Tamam', true, undefined],
+    ['Tamam', true, undefined],
+  ]);
+  expect(stored).toHaveLength(2);
+});
+
+test.each(['lost on the way', 'no connection'] as const)(
+  '%s: goes out by itself, and those written after it come after it',
   async mishap => {
-    put('Tamam', ME);
+    jest.useFakeTimers();
     const talk = createTalk(of);
     await talk.look();
     mishaps = [mishap];
-    await talk.send({ text: 'Tamam' });
-    // Also when the conversation is left and opened again.
-    const later = createTalk(of);
-    await later.look();
-    expect(states()[0]).toEqual(['Tamam', false, 'failed']);
-    await later.again(heldMessages(PARTNER)[0]!._id);
-    expect(states()).toEqual([
-      ['Tamam', true, undefined],
-      ['Tamam', true, undefined],
-    ]);
-    expect(stored).toHaveLength(2);
+    const first = talk.send({ text: 'Geliyorum' });
+    await jest.advanceTimersByTimeAsync(100);
+    expect(states()).toEqual([['Geliyorum', false, 'waiting']]);
+    // The conversation was left meanwhile.
+    const second = createTalk(of).send({ text: 'Beş dakika' });
+    await jest.advanceTimersByTimeAsync(5000);
+    await Promise.all([first, second]);
+    jest.useRealTimers();
+    expect(stored.map(({ mesaj }) => mesaj)).toEqual(['Geliyorum', 'Beş dakika']);
+    expect(texts()).toEqual(['Beş dakika', 'Geliyorum']);
   },
 );
+
+test('what an earlier run of the app has left goes out in its order', async () => {
+  jest.useFakeTimers();
+  const talk = createTalk(of);
+  await talk.look();
+  mishaps = Array(9).fill('no connection');
+  void talk.send({ text: 'bir' });
+  void talk.send({ text: 'iki' });
+  await jest.advanceTimersByTimeAsync(100);
+  chat.clear();
+  data.loginSerial++;
+  mishaps = [];
+  await createTalk(of).look();
+  await jest.advanceTimersByTimeAsync(5000);
+  jest.useRealTimers();
+  expect(stored.map(({ mesaj }) => mesaj)).toEqual(['bir', 'iki']);
+});
 
 test('a file that was not sent before the app was closed is neither forgotten nor sent empty', async () => {
   const talk = createTalk(of);

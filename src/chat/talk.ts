@@ -1,8 +1,11 @@
 import { chat } from '@/core/chat';
+import { connection } from '@/core/connection';
+import { data } from '@/core/data';
 import { clock, dayOf, secondOf } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
-import { listArgs, mayBeDone, resultOf, webservice } from '@/core/webservice';
+import { listArgs, resultOf, webservice } from '@/core/webservice';
 import type { PickedFile } from '@/platform/files';
+import { isHasNetwork } from '@/platform/network';
 import {
   type ChatMessageItem,
   convertChatMessage,
@@ -33,10 +36,29 @@ interface Draft {
 
 export const PAGE = 25;
 
+/** Texts are small: what isn't answered by then has met a bad line, and is looked for and sent again. */
+const TEXT_MS = 15_000;
+/** Between two tries, and between two looks whether the connection is back. */
+const PAUSE_MS = 4000;
+/** The server can be reached and still doesn't take it: those behind it go first. */
+const TRIES = 3;
+
 export const heldMessages = (convoKey: Key): readonly ChatMessageItem[] =>
   chat.messagesOf(convoKey) as ChatMessageItem[];
 
 let serial = 0;
+
+/**
+ * By conversation, whichever time it was opened: one after the other, so that messages arrive in the order in which they
+ * were written.
+ */
+const queues = new Map<string, Promise<void>>();
+
+/** What an earlier run of the app has left goes out now, unless somebody has to do something about it first. */
+const atRest = (message: ChatMessageItem): ChatMessageItem => ({
+  ...message,
+  state: message.reason || isLost(message) ? 'failed' : 'waiting',
+});
 
 /** The calls of one conversation. What it knows outlives the screen. */
 export function createTalk(of: TalkProps) {
@@ -76,7 +98,7 @@ export function createTalk(of: TalkProps) {
           ...partner,
         },
       }),
-      { silent: true },
+      { silent: true, ms: TEXT_MS },
     );
     if (outcome.state !== 'done') return undefined;
     return (outcome.reply.result ?? []).map(row => convertChatMessage(row, selfKey));
@@ -93,7 +115,9 @@ export function createTalk(of: TalkProps) {
   async function open(): Promise<boolean> {
     // Those of an earlier run of the app.
     const left = (await unsent.read(convoKey)).filter(message => !find(message._id));
-    if (left.length) hold([...held(), ...left.map(message => ({ ...message, state: 'failed' as const }))]);
+    if (left.length) hold([...held(), ...left.map(atRest)]);
+    // What was written first goes out first.
+    for (const { _id, state } of left.map(atRest).reverse()) if (state === 'waiting') void enqueue(_id);
     const rows = await read(0, 0);
     if (!rows) return false;
     const there = new Set(rows.map(row => keyText(row._id)));
@@ -162,20 +186,18 @@ export function createTalk(of: TalkProps) {
         }),
   });
 
-  async function deliver(id: Key): Promise<void> {
+  /** 'over': it has arrived, was refused or taken back. 'missing': the server answers, and doesn't have it. */
+  async function sendOnce(id: Key): Promise<'over' | 'missing' | 'unreached'> {
     const doubtful = find(id)?.after !== undefined;
     // Without knowing what is there, a lost answer could not be told from a lost message.
-    if ((doubtful || lastKey === undefined) && !(await look())) {
-      change(id, { state: 'failed' });
-      return;
-    }
+    if ((doubtful || lastKey === undefined) && !(await look())) return 'unreached';
     const message = find(id);
-    if (!message) return;
-    if (!doubtful) change(id, { after: newestKey(held(), lastKey) });
+    if (!message) return 'over';
+    change(id, { state: 'sending', ...(!doubtful && { after: newestKey(held(), lastKey) }) });
     const outcome = await webservice.call<Key>(
       'sis_mesaj_gonder',
       { params: bodyOf(message) },
-      { tells: true },
+      { tells: true, silent: true, ...(!message.dosya && { ms: TEXT_MS }) },
     );
     if (outcome.state === 'done') {
       const key = outcome.reply.result;
@@ -185,19 +207,49 @@ export function createTalk(of: TalkProps) {
         change(id, { _id: key, sent: true, state: undefined, after: undefined });
         hold(inOrder(held()));
       }
-      return;
+      return 'over';
     }
-    if (mayBeDone(outcome)) await look();
-    else if (!doubtful) change(id, { after: undefined });
-    const reason = outcome.state === 'refused' ? outcome.reasons.join('\n') : undefined;
-    change(id, { state: 'failed', reason });
+    if (outcome.state === 'refused') {
+      change(id, {
+        state: 'failed',
+        reason: outcome.reasons.join('\n'),
+        ...(!doubtful && { after: undefined }),
+      });
+      return 'over';
+    }
+    if (outcome.unsent) {
+      if (!doubtful) change(id, { after: undefined });
+      return 'unreached';
+    }
+    return (await look()) ? (find(id) ? 'missing' : 'over') : 'unreached';
   }
 
-  /** One after the other, so that they arrive in the order in which they were written. */
-  let sending: Promise<void> = Promise.resolve();
-  const enqueue = (id: Key) => {
-    sending = sending.then(() => deliver(id));
-    return sending;
+  /** Until there is a connection, and for a moment at least. False: nobody wants to send it any more. */
+  async function connectionFor(id: Key, login: number): Promise<boolean> {
+    do {
+      await new Promise(resolve => setTimeout(resolve, PAUSE_MS));
+      if (data.loginSerial !== login || !find(id)) return false;
+    } while (connection.get().connectionLostFlag || !(await isHasNetwork()));
+    return true;
+  }
+
+  /** Until it has arrived or was refused: those written after it wait, and come in their order. */
+  async function deliver(id: Key): Promise<void> {
+    const login = data.loginSerial;
+    for (let missing = 0; ; ) {
+      const fate = await sendOnce(id);
+      if (fate === 'over') return;
+      if (fate === 'missing' && ++missing === TRIES) return change(id, { state: 'failed' });
+      change(id, { state: 'waiting' });
+      if (!(await connectionFor(id, login))) return;
+    }
+  }
+
+  const enqueue = (id: Key): Promise<void> => {
+    const queue = `${data.loginSerial} ${keyText(convoKey)}`;
+    const sent = (queues.get(queue) ?? Promise.resolve()).then(() => deliver(id));
+    queues.set(queue, sent);
+    return sent;
   };
 
   return {

@@ -3,10 +3,11 @@ import { KeyboardAvoidingView, StatusBar, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
+import { useRepeating } from '@/core/repeating';
 import { webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
 import { startReminders } from './calendar';
-import { listenToChat } from './chat';
+import { countUnread, listenToChat } from './chat';
 import { useFocusPlace } from './focus';
 import { NuvInfoBar } from './NuvInfoBar';
 import { NuvNotificationStack } from './NuvNotificationStack';
@@ -20,6 +21,7 @@ export function AppFrame({ children }: { children: ReactNode }) {
     void start();
     return startReminders();
   }, []);
+  useRepeating(countUnread, 60_000);
   return (
     <KeyboardAvoidingView behavior="padding" style={styles.frame}>
       <StatusBar barStyle="light-content" />

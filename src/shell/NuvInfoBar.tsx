@@ -36,7 +36,6 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
   const inChat = isChatRoute(currentRoute);
 
   function openChat() {
-    chat.setUnread(0);
     if (inChat) navigation.pop();
     else navigation.push('Sis5500');
   }
@@ -86,7 +85,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
             size={30}
             color={colors.BUTTONLIGHT}
           />
-          {unread ? (
+          {unread && !inChat ? (
             <View style={styles.badge}>
               <Text style={styles.count}>{unread < 100 ? unread : '99+'}</Text>
             </View>

@@ -2,6 +2,7 @@ import { ownUser } from '@/core/behind';
 import { type Conversation, chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { navigation, route } from '@/core/navigation';
 import { listArgs, type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -9,6 +10,19 @@ import { onPushMessage } from '@/platform/push';
 import { notifications } from './notifications';
 
 export const isChatRoute = (route: string): boolean => /^(Sis550[01].*|NuvSideMenu)$/.test(route);
+
+/** People know each other by their names; the server's messages bring logins. */
+export const personName = (login = ''): string =>
+  data.kullaniciList.find(user => user.kullaniciadi === login)?.gercekadi || login;
+
+/** How many messages wait for the user. Only phones are told of each as it comes. */
+export async function countUnread(): Promise<void> {
+  if (!data.loginInfo || !data.session_id || !zxcommon.getAuth('gen.sis.sis5500.01')) return;
+  const login = data.loginSerial;
+  const outcome = await webservice.call<number>(methods.okunmayanMesaj, {}, { silent: true });
+  if (outcome.state === 'done' && login === data.loginSerial)
+    chat.setUnread(Number(outcome.reply.result) || 0);
+}
 
 /** All people and groups the user may write to, with what was said last. */
 export async function loadConversations(silent = true): Promise<Outcome<Conversation[]>> {
@@ -46,7 +60,7 @@ export const openConversation = (row: Conversation): void =>
     selfName: data.user_name,
     aliciKey: row._key,
     convoKey: row._key,
-    channelName: row.kullaniciadi || row.grupadi,
+    channelName: row.turu ? row.grupadi : row.gercekadi || row.kullaniciadi,
     channelPhoto: row.aws_url || undefined,
     isGroup: !!row.turu,
     turu: row.turu || undefined,
@@ -76,13 +90,20 @@ async function openAnnounced(message: { gonderici?: unknown; grupadi?: string })
 
 /** Messages that arrive while the app is in use: counted, and announced where the user isn't busy. */
 export function listenToChat(): void {
+  let wasInChat = false;
+  route.watch(() => {
+    const isInChat = isChatRoute(route.get());
+    // What was read there waits no longer.
+    if (wasInChat && !isInChat) void countUnread();
+    wasInChat = isInChat;
+  });
   onPushMessage(message => {
     const { gondericiadi = '', grupadi, mesaj, dosya } = message;
     if (!data.loginInfo || !zxcommon.getAuth('gen.sis.sis5500.01')) return;
     if (!isChatRoute(route.get())) chat.setUnread(chat.state.get().unread + 1);
     if (route.get() === 'Sis2100')
       notifications.show({
-        title: grupadi ? `${gondericiadi} - ${grupadi}` : gondericiadi,
+        title: [personName(gondericiadi), grupadi].filter(Boolean).join(' - '),
         text: mesaj,
         file: Boolean(dosya),
         onPress: () => void openAnnounced(message),

@@ -1,17 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
 import { ownUser } from '@/core/behind';
-import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
-import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { allScreens } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { storage } from '@/platform/storage';
 import { todaysEntries } from '../calendar';
+import { countUnread } from '../chat';
 import { loadOptions } from '../options';
 import {
   type Entry,
@@ -35,12 +33,6 @@ async function loadMenu(): Promise<MenuItem[] | undefined> {
   ]);
   const menu = resultOf(outcome);
   return Array.isArray(menu) ? whatOpens(menu).filter(section => section.submenu) : undefined;
-}
-
-async function countUnread(): Promise<void> {
-  if (!zxcommon.getAuth('gen.sis.sis5500.01')) return;
-  const outcome = await webservice.call<number>(methods.okunmayanMesaj, {}, { silent: true });
-  if (outcome.state === 'done') chat.setUnread(Number(outcome.reply.result) || 0);
 }
 
 /** The menu's content and what a tap does; how it looks is the screen's matter. */
