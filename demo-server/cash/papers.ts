@@ -1,8 +1,20 @@
 /** What is printed at the cash desk: receipts, the box's statement, instalments. */
-import type { Paper, Report } from '../core.ts';
+import { addDays } from '../../src/core/days.ts';
+import { type Paper, type Report, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { listing, sheet } from '../reports/listed.ts';
-import { amount, byDay, dates, day, period, record, total, wanted, within } from '../reports/reports.ts';
+import {
+  amount,
+  byDay,
+  dates,
+  day,
+  field,
+  period,
+  record,
+  total,
+  wanted,
+  within,
+} from '../reports/reports.ts';
 
 const cashSlip: Report = {
   title: 'Kasa Fişi',
@@ -31,8 +43,9 @@ const cashSlip: Report = {
   },
 };
 
-const boxStatement: Report = {
-  title: 'Kasa Hesap Ekstresi',
+/** `own`: in the currency of each slip. */
+const boxStatement = (title: string, own = false): Report => ({
+  title,
   fields: ctx => [record('Kasa', 'scf3000', 'kasakartkodu'), ...dates(ctx)],
   make(param, ctx) {
     const box = wanted(ctx, keyOf(param._key), 'Lütfen kasa seçiniz!');
@@ -41,8 +54,10 @@ const boxStatement: Report = {
       .filter(row => keyOf(row._key_scf_kasakart) === box._key)
       .filter(within(param))
       .sort(byDay);
+    const [paidIn, paidOut] = own ? ['dovizborc', 'dovizalacak'] : ['borc', 'alacak'];
+    const currencyOf = (row: Row) => String(ctx.db.find(row._key_sis_doviz)?.adi ?? 'TL');
     return {
-      title: 'Kasa Hesap Ekstresi',
+      title,
       facts: [['Kasa', `${box.kasakartkodu} ${box.adi}`], period(param)],
       columns: [
         ['Tarih', 10],
@@ -50,13 +65,15 @@ const boxStatement: Report = {
         ['Türü', 24],
         ['Giren', 14, 'right'],
         ['Çıkan', 14, 'right'],
+        ...((own ? [['Döviz', 6]] : []) as Paper['columns']),
       ],
       rows: rows.map(row => [
         day(row.tarih),
         String(row.fisno ?? ''),
         String(row.turuack ?? ''),
-        amount(row.borc),
-        amount(row.alacak),
+        amount(row[paidIn] ?? row.borc),
+        amount(row[paidOut] ?? row.alacak),
+        ...(own ? [currencyOf(row)] : []),
       ]),
       totals: [
         ['Toplam Giren', amount(total(rows, 'borc'))],
@@ -65,18 +82,52 @@ const boxStatement: Report = {
       ],
     };
   },
-};
+});
 
-const instalments = (title: string) =>
-  listing(title, 'scf4300', 'numarasi vade turu durum tutar', {
-    of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
-  });
+/** One instalment, or all that were agreed on with one slip. */
+const instalment: Report = {
+  title: 'Taksit Fişi',
+  fields: () => [
+    record('Taksit', 'scf4300', 'numarasi'),
+    field('_key_toplu', 'Toplu Taksit Fişi', 'lookup', {
+      targetscreenid: 'scf4310',
+      targetresultkey: 'fisno',
+      infofields: [],
+      filter: [],
+    }),
+  ],
+  make(param, { db }) {
+    const slip = db.find(keyOf(param._key_toplu));
+    const one = slip ?? db.find(keyOf(param._key));
+    if (!one) throw refuse('Lütfen taksit seçiniz!');
+    const account = db.find(one._key_scf_carikart);
+    const parts = slip ? 4 : 1;
+    const rows = Array.from({ length: parts }, (_, at) => [
+      slip ? `${slip.fisno}/${at + 1}` : String(one.numarasi),
+      day(slip ? addDays(slip.tarih, 30 * (at + 1)) : one.vade),
+      amount(Number(one.tutar) / parts),
+    ]);
+    return {
+      title: `Taksit Fişi ${slip?.fisno ?? one.numarasi}`,
+      facts: account ? [['Cari', `${account.carikartkodu} ${account.unvan}`]] : [],
+      columns: [
+        ['Taksit', 16],
+        ['Vade', 12],
+        ['Tutar', 14, 'right'],
+      ],
+      rows,
+      totals: [['Toplam', amount(one.tutar)]],
+    };
+  },
+};
 
 export const papers: Record<string, Report> = {
   scf3101a: cashSlip,
-  scf3010a: boxStatement,
-  scf3010b: boxStatement,
-  scf4300a: instalments('Cari Hesap Taksitleri'),
-  scf4301a: instalments('Taksit Fişi'),
+  scf3010a: boxStatement('Kasa Hesap Ekstresi'),
+  scf3010b: boxStatement('Kasa Hesap Ekstresi (Dövizli)', true),
+  scf4300a: listing('Cari Hesap Taksitleri', 'scf4300', 'numarasi vade turu durum tutar', {
+    of: ['scf1100', 'carikartkodu', '_key_scf_carikart'],
+  }),
+  scf4301a: instalment,
   scf4311a: sheet('Toplu Taksit Fişi', 'scf4310', 'fisno', 'tarih sube turu tutar yereltutar'),
 };

@@ -1,10 +1,104 @@
 /** The papers that a month's timesheets give. */
 import { payrollReports } from '../../src/core/methods.ts';
-import type { Report, Row } from '../core.ts';
-import { amount, day, field, total } from '../reports/reports.ts';
+import { type Db, type Paper, type Report, type Row, refuse } from '../core.ts';
+import { MINIMUM_WAGE } from '../personnel/definitions.ts';
+import { amount, day, field } from '../reports/reports.ts';
 import { monthEnd, months } from './months.ts';
 
-const payroll = (title: string): Report => ({
+/** What is kept back from a wage, and what the company pays on top. */
+const [INSURANCE, UNEMPLOYMENT, INCOME, STAMP, EMPLOYER, RETIRED] = [0.14, 0.01, 0.15, 0.00759, 0.205, 0.32];
+
+interface Sheet {
+  person: Row;
+  row: Row;
+  wage: number;
+  db: Db;
+}
+
+/** What is left for the income tax. */
+const base = ({ wage }: Sheet) => wage * (1 - INSURANCE - UNEMPLOYMENT);
+const net = (sheet: Sheet) => base(sheet) * (1 - INCOME) - sheet.wage * STAMP;
+const children = ({ person, db }: Sheet) =>
+  db
+    .table('per_personel_yakini')
+    .filter(row => row._key_per_personel === person._key && row.yakinlikderecesi === '2').length;
+/** Half the minimum wage is free, and more for a family. */
+const allowance = (sheet: Sheet) =>
+  Number(MINIMUM_WAGE) *
+  (0.5 + (sheet.person.medenihali === 'E' ? 0.1 : 0) + 0.075 * children(sheet)) *
+  INCOME;
+
+/** Title of a column and what stands there; numbers are added up. */
+type Column = [title: string, width: number, of: (sheet: Sheet) => string | number];
+
+const gross: Column = ['Brüt Ücret', 14, ({ wage }) => wage];
+const days: Column = ['Gün', 8, ({ row }) => amount(row.toplambordrogun)];
+
+const payrolls: Record<keyof typeof payrollReports, Column[] | ((sheets: Sheet[]) => Partial<Paper>)> = {
+  per_bordro_listesi: [
+    days,
+    ['Fazla Mesai', 12, ({ row }) => amount(row.toplamfazlamesaisaat)],
+    gross,
+    ['Net Ücret', 14, net],
+  ],
+  per_asgari_gecim_indirimi: [
+    ['Medeni Hali', 12, ({ person }) => (person.medenihali === 'E' ? 'Evli' : 'Bekâr')],
+    ['Çocuk', 8, sheet => String(children(sheet))],
+    ['İndirim', 14, allowance],
+  ],
+  per_aylik_bordro_icmal: sheets => {
+    const sum = (of: (sheet: Sheet) => number) =>
+      amount(sheets.reduce((all, sheet) => all + of(sheet), 0).toFixed(2));
+    return {
+      columns: [
+        ['Açıklama', 34],
+        ['Tutar', 16, 'right'],
+      ],
+      rows: [
+        ['Brüt ücretler', sum(({ wage }) => wage)],
+        ['SGK primi (işçi)', sum(({ wage }) => wage * INSURANCE)],
+        ['İşsizlik sigortası (işçi)', sum(({ wage }) => wage * UNEMPLOYMENT)],
+        ['Gelir vergisi', sum(sheet => base(sheet) * INCOME)],
+        ['Damga vergisi', sum(({ wage }) => wage * STAMP)],
+        ['Net ücretler', sum(net)],
+      ],
+      totals: [['Çalışan', String(sheets.length)]],
+    };
+  },
+  per_muhtasar: [
+    ['Vergi Matrahı', 14, base],
+    ['Gelir Vergisi', 14, sheet => base(sheet) * INCOME],
+    ['Damga Vergisi', 14, ({ wage }) => wage * STAMP],
+  ],
+  per_departman_tahakkuk: sheets => {
+    const departments = new Map<string, Sheet[]>();
+    for (const sheet of sheets) {
+      const name = String(sheet.db.find(sheet.person._key_sis_departman)?.aciklama ?? 'Departmansız');
+      departments.set(name, [...(departments.get(name) ?? []), sheet]);
+    }
+    const sum = (some: Sheet[]) => some.reduce((all, { wage }) => all + wage, 0);
+    return {
+      columns: [
+        ['Departman', 28],
+        ['Çalışan', 8, 'right'],
+        ['Brüt Ücret', 16, 'right'],
+      ],
+      rows: [...departments].map(([name, some]) => [name, String(some.length), amount(sum(some))]),
+      totals: [['Toplam Brüt Ücret', amount(sum(sheets))]],
+    };
+  },
+  per_aylik_prim_hizmet: [
+    ['TC Kimlik No', 14, ({ person }) => person.tckimlikno],
+    days,
+    ['Prime Esas Kazanç', 18, ({ wage }) => wage],
+    ['Prim', 14, ({ wage }) => wage * (INSURANCE + EMPLOYER)],
+  ],
+  per_sosyal_guvenlik_destekleme: [gross, ['Destekleme Primi', 18, ({ wage }) => wage * RETIRED]],
+};
+
+const cell = (value: string | number) => (typeof value === 'number' ? amount(value.toFixed(2)) : value);
+
+const payroll = (code: keyof typeof payrollReports, title: string): Report => ({
   title,
   fields: ({ db }) => [
     field('duzenlemetarihi', 'Ay', 'combo', {
@@ -13,27 +107,40 @@ const payroll = (title: string): Report => ({
     }),
   ],
   make({ duzenlemetarihi }, { db }) {
-    const rows = db.table('per_personel_puantaj').filter(row => row.duzenlemetarihi === duzenlemetarihi);
+    const sheets = db
+      .table('per_personel_puantaj')
+      .filter(row => row.duzenlemetarihi === duzenlemetarihi)
+      .map((row): Sheet => ({ row, person: db.find(row._key_per_personel)!, wage: Number(row.maas), db }))
+      // The premium is for those who draw a pension.
+      .filter(({ person }) => code !== 'per_sosyal_guvenlik_destekleme' || person.sigortagrubu === '3');
+    if (!sheets.length) throw refuse(`${title}: bu ayda böyle bir çalışan yok.`);
+    const layout = payrolls[code];
+    const common = { title, facts: [['Ay', day(duzenlemetarihi).slice(3)]] as Paper['facts'] };
+    if (typeof layout === 'function') return { ...common, ...layout(sheets) } as Paper;
+    const sums = layout.filter(([, , of]) => typeof of(sheets[0]) === 'number');
     return {
-      title,
-      facts: [['Ay', day(duzenlemetarihi).slice(3)]],
+      ...common,
       columns: [
         ['Sicil No', 10],
         ['Adı Soyadı', 28],
-        ['Gün', 8, 'right'],
-        ['Fazla Mesai', 12, 'right'],
-        ['Maaş', 14, 'right'],
+        ...layout.map(([head, width]): Paper['columns'][0] => [head, width, 'right']),
       ],
-      rows: rows.map((row: Row) => {
-        const person = db.find(row._key_per_personel) ?? {};
-        const sums = [row.toplambordrogun, row.toplamfazlamesaisaat, row.maas].map(amount);
-        return [String(person.sicilno), String(person.adisoyadi), ...sums];
-      }),
-      totals: [['Toplam Maaş', amount(total(rows, 'maas'))]],
+      rows: sheets.map(sheet => [
+        String(sheet.person.sicilno),
+        String(sheet.person.adisoyadi),
+        ...layout.map(([, , of]) => cell(of(sheet))),
+      ]),
+      totals: sums.map(([head, , of]) => [
+        `Toplam ${head}`,
+        cell(sheets.reduce((all, sheet) => all + Number(of(sheet)), 0)),
+      ]),
     };
   },
 });
 
 export const papers: Record<string, Report> = Object.fromEntries(
-  Object.entries(payrollReports).map(([code, title]) => [code, payroll(title)]),
+  Object.entries(payrollReports).map(([code, title]) => [
+    code,
+    payroll(code as keyof typeof payrollReports, title),
+  ]),
 );

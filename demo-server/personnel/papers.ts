@@ -1,15 +1,23 @@
 /** The papers about an employee, from his card. */
+import { addDays } from '../../src/core/days.ts';
 import { papers as codes } from '../../src/core/methods.ts';
-import type { Report, Row } from '../core.ts';
+import { type Ctx, type Paper, type Report, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { amount, day, field, record, wanted } from '../reports/reports.ts';
+import { meaningOf } from '../words.ts';
 import { ofPerson } from './people.ts';
 import { severance } from './severance.ts';
 
-const paper = (title: string, key = 'personelkodu', more: Row[] = [], facts?: Report['make']): Report => ({
+type Lines = [text: string, value: string][];
+
+const paper = (
+  title: string,
+  lines: (person: Row, ctx: Ctx, param: Row) => Lines,
+  { key = 'personelkodu', more = [] as Row[], identity = true } = {},
+): Report => ({
   title,
   fields: () => [record('Personel', 'per1000', key), ...more],
-  make(param, ctx) {
+  make(param, ctx): Paper {
     const person = wanted(ctx, keyOf(param._key), 'Lütfen Personel Seçiniz!');
     const of = ofPerson(ctx.db, { _key_per_personel: person._key });
     return {
@@ -17,17 +25,16 @@ const paper = (title: string, key = 'personelkodu', more: Row[] = [], facts?: Re
       facts: [
         ['Adı Soyadı', person.adisoyadi],
         ['Sicil No', person.sicilno],
-        ['TC Kimlik No', person.tckimlikno],
+        ...((identity ? [['TC Kimlik No', person.tckimlikno]] : []) as Lines),
         ['Departman', of.personeldepartman],
         ['İşe Başlama', day(person.isebaslamatarihi)],
       ],
       columns: [
-        ['Açıklama', 40],
-        ['Bilgi', 30],
+        ['Açıklama', 34],
+        ['Bilgi', 60],
       ],
-      rows: [],
+      rows: lines(person, ctx, param),
       totals: [],
-      ...facts?.(param, ctx),
     };
   },
 });
@@ -38,51 +45,167 @@ const leaveFields = [
   field('gunaraligi', 'Gün', 'numeric', { precision: 0 }),
   field('izindonustarihi', 'İzin Dönüş Tarihi', 'date'),
 ];
-const leave: Report['make'] = param =>
-  ({
-    rows: [
+/** It tells no more than the list of leaves does. */
+const leave = (title: string) =>
+  paper(
+    title,
+    (_, __, param) => [
       ['İzin başlangıcı', day(param.izinbaslangictarihi)],
       ['İzin bitişi', day(param.izinbitistarihi)],
       ['İşe dönüş', day(param.izindonustarihi)],
       ['Gün', String(param.gunaraligi ?? '')],
     ],
-  }) as never;
-const pay: Report['make'] = (param, ctx) => {
-  const of = severance({ key: param._key }, ctx).result as Row;
-  return {
-    rows: [
-      ['Kıdem tazminatı', amount(of.hakedilenkidemtutari)],
-      ['İhbar tazminatı', amount(of.ihbartazminattutari)],
-      ['Ödenecek', amount(Number(of.kidemnetodenen) + Number(of.ihbarnetodenen))],
-    ],
-  } as never;
+    { more: leaveFields, identity: false },
+  );
+
+const contract = (person: Row): Lines => [
+  ['Görevi', person.gorevi],
+  ['Aylık ücret (brüt)', `${amount(person.maas)} TL`],
+  ['Çalışma süresi', 'Haftada 45 saat'],
+  ['Deneme süresi', 'İki ay'],
+  ['Sözleşme başlangıcı', day(person.isebaslamatarihi)],
+];
+const reason = (person: Row, { db }: Ctx): string =>
+  String(db.find(person._key_per_istenayrilmanedenleri)?.aciklama ?? '');
+const severancePay = (person: Row, ctx: Ctx): Lines => {
+  const of = severance({ key: person._key }, ctx).result as Row;
+  return [
+    ['Kıdem tazminatı', amount(of.hakedilenkidemtutari)],
+    ['İhbar tazminatı', amount(of.ihbartazminattutari)],
+    ['Ödenecek', amount(Number(of.kidemnetodenen) + Number(of.ihbarnetodenen))],
+  ];
 };
 
-const TITLES: Record<string, string> = {
-  belirliissozlesmesi: 'Belirli Süreli İş Sözleşmesi',
-  belirsizsureliissozlesmesi: 'Belirsiz Süreli İş Sözleşmesi',
-  iscibildirimlistesi: 'İşçi Bildirim Listesi',
-  sigortaliisegirisbildirgesi: 'Sigortalı İşe Giriş Bildirgesi',
-  iscicikisbildirimlistesi: 'İşçi Çıkış Bildirim Listesi',
-  istenayrilmabildirgesi: 'İşten Ayrılma Bildirgesi',
-  istifadilekcesi: 'İstifa Dilekçesi',
-  ibraname: 'İbraname',
-  personelcalismabelgesi: 'Çalışma Belgesi',
-  vizitekagidi: 'Vizite Kağıdı',
-  vizitekagidiescocukicin: 'Vizite Kağıdı (Eş, Çocuk)',
-  sigortakolutercihbildirimi: 'Sigorta Kolu Tercih Bildirimi',
-  ihtarname: 'İhtarname',
-  devamsizliktutanagi: 'Devamsızlık Tutanağı',
-  personelisedavetyazisi: 'İşe Davet Yazısı',
-  personelailedurumubildirimi: 'Aile Durumu Bildirimi',
-  calisanlaraaitkimlikbildirmebelgesi: 'Kimlik Bildirme Belgesi',
+/** Only about somebody who has left. */
+function leaving(person: Row, ctx: Ctx): Lines {
+  if (!person.istenayrilmatarihi) throw refuse(`${person.adisoyadi} çalışıyor: çıkış belgesi düzenlenemez.`);
+  return [
+    ['İşten ayrılma', day(person.istenayrilmatarihi)],
+    ['Ayrılma nedeni', reason(person, ctx)],
+  ];
+}
+
+function family(person: Row, { db }: Ctx): Lines {
+  return db
+    .table('per_personel_yakini')
+    .filter(row => row._key_per_personel === person._key)
+    .map(row => [
+      meaningOf('per_personel_yakini', 'yakinlikderecesi', row),
+      `${row.adisoyadi}, ${row.tckimlikno}, ${day(row.dogumtarihi)}`,
+    ]);
+}
+function patients(person: Row, ctx: Ctx): Lines {
+  const rows = family(person, ctx);
+  if (!rows.length) throw refuse(`${person.adisoyadi} için kayıtlı eş ya da çocuk yok.`);
+  return rows;
+}
+
+const insured = (person: Row): Lines => [
+  ['Sigorta kolu', meaningOf('per_personel', 'sigortagrubu', person)],
+  ['Görevi', person.gorevi],
+];
+const absence = (_: Row, ctx: Ctx): Lines => [['İşe gelinmeyen gün', day(ctx.today())]];
+
+const TITLES: Record<string, [title: string, lines: (person: Row, ctx: Ctx) => Lines]> = {
+  belirliissozlesmesi: [
+    'Belirli Süreli İş Sözleşmesi',
+    person => [...contract(person), ['Sözleşme bitişi', day(addDays(person.isebaslamatarihi, 364))]],
+  ],
+  belirsizsureliissozlesmesi: [
+    'Belirsiz Süreli İş Sözleşmesi',
+    person => [...contract(person), ['Sözleşme bitişi', 'Belirsiz süreli']],
+  ],
+  iscibildirimlistesi: [
+    'İşçi Bildirim Listesi',
+    (person, { db }) => [
+      ['İşyeri', String(db.find(person._key_sis_sube)?.subeadi ?? '')],
+      ['İşe giriş', day(person.isebaslamatarihi)],
+      ['Görevi', person.gorevi],
+    ],
+  ],
+  sigortaliisegirisbildirgesi: [
+    'Sigortalı İşe Giriş Bildirgesi',
+    (person, { db }) => [
+      ...insured(person),
+      ['Meslek kodu', String(db.find(person.iskurmeslekkodu)?.meslekkodu ?? '')],
+      ['Doğum tarihi', day(person.dogumtarihi)],
+    ],
+  ],
+  iscicikisbildirimlistesi: ['İşçi Çıkış Bildirim Listesi', leaving],
+  istenayrilmabildirgesi: [
+    'İşten Ayrılma Bildirgesi',
+    (person, ctx) => [...leaving(person, ctx), ...insured(person)],
+  ],
+  istifadilekcesi: [
+    'İstifa Dilekçesi',
+    (person, ctx) => [
+      ['Görevi', person.gorevi],
+      ['Dilekçe', 'Görevimden kendi isteğimle ayrılmak istiyorum.'],
+      ['Tarih', day(person.istenayrilmatarihi ?? ctx.today())],
+    ],
+  ],
+  ibraname: [
+    'İbraname',
+    (person, ctx) => [
+      ...severancePay(person, ctx),
+      ['Beyan', 'Bu tutarları aldım; işverenden başka alacağım kalmamıştır.'],
+    ],
+  ],
+  personelcalismabelgesi: [
+    'Çalışma Belgesi',
+    person => [
+      ['Görevi', person.gorevi],
+      [
+        'Çalıştığı süre',
+        `${day(person.isebaslamatarihi)} - ${day(person.istenayrilmatarihi) || 'çalışıyor'}`,
+      ],
+    ],
+  ],
+  vizitekagidi: ['Vizite Kağıdı', (person, ctx) => [...insured(person), ['Sevk tarihi', day(ctx.today())]]],
+  vizitekagidiescocukicin: ['Vizite Kağıdı (Eş, Çocuk)', patients],
+  sigortakolutercihbildirimi: ['Sigorta Kolu Tercih Bildirimi', insured],
+  ihtarname: [
+    'İhtarname',
+    (person, ctx) => [...absence(person, ctx), ['İhtar', 'Mazeretinizi üç iş günü içinde bildirin.']],
+  ],
+  devamsizliktutanagi: [
+    'Devamsızlık Tutanağı',
+    (person, ctx) => [...absence(person, ctx), ['Tespit', 'Mazeret bildirmeden işe gelmedi.']],
+  ],
+  personelisedavetyazisi: [
+    'İşe Davet Yazısı',
+    (person, ctx) => [
+      ...absence(person, ctx),
+      ['Davet', `En geç ${day(addDays(ctx.today(), 3))} tarihinde işe başlamanız beklenir.`],
+    ],
+  ],
+  personelailedurumubildirimi: [
+    'Aile Durumu Bildirimi',
+    (person, ctx) => [
+      ['Medeni hali', meaningOf('per_personel', 'medenihali', person)],
+      ...family(person, ctx),
+    ],
+  ],
+  calisanlaraaitkimlikbildirmebelgesi: [
+    'Kimlik Bildirme Belgesi',
+    (person, { db }) => [
+      ['Doğum tarihi', day(person.dogumtarihi)],
+      ['Cinsiyet', meaningOf('per_personel', 'cinsiyet', person)],
+      ['Uyruk', String(db.find(person._key_sis_uyruk)?.aciklama ?? '')],
+    ],
+  ],
 };
 
 export const papers: Record<string, Report> = {
   ...Object.fromEntries(
-    Object.entries(TITLES).map(([name, title]) => [codes[name as 'ibraname'].code, paper(title)]),
+    Object.entries(TITLES).map(([name, [title, lines]]) => [
+      codes[name as 'ibraname'].code,
+      paper(title, lines),
+    ]),
   ),
-  [codes.ucretliizinistekformu.code]: paper('Ücretli İzin İstek Formu', undefined, leaveFields, leave),
-  [codes.ucretsizizinistekformu.code]: paper('Ücretsiz İzin İstek Formu', undefined, leaveFields, leave),
-  [codes.kidemihbartazminatbordrosu.code]: paper('Kıdem-İhbar Tazminatı Bordrosu', 'carikartkodu', [], pay),
+  [codes.ucretliizinistekformu.code]: leave('Ücretli İzin İstek Formu'),
+  [codes.ucretsizizinistekformu.code]: leave('Ücretsiz İzin İstek Formu'),
+  [codes.kidemihbartazminatbordrosu.code]: paper('Kıdem-İhbar Tazminatı Bordrosu', severancePay, {
+    key: 'carikartkodu',
+  }),
 };

@@ -46,12 +46,35 @@ const sheet = (
   },
 });
 
+/** The materials of an order, each with the work that it is for. */
+const byWork: Report = {
+  ...sheet('Üretim Emri - İş Emri Kalemli', 'ure3000', 'uretimemrikodu'),
+  make(param, ctx) {
+    const order = wanted(ctx, keyOf(param.uretimemrikodu ?? param._key), 'Üretim Emri seçiniz.');
+    return {
+      title: `Üretim Emri - İş Emri Kalemli ${order.uretimemrikodu}`,
+      facts: [['Açıklama', String(order.aciklama ?? '')]],
+      columns: [
+        ['İş Emri', 12],
+        ['Kodu', 14],
+        ['Malzeme', 34],
+        ['Miktar', 12, 'right'],
+        ['Birim', 10],
+      ],
+      rows: worksOf(ctx.db, order).flatMap(work =>
+        lines(work.m_kalemler, ctx).map(line => [String(work.isemrikodu), ...line]),
+      ),
+      totals: [],
+    };
+  },
+};
+
 const ofOrder = (row: Row, { db }: Ctx): Row[] => worksOf(db, row).flatMap(work => work.m_kalemler);
 
 export const papers: Record<string, Report> = {
   ure1401a: sheet('Reçete', 'ure1400', 'recetekodu'),
   ure3001a: sheet('Üretim Emri', 'ure3000', 'uretimemrikodu', ofOrder),
-  ure3001b: sheet('Üretim Emri - İş Emri Kalemli', 'ure3000', 'uretimemrikodu', ofOrder),
+  ure3001b: byWork,
   ure3101a: sheet('İş Emri', 'ure3100', 'isemrikodu'),
   ure3110a: {
     title: 'Operatör Hareketi',

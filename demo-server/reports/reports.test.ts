@@ -1,3 +1,4 @@
+import { papers, payrollReports } from '../../src/core/methods.ts';
 import { decodeBytes, fromBase64 } from '../../src/platform/codePages.ts';
 import type { Row } from '../core.ts';
 import { createWorld } from '../world.ts';
@@ -29,4 +30,25 @@ test('a statement ends with the account’s balance, and is cut into pages that 
   expect(text('scf1111a', { _key: account._key })).toContain(balance!.replace('-', ''));
   expect(printed.split('\x1b\x0f')).toHaveLength(2);
   expect(printed.endsWith('\f')).toBe(true);
+});
+
+/** What stands between the heads of the columns and the sums. */
+const bodyOf = (printed: string) => printed.split(/\n─+\n/)[2] ?? '';
+
+test('papers about an employee and about a month say what their titles promise, each something else', () => {
+  const people = call('per_personel_listele', { limit: 40 }).result as Row[];
+  const left = people.find(row => row.durum === 'P')!;
+  const married = people.find(row => row.sicilno === '1002')!;
+  const leave = { izinbaslangictarihi: '2026-05-01', gunaraligi: '3' };
+  const duzenlemetarihi = (call('per_personel_puantaj_listele', { limit: 200 }).result as Row[]).at(
+    -1,
+  )!.duzenlemetarihi;
+  const { vizitekagidiescocukicin, ucretsizizinistekformu, ...others } = papers;
+  const bodies = [
+    ...Object.values(others).map(({ code }) => text(code, { _key: left._key, ...leave })),
+    text(vizitekagidiescocukicin.code, { _key: married._key }),
+    ...Object.keys(payrollReports).map(code => text(code, { duzenlemetarihi })),
+  ].map(bodyOf);
+  expect(bodies.filter(body => !body.trim())).toEqual([]);
+  expect(new Set(bodies).size).toBe(bodies.length);
 });

@@ -338,6 +338,8 @@ export const area: Area = {
     scf_malzeme_urun_agac_kategori  Kategori       aciklama ustler
   `,
   words: `
+    asgarimiktar         Asgari Miktar        numeric
+    eksikmiktar          Eksik Miktar         numeric
     stokkartkodu         Stok Kodu
     stokkodu             Stok Kodu
     stokaciklama         Stok Açıklaması

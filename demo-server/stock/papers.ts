@@ -1,8 +1,11 @@
 /** What is printed about stock cards. */
-import type { Report } from '../core.ts';
+import { decimal, type Report } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { listing } from '../reports/listed.ts';
 import { amount, byDay, dates, day, period, record, total, within } from '../reports/reports.ts';
+
+/** What each warehouse should hold of everything. */
+const SMALLEST = 25;
 
 const stockMovements: Report = {
   title: 'Malzeme Ekstresi',
@@ -43,7 +46,16 @@ const stockMovements: Report = {
 
 export const papers: Record<string, Report> = {
   scf2110a: stockMovements,
-  scf2150a: listing('Malzeme Depo Asgari Miktarları', 'scf2320', 'sube depoadi fiili_stok', {
-    of: ['scf2300', 'stokkartkodu'],
-  }),
+  scf2150a: listing(
+    'Malzeme Depo Asgari Miktarları',
+    'scf2320',
+    'sube depoadi asgarimiktar fiili_stok eksikmiktar',
+    {
+      of: ['scf2300', 'stokkartkodu'],
+      more: ({ fiili_stok }) => ({
+        asgarimiktar: decimal(SMALLEST),
+        eksikmiktar: decimal(Math.max(0, SMALLEST - Number(fiili_stok))),
+      }),
+    },
+  ),
 };

@@ -2,18 +2,16 @@
 import type { Ctx, Report, Row } from '../core.ts';
 import { big } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
-import { amount, day, record, wanted } from '../reports/reports.ts';
+import { amount, byDay, day, record, total, wanted } from '../reports/reports.ts';
 import { differences } from './counts.ts';
 
-const numbers = (title: string, list: string, turu?: string): Report => ({
+const numbers = (title: string, list: string, turu: string): Report => ({
   title,
   fields: () => [record('Numarası', list, 'numarasi')],
   make(param, ctx) {
     const one = ctx.db.find(keyOf(param._key));
     const moves = ctx.ledger('serilot').filter(move => !one || move.numarasi === one.numarasi);
-    const rows = ctx.db
-      .table('scf_serilot')
-      .filter(row => (turu ? row.turu === turu : true) && (!one || row === one));
+    const rows = ctx.db.table('scf_serilot').filter(row => row.turu === turu && (!one || row === one));
     return {
       title,
       facts: one ? [['Numarası', String(one.numarasi)]] : [],
@@ -33,6 +31,39 @@ const numbers = (title: string, list: string, turu?: string): Report => ({
     };
   },
 });
+
+/** Where one serial or lot came from, and where it went. */
+const numberMoves: Report = {
+  title: 'Seri-Lot Ekstresi',
+  fields: () => [record('Numarası', 'scf2400', 'numarasi')],
+  make(param, ctx) {
+    const one = wanted(ctx, keyOf(param._key), 'Lütfen seri ya da lot seçiniz!');
+    const moves = ctx
+      .ledger('serilot')
+      .filter(move => move.numarasi === one.numarasi)
+      .sort(byDay);
+    return {
+      title: 'Seri-Lot Ekstresi',
+      facts: [
+        ['Numarası', String(one.numarasi)],
+        ['Stok', String(ctx.db.find(one._key_kalemturu)?.aciklama ?? '')],
+      ],
+      columns: [
+        ['Tarih', 12],
+        ['Fiş No', 14],
+        ['Giren', 12, 'right'],
+        ['Çıkan', 12, 'right'],
+      ],
+      rows: moves.map(move => [
+        day(move.tarih),
+        String(move.fisno ?? ''),
+        amount(move.giren),
+        amount(move.cikan),
+      ]),
+      totals: [['Kalan', amount(total(moves, 'giren').minus(total(moves, 'cikan')))]],
+    };
+  },
+};
 
 const facts = (slip: Row, { db }: Ctx): [string, string][] => [
   ['Tarih', day(slip.tarih)],
@@ -93,7 +124,7 @@ export const papers: Record<string, Report> = {
       };
     },
   },
-  scf2410a: numbers('Seri-Lot Ekstresi', 'scf2400'),
+  scf2410a: numberMoves,
   scf2400a: numbers('Seri Listesi', 'scf2400', 'S'),
   scf2400b: numbers('Lot Listesi', 'scf2440', 'L'),
 };

@@ -1,4 +1,6 @@
+import { addDays, type Day } from '@/core/days';
 import { papers } from '@/core/methods';
+import { amount } from '@/core/numbers';
 import { report } from '@/framework/list/entries';
 import type { Action, Params, Row } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
@@ -17,12 +19,24 @@ const about = (
   carikartkodu: { _key, carikartkodu },
 });
 
+/** The days of a leave as its request names them: the last one at home, and the one back at work. */
+const daysOf = ({ baslangictarihi: from, bitistarihi: back, izinligunsayisi: count }: Row): Params => {
+  if (!from || !back) return {};
+  const [start, end] = [from, back].map(day => String(day).slice(0, 10)) as [Day, Day];
+  return {
+    izinbaslangictarihi: start,
+    izinbitistarihi: end > start ? addDays(end, -1) : start,
+    izindonustarihi: end,
+    gunaraligi: amount(count).toFixed(),
+  };
+};
+
 /** A paper about an employee, from his own row or from that of one of his records. */
 const paper = (name: keyof typeof papers, text: string, right = papers[name].right): Action => ({
   ...report(
     papers[name].code,
     text,
-    (row, c) => about(row._key_per_personel ?? row._key, row, c.can(CARDS)),
+    (row, c) => ({ ...about(row._key_per_personel ?? row._key, row, c.can(CARDS)), ...daysOf(row) }),
     right,
   ),
   key: name,

@@ -51,7 +51,7 @@ export const cases: FormCase[] = [
     mode: 'New',
     parameters: { _key_per_personel: somebody },
     edits: { _key_per_izinkarti: { _key: 7 }, baslangictarihi: '2027-05-01', bitistarihi: '2027-05-01' },
-    said: 'İzin gün sayısı SIFIR olmamalıdır.',
+    said: 'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür',
   },
   {
     form: 'Per1301',

@@ -1,3 +1,4 @@
+import { navigation } from '@/core/navigation';
 import { OpenLine } from '@/framework/form/openLine';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, saveInTest } from '@/framework/form/testing';
@@ -8,6 +9,7 @@ import { Per1091 } from './deductions/Per1091';
 import { daysAway } from './leaves/days';
 import { Per1060, Per1070, Per1070Hakedisler } from './leaves/lists';
 import { Per1061 } from './leaves/Per1061';
+import { leaveRequests } from './papers';
 import { Per1001, Per1001SabitOdemeKesintiler } from './people/Per1001';
 import { Per1100 } from './relatives/Per1100';
 import { Per1101 } from './relatives/Per1101';
@@ -140,4 +142,21 @@ test.each<[string, Values, string | undefined]>([
   expect(accepted).toHaveBeenCalledTimes(refused ? 0 : 1);
   // That is where the form leads, and what it marks.
   expect(open.form.target.get()).toBe(refused && `per_sabit_odemekesinti.${refused}`);
+});
+
+test.each([
+  ['of three days', '2026-05-04', '2026-05-07', '3.0000', '2026-05-06'],
+  ['over a weekend', '2026-05-07', '2026-05-12 00:00:00.00', '3.0000', '2026-05-11'],
+  ['of half a day', '2026-05-04', '2026-05-04', '0.5000', '2026-05-04'],
+])('the request for a leave %s names its last day and the one back at work', (_, from, back, days, last) => {
+  const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
+  const row = { _key_per_personel: 5, baslangictarihi: from, bitistarihi: back, izinligunsayisi: days };
+  leaveRequests[0]!.run(row, { can: () => true } as unknown as Ctx);
+  expect((push.mock.lastCall![1] as Values).parameters).toMatchObject({
+    personelkodu: { _key: 5 },
+    izinbaslangictarihi: from,
+    izinbitistarihi: last,
+    izindonustarihi: back.slice(0, 10),
+    gunaraligi: String(Number(days)),
+  });
 });

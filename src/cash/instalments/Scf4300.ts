@@ -5,12 +5,13 @@ import { design } from '@/framework/rows/design';
 
 const MOVEMENTS = 'scf.scf1100.05';
 
-/** Reports about the account that owes the instalment. */
+/** Reports about the account that owes the instalment; its slip is about the instalment itself. */
 const ofAccount = (code: string, text: string, right: string) =>
   report(
     code,
     text,
-    ({ _key_scf_carikart, carikartkodu, carikodu }: Row): Params => ({
+    ({ _key, numarasi, _key_scf_carikart, carikartkodu, carikodu }: Row): Params => ({
+      numarasi: { _key, numarasi },
       carikartkodu: { _key: _key_scf_carikart, carikartkodu: carikartkodu ?? carikodu },
     }),
     right,

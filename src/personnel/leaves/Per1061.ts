@@ -4,6 +4,9 @@ import { defineForm } from '@/framework/form/define';
 import { hasPerson, namedPerson, numberFollows } from '@/framework/records/person';
 import { daysAway } from './days';
 
+const NO_DAYS =
+  'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür: bir günlük izin ertesi gün biter.';
+
 const setting = (name: string) => `per.personelizin.${name}`;
 
 export const Per1061 = defineForm({
@@ -20,7 +23,10 @@ export const Per1061 = defineForm({
     bodroyaaktar: f.par(setting('yillikizinhaketmedenkullanma')),
   }),
   // Only annual leave can count against what was earned, or not.
-  look: f => ({ izineklecikar: { lock: String(f.v.$izinturu) !== '1' } }),
+  look: f => ({
+    izineklecikar: { lock: String(f.v.$izinturu) !== '1' },
+    bitistarihi: { title: 'Bitiş Tarihi (işe dönüş günü)' },
+  }),
   rules: [
     numberFollows,
     {
@@ -39,7 +45,7 @@ export const Per1061 = defineForm({
   checks: [
     hasPerson,
     f => (hasKey(keyOf(f.v._key_per_izinkarti)) ? undefined : 'İzin türü belirtilmelidir.'),
-    f => (amount(f.v.izinligunsayisi).eq(0) ? 'İzin gün sayısı SIFIR olmamalıdır.' : undefined),
+    f => (amount(f.v.izinligunsayisi).eq(0) ? NO_DAYS : undefined),
     'must',
   ],
   send: namedPerson,

@@ -11,7 +11,8 @@ const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELRED: RED, PERSONELORANGE: 
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 
 /** Leaves are seen by a right of their own, and kept by whoever keeps the cards. */
-const rights = { ...five('per.per1000'), list: 'per.per1060' };
+const LEAVES = 'per.per1060';
+const rights = { ...five('per.per1000'), list: LEAVES, view: LEAVES };
 const ownBranches = branches('_key_sis_sube', { none: true });
 const leave = form('Per1061', 'Personel İzinleri', withPerson);
 

@@ -116,7 +116,11 @@ function filled(
     case 'mlookup':
       return { ...field, default: [read(field.default) || []].flat() };
     default:
-      return { ...field, default: read(field.default) };
+      // What the opener knows of it, such as the days of a leave; records belong into lookups.
+      return {
+        ...field,
+        default: typeof preset === 'object' ? read(field.default) : (preset ?? read(field.default)),
+      };
   }
 }
 
