@@ -24,12 +24,15 @@ test('a task is moved on from its row, the step wants a note, and a new task fol
   await type.fill('SAT');
   await type.press('Enter');
   await expect(page.getByLabel('Süreç').last()).toContainText('Bekliyor');
-  await page.getByRole('textbox', { name: 'Not', exact: true }).fill('Vitrin için ölçü alınacak, 3,5 metre');
   await page.getByRole('button', { name: 'Kaydet' }).click();
   await page.getByRole('button', { name: 'Tamam' }).click();
   // What is missing is named, and nothing was sent.
-  await expect(page.getByText('alanlarını doldurunuz!').first()).toBeVisible();
+  await expect(page.getByRole('alert').last()).toHaveText('Not alanlarını doldurunuz!');
   expect(server.calls('gts_gorev_ekle')).toHaveLength(0);
+  await page.getByRole('textbox', { name: 'Not', exact: true }).fill('Vitrin için ölçü alınacak, 3,5 metre');
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByTestId('action-button')).toBeVisible();
+  expect(server.calls('gts_gorev_ekle')).toHaveLength(1);
 });
 
 test('a prospect whose save got no answer stands in the list that is offered, and a task finds them by name', async ({

@@ -1,5 +1,13 @@
+import { infoPanel } from '@/core/info';
 import { defineList } from '@/framework/list/define';
+import type { Action } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
+
+const elsewhere = (what: string): Action => ({
+  key: 'nerede',
+  text: 'Görüntüle',
+  run: () => infoPanel.updatePanel(`${what} bilgisayardaki programda açılır.`, 'Info'),
+});
 
 /** Made at the desk; here they are only looked up. */
 const row = {
@@ -17,7 +25,7 @@ export const Muh3000 = defineList({
   rights: { list: 'muh.muh3000.00' },
   search: ['aciklama', 'ekleyenkullaniciadi', '_cdate'],
   row,
-  tap: null,
+  tap: elsewhere('Mali tablolar'),
   menu: [],
 });
 
@@ -28,6 +36,6 @@ export const Muh3010 = defineList({
   rights: { list: 'muh.muh3010.00' },
   search: ['aciklama', 'kodu', 'turu'],
   row,
-  tap: null,
+  tap: elsewhere('Beyannameler'),
   menu: [],
 });

@@ -42,7 +42,10 @@ const once = (entry: Action<Note>, of: (row: Note) => Key, refusal: string): Act
   run: (row, c) => (hasKey(of(row)) ? infoPanel.updatePanel(refusal, 'Error') : entry.run(row, c)),
 });
 
-const task = once(newTask(account), row => row._key_gts_gorev, 'Görüşmeye bağlı görev mevcut!');
+/** What was said is what is to be done. */
+const subject = (row: Note) => ({ ...account(row), aciklama: row.konu, note: row.note });
+
+const task = once(newTask(subject), row => row._key_gts_gorev, 'Görüşmeye bağlı görev mevcut!');
 
 const serviceForm = once(
   to(

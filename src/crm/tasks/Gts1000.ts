@@ -67,6 +67,14 @@ function colleagues(): Choice[] {
     .map(one => [one._key, `${one.gercekadi}-${one.kullaniciadi}`]);
 }
 
+/** Who is to do it. */
+const namesOf = (keys: unknown): string =>
+  keysOf(keys)
+    .map(key => data.kullaniciList.find(user => sameKey(user._key, key)))
+    .map(user => user?.gercekadi || user?.kullaniciadi)
+    .filter(Boolean)
+    .join(', ');
+
 const note = (row: Task, c: C, more = {}) =>
   launch(
     'Gts2001',
@@ -234,9 +242,11 @@ export const Gts1000 = defineList<Task, Loaded>({
   ],
   row: {
     name: 'gorevno',
+    words: { ilgilikullanicikeys: namesOf },
     design: design(
       ['gorevno #FF6D00 12 left 3', 'yok', 'planlamatarihi1+"-"+planlamasaati1 #00994C 14 right 5'],
       ['durum_txt black 14 left 3', 'yok', 'planlamatarihi2+"-"+planlamasaati2 red 14 right 5'],
+      ['cariunvan black 14 bold left 5', 'ilgilikullanicikeys #1E8CCC 14 right 3'],
       ['gorevsureciack black 11 left 3', '"Konu:"+aciklama black 11 left 5'],
       ['"Gecikme:"+gecikmegun black 14 left 3 sayi', '"Not:"+note black 11 left 5'],
     ),

@@ -9,7 +9,7 @@ import { each, startSalesPerson } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { documentLists, notLinked, openDocument } from './linked';
-import { hoursBetween, keysOf, offered, type Step } from './rules';
+import { hoursBetween, keysOf, nextHour, offered, type Step } from './rules';
 
 const PLAN = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahminisuresaat';
 
@@ -153,6 +153,9 @@ export const Gts1001 = defineForm({
     _key_scf_carikart: f.opener._key_scf_carikart ?? f.opener.carikartkodu,
     _key_shy_servisformu: f.opener.isServisFormuData || undefined,
     _key_sis_doviz: f.my.currency,
+    aciklama: f.opener.aciklama,
+    note: f.opener.note,
+    ...nextHour(clock()),
   }),
   look(f) {
     const planned = f.v.planlamadurumu !== 'H';

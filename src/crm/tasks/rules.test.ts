@@ -1,6 +1,7 @@
 import {
   followers,
   hoursBetween,
+  nextHour,
   offered,
   reach,
   refusal,
@@ -75,4 +76,13 @@ test('a week ends on Sunday, a Sunday on itself; a duration can be negative', ()
   expect([weekEnd('2026-12-21'), weekEnd('2026-12-27')]).toEqual(['2026-12-27', '2026-12-27']);
   expect(hoursBetween('2026-05-01', '10:00:00', '2026-05-01', '09:30:00')).toBe('-0.5');
   expect(hoursBetween('2026-05-01', '', '2026-05-01', '09:30:00')).toBeUndefined();
+});
+
+test('a task is planned for the next full hour, also when that ends on another day', () => {
+  expect(nextHour(new Date('2026-05-01T22:40'))).toEqual({
+    planlamatarihi1: '2026-05-01',
+    planlamasaati1: '23:00:00',
+    planlamatarihi2: '2026-05-02',
+    planlamasaati2: '00:00:00',
+  });
 });

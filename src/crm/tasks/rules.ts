@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
-import { addDays, type Day, dateOf } from '@/core/days';
+import { addDays, type Day, dateOf, dayOf, secondOf } from '@/core/days';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import type { Values } from '@/framework/form/types';
 import type { Cond, Part, Row } from '@/framework/list/types';
 
 export interface Task extends Row {
@@ -115,6 +116,19 @@ export const quickFilters = (day: Day): [key: string, text: string, mine: boolea
 export function quickPart(key: unknown, day: Day): Part {
   const [, , mine, filters] = quickFilters(day).find(([name]) => name === key) ?? [];
   return filters ? { filters, ...(mine && { params: { _kullanicikey: data.kullaniciKey } }) } : {};
+}
+
+/** When a new task is planned for, until somebody says otherwise: one hour, from the next full one. */
+export function nextHour(now: Date): Values {
+  const [from, to] = [1, 2].map(
+    hours => new Date(now.getFullYear(), now.getMonth(), now.getDate(), now.getHours() + hours),
+  ) as [Date, Date];
+  return {
+    planlamatarihi1: dayOf(from),
+    planlamasaati1: secondOf(from),
+    planlamatarihi2: dayOf(to),
+    planlamasaati2: secondOf(to),
+  };
 }
 
 /** Hours between two moments, as the planned duration has them: also less than none. */

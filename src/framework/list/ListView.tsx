@@ -26,7 +26,7 @@ import { CountRow } from './CountRow';
 import { allowed, showPhotos } from './entries';
 import { type ListModel, type ListState, takesCount } from './model';
 import { mayChange } from './open';
-import { type Row, resolve } from './types';
+import { type Row, resolve, type Words } from './types';
 
 interface Props {
   model: ListModel;
@@ -169,10 +169,10 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
 }
 
 /** Letters as words, in the drawing only: the row that is opened or picked keeps its letters. */
-function inWords(row: Row, words: Record<string, Record<string, string> | undefined>): Row {
+function inWords(row: Row, words: Record<string, Words | undefined>): Row {
   const said = Object.entries(words).map(([field, texts]) => [
     field,
-    texts?.[String(row[field])] ?? row[field],
+    typeof texts === 'function' ? texts(row[field]) : (texts?.[String(row[field])] ?? row[field]),
   ]);
   return { ...row, ...Object.fromEntries(said) };
 }

@@ -98,11 +98,12 @@ export function openRecord(
     infoPanel.updatePanel(obstacle, 'Warning');
     return;
   }
+  const parameters = { ...record.parameters?.(row, c as Ctx), ...more };
   const props = {
-    title,
+    title: record.kind?.(parameters) ?? title,
     isAuthView: view,
     ...(template && { templateType: template }),
-    parameters: { ...record.parameters?.(row, c as Ctx), ...more },
+    parameters,
     ...modeOf(record, how, row, c),
   };
   launch(screen, props, c);

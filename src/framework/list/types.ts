@@ -136,6 +136,8 @@ export interface Action<R = Row, L = any> {
 }
 export type Menu<R = Row, L = any> = Action<R, L>[] | ((row: R, c: Ctx<L>) => Action<R, L>[]);
 
+export type Words = Record<string, string> | ((value: unknown) => string);
+
 export interface RowLook<R extends Row = Row> {
   /** The row as it looks until the user lays it out anew. */
   design: RowDesign<keyof R & string>;
@@ -145,8 +147,8 @@ export interface RowLook<R extends Row = Row> {
   types?: FieldTypeMap;
   /** Emptied when a page arrives, for users without the right. */
   hidden?: Record<string, (keyof R & string)[]>;
-  /** Letters shown as words; the row itself keeps its letters. */
-  words?: { [F in keyof R]?: Record<string, string> };
+  /** Letters and keys shown as words; the row itself keeps them. */
+  words?: { [F in keyof R]?: Words };
   /** The row's background, by its state. */
   ground?(row: R): string | undefined;
   /** A coloured letter at the row's edge. */
@@ -168,6 +170,8 @@ export interface RowLook<R extends Row = Row> {
 export interface RecordForm<R = any, L = any> {
   screen: string;
   title: string;
+  /** Its kind, where that names it better: from the parameters that the form is given. */
+  kind?(parameters: Params): string | undefined;
   template?: string;
   parameters?(row: R | undefined, c: Ctx<L>): Params;
   /** Rights to look at it and to change it, where these aren't the list's. */

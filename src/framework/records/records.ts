@@ -105,6 +105,7 @@ export const records = {
   voucher: {
     ...plain('Muh1201', 'Muhasebe Fişi Bilgileri', 'muh.muh1200'),
     parameters: row => ({ fisTur: voucherNames[row?.turu], fisTurNoSend: row?.turu }),
+    kind: ({ fisTur }) => fisTur as string | undefined,
   },
   projectSlip: plain('Prj3001', 'Proje İşlem Fişi', 'prj.prj3000'),
   workOrder: plain('Ure3101', 'İş Emri', 'ure.ure3100'),
