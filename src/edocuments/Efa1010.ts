@@ -4,8 +4,8 @@ import { rowDesign } from '@/framework/list/entries';
 import type { Action, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
-import { accept, reject } from './answers';
-import { archivedFor, invoiceBehind, invoicePicture, opens } from './boxes';
+import { accept, reject, sureToAccept } from './answers';
+import { archivedFor, invoiceBehind, invoicePicture, opens, stateGround } from './boxes';
 import { creditFor } from './credit';
 import { archiveInvoice } from './Efa1030';
 import { operation, told } from './operations';
@@ -20,6 +20,7 @@ const accepting = operation({
   ...answer,
   key: 'kabul',
   text: 'Kabul Et',
+  ask: sureToAccept('faturano'),
   params: accept(numbered),
   done: told('faturano', 'kodlu e-fatura kabul edildi'),
 });
@@ -88,9 +89,10 @@ export const Efa1010 = defineList({
       [
         'entegrator_txt black 12 left 2',
         'ilgilikullanicilar black 10 center 2',
-        'nettutar black 10 bold right 1 para',
+        'nettutar+dovizturu black 10 bold right 1 para',
       ],
     ),
+    ground: stateGround,
   },
   record: invoiceBehind(VIEW),
   tap: view,

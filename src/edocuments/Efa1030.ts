@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { defineList } from '@/framework/list/define';
 import { rowDesign, rowMenu } from '@/framework/list/entries';
 import type { Cond, Row } from '@/framework/list/types';
-import { archivedFor, inquiry, invoiceBehind, invoicePicture, opens, refusedGround, sentRow } from './boxes';
+import { archivedFor, inquiry, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
 import { operation, told } from './operations';
 import { newEnvelope } from './resend';
@@ -115,7 +115,6 @@ export const Efa1030 = defineList({
       state: 'Efa1030Giden',
       base: { filters: SENT },
       options: [archivedFor('efa.efa1000.10')],
-      row: { ...sentRow('faturano'), ground: refusedGround },
       tap: view,
       menu: [view, resend, inquire, archiveInvoice(), rowDesign],
     },

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { defineList } from '@/framework/list/define';
 import { rowDesign, rowMenu } from '@/framework/list/entries';
 import type { Cond, Row } from '@/framework/list/types';
-import { ARCHIVED, inquiry, noteBehind, notePicture, opens, refusedGround, sentRow } from './boxes';
+import { ARCHIVED, inquiry, noteBehind, notePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
 import { operation, told } from './operations';
 import { newEnvelope } from './resend';
@@ -51,6 +51,7 @@ const removeDraft = operation({
   key: 'taslakSil',
   text: 'Taslak Sil',
   right: 'efa.efa3000.05',
+  ask: 'Taslak silinsin mi?',
   method: 'efa_eirsaliye_taslak_sil',
   params: key,
   done: () => 'Taslak silindi.',
@@ -127,7 +128,6 @@ export const Efa3000 = defineList({
       state: 'Efa3000Giden',
       base: { filters: SENT },
       options: [ARCHIVED],
-      row: { ...sentRow('irsaliyeno'), ground: refusedGround },
       tap: view,
       menu: [view, resend, inquire, rowDesign],
     },

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
-import { accept, reject } from './answers';
+import { accept, reject, sureToAccept } from './answers';
 import { ARCHIVED, noteBehind, notePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
 import { archiveNote } from './Efa3000';
@@ -15,6 +15,7 @@ const accepting = operation({
   ...answer,
   key: 'kabul',
   text: 'Kabul Et',
+  ask: sureToAccept('irsaliyeno'),
   params: accept(),
   done: told('irsaliyeno', 'kodlu e-irsaliye kabuledildi..'),
 });

@@ -1,12 +1,19 @@
 import type { Io } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
 
+const waits = ({ durum }: Row): boolean => ['6', 'H'].includes(String(durum));
+
 /** Only what waits for an answer takes one. */
-function mayAnswer({ durum }: Row, io: Io): boolean {
-  const waits = ['6', 'H'].includes(String(durum));
-  if (!waits) void io.ask('Uyarı!', 'efa0189', ['Tamam'], 'Error');
-  return waits;
+function mayAnswer(row: Row, io: Io): boolean {
+  if (!waits(row)) void io.ask('Uyarı!', 'efa0189', ['Tamam'], 'Error');
+  return waits(row);
 }
+
+/** For `ask` of an operation; what takes no answer says so by itself. */
+export const sureToAccept =
+  (number: string) =>
+  (row: Row): string =>
+    waits(row) ? `${row[number]} kabul edilsin mi? Verilen cevap geri alınamaz.` : '';
 
 type More = (row: Row) => Params;
 
@@ -28,13 +35,8 @@ export const reject =
   async (row: Row, io: Io, list?: string): Promise<Params | undefined> => {
     if (!mayAnswer(row, io)) return undefined;
     const value = last.list === list ? last.reason : '';
-    const typed = await io.enter({ title: 'Reddet', label: 'efa0191', kind: 'note', value });
+    const typed = await io.enter({ title: 'Reddet', label: 'efa0191', kind: 'note', value, required: true });
     if (typed === undefined) return undefined;
     last = { list, reason: typed };
-    return {
-      keys: [row._key],
-      responsecode: 'RED',
-      ...(typed.trim() && { responsedesc: typed }),
-      ...more(row),
-    };
+    return { keys: [row._key], responsecode: 'RED', responsedesc: typed, ...more(row) };
   };

@@ -1,5 +1,6 @@
 import { colors } from '@/core/colors';
 import { hasKey } from '@/core/keys';
+import { foldTurkish } from '@/core/text';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Option, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { type Picture, showPicture } from '@/framework/records/picture';
@@ -80,6 +81,19 @@ export const notePicture = (text: string, right: string): Action =>
     report: 'Efa3000',
   }));
 
+const STATES: [state: RegExp, ground: string][] = [
+  [/\bred|\biptal|edilmedi|hata/, '#FFE4E4'],
+  [/\bkabul/, '#DDF1E2'],
+  [/\bbekl/, '#FFF2D1'],
+];
+
+/** What was rejected or came back, what was accepted and what waits is told apart at a glance, by the server's words. */
+export function stateGround(row: Row): string | undefined {
+  if (cameBack(row)) return STATES[0]![1];
+  const said = foldTurkish(String(row.durum_txt ?? ''));
+  return STATES.find(([state]) => state.test(said))?.[1];
+}
+
 /** Number, state and what became of it, for documents that went out. */
 export const sentRow = (number: string, last = 'postakutusu') => ({
   name: number,
@@ -87,9 +101,7 @@ export const sentRow = (number: string, last = 'postakutusu') => ({
     [`${number} ${ORANGE} 14 left 3`, `tarih ${GREEN} 12 right 2`],
     [`cariunvan ${DARK} 14 left 3`, `durum_txt ${DARK} 12 bold right 2`],
     [`surecack ${DARK} 12 left 1`],
-    [`${last} ${DARK} 10 left 3`, `nettutar ${DARK} 14 bold right 2 para`],
+    [`${last} ${DARK} 10 left 3`, `nettutar+dovizturu ${DARK} 14 bold right 2 para`],
   ),
+  ground: stateGround,
 });
-
-/** What came back stands out. */
-export const refusedGround = (row: Row): string | undefined => (cameBack(row) ? '#FFE4E4' : undefined);

@@ -4,6 +4,7 @@ import { testIo } from '@/framework/form/testing';
 import { allowed } from '@/framework/list/entries';
 import type { Ctx, ListDef, Row } from '@/framework/list/types';
 import { accept, reject } from './answers';
+import { stateGround } from './boxes';
 import { worthOf } from './credit';
 import { Efa1010 } from './Efa1010';
 import { Efa1030 } from './Efa1030';
@@ -166,3 +167,12 @@ test.each<[string, ListDef, number]>([
     expect(seen(() => true)).toHaveLength(1);
   },
 );
+
+test('rejected, accepted, waiting and sent documents look different; what came back looks like a refusal', () => {
+  const ground = (durum_txt: string, zarfdurum = '1300') => stateGround({ durum_txt, zarfdurum });
+  const refused = ground('Reddedildi');
+  expect(ground('Gönderildi', '1215')).toBe(refused);
+  expect(
+    new Set([refused, ground('KABUL EDİLDİ'), ground('Cevap Bekliyor'), ground('Gönderildi')]).size,
+  ).toBe(4);
+});
