@@ -66,6 +66,11 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   const to = page.getByRole('textbox', { name: 'Kime' });
   await expect(to).toHaveValue(/@/);
   const customer = await to.inputValue();
+  await expect(page.getByRole('textbox', { name: 'Başlık' })).toHaveValue('Cari Hesap Ekstresi 120.003');
+  await page.getByRole('button', { name: 'Rehber' }).first().click();
+  await page.getByText('Iraz Gülbükmez').click();
+  await app.press('Tamam (1)');
+  await expect(to).toHaveValue(`${customer}, rehber2@yelduran.example`);
   await to.fill('reddet@cari.example');
   await pick(app, 'Şablon', '-');
   await page.getByRole('textbox', { name: 'Mesaj' }).fill('Borç < 100 ₺');
@@ -77,7 +82,7 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await expect(page.getByText('Mail gönderildi.')).toBeVisible();
   const { cc, body, attachments } = lastCall(app, 'sis_eposta_gonder');
   expect([cc, body]).toEqual([customer, expect.stringContaining('Bor&ccedil; &lt; 100')]);
-  expect(attachments[0]).toMatchObject({ mime: 'application/pdf', name: 'Rapor' });
+  expect(attachments[0]).toMatchObject({ mime: 'application/pdf', name: 'CariHesapEkstresi120.003' });
   expect(atob(attachments[0].base64data).slice(0, 5)).toBe('%PDF-');
 });
 

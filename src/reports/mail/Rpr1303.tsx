@@ -29,6 +29,7 @@ import {
   sendersOf,
   type Template,
   templateFilters,
+  withAddresses,
 } from './message';
 
 export interface ReportMailParams {
@@ -135,7 +136,9 @@ export function Rpr1303({ componentId, _params: p }: Props) {
   async function fromAddressBook(field: 'to' | 'bcc') {
     const cards = await navigation.open<{ eposta?: string }[]>('Sis4800', ADDRESS_BOOK);
     const addresses = cards?.flatMap(({ eposta }) => eposta || []) ?? [];
-    if (addresses.length) set({ [field]: addresses.join(',') });
+    if (!addresses.length) return;
+    setWrong(undefined);
+    setMail(before => ({ ...before, [field]: withAddresses(before[field], addresses) }));
   }
 
   async function send() {

@@ -1,4 +1,4 @@
-import { addressList, defaultTemplate, htmlOf, sendersOf } from './message';
+import { addressList, defaultTemplate, htmlOf, sendersOf, withAddresses } from './message';
 
 const who = { company: 'Yelduran', user: 'nilay' };
 
@@ -37,4 +37,12 @@ test('the document’s own default template wins over the general ones', () => {
 
 test('addresses are sent without blanks and gaps', () => {
   expect(addressList(' a@x.com , ,b@x.com, ')).toBe('a@x.com,b@x.com');
+});
+
+test.each([
+  ['cari@x.com', ['depo@x.com', 'cari@x.com'], 'cari@x.com, depo@x.com'],
+  ['', ['depo@x.com'], 'depo@x.com'],
+  ['cari@x.com', [], 'cari@x.com'],
+])('%j keeps its place beside picked addresses', (text, picked, all) => {
+  expect(withAddresses(text, picked)).toBe(all);
 });

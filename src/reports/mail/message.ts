@@ -77,3 +77,7 @@ export const addressList = (text: string): string =>
     .map(part => part.trim())
     .filter(Boolean)
     .join(',');
+
+/** Picked addresses join those that stand there already. */
+export const withAddresses = (text: string, picked: readonly string[]): string =>
+  [...new Set(addressList([text, ...picked].join()).split(','))].filter(Boolean).join(', ');

@@ -1,17 +1,31 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
+import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
 import type { Values } from '@/framework/form/types';
 import { fieldIn, namesOf } from './request';
 
+/** The records that the report was opened for, and which now stand in their place. */
+const records = (form: FormModel) =>
+  Object.entries(form.opener)
+    .filter(([name, given]) => name !== 'mailToParams' && hasKey(given?._key))
+    .map(([name, given]) => {
+      const field = namesOf(form).find(one => [one, fieldIn(form, one)?.targetresultkey].includes(name));
+      return { name, given, now: field ? form.v[field] : given };
+    });
+
 /** The proposal belongs to the record that the report was opened for; with another one it would reach a stranger. */
-function isStillFor(form: FormModel): boolean {
-  return Object.entries(form.opener).every(([name, given]) => {
-    if (name === 'mailToParams' || !hasKey(given?._key)) return true;
-    const field = namesOf(form).find(one => [one, fieldIn(form, one)?.targetresultkey].includes(name));
-    return !field || sameKey(keyOf(form.v[field]), given._key);
-  });
-}
+const isStillFor = (form: FormModel): boolean =>
+  records(form).every(({ given, now }) => sameKey(keyOf(now), given._key));
+
+/** What the user knows the report by: "Fatura SF000123". */
+export const titleOf = (form: FormModel): string =>
+  [
+    translate._(String(form.opener.$title || 'Rapor')),
+    ...records(form).map(({ name, given, now }) => (sameKey(keyOf(now), given._key) ? given : now)?.[name]),
+  ]
+    .filter(Boolean)
+    .join(' ');
 
 /** No report waits longer for a proposal. */
 const LIMIT_MS = 5000;

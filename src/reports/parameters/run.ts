@@ -1,6 +1,5 @@
 import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
-import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { firstStop, ioOf } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
@@ -9,7 +8,7 @@ import { outside } from '@/framework/io';
 import { type Output, output } from '@/ui/files/output';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { labelIn } from './entries';
-import { recipientOf } from './mail';
+import { recipientOf, titleOf } from './mail';
 import { fieldIn, likelyReason, readParameters, refusalOf, reportOf, requestOf } from './request';
 
 /** A server may compute for minutes; the user can stop waiting at any time. */
@@ -75,17 +74,9 @@ async function fetchReport(
 /** "pdf": a document; "nuv": text for character printers. */
 export type Format = 'pdf' | 'nuv';
 
-interface Wishes {
-  title?: string;
-  /** It may be mailed: to whom is found out meanwhile. */
-  mails?: boolean;
-}
-
-async function make(
-  form: FormModel,
-  kind: Output['kind'],
-  { title = 'Rapor', mails = false }: Wishes = {},
-): Promise<Output | undefined> {
+/** `mails`: it may be mailed, and to whom is found out meanwhile. */
+async function make(form: FormModel, kind: Output['kind'], mails = false): Promise<Output | undefined> {
+  const title = titleOf(form);
   const found = await fetchReport(form, kind === 'pdf' ? 'pdf' : 'nuv', mails);
   if (!found) return undefined;
   const { content, map, to } = found;
@@ -100,8 +91,7 @@ function designKind(form: FormModel): Output['kind'] {
 
 export const reportRoads = {
   async preview(form: FormModel): Promise<void> {
-    const title = translate._(String(form.opener.$title || 'Rapor'));
-    const made = await make(form, designKind(form), { title, mails: true });
+    const made = await make(form, designKind(form), true);
     if (made) output.show(made);
   },
   /** True when the file is there. */
@@ -110,7 +100,7 @@ export const reportRoads = {
     return !!made && output.save(made);
   },
   async mail(form: FormModel): Promise<void> {
-    const made = await make(form, 'pdf', { mails: true });
+    const made = await make(form, 'pdf', true);
     if (made) await output.mail(made);
   },
   print: (form: FormModel): Promise<boolean> => output.choosePrinter(kind => make(form, kind), true),

@@ -9,7 +9,7 @@ const at = new Date(2024, 2, 7, 9, 5, 3);
 
 test.each([
   ['Satış Faturası', 'pdf', 'SatışFaturası7-3-2024_09-05-03.pdf'],
-  ['Ekstre 01/2024', 'text', 'Ekstre01-20247-3-2024_09-05-03.txt'],
+  ['Ekstre 01/2024', 'text', 'Ekstre01-2024_7-3-2024_09-05-03.txt'],
   ['../../gizli', 'pdf', '..-..-gizli7-3-2024_09-05-03.pdf'],
 ] as const)('%s is saved under a name of its own, in its own folder', (title, kind, name) => {
   expect(outputName({ title, kind }, at)).toBe(name);

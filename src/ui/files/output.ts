@@ -36,9 +36,12 @@ const stamp = (at: Date) =>
   `${at.getDate()}-${at.getMonth() + 1}-${at.getFullYear()}_` +
   [at.getHours(), at.getMinutes(), at.getSeconds()].map(two).join('-');
 
+const plainName = (title: string) => title.replace(/\s/g, '').replace(/[\\/:*?"<>|]/g, '-');
+
 /** "SatışFaturası7-3-2024_09-05-03.pdf": nothing that was saved before is written over. */
 export function outputName({ title, kind }: Pick<Output, 'title' | 'kind'>, at = clock()): string {
-  const plain = title.replace(/\s/g, '').replace(/[\\/:*?"<>|]/g, '-');
+  // A document's number ends before the day begins.
+  const plain = plainName(title).replace(/\d$/, '$&_');
   const name = Platform.OS === 'ios' ? replaceTurkishCharacters(plain) : plain;
   return safeFileName(`${name}${stamp(at)}.${ENDING[kind]}`);
 }
@@ -117,12 +120,12 @@ export const output = {
       _params: {
         report: content,
         mime: kind,
-        name: mail.name ?? title.replace(/\s/g, ''),
+        name: mail.name ?? plainName(title),
         mailToEmail: mail.to,
         raporkodu: mail.report,
         raporparam: mail.param,
         pdfName: mail.name,
-        mailBaslik: mail.subject,
+        mailBaslik: mail.subject ?? title,
       },
     })),
 
