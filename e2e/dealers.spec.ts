@@ -25,3 +25,28 @@ test("a member's server is stopped and started, one thing at a time, and then se
   await app.press('Tamam', 'Sunucu Durumu');
   await expect(page.getByText('Çalışıyor')).toBeVisible();
 });
+
+test('whoever leaves during a restart finds it going on, and starts the server at the next login', async ({
+  app,
+  page,
+  server,
+}) => {
+  await app.login();
+  await app.press('Bayi', 'Üyeler');
+  const member = page.getByRole('button', { name: /^uye003/ });
+  await member.click();
+  server.set({ fault: { method: 'nuv_sunucu_durdur', kind: 'slow', ms: 8000 } });
+  await app.press('Durdur & Başlat', 'Evet', 'Geri');
+  await member.click();
+  await expect(page.getByText(/^Sunucu durdurma işlemi/)).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Durdur & Başlat' })).toHaveCount(0);
+
+  await app.login();
+  await expect(page.getByText(/Şimdi başlatılsın mı/)).toBeVisible();
+  server.set({ clear: true });
+  await app.press('Evet');
+  await expect.poll(() => server.calls('nuv_sunucu_baslat').length).toBe(1);
+  await app.login();
+  await page.waitForTimeout(1000);
+  await expect(page.getByText(/Şimdi başlatılsın mı/)).toHaveCount(0);
+});

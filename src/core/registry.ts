@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import { Cell } from './cell';
 
 /**
  * A screen is a component, or a definition that one of the engines draws. Engines add their `draw` to what they
@@ -57,6 +58,9 @@ export async function allScreens(): Promise<void> {
   });
   await rest;
 }
+
+/** What areas have to ask once the main menu stands open after a login. */
+export const workAtLogin = new Cell<readonly (() => Promise<void>)[]>([]);
 
 export const isRegistered = (name: string): boolean => table.has(name);
 /** Servers know more screens than this build has: what leads to a missing one is left out of every menu. */

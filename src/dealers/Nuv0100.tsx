@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { addDays, today } from '@/core/days';
@@ -7,17 +8,17 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { reasonOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
+import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { ownDealer } from './lists';
 import type { Member } from './member';
+import { give, running, START, STOP, serverOrder } from './orders';
 
 interface Step {
   text: string;
@@ -31,31 +32,15 @@ interface Step {
 
 const DETAILS = ['sozlesmeno', 'sunucuadresi', 'bayi', 'sunucuturu'] as const;
 const UPDATE_DATE = 'Güncelleme Tarihi';
-const UNSENT = 'Bağlantı yok!';
-const UNANSWERED = 'Sunucudan cevap gelmedi. İşlem yapılmış olabilir; önce sunucu durumuna bakın.';
 
 /** What a dealer does with a member's server. */
 export function Nuv0100({ componentId, data: given }: { componentId: string; data?: Member }) {
   const [member, setMember] = useState<Member>(given ?? {});
   const [open, setOpen] = useState(false);
-  /** The work that is going on. Meanwhile nothing else can be started. */
-  const [busy, setBusy] = useState('');
+  const busy = useCell(running, all => all[member.uyekodu ?? '']?.work);
   const chosen = hasKey(member._key);
   const dealer = hasKey(data.tanimli__key_nuv_bayi);
   const may = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);
-
-  /** One after the other. A server that couldn't be stopped is started all the same, so what failed is said last. */
-  async function send(work: string, kart: object, ...methods: string[]) {
-    const problems: string[] = [];
-    setBusy(work);
-    for (const method of methods) {
-      const answer = await webservice.call(method, { kart }, { tells: true });
-      if (answer.state !== 'done') problems.push(reasonOf(answer, 'unsent' in answer ? UNSENT : UNANSWERED));
-      else if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
-    }
-    setBusy('');
-    if (problems.length) await warn([...new Set(problems)].join('\n'));
-  }
 
   const server = (word: string, ...methods: string[]) =>
     async function run() {
@@ -66,14 +51,13 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
         choices: ['Evet', 'Hayır'],
       });
       if (answer !== 'Evet') return;
-      const kart = { uyekodlari: [member.uyekodu], sunucuadresi: member.sunucuadresi };
-      await send(`Sunucu ${word} işlemi`, kart, ...methods);
+      await give(member, serverOrder(member, word, ...methods));
     };
 
   async function setUpdateDate() {
     const day = await show<string>(UPDATE_DATE, close => <DayBox onDay={close} />);
     const kart = { _key_nuv_uye: member._key, guncelleme_tarihi: day };
-    if (day) await send(UPDATE_DATE, kart, 'nuv_guncelleme_tarihi_gir');
+    if (day) await give(member, { work: UPDATE_DATE, kart, methods: ['nuv_guncelleme_tarihi_gir'] });
   }
 
   const view = (screen: string, title: string, props: object = {}) =>
@@ -115,21 +99,21 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
       icon: 'sync',
       color: 'crimson',
       shown: start && stop,
-      run: server('durdurma', 'nuv_sunucu_durdur', 'nuv_sunucu_baslat'),
+      run: server('durdurma', STOP, START),
     },
     {
       text: 'Başlat',
       icon: 'enter',
       color: 'green',
       shown: !dealer && start,
-      run: server('başlatma', 'nuv_sunucu_baslat'),
+      run: server('başlatma', START),
     },
     {
       text: 'Durdur',
       icon: 'exit',
       color: 'crimson',
       shown: !dealer && stop,
-      run: server('durdurma', 'nuv_sunucu_durdur'),
+      run: server('durdurma', STOP),
     },
     {
       text: 'Güvenli Güncelle',

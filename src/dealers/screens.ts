@@ -1,5 +1,6 @@
 import { ownUser } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
+import { zxcommon } from '@/core/zxcommon';
 import { waitingFor } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = {
@@ -13,4 +14,9 @@ export const screens: ScreenTable = {
   ...waitingFor(ownUser, {
     Nuv1001: () => import('./Nuv1001').then(m => m.Nuv1001),
   }),
+};
+
+/** A member's server that was stopped and not started again is asked about. */
+export const atLogin = async (): Promise<void> => {
+  if (zxcommon.getAuth('gen.nuv.nuv3100.05')) await (await import('./orders')).offerStarts();
 };

@@ -4,7 +4,7 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
 import { navigation } from '@/core/navigation';
-import { allScreens } from '@/core/registry';
+import { allScreens, workAtLogin } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
@@ -65,6 +65,7 @@ export function useMenu() {
     setState('ready');
     void countUnread();
     countTodays();
+    for (const work of workAtLogin.get()) void work();
   }
   useEffect(() => {
     void load();
