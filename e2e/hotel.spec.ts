@@ -21,8 +21,7 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   await app.press('Geri');
   await page.getByText('Konaklama Listesi').click();
   server.set({ fault: { method: 'ote_rezervasyonkarti_guncelle_basit', kind: 'cut', times: 1 } });
-  await app.press('Oda Değiştir');
-  await page.getByTestId('10003').filter({ visible: true }).click();
+  await choose(app, '10003', 'Oda Değiştir');
   await page.getByTestId('506').click();
   await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
   await app.press('Kaydet', 'Tamam');
@@ -127,6 +126,11 @@ test('a housekeeper without a signal reports a fault of the room where she stand
   await app.login('kat');
   await page.getByText('Otel', { exact: true }).click();
   await page.getByText('Görsel Oda Listesi').click();
+  const dirty = page.getByRole('checkbox', { name: 'Yalnız kirli odalar' });
+  await dirty.click();
+  await expect(page.getByText('102', { exact: true })).toHaveCount(0);
+  await expect(page.getByRole('button', { name: /^106, .*Kirli$/ })).toBeVisible();
+  await dirty.click();
   await page.getByText('102', { exact: true }).click();
   server.set({ fault: { method: 'ote_oda_durumtarihcesi_guncelle', kind: 'silent' } });
   await app.press('Arızalı', 'Vazgeç', 'Oda Arıza Kayıtları');

@@ -148,6 +148,23 @@ test('a charge without an amount is refused at its field', async () => {
   });
 });
 
+test.each<[string, number, Values, string | undefined]>([
+  ['comes with the save', 1, {}, DAY],
+  ['comes with the save, and another was typed', 1, { tarih: '2026-03-02' }, '2026-03-02'],
+  ['doesn’t come at all: it is asked for', 9, {}, undefined],
+])('the day of a charge %s', async (_, unanswered, typed, tarih) => {
+  let left = unanswered;
+  const server = (method: string, args: Values): Outcome => {
+    if (method !== PROGRAM) return send(method, args);
+    return left-- > 0 ? { state: 'unknown' } : { state: 'done', reply: { code: 200, result: DAY } };
+  };
+  const stay = result('ote_rezervasyonkarti_listele')[0];
+  const edits = { fisno: '77', borc: '250', _key_ote_rezervasyonkarti: stay, ...typed };
+  const { body, open } = await saveInTest(Ote1201.def, {}, { server, my: { currency: TL } }, edits);
+  expect(body?.tarih).toBe(tarih);
+  expect(open.form!.target.get()).toBe(tarih ? undefined : 'ote_folyoislem.tarih');
+});
+
 const room = () => result('ote_oda_tipi_listele').find((row: Values) => row.tipkodu === 'STD');
 
 test('the price that is shown is that of the stay as it was entered last, in lira and in its currency', async () => {

@@ -9,6 +9,7 @@ import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { openSheet } from '@/ui/dialogs/dialogs';
+import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { columnsOf } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -16,9 +17,12 @@ import { VirtualList } from '@/ui/page/VirtualList';
 import { RoomFilterMenu } from './RoomFilterMenu';
 import { RoomTile, TILE_HEIGHT } from './RoomTile';
 import { type Room, readChoices, readRooms } from './rooms';
-import type { Selection } from './selection';
+import { restrict, type Selection, valueIn } from './selection';
 
 const WIDE = 420;
+
+/** What a housekeeper's day begins with. */
+const [STATE, DIRTY] = ['odadurum', 'K'];
 
 export function Ote1050({ componentId }: { componentId: string }) {
   const { width } = useWindowDimensions();
@@ -51,6 +55,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
     setSelection(wanted);
     void load(wanted);
   }
+  const dirty = valueIn(selection, STATE) === DIRTY;
   const open = useCallback(
     (item: Room) => navigation.push('Ote1050Detay', { screenName: 'Ote1050Detay', item }),
     [],
@@ -74,6 +79,12 @@ export function Ote1050({ componentId }: { componentId: string }) {
       ) : (
         <View style={styles.board}>
           <View style={styles.rooms}>
+            <NuvCheckBox
+              label="Yalnız kirli odalar"
+              value={dirty}
+              onChange={on => select(restrict(selection, STATE, on ? DIRTY : ''))}
+              style={styles.dirty}
+            />
             <VirtualList
               data={rooms}
               keyOf={room => keyText(room._key)}
@@ -92,7 +103,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
           </View>
           {wide && panel ? (
             <View style={styles.panel}>
-              <RoomFilterMenu selection={selection} choices={choices} onSelect={select} />
+              <RoomFilterMenu key={String(dirty)} selection={selection} choices={choices} onSelect={select} />
             </View>
           ) : null}
         </View>
@@ -110,6 +121,7 @@ const styles = StyleSheet.create({
   page: { flex: 1 },
   board: { flex: 1, flexDirection: 'row' },
   rooms: { flex: 2.2 },
+  dirty: { paddingHorizontal: 12, borderBottomWidth: 1, borderBottomColor: colors.BORDERCOLOR },
   panel: { flex: 1, minWidth: 240, borderLeftWidth: 1, borderLeftColor: colors.BORDERCOLOR },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
 });

@@ -9,7 +9,7 @@ import { choicesOf, field, valueName } from '@/framework/form/template';
 import type { Form, Rule, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
-import { beginsOnDay, branches, currencyLooks, homeCurrency, openedStay, workingDay } from './money';
+import { beginsOnDay, branches, currencyLooks, homeCurrency, ON_DAY, openedStay, workingDay } from './money';
 
 const PAGE = 'Folyo İşlemi';
 const PAYER = 2;
@@ -108,13 +108,18 @@ export const Ote1201 = defineForm({
       const own = alanlar.filter(one => !['borc', 'alacak', 'yereltutar'].includes(valueName(one.fieldname)));
       const number = (name: string, title: string) =>
         field(`ote_folyoislem.${name}`, title, 'numeric', { precision: 3 });
-      own.push(number('borc', 'Tutar'), number('alacak', 'Tutar'), number('yereltutar', 'Yerel Tutar'));
+      const after = (name: string) => own.findIndex(one => valueName(one.fieldname) === name) + 1;
       own.splice(8, 0, field('ote_rezervasyonkarti.misafirAciklama', 'Misafir', 'note', { readonly: true }));
+      own.splice(after('dovizkuru') || own.length, 0, number('yereltutar', 'Yerel Tutar'));
+      // What is typed each time comes before all that is right by itself.
+      own.splice(after('tarih'), 0, number('borc', 'Tutar'), number('alacak', 'Tutar'));
       alanlar.splice(0, alanlar.length, ...own);
     }
   },
   first: f => ({
     turu: String(f.opener.selectedMenuItem ?? folioKinds.charge),
+    // Not the phone's: the hotel's day comes, or somebody says another.
+    tarih: null,
     ...homeCurrency(f),
     ...openedStay(f),
     _key_ote_rezervasyonkarti_misafir: 0,
@@ -125,6 +130,7 @@ export const Ote1201 = defineForm({
     const departments: Values[] | undefined = f.v.$departments;
     const side = sideOf(kindOf(f));
     return {
+      tarih: { must: true },
       [side]: { must: 'amount' },
       [side === 'borc' ? 'alacak' : 'borc']: { show: 'drop' },
       ...each('turu kdvtutari', { lock: true }),
@@ -177,6 +183,6 @@ export const Ote1201 = defineForm({
       },
     },
   ],
-  checks: ['must', rightDay],
+  checks: [ON_DAY, 'must', rightDay],
   send: ({ misafirAciklama, ...body }) => body,
 });

@@ -12,6 +12,7 @@ export async function readDay(call: Call): Promise<string | undefined> {
   return day ? String(day).slice(0, 10) : undefined;
 }
 
+export const ON_DAY = 'press:gun';
 const days = new WeakMap<Form, Promise<string | undefined>>();
 
 /**
@@ -26,12 +27,17 @@ export function workingDay(form: Form, io: Io): Promise<string | undefined> {
   return known;
 }
 
-/** A new record begins on the hotel's day. Days that belong together come together or not at all. */
+/**
+ * A new record begins on the hotel's day. Days that belong together come together or not at all. One that was still
+ * unknown can be asked for once more, as a check.
+ */
 export const beginsOnDay = (...names: string[]): Rule => ({
-  on: 'open',
+  on: ['open', ON_DAY],
   async run(f, io) {
     const day = f.mode === 'New' && (await workingDay(f, io));
-    return day ? { set: Object.fromEntries(names.map(name => [name, day])), whole: true } : undefined;
+    return day && !f.typed(...names)
+      ? { set: Object.fromEntries(names.map(name => [name, day])), whole: true }
+      : undefined;
   },
 });
 

@@ -7,7 +7,7 @@ import { readDay } from '../folio/money';
 import { entriesOf } from './entries';
 import { movesOf } from './moves';
 import { reports } from './reports';
-import { roomChange } from './roomChange';
+import { roomChange, roomChangeOf } from './roomChange';
 import { askBeginning, beginnings, kindOf, kinds, openedAs } from './states';
 
 interface Hotel {
@@ -101,11 +101,12 @@ export const Ote1000 = defineList<Row, Hotel>({
       // Who may not see what guests have left behind may not change the guests either.
       locks: [(_, may) => !may.approve && ['', 'lines']],
     }),
-  menu: (_, c) => [
+  menu: (row, c) => [
     remove,
     copyAs,
     view,
     ...(kindOf(c).state === 'K' ? [checkOut] : []),
+    ...roomChangeOf(row),
     ...movesOf(c),
     ...entriesOf(c),
     folio,

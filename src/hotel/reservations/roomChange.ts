@@ -34,14 +34,18 @@ function isNews(card: Row, room: Row): boolean {
   return true;
 }
 
-/** One road: who moves, into which room, and for a stay the record of it. Back at any step ends it unchanged. */
-async function changeRoom(c: Ctx): Promise<void> {
+async function chooseGuest(c: Ctx): Promise<Row | undefined> {
   infoPanel.updatePanel('Şimdi Seçim Yapınız !', 'Success');
-  const card = await navigation.open<Row>('Ote1000', {
+  return navigation.open<Row>('Ote1000', {
     screenName: 'Ote1000',
     title: openedAs(c).title,
     isLookup: true,
   });
+}
+
+/** One road: who moves, into which room, and for a stay the record of it. Back at any step ends it unchanged. */
+async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
+  const card = guest ?? (await chooseGuest(c));
   if (!card) return;
   if (!MOVABLE.includes(card.durum))
     return infoPanel.updatePanel('Bu rezervasyonun odası değiştirilemez.', 'Warning');
@@ -79,15 +83,14 @@ async function changeRoom(c: Ctx): Promise<void> {
   launch('Ote1601', { title: 'Oda Değişim Kartı', mod: 'New', parameters }, c);
 }
 
+const entry = { key: 'oda_degistir', text: 'Oda Değiştir', right: 'add' } as const;
+
+/** Beside the list, where the guest is still to be found. */
 export const roomChange = (c: Ctx): Action<void>[] =>
   c.opening.mode === 'list' && MOVABLE.includes(openedAs(c).state ?? '')
-    ? [
-        {
-          key: 'oda_degistir',
-          text: 'Oda Değiştir',
-          icon: 'shuffle',
-          right: 'add',
-          run: () => changeRoom(c),
-        },
-      ]
+    ? [{ ...entry, icon: 'shuffle', run: () => changeRoom(c) }]
     : [];
+
+/** In the guest's own menu. */
+export const roomChangeOf = (row: Row): Action[] =>
+  MOVABLE.includes(row.durum) ? [{ ...entry, run: (card, c) => changeRoom(c, card) }] : [];
