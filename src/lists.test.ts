@@ -99,7 +99,9 @@ function textsOf({ state, body }: ListModel, row: Row): Map<string, string> {
       const name = cell.field[`label${slot}`];
       if (name === NONE || name === LITERAL) return [];
       const field = { ...emptyDesignCell().field, labelOne: name };
-      const value = body.row.words?.[name]?.[String(row[name])] ?? row[name];
+      const words = body.row.words?.[name];
+      const value =
+        typeof words === 'function' ? words(row[name]) : (words?.[String(row[name])] ?? row[name]);
       return [[name, cellText({ ...cell, field }, { [name]: value }, state.types).trim()]];
     }),
   );

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
+import { lettersOf } from '@/framework/list/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -103,7 +104,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
           <FilterField
             key={field.fieldname}
             field={field}
-            words={model.body.row.words?.[nameOf(field)]}
+            words={lettersOf(model.body.row.words?.[nameOf(field)])}
             value={values[nameOf(field)] ?? ''}
             onChange={text => setValues(all => ({ ...all, [nameOf(field)]: text }))}
           />

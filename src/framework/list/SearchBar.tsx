@@ -6,6 +6,7 @@ import { fonts } from '@/core/fonts';
 import { showNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
+import { lettersOf } from '@/framework/list/types';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
@@ -209,7 +210,7 @@ function Chips({ model, state }: { model: ListModel; state: ListState }) {
       text: saidFilter(
         filter,
         fields.find(field => nameOf(field) === filter.field),
-        model.body.row.words?.[filter.field],
+        lettersOf(model.body.row.words?.[filter.field]),
       ),
       clear: () => model.filter(state.filters.filter(other => other !== filter)),
     })),

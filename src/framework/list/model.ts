@@ -8,6 +8,7 @@ import { navigation } from '@/core/navigation';
 import { toBig } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { lettersOf } from '@/framework/list/types';
 import { missSound } from '@/platform/sound';
 import { storage } from '@/platform/storage';
 import { type Hidden, hiddenAmounts } from '../records/amounts';
@@ -418,7 +419,11 @@ export class ListModel {
   private widely(): Part | undefined {
     const { types, search } = this.state;
     const { words = {} } = this.body.row;
-    const fields = this.widerFields()?.map(name => ({ name, type: types[name], words: words[name] }));
+    const fields = this.widerFields()?.map(name => ({
+      name,
+      type: types[name],
+      words: lettersOf(words[name]),
+    }));
     return fields && wideSearch(search, fields);
   }
 

@@ -137,6 +137,9 @@ export interface Action<R = Row, L = any> {
 export type Menu<R = Row, L = any> = Action<R, L>[] | ((row: R, c: Ctx<L>) => Action<R, L>[]);
 
 export type Words = Record<string, string> | ((value: unknown) => string);
+/** The letters that stand for words; texts that are worked out have none. */
+export const lettersOf = (words: Words | undefined): Record<string, string> | undefined =>
+  typeof words === 'function' ? undefined : words;
 
 export interface RowLook<R extends Row = Row> {
   /** The row as it looks until the user lays it out anew. */
