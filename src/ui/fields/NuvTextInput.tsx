@@ -21,9 +21,10 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { decimalMark, scannedCode } from '@/core/numbers';
+import { decimalMark } from '@/core/numbers';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
+import { TypedKeys } from '../scanner/pace';
 import { editing, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
@@ -119,19 +120,6 @@ export interface NuvNumberInputProps
 
 const sameNumber = (a: unknown, b: unknown) => viewText(a, { mark: ',' }) === viewText(b, { mark: ',' });
 
-/** All that was typed into a number since it was entered, letters too, and the number it was then. */
-interface Keys {
-  all: string;
-  last: string;
-  before: string | null;
-}
-
-/** `next` goes on from what the device still shows, or from what the field has made of it. */
-const addKeys = ({ all, last, before }: Keys, shown: string, next: string): Keys => {
-  const from = [last, shown].find(text => next.length > text.length && next.startsWith(text));
-  return { all: from === undefined ? next : all + next.slice(from.length), last: next, before };
-};
-
 /** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
 export function NuvNumberInput(p: NuvNumberInputProps) {
   const rules = { decimals: p.decimals, limit: p.limit, mark: decimalMark() };
@@ -139,14 +127,16 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
   const [draft, setDraft] = useState<Typed & { value: unknown }>();
   const own = draft && sameNumber(draft.value, p.value);
   const text = own ? draft.text : draft ? editText(p.value, rules) : viewText(p.value, rules);
-  const keys = useRef<Keys>({ all: '', last: '', before: null });
+  /** The keys, for a code among them, the number that stood here before, and whether it has become another one. */
+  const keys = useRef({ typed: new TypedKeys(), before: null as string | null, isNew: false });
 
-  function finish() {
-    const { all, before } = keys.current;
-    const scanned = p.onCode && scannedCode(all);
-    if (!scanned) return p.onDone?.(typedValue(text));
+  function finish(at: number) {
+    const { typed, before, isNew } = keys.current;
+    const scanned = p.onCode && typed.code(at);
+    keys.current.isNew = false;
+    if (!scanned) return isNew ? p.onDone?.(typedValue(text)) : undefined;
     const value = scanned.quantity ?? before;
-    keys.current = { all: '', last: '', before: value };
+    keys.current = { typed: new TypedKeys(editText(value, rules), false), before: value, isNew: false };
     setDraft(undefined);
     p.onChange(value);
     p.onCode!(scanned.code);
@@ -157,18 +147,20 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
       {...p}
       text={text}
       placeholder={p.placeholder ?? (p.decimals ? viewText(0, rules) : undefined)}
-      onText={next => {
-        keys.current = addKeys(keys.current, text, next);
+      onText={(next, at) => {
+        keys.current.typed.add(text, next, at);
         const typed = typeNumber(own ? draft : { text, raw: text }, next, rules);
         const value = typedValue(typed.text);
         setDraft({ ...typed, value });
-        if (sameNumber(value, p.value)) return false;
+        // Letters make no other number, but perhaps a code.
+        if (sameNumber(value, p.value)) return !!p.onCode;
+        keys.current.isNew = true;
         p.onChange(value);
       }}
       onDone={finish}
       onFocus={() => {
         const stored = editText(p.value, rules);
-        keys.current = { all: stored, last: stored, before: typedValue(stored) };
+        keys.current = { typed: new TypedKeys(stored), before: typedValue(stored), isNew: false };
         setDraft({ text: stored, raw: stored, value: p.value });
         p.onFocus?.();
       }}
@@ -186,9 +178,10 @@ type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
   Common & {
     text: string;
     unit?: string;
-    /** false: the value is the same as before. */
-    onText: (text: string) => unknown;
-    onDone: () => void;
+    /** `at`: when the key was pressed, however late it is heard. false: there is nothing to finish. */
+    onText: (text: string, at: number) => unknown;
+    /** `at`: the return key's time; none where the text was left in another way. */
+    onDone: (at: number) => void;
     onLeave?: () => void;
     input: TextInputProps;
   };
@@ -219,17 +212,19 @@ function TypeBody(p: BodyProps) {
   useLayoutEffect(() => {
     latest.current = p;
   });
-  const [finish] = useState(() => () => {
+  const [finish] = useState(() => (returned = Number.NaN) => {
     if (!changed.current) return;
     changed.current = false;
-    latest.current.onDone();
+    latest.current.onDone(returned);
   });
+  // A hardware key on a device is only heard of by what it changes.
+  const pressed = useRef(0);
   useEffect(() => () => editing.end(finish), [finish]);
   useEffect(() => {
     if (!p.keepFocus || !box.current) return;
     scannerFields.set(box.current, key => {
       const { text, onText, onSubmit } = latest.current;
-      if (key !== 'Enter') return void onText(text + key);
+      if (key !== 'Enter') return void onText(text + key, Number.NaN);
       finish();
       onSubmit?.();
     });
@@ -279,8 +274,15 @@ function TypeBody(p: BodyProps) {
           // The browser knows the older name only.
           blurOnSubmit={!multiline && !p.keepFocus}
           returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
+          onKeyPress={event => {
+            pressed.current = event.timeStamp;
+          }}
+          onChange={event => {
+            pressed.current ||= event.timeStamp;
+          }}
           onChangeText={text => {
-            if (p.onText(text) !== false) changed.current = true;
+            if (p.onText(text, pressed.current) !== false) changed.current = true;
+            pressed.current = 0;
           }}
           onFocus={event => {
             setFocused(true);
@@ -294,9 +296,9 @@ function TypeBody(p: BodyProps) {
             setFocused(false);
             p.onLeave?.();
           }}
-          onSubmitEditing={() => {
+          onSubmitEditing={event => {
             if (multiline) return;
-            finish();
+            finish(event?.timeStamp);
             p.onSubmit?.();
             if (!p.keepFocus) next?.();
           }}

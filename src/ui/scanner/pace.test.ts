@@ -1,0 +1,46 @@
+import { TypedKeys } from './pace';
+
+/** Types into a field that shows "1", marked, as every field is that was just entered. */
+function type(...parts: [text: string, ms: number][]) {
+  const keys = new TypedKeys('1');
+  let [shown, at, isMarked] = ['1', 1000, true];
+  for (const [text, ms] of parts) {
+    at += 400;
+    for (const key of text) {
+      const next = isMarked ? key : shown + key;
+      // A digit typed over itself changes nothing: no device tells of it.
+      if (next !== shown) keys.add(shown, next, at);
+      [shown, isMarked] = [next, false];
+      at += ms;
+    }
+  }
+  return keys.code(at);
+}
+
+type Case = [what: string, parts: [string, number][], found: ReturnType<typeof type>];
+test.each<Case>([
+  ['a date as a lot number', [['240115', 10]], { code: '240115' }],
+  ['a code of five digits from a slow scanner', [['12345', 45]], { code: '12345' }],
+  ['a code that begins with the digit that stood there', [['10042', 10]], { code: '10042' }],
+  [
+    'a quantity, then a lot',
+    [
+      ['3', 120],
+      ['240116', 10],
+    ],
+    { code: '240116', quantity: '3' },
+  ],
+  [
+    'a quantity in decimals, then a short code',
+    [
+      ['2,5', 150],
+      ['777', 5],
+    ],
+    { code: '777', quantity: '2.5' },
+  ],
+  ['a quantity typed in a hurry', [['2500', 90]], undefined],
+  ['two keys at once', [['12', 5]], undefined],
+  ['a shop code that came slowly', [['8690123456785', 150]], { code: '8690123456785' }],
+])('%s', (_, parts, found) => {
+  expect(type(...parts)).toEqual(found);
+});

@@ -1,0 +1,49 @@
+import { readNumber, scannedCode } from '@/core/numbers';
+
+/** A scanner needs no more than this for a key, and never pauses longer. No hand keeps that up over a whole number. */
+const KEY_MS = 50;
+const PAUSE_MS = 100;
+/** What is shorter can also be two keys pressed at once. */
+const SHORTEST = 3;
+
+/**
+ * All that was typed into a number since it was entered, letters too, and how fast: a lot number looks like a quantity,
+ * but only a scanner types it in a tenth of a second.
+ */
+export class TypedKeys {
+  private all: string;
+  private last: string;
+  /** The keys that followed one another without a pause: where they begin in `all`, and their first and last time. */
+  private run = { from: 0, began: Number.NaN, at: Number.NaN };
+
+  /** `stored`: what the field showed when it was entered; `marked`: the first key takes its place. */
+  constructor(
+    stored = '',
+    private marked = true,
+  ) {
+    this.all = stored;
+    this.last = stored;
+  }
+
+  /** `next` goes on from what the device still shows, or from what the field has made of it. */
+  add(shown: string, next: string, at: number): void {
+    const from = [this.last, shown].find(text => next.length > text.length && next.startsWith(text));
+    const before = from === undefined ? '' : this.all;
+    const goesOn = at - this.run.at <= PAUSE_MS && this.run.from <= before.length;
+    // Where the first key is the digit that was marked, nothing changes: it is heard of with the second one.
+    if (!goesOn) this.run = { from: this.marked ? 0 : before.length, began: at, at };
+    this.run.at = at;
+    this.all = from === undefined ? next : before + next.slice(from.length);
+    this.last = next;
+    this.marked = false;
+  }
+
+  /** After the return key: the code that a scanner has typed, and the quantity typed by hand before it. */
+  code(at: number): { code: string; quantity?: string } | undefined {
+    const { from, began, at: last } = this.run;
+    const code = this.all.slice(from).trim();
+    const isFast = at - last <= PAUSE_MS && at - began <= KEY_MS * code.length;
+    if (!isFast || code.length < SHORTEST) return scannedCode(this.all);
+    return { code, quantity: readNumber(this.all.slice(0, from)) };
+  }
+}
