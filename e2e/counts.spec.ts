@@ -87,7 +87,7 @@ test('a row of serials is read with a scanner alone, end by end, and counted by 
   // The trigger was pulled twice on the first one.
   await page.keyboard.type('BO20261001\nBO20261001\nBO20261003\n');
   await app.press('Ekle');
-  await expect(page.getByText('BO20261001 - BO20261003 numaralı seriler eklendi')).toBeVisible();
+  await expect(page.getByText('BO20261001 - BO20261003', { exact: true })).toBeVisible();
   expect(server.calls('scf_sayimfisi_kalemi_serilot_ekle').map(call => call.args.kart)).toMatchObject([
     { serino1: 'BO20261001', serino2: 'BO20261003' },
   ]);

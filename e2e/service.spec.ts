@@ -87,14 +87,14 @@ test('material is collected by code and goes in at once, with the code that was 
   await page.getByText('Servis Formları').click();
   await page.getByTestId('SRV000012').click();
   await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
-  await app.press('Toplu Barkod');
+  await app.press('Diğer', 'Toplu Barkod');
   const code = page.getByPlaceholder('Barkod').filter({ visible: true });
   await code.fill('2000042000011');
   await code.press('Enter');
   await code.fill('2000042000042');
   await app.press('Kaydet');
-  await expect(page.getByText('Defter Çizgili 60 Yaprak')).toBeVisible();
-  await expect(page.getByText('Kurşun Kalem HB')).toBeVisible();
+  await expect(page.getByText('Defter Çizgili 60 Yaprak').last()).toBeVisible();
+  await expect(page.getByText('Kurşun Kalem HB').last()).toBeVisible();
 });
 
 test('a form that was being saved when the app was closed isn’t stored again', async ({ app, server }) => {

@@ -30,7 +30,8 @@ export interface WsReply<T = any> {
 /** What is known after a call. Only "done" may close a form or forget what was typed. */
 export type Outcome<T = any> =
   | { state: 'done'; reply: WsReply<T> }
-  | { state: 'refused'; reply: WsReply<T>; reasons: string[] }
+  /** `dropped`: only because the login was gone. Nothing was carried out, and with a new one it can be. */
+  | { state: 'refused'; reply: WsReply<T>; reasons: string[]; dropped?: true }
   /** `unsent`: there was no connection, so nothing can have been stored. */
   | { state: 'unknown'; unsent?: true };
 
@@ -368,7 +369,7 @@ async function connectionIsBack(): Promise<boolean> {
 export const webservice = {
   /** See `Call`. */
   async call<T = any>(method: string, args: Args = {}, options: CallOptions = {}): Promise<Outcome<T>> {
-    const { reply, reasons, unsent } = await send(method, args, options);
+    const { reply, reasons, unsent, dropped } = await send(method, args, options);
     if (!reply) return { state: 'unknown', ...(unsent && { unsent }) };
     if (isCode(reply, 200)) return { state: 'done', reply };
     const told = textsOf(reply.errors);
@@ -376,7 +377,7 @@ export const webservice = {
     const why = all.find(some => some.length)!;
     // All other refusals have been reported on the way.
     if (isCode(reply, 202) && !options.silent && !options.tells) infoPanel.updatePanel(why, 'Error');
-    return { state: 'refused', reply, reasons: why };
+    return { state: 'refused', reply, reasons: why, ...(dropped && { dropped }) };
   },
 
   async networkState(): Promise<boolean> {

@@ -111,7 +111,7 @@ export function Etk1202({
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
-      <BarcodeBar queue={open.scans} modes={[{ ...BARCODE, quantity: false }]} quantity={false} />
+      <BarcodeBar queue={open.scans} modes={[{ ...BARCODE, quantity: 'typed' }]} />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
         <NuvLookup
           label="Etiket Tasarımı"

@@ -36,8 +36,8 @@ export class OpenLabels {
   readonly now = new Cell<Labelled | undefined>(undefined);
   readonly calls = new Patience();
   readonly scans = new ScanQueue<string>(async (_, [entry]) => {
-    const taken = await this.read(String(entry?.no));
-    return taken === true || { reason: taken, text: entry?.no };
+    const taken = await this.read(String(entry?.no), Number(entry?.miktar) || 1);
+    return taken === true || { reason: taken };
   }, true);
 
   /** Counts that are on paper already. */
@@ -68,8 +68,8 @@ export class OpenLabels {
     return barcodes ? undefined : reasonOf(answer);
   }
 
-  /** A code adds one label of its own; that of another stock begins anew. */
-  private async read(code: string): Promise<true | string> {
+  /** A code adds labels of its own; that of another stock begins anew. */
+  private async read(code: string, more: number): Promise<true | string> {
     const before = this.now.get();
     if (!before?.barcodes || !placeOf(before.barcodes, code)) {
       const filters = [{ field: 'durum', operator: '=', value: 'A' }];
@@ -87,11 +87,11 @@ export class OpenLabels {
     }
     const { barcodes, labels } = this.now.get()!;
     const place = barcodes && placeOf(barcodes, code);
-    if (!place) this.set({ labels: String(Number(labels) + 1) });
+    if (!place) this.set({ labels: String(Number(labels) + more) });
     else {
       const [unit, at] = place;
       const many = Number(barcodesOf(barcodes, unit)[at]!.adedi) || 0;
-      this.set({ unit, barcodes: withCount(barcodes!, unit, at, String(many + 1)) });
+      this.set({ unit, barcodes: withCount(barcodes!, unit, at, String(many + more)) });
     }
     return true;
   }

@@ -4,7 +4,8 @@ import { navigation } from '@/core/navigation';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
 import type { Row } from '@/framework/session/editingSession';
-import { depotField, isFull, isOff, startMode } from '../entry';
+import { correctRead } from '@/framework/session/reads';
+import { depotField, isFull, startMode } from '../entry';
 import { collect } from '../scan/collect';
 import type { OpenDocument } from './openDocument';
 
@@ -42,27 +43,25 @@ const CODES = ['B', 'KA.B', 'KO.B', 'PA.B'];
 
 function buttonsOf(document: OpenDocument): BarButton[] {
   const { of } = document;
-  const bulk = (text: string, type: 'Barkod' | 'Seri' | 'Lot', modes: string[]): BarButton => ({
-    text,
-    label: `Toplu ${type}`,
+  const bulk = (type: 'Barkod' | 'Seri' | 'Lot', modes: string[]): BarButton => ({
+    text: `Toplu ${type}`,
     modes,
     onPress: () => void collect(document, `Toplu ${type}`, { type }),
   });
-  const list = (icon: string, label: string, open: typeof pickStocks, always?: boolean): BarButton => ({
-    icon,
-    label,
+  const list = (text: string, open: typeof pickStocks, always?: boolean): BarButton => ({
+    text,
     modes: CODES,
     always,
     onPress: () => void open(document),
   });
   const services =
-    of.may('scf.scf2800.00') && of.type !== 'MAL' ? [list('tools', 'Hizmet Listesi', pickServices)] : [];
+    of.may('scf.scf2800.00') && of.type !== 'MAL' ? [list('Hizmet Listesi', pickServices)] : [];
   if (isServiceOnly(of.type, of.turu)) return services;
   return [
-    bulk('TB', 'Barkod', CODES),
-    ...(of.sub?.serialsOnLine ? [] : [bulk('TS', 'Seri', ['S', 'B']), bulk('TL', 'Lot', ['L', 'B'])]),
-    ...(of.may('scf.scf2100.00') ? [list('cube', 'Stok Listesi', pickStocks, true)] : []),
+    ...(of.may('scf.scf2100.00') ? [list('Stok Listesi', pickStocks, true)] : []),
     ...services,
+    bulk('Barkod', CODES),
+    ...(of.sub?.serialsOnLine ? [] : [bulk('Seri', ['S', 'B']), bulk('Lot', ['L', 'B'])]),
   ];
 }
 
@@ -80,12 +79,12 @@ export function EntryBar({ document }: { document: OpenDocument }) {
       codes={!isServiceOnly(of.type, of.turu)}
       buttons={buttonsOf(document)}
       isFull={() => isFull(of, session.lines)}
+      onCorrect={(read, amount) => correctRead(document, read, amount)}
       refuseMode={key =>
         of.sub?.serialsOnLine && ON_LINE.includes(key)
           ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'
           : undefined
       }
-      lotQuantityFirst={isOff(of, 'scf.sif.lot.lotdepomiktari')}
     />
   );
 }

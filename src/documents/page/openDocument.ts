@@ -6,7 +6,7 @@ import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { ScanQueue } from '@/framework/barcode/queue';
+import { type NotTaken, ScanQueue } from '@/framework/barcode/queue';
 import { duringSave, ioOf, refusal, showStop } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
 import type { Stage } from '@/framework/form/open';
@@ -343,20 +343,21 @@ export class OpenDocument {
   /** Shows a stock just added, where the user has switched that on. */
   showStock?: ScanOptions['showStock'];
 
-  /** Codes of any kind; false or the reason when they should stay where they were entered. */
-  async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<boolean | string> {
+  /** Codes of any kind; why not, when they should stay where they were entered. */
+  async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | NotTaken> {
     const scanned = await scanCodes(this.road, kind, rows, {
       line,
       showStock: this.showStock,
       byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
     });
     if (scanned.line !== undefined) this.marked.set(scanned.line);
+    for (const read of scanned.reads ?? []) this.scans.tell(read);
     if (scanned.missing) {
       const [entry] = rows as [Row];
       const text = String(entry.no ?? `${entry.start} – ${entry.end}`);
       this.scans.bring([{ kind, entry, text, state: 'failed', reason: scanned.missing, partly: true }]);
     }
-    return scanned.taken || (scanned.reason ?? false);
+    return scanned.taken || { reason: scanned.reason, dropped: scanned.dropped };
   }
 
   async addRows(rows: Row[]): Promise<void> {

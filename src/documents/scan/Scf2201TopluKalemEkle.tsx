@@ -6,8 +6,9 @@ import { fonts } from '@/core/fonts';
 import { navigation, useOpened } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
+import { areMeant } from '@/framework/barcode/areMeant';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
+import { readCode } from '@/framework/barcode/modes';
 import { mayForget } from '@/framework/form/formRoad';
 import { outside } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
@@ -25,7 +26,7 @@ import { type BulkMode, type BulkRow, bulkKind, type TrackedLine, withCode } fro
 interface Props {
   componentId: string;
   title: string;
-  /** Every code counts with the quantity typed last; the focus stays where codes go. */
+  /** Every code counts with the quantity typed last. */
   hizliSay?: boolean;
   /** `line`: its serials or lots can also be chosen in their list. */
   parameters: { type: BulkMode; line?: TrackedLine };
@@ -53,9 +54,10 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   const holds = () => rows.length > 0 || !!range.start || !!range.end;
   const leave = useLeaving(componentId, holds, () => mayForget(outside));
 
-  function accept() {
+  async function accept() {
     entry.current?.finish();
     const collected = mode === 'SeriAralik' ? [range] : list.get();
+    if (!(await areMeant(list.get()))) return;
     navigation.answer(componentId, { kind: bulkKind(mode), rows: collected });
   }
 
@@ -64,8 +66,6 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
     if (entry) list.set(list.get().filter(row => row.no !== no));
   }
 
-  const lotFirst = zxcommon.getScreenParameterValue('scf', 'scf.sif.lot.lotdepomiktari') !== 'H';
-  const goesOn = mode === 'Seri' || (mode === 'Barkod' ? !!hizliSay : lotFirst);
   const entry = useRef<EntryHandle>(null);
   return (
     <View style={styles.screen}>
@@ -94,12 +94,10 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           label={placeholder}
           testID="toplu"
           quantity={mode !== 'Seri'}
-          keepsQuantity
-          start={goesOn ? 'code' : 'quantity'}
-          next={goesOn ? 'code' : 'quantity'}
-          onCode={(code, miktar) => {
-            const no = code.trim();
-            if (no) list.set(withCode(list.get(), mode, { no, miktar: miktar || '1' }));
+          keepsQuantity={hizliSay}
+          onCode={(text, many) => {
+            const { no, miktar = many || '1' } = mode === 'Seri' ? { no: text.trim() } : readCode(text);
+            if (no) list.set(withCode(list.get(), mode, { no, miktar }));
             return !!no;
           }}
           button={
@@ -143,7 +141,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           text={translate._('Kaydet')}
           testID="Kaydet"
           color={colors.ACTIONPOSITIVE}
-          onPress={accept}
+          onPress={() => void accept()}
         />
       </View>
     </View>

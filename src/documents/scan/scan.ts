@@ -3,9 +3,11 @@ import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
+import type { Read } from '@/framework/barcode/queue';
 import type { Io } from '@/framework/io';
 import type { LineId, Row, Touched } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
+import { readOf } from '@/framework/session/reads';
 import {
   answerTo,
   confirm,
@@ -26,10 +28,14 @@ export interface Scanned {
   /** False: nothing came of the code, so it stays where the user can see and mend it. */
   taken: boolean;
   reason?: string;
+  /** Only the login was gone. */
+  dropped?: boolean;
   /** The line to point out. */
   line?: LineId;
   /** What isn't in, although the rest of the code is: serials of a range. */
   missing?: string;
+  /** What has come in, to be read from an arm's length. */
+  reads?: Read[];
 }
 
 /** Lines come in once, also when the answer gets lost. */
@@ -218,13 +224,9 @@ const heard = (road: Road): Road => ({
 
 /** The newest word on the screen is about the newest code, also when it worked. */
 function sayAdded(io: Io, touched: Touched[], added: Touched[]): void {
-  const [one] = added.length ? added : touched;
-  const { units, chosen } = unitsOf(one!.line);
-  const unit = units.find(([key]) => sameKey(key, chosen))?.[1] ?? '';
+  const { amount, unit, name } = readOf((added.length ? added : touched)[0]!);
   const what =
-    added.length > 1
-      ? `${added.length} ${translate._('satır')}`
-      : `${showNumber(one!.added)} ${unit} ${cardOf(one!.line).aciklama ?? ''}`;
+    added.length > 1 ? `${added.length} ${translate._('satır')}` : `${showNumber(amount)} ${unit} ${name}`;
   if (added.length) io.say(`${translate._('Eklendi:')} ${what}`, 'Success');
   else io.say(`${translate._('Eklenmedi:')} ${what}`, 'Warning');
 }
@@ -271,7 +273,11 @@ export async function scanCodes(
     const isUnknownCode = errors.length > 0;
     if (isUnknownCode && (await offerNewCard(road, kind, rows)))
       return scanCodes(opened, kind, rows, options);
-    return { taken: outcome.state === 'done' && !isUnknownCode, ...(errors[0] && { reason: errors[0] }) };
+    return {
+      taken: outcome.state === 'done' && !isUnknownCode,
+      ...(errors[0] && { reason: errors[0] }),
+      ...(outcome.state === 'refused' && outcome.dropped && { dropped: true }),
+    };
   }
   sayWarnings(io, reply);
 
@@ -299,7 +305,12 @@ export async function scanCodes(
   const added = session.touchedSince(before);
   if (touched.length && !errors.length && !textsOf(reply.warnings).length) sayAdded(io, touched, added);
   const missing = rows.length === 1 ? errors.join('\n') : '';
-  return { taken: true, line: added.at(-1)?.id, ...(missing && { missing }) };
+  return {
+    taken: true,
+    line: added.at(-1)?.id,
+    ...(added.length && { reads: added.map(readOf) }),
+    ...(missing && { missing }),
+  };
 }
 
 /** A stock, service or returned line as the session takes it in. */

@@ -24,9 +24,6 @@ interface Props {
   quantity: boolean;
   /** Codes go on counting with the quantity typed last. */
   keepsQuantity?: boolean;
-  /** Where the focus begins, and where it goes after a code. */
-  start: 'quantity' | 'code';
-  next: 'quantity' | 'code';
   /** False: it was none. */
   onCode: (code: string, quantity: string) => boolean;
   /** In place of the button that takes the typed code. */
@@ -58,13 +55,15 @@ export function KeyboardButton(p: {
   );
 }
 
-/** Where a hand scanner types: a quantity and a code, one after the other without a touch. */
-export function CodeEntry({ ref, quantity, start, next, ...p }: Props) {
+/**
+ * Where a hand scanner types. The focus begins in the code field and comes back to it: what is scanned is a code, however
+ * much it looks like a quantity.
+ */
+export function CodeEntry({ ref, quantity, ...p }: Props) {
   const [code, setCode] = useState('');
   const [count, setCount] = useState('1');
   const [keyboard, setKeyboard] = useState(false);
   const codeField = useRef<TextHandle>(null);
-  const countField = useRef<TextHandle>(null);
   // A scanner types faster than a screen is drawn: what is sent is read from here.
   const typed = useRef({ code: '', count: '1' });
 
@@ -77,13 +76,13 @@ export function CodeEntry({ ref, quantity, start, next, ...p }: Props) {
   function take(text: string) {
     const isTaken = p.onCode(text, quantity ? typed.current.count : '1');
     type({ code: '', count: isTaken && !p.keepsQuantity ? '1' : typed.current.count });
-    (isTaken && next === 'quantity' ? countField : codeField).current?.focus();
+    codeField.current?.focus();
   }
   const finish = () => {
     if (typed.current.code.trim()) take(typed.current.code);
   };
   useImperativeHandle(ref, () => ({ take, finish }));
-  useScannerFocus(start === 'quantity' ? countField : codeField, keys => {
+  useScannerFocus(codeField, keys => {
     const codes = keys.split('\n');
     const begun = codes.pop()!;
     codes.forEach(take);
@@ -96,7 +95,6 @@ export function CodeEntry({ ref, quantity, start, next, ...p }: Props) {
     <View style={[styles.entry, p.style]}>
       {quantity ? (
         <NuvQuantityInput
-          ref={countField}
           label="Miktar"
           hideLabel
           value={count}

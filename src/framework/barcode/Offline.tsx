@@ -1,16 +1,21 @@
 import { StyleSheet, Text } from 'react-native';
 import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { connection } from '@/core/connection';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 
-/** Says, while there is no connection, what becomes of codes that are read all the same. */
-export const Offline = ({ offline, text }: { offline: Cell<boolean>; text: string }) =>
-  useCell(offline) ? (
+/** Says, while nothing can be sent, what becomes of codes that are read all the same. */
+export function Offline({ offline, text }: { offline: Cell<boolean>; text: string }) {
+  const isLoggedOut = useCell(connection, ({ wanted }) => !!wanted);
+  if (!useCell(offline)) return null;
+  const why = translate._(isLoggedOut ? 'Oturum kapandı.' : 'Bağlantı yok.');
+  return (
     <Text role="alert" style={styles.notice}>
-      {translate._(text)}
+      {`${why} ${translate._(text)}`}
     </Text>
-  ) : null;
+  );
+}
 
 const styles = StyleSheet.create({
   notice: {

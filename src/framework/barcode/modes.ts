@@ -1,3 +1,4 @@
+import { readNumber } from '@/core/numbers';
 import type { ScanEntry } from './queue';
 
 /** One way to read codes. A screen can bring modes of its own. */
@@ -5,7 +6,7 @@ export interface Mode {
   /** What the menu hands back. */
   key: string;
   label: string;
-  /** Shown on the mode button. */
+  /** Names the mode for the buttons that stand beside it. */
   code: string;
   /** What the queue's owner is told with the code. */
   kind: string;
@@ -13,8 +14,8 @@ export interface Mode {
   placeholder: string;
   testID: string;
   maxLength: number;
-  /** A quantity can be entered; else each code counts once. */
-  quantity?: boolean;
+  /** A code can stand for several: "3 8690…". `true`: there is a field for the quantity, too. */
+  quantity?: true | 'typed';
   /** Serial or lot. */
   turu?: 'S' | 'L';
   /** Of a range: whoever takes it can work out the check digits of its numbers. */
@@ -54,17 +55,22 @@ export const MODES: readonly Mode[] = [
   mode('123PAB', 'TBS Palet Barkod', 'PA.B', 'tbs_barcode_p', 'Palet Kodu', 'paletText'),
 ];
 
+/** "3 8690123456789" is three of that code. What is longer than a quantity belongs to the code. */
+export function readCode(text: string): { no: string; miktar?: string } {
+  const [, many, no] = /^(-?\d{1,6}(?:[.,]\d{1,4})?)\s+(\S.*)$/s.exec(text.trim()) ?? [];
+  return many && no ? { no, miktar: readNumber(many) } : { no: text.trim() };
+}
+
 /** A code as its owner wants it; nothing for one that is empty or only blanks. */
-export function entryOf(mode: Mode, code: string, quantity: string, definition = ''): ScanEntry | undefined {
-  const no = code.trim();
+export function entryOf(mode: Mode, text: string, quantity: string, definition = ''): ScanEntry | undefined {
+  // A definition of the company's own says what each part of the code is.
+  const { no, miktar } = mode.quantity && !definition ? readCode(text) : { no: text.trim() };
   if (!no) return undefined;
-  const miktar = (mode.quantity && quantity.trim()) || '1';
-  if (mode.kind === 'multi_barcode') return { ...mode.more, no, miktar, kareBarkod: definition };
   return {
     ...mode.more,
     no,
-    miktar,
+    miktar: miktar ?? ((mode.quantity && quantity.trim()) || '1'),
     ...(mode.turu && { turu: mode.turu }),
-    ...(definition && { kareBarkod: definition }),
+    ...((definition || mode.kind === BARCODE.kind) && { kareBarkod: definition }),
   };
 }

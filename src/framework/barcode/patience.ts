@@ -1,27 +1,30 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
-import { isCode, type Outcome, webservice } from '@/core/webservice';
+import { type Outcome, webservice } from '@/core/webservice';
 
 /** What scanning needs of the outside. Tests bring their own. */
 export interface Wire {
-  send(method: string, args: Row): Promise<Outcome>;
+  send(method: string, args: Row, ms?: number): Promise<Outcome>;
   /** Until another try makes sense. */
   pause(): Promise<void>;
 }
 
 const SECONDS = 1000;
+/** What is carried out only once has all this time. */
+const BOOKS = 30 * SECONDS;
+/** A question that gets no answer is asked again, each time with more patience: the connection may just be slow. */
+const READS = [4 * SECONDS, 10 * SECONDS, BOOKS];
 
-async function send(method: string, args: Row): Promise<Outcome> {
+async function send(method: string, args: Row, ms = BOOKS): Promise<Outcome> {
   const { sessionSerial } = data;
   // Whoever scans has no eyes for messages about the connection: the codes themselves say how they fare.
-  const options = { silent: true, repeats: true, ms: 30 * SECONDS };
-  const ask = () => webservice.call(method, args, options);
-  const answer = await ask();
-  // Refused for its old session alone: nothing was carried out, and there is a new one now.
-  const renewed =
-    answer.state === 'refused' && isCode(answer.reply, 401) && data.sessionSerial !== sessionSerial;
-  return renewed ? ask() : answer;
+  const ask = () => webservice.call(method, args, { silent: true, repeats: true, ms });
+  const isDropped = (outcome: Outcome) => outcome.state === 'refused' && !!outcome.dropped;
+  const first = await ask();
+  const answer = isDropped(first) && data.sessionSerial !== sessionSerial ? await ask() : first;
+  // Nothing was carried out: it goes out by itself once there is a login again.
+  return isDropped(answer) ? { state: 'unknown', unsent: true } : answer;
 }
 
 export const wire: Wire = {
@@ -31,8 +34,6 @@ export const wire: Wire = {
     await webservice.pingWs();
   },
 };
-
-const TRIES = 3;
 
 /** The calls behind read codes, for halls where the connection comes and goes. */
 export class Patience {
@@ -47,14 +48,20 @@ export class Patience {
     this.left = true;
   }
 
+  /** Asks the first time, for whoever wants the answer only later. */
+  begin = (method: string, args: Row): Promise<Outcome> => this.io.send(method, args, READS[0]);
+
   /** What wasn't sent, or only reads, is sent when it can be; what was sent without an answer never by itself. */
   async ask(method: string, args: Row, { reads, first }: { reads?: true; first?: Promise<Outcome> } = {}) {
-    for (let turn = 1; ; turn++) {
-      const answer = await ((turn === 1 && first) || this.io.send(method, args));
-      const free = answer.state === 'unknown' && (answer.unsent || (reads && turn < TRIES));
+    for (let turn = 0; ; turn++) {
+      const began = Date.now();
+      const ms = reads ? (READS[turn] ?? BOOKS) : BOOKS;
+      const answer = await ((!turn && first) || this.io.send(method, args, ms));
+      const free = answer.state === 'unknown' && (answer.unsent || (reads && turn < READS.length - 1));
       this.offline.set(!!free);
       if (!free || this.left) return answer;
-      await this.io.pause();
+      // Silence was a pause already.
+      if (Date.now() - began < READS[0]! / 2) await this.io.pause();
     }
   }
 }

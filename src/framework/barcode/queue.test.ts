@@ -1,3 +1,5 @@
+import { connection } from '@/core/connection';
+import { data } from '@/core/data';
 import { entryOf, MODES } from './modes';
 import { ScanQueue } from './queue';
 
@@ -48,11 +50,51 @@ test('a failed code stays with its quantity while the others go on, and can be s
   expect(sent).toEqual(['a', 'b', 'c', 'd', 'b']);
 });
 
+test('all that failed goes out again at once, but for what only a person can decide', async () => {
+  const sent: string[] = [];
+  let isDown = true;
+  const queue = new ScanQueue(async (_kind, [entry]) => {
+    sent.push(`${entry!.miktar} ${entry!.no}`);
+    return !isDown || { reason: 'Olmadı.', unsure: entry!.no === 'b' };
+  });
+  queue.add('multi_barcode', { no: '240116', miktar: '240115' });
+  for (const no of ['a', 'b', 'c']) queue.add('multi_barcode', { no, miktar: '3' });
+  await queue.settled();
+  isDown = false;
+  queue.retryAll();
+  await queue.settled();
+  expect(sent).toEqual(['3 a', '3 b', '3 c', '3 a', '3 c']);
+  expect(queue.failed).toMatchObject([{ asks: true }, { unsure: true }]);
+  // Said to be right, it is usual from now on.
+  queue.retry(queue.failed[0]!.id);
+  queue.add('multi_barcode', { no: 'd', miktar: '200000' });
+  await queue.settled();
+  expect(sent.slice(-2)).toEqual(['240115 240116', '200000 d']);
+});
+
+test('what was refused only because the login was gone goes out by itself with the next one', async () => {
+  let tries = 0;
+  const queue = new ScanQueue(async () => ++tries > 1 || { reason: 'Oturum kapandı.', dropped: true });
+  queue.add('multi_barcode', { no: 'a' });
+  await queue.settled();
+  connection.change({ wanted: 'password' });
+  expect(tries).toBe(1);
+  data.sessionSerial++;
+  connection.change({ wanted: undefined });
+  await queue.settled();
+  expect(queue.scans.get()).toEqual([]);
+});
+
 test.each([
   ['123B', ' 869 ', '2.5', 'K7', { no: '869', miktar: '2.5', kareBarkod: 'K7' }],
   ['123B', '869', ' ', '', { no: '869', miktar: '1', kareBarkod: '' }],
   ['123S', 'S1', '5', '', { no: 'S1', miktar: '1', turu: 'S' }],
   ['123L', 'L1', '5', '', { no: 'L1', miktar: '5', turu: 'L' }],
+  ['123L', '240115', '1', '', { no: '240115', miktar: '1', turu: 'L' }],
+  ['123B', '3 869', '1', '', { no: '869', miktar: '3', kareBarkod: '' }],
+  ['123L', '2,5 L 1', '1', '', { no: 'L 1', miktar: '2.5', turu: 'L' }],
+  ['123S', '3 S1', '1', '', { no: '3 S1', miktar: '1', turu: 'S' }],
+  ['123B', '3 869', '1', 'K7', { no: '3 869', miktar: '1', kareBarkod: 'K7' }],
   ['123KOB', 'X', '5', '', { no: 'X', miktar: '1' }],
   ['123B', '   ', '5', '', undefined],
 ])('mode %s sends %j × %j', (key, code, quantity, definition, entry) => {

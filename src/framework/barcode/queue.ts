@@ -1,5 +1,8 @@
 import { Cell } from '@/core/cell';
+import { connection } from '@/core/connection';
+import { data } from '@/core/data';
 import { beep, missSound } from '@/platform/sound';
+import { confirmQuantity, isUnusual } from './usual';
 
 export interface ScanEntry {
   no?: string;
@@ -17,17 +20,37 @@ export interface Scan<Kind extends string = string> {
   readonly reason?: string;
   /** It was sent and got no answer: it may be in. The user looks before it is sent again. */
   readonly unsure?: boolean;
+  /** Its quantity is far beyond the usual: it isn't sent before the user says that it is right. */
+  readonly asks?: boolean;
   /** What was to be added, where the code alone doesn't say it. */
   readonly text?: string;
   /** Some of it is in, so it can't be sent again: the reason names the rest. */
   readonly partly?: boolean;
 }
 
-/** True when the code is in; false or the reason when it isn't, and whether it may be in all the same. */
+/** Why a code isn't in, and whether it may be in all the same. `dropped`: only the login was gone. */
+export type NotTaken = Pick<Scan, 'reason' | 'unsure' | 'text'> & { dropped?: boolean };
+
+/** True when the code is in; false or the reason when it isn't. */
 type SendScan<Kind extends string = string> = (
   kind: Kind,
   entries: ScanEntry[],
-) => Promise<boolean | string | Pick<Scan, 'reason' | 'unsure' | 'text'>>;
+) => Promise<boolean | string | NotTaken>;
+
+/** What a code has brought, to be read from an arm's length. */
+export interface Read {
+  name: string;
+  amount?: string;
+  unit?: string;
+  /** Which of them it is: a code, a lot, a shelf. */
+  detail?: string;
+  /** What its owner needs to correct the quantity. */
+  of?: unknown;
+}
+export type LoggedRead = Read & { readonly id: number };
+
+/** The rest stands among the lines. */
+const LOGGED = 50;
 
 /**
  * All codes of a document, a count or a slip, from scanner, camera and keyboard. They are sent one after the other in
@@ -36,6 +59,10 @@ type SendScan<Kind extends string = string> = (
  */
 export class ScanQueue<Kind extends string = string> {
   readonly scans = new Cell<readonly Scan<Kind>[]>([]);
+  /** What came in by codes, the newest first. */
+  readonly reads = new Cell<readonly LoggedRead[]>([]);
+  /** Typed on the keys beside the newest of them, and not confirmed yet. */
+  readonly typed = new Cell('');
   private lastId = 0;
   private running?: Promise<void>;
   private isStopped = false;
@@ -47,7 +74,10 @@ export class ScanQueue<Kind extends string = string> {
   ) {}
 
   add(kind: Kind, entry: ScanEntry): void {
-    this.scans.set([...this.scans.get(), { id: ++this.lastId, kind, entry, state: 'waiting' }]);
+    const asks = isUnusual(entry.miktar);
+    const scan: Scan<Kind> = { id: ++this.lastId, kind, entry, state: asks ? 'failed' : 'waiting' };
+    this.scans.set([...this.scans.get(), asks ? { ...scan, asks } : scan]);
+    if (asks) void missSound();
     this.run();
   }
 
@@ -63,8 +93,26 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   retry(id: number): void {
-    this.change(id, { state: 'waiting', reason: undefined, unsure: undefined, text: undefined });
+    const scan = this.scans.get().find(one => one.id === id);
+    if (scan?.state !== 'failed') return;
+    if (scan.asks) confirmQuantity(scan.entry.miktar);
+    this.change(id, {
+      state: 'waiting',
+      reason: undefined,
+      unsure: undefined,
+      asks: undefined,
+      text: undefined,
+    });
     this.run();
+  }
+
+  /** Those that need nobody to look at them first. */
+  get repeatable(): readonly Scan<Kind>[] {
+    return this.failed.filter(scan => !scan.unsure && !scan.asks && !scan.partly);
+  }
+
+  retryAll(): void {
+    for (const { id } of this.repeatable) this.retry(id);
   }
 
   drop(id: number): void {
@@ -73,6 +121,18 @@ export class ScanQueue<Kind extends string = string> {
 
   get failed(): readonly Scan<Kind>[] {
     return this.scans.get().filter(scan => scan.state === 'failed');
+  }
+
+  /** Says what has come in; `id`: more is known now of what was said before. */
+  tell(read: Partial<Read>, id = ++this.lastId): number {
+    const reads = this.reads.get();
+    const isThere = reads.some(one => one.id === id);
+    this.reads.set(
+      isThere
+        ? reads.map(one => (one.id === id ? { ...one, ...read } : one))
+        : [{ name: '', ...read, id }, ...reads].slice(0, LOGGED),
+    );
+    return id;
   }
 
   /** Until every code has been sent or has failed: what a save must wait for. */
@@ -87,23 +147,42 @@ export class ScanQueue<Kind extends string = string> {
   private run(): void {
     this.running ??= this.sendAll().finally(() => {
       this.running = undefined;
+      // A code can come in the very moment in which the last one is done.
+      if (this.next) this.run();
     });
+  }
+
+  private get next(): Scan<Kind> | undefined {
+    return this.isStopped ? undefined : this.scans.get().find(scan => scan.state === 'waiting');
   }
 
   private async sendAll(): Promise<void> {
     for (;;) {
-      const next = this.scans.get().find(scan => scan.state === 'waiting');
-      if (!next || this.isStopped) return;
+      const { next } = this;
+      if (!next) return;
       this.change(next.id, { state: 'sending' });
+      const { sessionSerial } = data;
       const taken = await this.send(next.kind, [next.entry]).catch(() => false);
       if (taken === true) {
         if (this.heard) void beep();
         this.scans.set(this.scans.get().filter(scan => scan.id !== next.id));
       } else {
         void missSound();
-        const why = typeof taken === 'object' ? taken : { reason: taken || undefined };
+        const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };
         this.change(next.id, { state: 'failed', ...why });
+        if (dropped) this.retryWithLogin(next.id, sessionSerial);
       }
     }
+  }
+
+  /** Nothing was wrong with it but the login. */
+  private retryWithLogin(id: number, serial: number): void {
+    const look = () => {
+      if (data.sessionSerial === serial && !this.isStopped) return;
+      stop();
+      this.retry(id);
+    };
+    const stop = connection.watch(look);
+    look();
   }
 }

@@ -58,8 +58,6 @@ export function Rst1000TopluKuryeAta({ componentId, title, deliveries }: Props) 
           label="Fiş No"
           testID="toplu-kurye-fisno"
           quantity={false}
-          start="code"
-          next="code"
           onCode={code => {
             list.set(withNumber(list.get(), code));
             return true;

@@ -1,10 +1,10 @@
 import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import { alone } from '../house/alone';
-import { askAmount } from '../house/askAmount';
 import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
 import { may } from '../house/house';

@@ -7,7 +7,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askAmount } from '../house/askAmount';
+import { askAmount } from '@/ui/dialogs/askAmount';
 import type { Dish, Heading } from '../house/types';
 import { priceOf } from './lines';
 import { afterMain, groupsOf, headingsAt, isShown, type Place } from './menu';

@@ -2,6 +2,9 @@ import { Cell } from '@/core/cell';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { reasonOf } from '@/core/webservice';
+import { type LoggedRead, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import type { Io } from '@/framework/io';
 import { ALL, type House } from '../house/house';
 import { isTreat } from '../house/numbers';
@@ -92,6 +95,7 @@ export class Order {
   readonly state = new Cell<State>('typing');
   /** Why it wasn't sent. */
   readonly problem = new Cell('');
+  readonly scans = new ScanQueue((_, [entry]) => this.scan(entry!), true);
   private lastId = -1;
   /** Sent without an answer. */
   private pending?: readonly OrderLine[];
@@ -145,9 +149,9 @@ export class Order {
     );
   }
 
-  more(line: OrderLine, by: 1 | -1): void {
+  more(line: OrderLine, by: unknown): void {
     if (this.isLocked) return;
-    const count = amount(line.miktar).plus(by);
+    const count = amount(line.miktar).plus(amount(by));
     if (count.gte(0)) this.change(line.kalemid, { miktar: count.toFixed() });
   }
 
@@ -163,10 +167,10 @@ export class Order {
     return work;
   }
 
-  /** Puts a dish on the order. Answers its line; undefined when there is none. */
-  add = (dish: Dish): Promise<OrderLine | undefined> => this.first(this.take(dish));
+  /** Puts a dish on the order, as many as are set if not given. Answers its line; undefined when there is none. */
+  add = (dish: Dish, many?: string): Promise<OrderLine | undefined> => this.first(this.take(dish, many));
 
-  private async take(dish: Dish): Promise<OrderLine | undefined> {
+  private async take(dish: Dish, many?: string): Promise<OrderLine | undefined> {
     await this.back;
     const { house, hall, table } = this.opening;
     const { currencies, par } = house;
@@ -184,9 +188,9 @@ export class Order {
       ...price,
       _key_sis_doviz: currency,
       rate,
-      count: this.count.get(),
+      count: many ?? this.count.get(),
     });
-    this.count.set('1');
+    if (!many) this.count.set('1');
     if (hasKey(chosen.currency)) this.choose({ currency: '' });
     if (amount(line.birimfiyati).gt(0)) {
       const own = this.put(line);
@@ -246,22 +250,30 @@ export class Order {
     void this.first(found);
   }
 
-  /** A scanned dish: one more of it if it stands there, else a new line. Tells whether the code was known. */
-  async scan(code: string): Promise<boolean> {
-    const args = { barkodtipi: 'BARKOD', barkodlist: [code.trim()] };
-    const outcome = await this.io.call(methods.barkodOku, args);
-    const card: Row | undefined = outcome.state === 'done' ? outcome.reply.result?.[0]?.stokkart : undefined;
-    if (!card) return false;
+  /** A scanned dish: more of it if it stands there, else a new line. Why not, where there is none. */
+  private async scan({ no, miktar }: ScanEntry): Promise<true | string> {
+    const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
+    const outcome = await this.io.call(methods.barkodOku, args, { tells: true });
+    if (outcome.state !== 'done') return reasonOf(outcome);
+    const card: Row | undefined = outcome.reply.result?.[0]?.stokkart;
+    if (!card) return translate._('Ürün bulunamadı.');
     const there = this.lines.get().find(line => sameKey(line._key_scf_stokkart, card._key));
-    if (there) {
-      this.more(there, 1);
-      return true;
-    }
+    if (there) this.more(there, miktar);
     const listed = this.opening.house.menu
       .flatMap(heading => heading.__urunler)
       .find(dish => sameKey(dish._key, card._key));
-    await this.add(listed ?? dishOf(card));
+    const line = there ?? (await this.add(listed ?? dishOf(card), miktar));
+    if (!line) return translate._('Eklenmedi.');
+    this.scans.tell({ name: line.stokaciklamasi, amount: miktar, of: line.kalemid });
     return true;
+  }
+
+  /** So many were meant by a code. */
+  correct({ id, of, amount: before }: LoggedRead, meant: string): void {
+    const line = this.lines.get().find(one => one.kalemid === of);
+    if (!line) return;
+    this.more(line, amount(meant).minus(amount(before)));
+    this.scans.tell({ amount: meant }, id);
   }
 
   /** Why this order can't be sent as it is. */
@@ -275,6 +287,7 @@ export class Order {
 
   /** Lines that can be sent or paid, with their final prices; undefined when something is in the way. */
   async ready(): Promise<OrderLine[] | undefined> {
+    await this.scans.settled();
     while (this.pricing.size) await Promise.allSettled(this.pricing);
     const lines = toSend(this.lines.get());
     const refusal = this.refusal(lines);
@@ -353,6 +366,7 @@ export class Order {
     this.pending = undefined;
     this.problem.set('');
     this.lines.set([]);
+    this.scans.reads.set([]);
   }
 
   private async finish(order: Key): Promise<true> {

@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { keyNumber } from '@/core/keys';
 import { whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { askAmount } from '../house/askAmount';
+import { askAmount } from '@/ui/dialogs/askAmount';
 import { commands } from '../house/commands';
 import type { Table } from '../house/types';
 import { Choice } from '../order/LineActions';

@@ -1,6 +1,6 @@
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
-import { padText } from '../house/numbers';
+import { padText } from '@/ui/buttons/KeyPad';
 import { testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row } from '../house/types';
 import { Board } from './board';

@@ -12,6 +12,7 @@ import { chooseEntry } from '@/framework/list/menu';
 import { design } from '@/framework/rows/design';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardOf } from '@/framework/session/lineCard';
+import { correctRead } from '@/framework/session/reads';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
 import { type OpenService, shownLine } from './openService';
@@ -84,16 +85,11 @@ async function pickServices(service: OpenService): Promise<void> {
 }
 
 const buttonsOf = (service: OpenService): BarButton[] => [
-  { text: 'TB', label: 'Toplu Barkod', modes: CODES, onPress: () => void collect(service, 'Barkod') },
-  {
-    text: 'TS',
-    label: 'Toplu Seri',
-    modes: ['S', ...CODES],
-    onPress: () => void collect(service, 'Seri'),
-  },
-  { text: 'TL', label: 'Toplu Lot', modes: ['L', ...CODES], onPress: () => void collect(service, 'Lot') },
-  { icon: 'cube', label: 'Stok Listesi', modes: CODES, onPress: () => void pickStocks(service) },
-  { icon: 'tools', label: 'Hizmet Listesi', modes: CODES, onPress: () => void pickServices(service) },
+  { text: 'Stok Listesi', modes: CODES, onPress: () => void pickStocks(service) },
+  { text: 'Hizmet Listesi', modes: CODES, onPress: () => void pickServices(service) },
+  { text: 'Toplu Barkod', modes: CODES, onPress: () => void collect(service, 'Barkod') },
+  { text: 'Toplu Seri', modes: ['S', ...CODES], onPress: () => void collect(service, 'Seri') },
+  { text: 'Toplu Lot', modes: ['L', ...CODES], onPress: () => void collect(service, 'Lot') },
 ];
 
 /** Material that was used and work that is charged, by code or out of the lists. */
@@ -115,7 +111,13 @@ export function MaterialTab({ service }: { service: OpenService }) {
   return (
     <View style={styles.tab}>
       {locked ? null : (
-        <BarcodeBar queue={service.scans} modes={modes} definitions={false} buttons={buttonsOf(service)} />
+        <BarcodeBar
+          queue={service.scans}
+          modes={modes}
+          definitions={false}
+          buttons={buttonsOf(service)}
+          onCorrect={(read, amount) => correctRead(service, read, amount)}
+        />
       )}
       {lines.length ? null : (
         <Text style={styles.none}>

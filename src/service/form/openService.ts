@@ -7,7 +7,7 @@ import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, textsOf } from '@/core/webservice';
-import { type Scan, ScanQueue } from '@/framework/barcode/queue';
+import { type NotTaken, ScanQueue } from '@/framework/barcode/queue';
 import { holds } from '@/framework/delivery/same';
 import { bodyOf } from '@/framework/form/body';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from '@/framework/form/formRoad';
@@ -29,6 +29,7 @@ import {
 } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { patientCall } from '@/framework/session/patientCall';
+import { readOf } from '@/framework/session/reads';
 import {
   answerTo,
   confirm,
@@ -319,7 +320,7 @@ export class OpenService implements OpenRecord {
   // ---- material and services ----------------------------------------------------------------------
 
   /** Codes on their way into the form. One that brought nothing stays where it was entered. */
-  async enter(kind: string, rows: Row[]): Promise<boolean | Pick<Scan, 'reason'>> {
+  async enter(kind: string, rows: Row[]): Promise<boolean | NotTaken> {
     const { session, road } = this;
     if (!(await road.renewed())) return false;
     const before = session.standing();
@@ -334,7 +335,9 @@ export class OpenService implements OpenRecord {
     else if (errors.length) road.io.say(errors, 'Error');
     for (const texts of [reply.msg, reply.s_warnings, reply.warnings].map(textsOf))
       if (outcome.state === 'done' && texts.length) road.io.say(texts, 'Warning');
-    if (!touched.length) return { reason: errors[0] };
+    if (!touched.length)
+      return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.dropped };
+    for (const one of touched) this.scans.tell(readOf(one));
     this.entered = true;
     this.marked.set(touched.at(-1)!.id);
     this.showHeader();

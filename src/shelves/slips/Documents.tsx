@@ -59,7 +59,7 @@ export function Documents({ open }: { open: OpenSlip }) {
           queue={open.searches}
           modes={modesOf(slip.belgeturu)}
           definitions={false}
-          buttons={[{ icon: 'list', label: 'Listeden Seç', onPress: () => void pick(open) }]}
+          buttons={[{ text: 'Listeden Seç', onPress: () => void pick(open) }]}
         />
       )}
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill}>

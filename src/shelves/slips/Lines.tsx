@@ -47,7 +47,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
   const log = useCell(work.log);
   const withDocuments = hasDocuments(work.slip);
   const buttons: BarButton[] = withDocuments
-    ? [{ text: 'K', label: 'Belge Kalemleri', onPress: () => void pickLine(work, levels) }]
+    ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(work, levels) }]
     : [];
   return (
     <View style={styles.fill}>
@@ -61,7 +61,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
         <Offline
           offline={work.calls.offline}
-          text="Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince işlenecek."
+          text="Okutmaya devam edin, kodlar bağlantı gelince işlenecek."
         />
         {problem ? (
           <View style={styles.problem}>

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
@@ -14,6 +14,7 @@ import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
 import { Offline } from '@/framework/barcode/Offline';
 import type { Scan } from '@/framework/barcode/queue';
+import { ReadLog } from '@/framework/barcode/ReadLog';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -150,6 +151,7 @@ function TooLate({ count }: { count: OpenCount }) {
 /** Serials and lots share one way in; which of them it is, a button beside it says. */
 const numbers = (isLot: boolean): Mode => ({
   ...MODES.find(mode => mode.key === (isLot ? '123L' : '123S'))!,
+  ...(isLot && { quantity: 'typed' }),
   key: '123S',
   label: 'Seri-Lot',
   code: 'S',
@@ -160,79 +162,68 @@ const RANGE: Mode = { ...MODES.find(mode => mode.key === '123SA')!, makesDigit: 
 function hintOf(kind: string, isLot: boolean): string {
   if (kind === RANGE.kind) return 'Önce ilk, sonra son seri numarasını okutun.';
   if (kind === BARCODE.kind)
-    return 'Barkodu okutun. Adet için önce sayıyı, bir boşluk ve kodu yazın: 3 8690123456789';
-  return isLot ? 'Adedi yazın, lot numarasını okutun.' : 'Seri numarasını okutun.';
+    return 'Barkodu okutun. Birden çoksa sonra miktarını yazın, ya da önce: 3 8690123456789';
+  return isLot ? 'Lot numarasını okutun, sonra miktarını yazın.' : 'Seri numarasını okutun.';
 }
 
 function Entry({ count }: { count: OpenCount }) {
   const [quick, setQuick] = useState(true);
   const [isLot, setLot] = useState(false);
   const [kind, setKind] = useState(BARCODE.kind);
-  const log = useCell(count.log);
+  const isEmpty = !useCell(count.scans.reads).length;
   const shown = useCell(count.shown);
+  const isRoomy = useWindowDimensions().height >= ROOMY;
+  const quickly =
+    kind === BARCODE.kind ? (
+      <View style={styles.quick}>
+        <NuvSwitch label="Hızlı Say" value={quick} onChange={setQuick} />
+      </View>
+    ) : null;
 
   const buttons: BarButton[] = [
     {
-      text: isLot ? 'Lot ▼' : 'Seri ▼',
+      text: isLot ? 'Lot' : 'Seri',
+      icon: 'swap',
       label: isLot ? 'Lot Numarası' : 'Seri Numarası',
       testID: 'seri-lot-selection',
       modes: ['S'],
       onPress: () => setLot(!isLot),
     },
-    { text: 'TB', label: 'Toplu Barkod', onPress: () => void collect(count, quick) },
-    { icon: 'cube', label: 'Stok Listesi', modes: ['B'], onPress: () => void pickStocks(count) },
+    { text: 'Stok Listesi', modes: ['B'], onPress: () => void pickStocks(count) },
+    { text: 'Toplu Barkod', onPress: () => void collect(count, quick) },
   ];
-  const [last, ...before] = log;
   return (
     <View style={styles.fill}>
       <BarcodeBar
         queue={count.scans}
-        modes={[{ ...BARCODE, quantity: false, more: { quick } }, numbers(isLot), RANGE]}
+        modes={[{ ...BARCODE, quantity: 'typed', more: { quick } }, numbers(isLot), RANGE]}
         buttons={buttons}
         onKind={setKind}
         onLook={scan => void look(count, scan)}
+        onCorrect={null}
       />
-      {kind === BARCODE.kind ? (
-        <View style={styles.quick}>
-          <NuvSwitch label="Hızlı Say" value={quick} onChange={setQuick} />
-        </View>
-      ) : null}
-      <Offline
-        offline={count.offline}
-        text="Bağlantı yok. Okutmaya devam edin, kodlar bağlantı gelince eklenecek."
-      />
+      {isRoomy ? quickly : null}
+      <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill}>
         {shown.map(one => (
           <ShownStock key={one.id} count={count} shown={one} />
         ))}
-        {last ? (
-          <Last text={last} />
-        ) : shown.length ? null : (
+        <ReadLog
+          queue={count.scans}
+          onCorrect={(read, amount) => count.correct(read, amount)}
+          keys={isRoomy}
+        />
+        {isEmpty && !shown.length ? (
           <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text>
-        )}
-        {before.slice(0, LOGGED).map((text, at) => (
-          <Text key={before.length - at} style={styles.entry}>
-            {text}
-          </Text>
-        ))}
+        ) : null}
+        {isRoomy ? null : quickly}
       </ScrollView>
     </View>
   );
 }
 
-/** What was counted last, readable from an arm's length: above all how much. */
-function Last({ text }: { text: string }) {
-  const [what, amount] = text.split(' -> ');
-  return (
-    <View role="status" style={styles.last}>
-      <Text style={styles.what}>{what}</Text>
-      {amount ? <Text style={styles.amount}>{amount}</Text> : null}
-    </View>
-  );
-}
-
-/** The rest stands among the lines. */
-const LOGGED = 50;
+/** From here on there is room for more than the codes and what they have brought. */
+const ROOMY = 700;
 
 /** Each code of the list goes its own way, so that one unknown code stops none of the others. */
 async function collect(count: OpenCount, quick: boolean): Promise<void> {
@@ -243,7 +234,7 @@ async function collect(count: OpenCount, quick: boolean): Promise<void> {
   });
   const rows = answer?.rows ?? [];
   for (const { no, miktar } of rows.toReversed())
-    count.scans.add('multi_barcode', { no, miktar, quick: quick || rows.length > 1 });
+    count.scans.add('multi_barcode', { no, miktar, listed: true, quick: quick || rows.length > 1 });
 }
 
 async function pickStocks(count: OpenCount): Promise<void> {
@@ -313,16 +304,5 @@ const styles = StyleSheet.create({
   small: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
   closed: { color: colors.TEXTERROR, fontWeight: 'bold' },
   quick: { paddingHorizontal: 12, paddingTop: 8 },
-  last: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 12, paddingVertical: 10 },
-  what: { flex: 1, fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
-  amount: { fontSize: 40, fontWeight: 'bold', color: colors.TEXTDARK },
-  entry: {
-    paddingHorizontal: 12,
-    paddingVertical: 8,
-    borderTopWidth: 1,
-    borderColor: colors.BORDERCOLOR,
-    fontSize: fonts.FONTSIZETEXT,
-    color: colors.TEXTDARK,
-  },
   text: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
 });

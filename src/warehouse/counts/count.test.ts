@@ -1,4 +1,5 @@
 import type { Outcome } from '@/core/webservice';
+import { readCode } from '@/framework/barcode/modes';
 import type { ScanEntry } from '@/framework/barcode/queue';
 import { OpenCount } from './openCount';
 
@@ -10,6 +11,11 @@ jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release:
 const pack = { _key: 2n, miktar: '12', m_barkodlar: [{ barkod: '2100000000019', turu: 'M' }] };
 const piece = { _key: 1n, miktar: '1', m_barkodlar: [{ barkod: '8690000000012', turu: 'S' }] };
 const card = { _key: 10n, stokkartkodu: 'A', aciklama: 'Çay', durum: 'A', m_birimler: [piece, pack] };
+const kilo = { _key: 3n, miktar: '1', m_barkodlar: [{ barkod: '2700042', turu: 'M', ondalik: '3' }] };
+const units = [
+  [1n, 'Adet'],
+  [2n, 'Koli'],
+];
 const variant = (n: number) => ({
   miktar: String(n),
   _key_scf_stokkart_ozellik1: 50 + n,
@@ -18,9 +24,10 @@ const variant = (n: number) => ({
 });
 
 const readings: Record<string, object> = {
-  piece: { stokkart: card, _key_secilibirim: 1n },
+  piece: { stokkart: card, _key_secilibirim: 1n, birimcomboinit: units },
   '8690000000012': { stokkart: card, _key_secilibirim: 1n },
-  '2100000000019': { stokkart: card, _key_secilibirim: 2n },
+  '2100000000019': { stokkart: card, _key_secilibirim: 2n, birimcomboinit: units },
+  '2700042012341': { stokkart: { ...card, m_birimler: [kilo] }, _key_secilibirim: 3n },
   shirt: {
     stokkart: { ...card, stokkartkodu: 'T' },
     _key_secilibirim: 1n,
@@ -34,30 +41,41 @@ const done = (result?: unknown, msg = ''): Outcome => ({ state: 'done', reply: {
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz.'] };
 const lost: Outcome = { state: 'unknown' };
 
-/** A server that takes its time; `answers` come instead of a success, one for each add. */
-function open(answers: Outcome[] = [], ms = 0) {
+/** A server that takes its time; `answers` come instead of a success, one for each add. So many questions get none. */
+function open(answers: Outcome[] = [], ms = 0, silent = 0) {
   const sent: [method: string, kart: any][] = [];
   const count = new OpenCount(
     { _key: 7n },
     {
       pause: async () => {},
-      async send(method, args) {
+      async send(method, args, limit) {
         if (ms) await new Promise(resolve => setTimeout(resolve, ms));
+        if (silent-- > 0) {
+          await new Promise(resolve => setTimeout(resolve, limit));
+          return lost;
+        }
         if (method === 'scf_barkod_okut') {
           const found =
             readings[args.barkodlist[0]] ?? (args.barkodlist[0].startsWith('code') && readings.piece);
           return found ? done([found]) : done([], 'Bilinmeyen kod.');
         }
+        if (method === 'scf_lot_listele') return done([{ stokaciklama: 'Peynir' }]);
+        if (method === 'scf_seri_listele') return done([]);
         sent.push([method.replace('scf_sayimfisi_kalemi_', ''), args.kart]);
         return answers.shift() ?? done();
       },
     },
   );
   const scan = async (entry: ScanEntry, kind = 'multi_barcode') => {
-    count.scans.add(kind, { miktar: '1', ...entry });
+    count.scans.add(kind, {
+      miktar: '1',
+      ...entry,
+      ...(entry.no && entry.turu !== 'S' && readCode(entry.no)),
+    });
     await count.scans.settled();
   };
-  return { count, sent, scan };
+  const log = () => count.scans.reads.get().map(({ name, amount, unit }) => [amount, unit, name].join(' '));
+  return { count, sent, scan, log };
 }
 
 type Case = [what: string, entry: ScanEntry, adds: [method: string, amount: unknown][], reason?: string];
@@ -66,10 +84,12 @@ const cases: Case[] = [
   ['a prefix', { no: '3 piece' }, [['ekle', '3']]],
   ['a pack by its code', { no: '2100000000019' }, [['ekle', '12']]],
   ['three packs', { no: '3 2100000000019' }, [['ekle', '36']]],
+  ['a weighed label', { no: '2700042012341' }, [['ekle', '1.234']]],
+  ['two weighed labels', { no: '2 2700042012341' }, [['ekle', '2.468']]],
   ['13 characters of a single piece', { no: '2 8690000000012' }, [['ekle', '2']]],
   [
     'a quantity out of the bulk list counts as it stands',
-    { no: '2100000000019', miktar: '5' },
+    { no: '2100000000019', miktar: '5', listed: true },
     [['ekle', '5']],
   ],
   [
@@ -95,13 +115,44 @@ const cases: Case[] = [
   ],
 ];
 test.each(cases.map(one => [one[0], one] as const))('%s', async (_, [, entry, adds, reason]) => {
-  const { count, sent, scan } = open();
+  const { count, sent, scan, log } = open();
   await scan(entry);
   expect(sent.map(([method, kart]) => [method, kart.sayimmiktari])).toEqual(adds);
   expect(count.scans.failed.map(one => one.reason ?? '')).toEqual(
     reason ? [expect.stringContaining(reason)] : [],
   );
-  expect(count.log.get()).toHaveLength(entry.kareBarkod ? 1 : adds.length);
+  expect(log()).toHaveLength(entry.kareBarkod ? 1 : adds.length);
+});
+
+test('a quantity that is corrected sends the difference, and its line says what is counted now', async () => {
+  const { count, sent, scan, log } = open([done(), done(), lost]);
+  await scan({ no: '2100000000019' });
+  await scan({ no: 'P-1', turu: 'L' });
+  const correct = async (at: number, amount: string) => {
+    count.correct(count.scans.reads.get()[at]!, amount);
+    await count.scans.settled();
+  };
+  await correct(1, '10');
+  // Nobody knows whether that got in: the line doesn't say so.
+  expect(log()).toEqual(['1  Peynir', '12 Koli Çay']);
+  count.scans.retry(count.scans.failed[0]!.id);
+  await count.scans.settled();
+  await correct(0, '7.5');
+  expect(log()).toEqual(['7.5  Peynir', '10 Koli Çay']);
+  expect(sent.map(([method, kart]) => [method, kart.sayimmiktari])).toEqual([
+    ['ekle', '12'],
+    ['serilot_ekle', '1'],
+    ['ekle', '-2'],
+    ['ekle', '-2'],
+    ['serilot_ekle', '6.5'],
+  ]);
+});
+
+test('a question without an answer holds the codes up for seconds, not for half a minute', async () => {
+  const { count, sent } = open([], 0, 1);
+  count.scans.add('multi_barcode', { no: 'piece' });
+  await jest.advanceTimersByTimeAsync(5000);
+  expect(sent).toHaveLength(1);
 });
 
 test('a range without its check digits', async () => {
@@ -113,7 +164,7 @@ test('a range without its check digits', async () => {
 test('200 codes at five a second, 300 ms an answer: each once, in order, soon after the last one', async () => {
   const { count, sent } = open([], 300);
   for (let n = 0; n < 200; n++) {
-    count.scans.add('multi_barcode', { no: `${n + 1} code${n}`, miktar: '1' });
+    count.scans.add('multi_barcode', readCode(`${n + 1} code${n}`));
     await jest.advanceTimersByTimeAsync(200);
   }
   await jest.advanceTimersByTimeAsync(25_000);
@@ -124,11 +175,11 @@ test('200 codes at five a second, 300 ms an answer: each once, in order, soon af
 });
 
 test('an add without an answer is shown and sent again only when it is asked for', async () => {
-  const { count, sent, scan } = open([lost]);
+  const { count, sent, scan, log } = open([lost]);
   await scan({ no: '3 piece' });
   await scan({ no: 'piece' });
   expect(sent).toHaveLength(2);
-  expect(count.log.get()).toEqual(['A - Çay -> 1']);
+  expect(log()).toEqual(['1 Adet Çay']);
   expect(count.scans.failed).toMatchObject([{ text: 'piece × 3', unsure: true }]);
   count.scans.retry(count.scans.failed[0]!.id);
   await count.scans.settled();
@@ -137,16 +188,16 @@ test('an add without an answer is shown and sent again only when it is asked for
 });
 
 test('what never left the device is sent when there is a connection', async () => {
-  const { sent, scan, count } = open([{ state: 'unknown', unsent: true }]);
+  const { sent, scan, log } = open([{ state: 'unknown', unsent: true }]);
   await scan({ no: 'piece' });
   expect(sent).toHaveLength(2);
-  expect(count.log.get()).toHaveLength(1);
+  expect(log()).toHaveLength(1);
 });
 
 test('of several variants only the ones that are missing are sent again', async () => {
-  const { count, sent, scan } = open([done(), refused]);
+  const { count, sent, scan, log } = open([done(), refused]);
   await scan({ no: 'shirt' });
-  expect(count.log.get()).toHaveLength(1);
+  expect(log()).toHaveLength(1);
   count.scans.retry(count.scans.failed[0]!.id);
   await count.scans.settled();
   expect(sent.map(([, kart]) => kart._key_scf_stokkart_ozellik1)).toEqual([51, 52, 52]);
@@ -179,7 +230,7 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   await before.scan({ no: 'piece' });
   await before.scan({ no: '2100000000019', quick: false });
   before.count.change(before.count.shown.get()[0]!, { amount: '7' });
-  for (const no of ['2 piece', '3 piece', 'nothing']) before.count.scans.add('multi_barcode', { no });
+  for (const no of ['2 piece', '3 piece', 'nothing']) before.count.scans.add('multi_barcode', readCode(no));
   await jest.advanceTimersByTimeAsync(1000);
   expect(before.sent).toHaveLength(2);
 

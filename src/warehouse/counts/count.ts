@@ -1,7 +1,8 @@
 import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { Big, toBig } from '@/core/numbers';
+import { amount as amountOf, Big, toBig } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
+import type { LoggedRead, Read } from '@/framework/barcode/queue';
 
 /**
  * The way of one code into a count, without screen or network: `begin` and `next` say what is to be asked of the server,
@@ -24,8 +25,8 @@ export interface Step {
   args: Row;
   /** It only reads, so it can be asked again. */
   reads?: true;
-  /** What it adds, for the log and for the question whether it arrived. */
-  said?: string;
+  /** What it adds, for the log. */
+  said?: Read;
 }
 
 /** A stock that was read and waits for its quantity to be confirmed. */
@@ -46,7 +47,7 @@ export interface Job {
   /** Still to be sent; the first of them is the next. */
   todo: Step[];
   /** What has got into the count, and what was said about it. */
-  log: string[];
+  log: Read[];
   /** Why it stopped. */
   reason?: string;
   /** Its last step was sent, and nobody knows whether it was carried out. */
@@ -56,6 +57,8 @@ export interface Job {
   stock?: Row;
   /** The code that is being read. `fixed`: its quantity was entered with it and counts as it stands. */
   code?: Omit<Shown, 'id' | 'reading'> & { quick: boolean; fixed: boolean };
+  /** It corrects what was read then. */
+  corrects?: number;
 }
 
 const NOT_FOUND = 'Seri bulunamadı!';
@@ -67,20 +70,16 @@ const featuresOf = (variant: Row): Key[] =>
   FEATURES.map(at => variant[`_key_scf_stokkart_ozellik${at}`]).filter(hasKey);
 const textsOf = (variant: Row): string[] => FEATURES.map(at => variant[`aciklama${at}`]).filter(Boolean);
 
-/** "3 8690123456789" is three of that code. What is longer than a quantity belongs to the code. */
-function prefixed(text: string): { amount: string; code: string } {
-  const [, amount, code] = /^(-?\d{1,6}(?:[.,]\d{1,4})?)\s+(\S.*)$/s.exec(text.trim()) ?? [];
-  return amount && code
-    ? { amount: new Big(amount.replace(',', '.')).toFixed(), code: code.trim() }
-    : { amount: '1', code: text.trim() };
-}
-
-/** A code of 13 characters can stand for a whole pack: how much is in it. */
+/** So much of the selected unit is behind a code: a printed code can stand for a whole pack, or carry its weight. */
 function packOf(code: string, { stokkart, _key_secilibirim }: Reading): string {
   if (code.length !== 13 || !stokkart?.m_birimler?.length) return '1';
   const unit = stokkart.m_birimler.find((one: Row) => sameKey(one._key, _key_secilibirim));
   const printed = unit?.m_barkodlar?.findLast((one: Row) => one.barkod && code.includes(one.barkod));
-  return printed?.turu === 'M' ? String(unit.miktar) : '1';
+  if (printed?.turu !== 'M') return '1';
+  // Behind the stock's own digits stand those of the quantity, and one to check them all.
+  const quantity = code.startsWith(printed.barkod) && code.slice(printed.barkod.length, -1);
+  if (!quantity) return String(unit.miktar);
+  return new Big(quantity).div(new Big(10).pow(Number(printed.ondalik) || 0)).toFixed();
 }
 
 const times = (a: unknown, b: unknown): string => (toBig(a) ?? new Big(0)).times(toBig(b) ?? 0).toFixed();
@@ -100,23 +99,22 @@ const lineOf = (slip: Key, stock: Row, unit: unknown, definition: string) => ({
   karebarkod: definition,
 });
 
-const numberStep = (
-  slip: Key,
-  islemturu: string,
-  of: { first: string; last?: string; amount?: string; said: string },
-): Step => ({
+const numberStep = (slip: Key, islemturu: string, first: string, last = '', amount?: string): Step => ({
   method: 'scf_sayimfisi_kalemi_serilot_ekle',
   args: {
     kart: {
       _key_scf_sayimfisi: slip,
       islemturu,
-      serino1: of.first,
-      serino2: of.last ?? '',
-      sayimmiktari: of.amount ?? 1,
+      serino1: first,
+      serino2: last,
+      sayimmiktari: amount ?? 1,
     },
   },
-  said: of.said,
 });
+
+/** The last of some steps that add one thing says what it was; all of them are needed to correct it. */
+const saying = (steps: Step[], said: Read): Step[] =>
+  steps.with(-1, { ...steps.at(-1)!, said: { ...said, of: steps } });
 
 /** All that has to be sent to count so much of what was read: a line for each variant of the code, else one. */
 export function addsOf(
@@ -124,14 +122,17 @@ export function addsOf(
   { reading, amount, definition, unit = reading._key_secilibirim }: Omit<Shown, 'id'>,
 ): Step[] {
   const stock = reading.stokkart!;
-  const name = `${stock.stokkartkodu} - ${stock.aciklama}`;
+  const said = {
+    name: stock.aciklama,
+    unit: reading.birimcomboinit?.find(([key]) => sameKey(key, unit))?.[1],
+  };
   const common = lineOf(slip, stock, unit, definition);
   const variants = reading.varyantbilgi ?? [];
   if (variants.length)
-    return variants.map(variant => {
+    return variants.flatMap(variant => {
       const many = times(variant.miktar, amount);
       const features = featuresOf(variant).map((key, at) => [`_key_scf_stokkart_ozellik${at + 1}`, key]);
-      return {
+      const line: Step = {
         method: 'scf_sayimfisi_kalemi_varyant_ekle',
         args: {
           kart: {
@@ -141,23 +142,20 @@ export function addsOf(
             ...Object.fromEntries(features),
           },
         },
-        said: `${name} ${textsOf(variant).join(' ')} -> ${many}`,
       };
+      return saying([line], { ...said, amount: many, detail: textsOf(variant).join(' - ') });
     });
   const line: Step = {
     method: 'scf_sayimfisi_kalemi_ekle',
     args: { kart: { ...common, sayimmiktari: amount, m_varyantlar: [] } },
-    said: `${name} -> ${plain(amount)}`,
   };
-  if (!definition || !['S', 'L'].includes(reading.takip ?? '')) return [line];
+  const counted = { ...said, amount: plain(amount), detail: stock.stokkartkodu };
+  if (!definition || !['S', 'L'].includes(reading.takip ?? '')) return saying([line], counted);
   // The number first: when the server refuses it, nothing may be counted.
-  const isLot = reading.takip === 'L';
-  const number = numberStep(slip, isLot ? 'LOT' : 'SERI', {
-    first: reading.numarasi ?? '',
-    amount: isLot ? amount : undefined,
-    said: '',
-  });
-  return [number, line];
+  const number = reading.numarasi ?? '';
+  if (reading.takip === 'S')
+    return [numberStep(slip, 'SERI', number), { ...line, said: { ...counted, detail: number } }];
+  return saying([numberStep(slip, 'LOT', number, '', amount), line], { ...counted, detail: number });
 }
 
 /** A row that was picked in the stock list, with the quantity given there. */
@@ -177,7 +175,12 @@ export function pickedStep(slip: Key, row: Row): Step | undefined {
         m_varyantlar: variants,
       },
     },
-    said: `${row.stokkartkodu} - ${row.aciklama} -> ${amount.toFixed()}`,
+    said: {
+      name: row.aciklama,
+      amount: amount.toFixed(),
+      unit: row.birim_listesi?.find(([key]: [Key]) => sameKey(key, unit))?.[1] ?? row.anabirimadi,
+      detail: row.stokkartkodu,
+    },
   };
 }
 
@@ -194,30 +197,20 @@ export function begin(
     todo: [],
     log: [],
   };
-  if (entry.steps) return { ...job, todo: entry.steps, stock: entry.stock };
+  if (entry.steps) return { ...job, todo: entry.steps, stock: entry.stock, corrects: entry.corrects };
   if (kind === 'serial_interval') {
     const cut = (text: string) => (entry.check_digit ? text.slice(0, -1) : text);
-    const said = `Son Sayılan: ${entry.start} - ${entry.end} numaralı seriler eklendi`;
-    const ends = { first: cut(entry.start), last: cut(entry.end), said };
-    return { ...job, todo: [numberStep(slip, 'SERIARALIK', ends)] };
+    const step = numberStep(slip, 'SERIARALIK', cut(entry.start), cut(entry.end));
+    const said = { name: `${entry.start} - ${entry.end}`, detail: 'numaralı seriler eklendi' };
+    return { ...job, todo: [{ ...step, said }] };
   }
-  if (entry.turu === 'S' || entry.turu === 'L') {
-    const isLot = entry.turu === 'L';
-    const before = isLot ? prefixed(entry.no) : { amount: '1', code: entry.no.trim() };
-    const amount = before.amount === '1' ? plain(entry.miktar) || '1' : before.amount;
-    const many = isLot && amount !== '1' ? `(${amount})` : '';
-    const said = `Son Sayılan: ${before.code} numaralı ${isLot ? 'lot' : 'seri'} eklendi ${many}`.trim();
-    const step = numberStep(slip, isLot ? 'LOT' : 'SERI', {
-      first: before.code,
-      amount: isLot ? amount : undefined,
-      said,
-    });
-    return { ...job, todo: [step] };
-  }
-  const listed = plain(entry.miktar) || '1';
-  const fixed = listed !== '1';
-  const typed = quick && !fixed ? prefixed(entry.no) : { amount: listed, code: entry.no.trim() };
-  const { amount, code } = typed;
+  const code = entry.no.trim();
+  const amount = plain(entry.miktar) || '1';
+  if (entry.turu === 'S')
+    return { ...job, todo: [{ ...numberStep(slip, 'SERI', code), said: { name: code, amount: '1' } }] };
+  if (entry.turu === 'L')
+    return { ...job, todo: saying([numberStep(slip, 'LOT', code, '', amount)], { name: code, amount }) };
+  const fixed = !!entry.listed && amount !== '1';
   const args = {
     barkodtipi: 'BARKOD',
     barkodlist: [code],
@@ -229,6 +222,18 @@ export function begin(
     todo: [{ method: methods.barkodOku, args, reads: true }],
     code: { code, amount, definition, quick, fixed },
   };
+}
+
+/** What makes another quantity of something that was counted: the server adds what is missing, or less than nothing. */
+export function correctionOf({ id, of, ...read }: LoggedRead, amount: string): Row {
+  const miktar = amountOf(amount).minus(amountOf(read.amount)).toFixed();
+  const steps = (of as Step[]).map(({ method, args }): Step => {
+    const { kart } = args;
+    const sayimmiktari = typeof kart.sayimmiktari === 'number' ? Number(miktar) : miktar;
+    return { method, args: { kart: { ...kart, sayimmiktari } } };
+  });
+  const said = { ...read, amount, of };
+  return { no: read.name, miktar, corrects: id, steps: steps.with(-1, { ...steps.at(-1)!, said }) };
 }
 
 /** What was read leads on to what is added, or is shown. */

@@ -1,14 +1,15 @@
 import { Cell } from '@/core/cell';
 import { type Key, keyOf, keyText, type Row, sameKey, withKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
-import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
+import { type Outcome, reasonOf, resultOf, rowsOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
-import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Draft } from '@/framework/kept/draft';
 import {
   addsOf,
   again,
   begin,
+  correctionOf,
   interrupted,
   type Job,
   next,
@@ -35,12 +36,13 @@ export const hasLeft = (count: unknown): Promise<boolean> => Draft.exists(kindOf
 export class OpenCount {
   readonly slip = new Cell<Row | undefined>(undefined);
   readonly problem = new Cell('');
-  readonly log = new Cell<readonly string[]>([]);
   /** Stocks that were read and wait for their quantity, the newest first. */
   readonly shown = new Cell<readonly Shown[]>([]);
   readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
+  /** What is known of serials and lots: one lot is read many times. */
+  private readonly numbers = new Map<string, Promise<Outcome>>();
   private readonly calls: Patience;
   private draft?: Draft<Left>;
   private isClosed = false;
@@ -151,9 +153,29 @@ export class OpenCount {
       job = next(job, await answer);
     }
     this.jobs.set(entry, job);
-    if (job.log.length) this.log.set([...job.log, ...this.log.get()]);
+    for (const read of job.log.toReversed()) {
+      const id = this.scans.tell(read, job.corrects);
+      if (entry.turu && !job.corrects) void this.tellStock(id, String(entry.no), entry.turu);
+    }
     if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
+  }
+
+  /** A serial or a lot is only a number: says which stock it belongs to, once that is known. */
+  private async tellStock(id: number, number: string, turu: unknown): Promise<void> {
+    const method = turu === 'L' ? 'scf_lot_listele' : 'scf_seri_listele';
+    const filters = [{ field: 'numarasi', operator: '=', value: number }];
+    const asked = () => this.io.send(method, { filters, sorts: [], params: {}, limit: 1, offset: 0 });
+    const answer = this.numbers.get(number) ?? asked();
+    this.numbers.set(number, answer);
+    const [found]: Row[] = rowsOf(await answer) ?? [];
+    if (found?.stokaciklama) this.scans.tell({ name: found.stokaciklama, detail: number }, id);
+    else this.numbers.delete(number);
+  }
+
+  /** So much of it was counted after all. */
+  correct(read: LoggedRead, amount: string): void {
+    this.scans.add('stock', correctionOf(read, amount));
   }
 
   /** While one code is being added, the next one is already looked up: that halves the wait. */
@@ -161,7 +183,7 @@ export class OpenCount {
     const following = this.scans.scans.get().find(scan => scan.state === 'waiting' && scan.entry !== current);
     if (!following || this.early.has(following.entry) || this.jobs.has(following.entry)) return;
     const [step] = this.start(following.kind, following.entry).todo;
-    if (step?.reads) this.early.set(following.entry, this.io.send(step.method, step.args));
+    if (step?.reads) this.early.set(following.entry, this.calls.begin(step.method, step.args));
   }
 
   /** Counts a shown stock as it was confirmed. Once, however often it is pressed. */

@@ -4,10 +4,9 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { decimalMark } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { KeyPad } from '@/ui/buttons/KeyPad';
-import { NuvButton } from '@/ui/buttons/NuvButton';
-import { DialogBox, show } from '@/ui/dialogs/dialogs';
-import { padText } from './numbers';
+import { KeyPad, padText } from '../buttons/KeyPad';
+import { NuvButton } from '../buttons/NuvButton';
+import { DialogBox, show } from './dialogs';
 
 interface Wanted {
   title?: string;

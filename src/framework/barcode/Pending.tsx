@@ -1,0 +1,145 @@
+import { type ReactNode, useState } from 'react';
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { useCell } from '@/core/cell';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import type { Scan, ScanQueue } from './queue';
+
+interface Props {
+  queue: ScanQueue<any>;
+  /** Finds out whether a code is in that got no answer. */
+  onLook?: (scan: Scan) => void;
+  /** Why codes wait, where it isn't the server that they wait for. */
+  waitsFor?: string;
+}
+
+const codeOf = ({ entry }: Scan) => String(entry.no ?? `${entry.start} – ${entry.end}`);
+const textOf = (scan: Scan) => scan.text ?? `${codeOf(scan)} × ${showNumber(scan.entry.miktar ?? 1)}`;
+
+/** More than these would push out of view what was read. */
+const shownOn = (height: number) => (height < 700 ? 1 : 2);
+
+/** What is on its way, and what didn't get there: the newest first, the others on demand. */
+export function Pending({ queue, onLook, waitsFor }: Props) {
+  const [isOpen, setOpen] = useState(false);
+  const few = shownOn(useWindowDimensions().height);
+  const scans = useCell(queue.scans);
+  const failed = queue.failed.toReversed();
+  const [next, ...waiting] = scans.filter(scan => scan.state !== 'failed');
+  return (
+    <>
+      {next ? (
+        <Text style={[styles.waiting, waitsFor && styles.still]}>
+          {`${translate._(waitsFor ?? 'Gönderiliyor')}: ${codeOf(next)}`}
+          {waiting.length ? `  +${waiting.length}` : ''}
+        </Text>
+      ) : null}
+      {failed.length > 1 ? (
+        <View style={styles.line}>
+          {failed.length > few ? (
+            <NuvButton
+              text={`${translate._('Eklenemeyen')}: ${failed.length}`}
+              icon={isOpen ? 'chevron-up' : 'chevron-down'}
+              color={colors.ACTIONNEGATIVE}
+              style={styles.all}
+              onPress={() => setOpen(!isOpen)}
+            />
+          ) : null}
+          {queue.repeatable.length > 1 ? (
+            <NuvButton
+              text={translate._('Hepsini tekrar dene')}
+              icon="refresh"
+              style={styles.all}
+              onPress={() => queue.retryAll()}
+            />
+          ) : null}
+        </View>
+      ) : null}
+      <ScrollView
+        keyboardShouldPersistTaps="handled"
+        style={styles.failures}
+        contentContainerStyle={styles.rows}
+      >
+        {(isOpen ? failed : failed.slice(0, few)).map(scan => (
+          <Failure key={scan.id} text={textOf(scan)} detail={scan.asks ? 'Bu miktar doğru mu?' : scan.reason}>
+            {scan.partly ? null : scan.unsure && onLook ? (
+              <Act icon="eye-outline" scan={scan} what="Sayıldı mı, bak" onPress={() => onLook(scan)} />
+            ) : (
+              <Act
+                icon={scan.asks ? 'checkmark' : 'refresh'}
+                scan={scan}
+                what={scan.asks ? 'Miktar doğru' : 'Tekrar gönder'}
+                onPress={() => queue.retry(scan.id)}
+              />
+            )}
+            <Act
+              icon="close"
+              scan={scan}
+              what="Kaldır"
+              color={colors.ACTIONNEGATIVE}
+              onPress={() => queue.drop(scan.id)}
+            />
+          </Failure>
+        ))}
+      </ScrollView>
+    </>
+  );
+}
+
+const Act = (p: { icon: string; scan: Scan; what: string; color?: string; onPress: () => void }) => (
+  <NuvButton
+    icon={p.icon}
+    label={`${codeOf(p.scan)}: ${translate._(p.what)}`}
+    color={p.color}
+    style={styles.small}
+    onPress={p.onPress}
+  />
+);
+
+const Failure = (p: { text: string; detail?: string; children: ReactNode }) => (
+  <View style={[styles.line, styles.failed]} role="alert">
+    <View style={styles.texts}>
+      <Text style={styles.text} numberOfLines={1}>
+        {p.text}
+      </Text>
+      {p.detail ? (
+        <ScrollView style={styles.details}>
+          <Text style={styles.detail}>{translate._(p.detail)}</Text>
+        </ScrollView>
+      ) : null}
+    </View>
+    {p.children}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  // Over the lines, which would jump at every code.
+  waiting: {
+    position: 'absolute',
+    zIndex: 1,
+    top: '100%',
+    right: 8,
+    marginTop: 4,
+    padding: 6,
+    borderRadius: 8,
+    backgroundColor: colors.BUTTONDARK,
+    color: colors.TEXTLIGHT,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    pointerEvents: 'none',
+  },
+  still: { position: 'relative', top: 0, right: 0, marginTop: 0, alignSelf: 'flex-end' },
+  failures: { flexGrow: 0, maxHeight: 236 },
+  rows: { gap: 6 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  all: { flex: 1 },
+  failed: { minHeight: 52, paddingHorizontal: 8, borderRadius: 8, backgroundColor: '#FCEBEA' },
+  texts: { flex: 1 },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  // Of a long range many serials can be missing: the lines below stay in view.
+  details: { flexGrow: 0, maxHeight: 110 },
+  detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTERROR },
+  small: { minHeight: 44, minWidth: 44 },
+});

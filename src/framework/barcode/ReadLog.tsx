@@ -1,0 +1,164 @@
+import { useEffectEvent, useLayoutEffect } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { decimalMark, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { KeyPad, padText } from '@/ui/buttons/KeyPad';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { askAmount } from '@/ui/dialogs/askAmount';
+import { areMeant } from './areMeant';
+import type { LoggedRead, ScanQueue } from './queue';
+
+/** A quantity that was read before counts as this much from now on. */
+export type Correct = (read: LoggedRead, amount: string) => unknown;
+
+interface Props {
+  queue: ScanQueue<any>;
+  /** None: quantities can't be corrected here. */
+  onCorrect?: Correct;
+  /** Keys stand beside the newest one, where the screen has room for them. */
+  keys?: boolean;
+  /** false: only the newest one. */
+  older?: boolean;
+}
+
+const much = ({ amount, unit }: LoggedRead) => [showNumber(amount), unit].filter(Boolean).join(' ');
+
+/** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
+export function ReadLog({ queue, onCorrect, keys, older = true }: Props) {
+  const [last, ...before] = useCell(queue.reads);
+  if (!last) return null;
+  const canCorrect = (read: LoggedRead) => !!onCorrect && read.amount !== undefined && read.of !== undefined;
+
+  async function correct(read: LoggedRead, amount: string | undefined) {
+    if (amount === undefined || amount === read.amount) return;
+    if (await areMeant([{ no: read.name, miktar: amount }])) await onCorrect!(read, amount);
+  }
+  const askFor = async (read: LoggedRead) =>
+    correct(read, await askAmount({ title: read.name, text: read.unit, value: read.amount }));
+
+  return (
+    <>
+      <Newest
+        key={last.id}
+        queue={queue}
+        read={last}
+        keys={keys && canCorrect(last)}
+        isLine={!older}
+        onTyped={amount => void correct(last, amount)}
+        onPress={canCorrect(last) ? () => void askFor(last) : undefined}
+      />
+      {older
+        ? before.map(read => (
+            <Pressable
+              key={read.id}
+              role={canCorrect(read) ? 'button' : undefined}
+              disabled={!canCorrect(read)}
+              onPress={() => void askFor(read)}
+              style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+            >
+              <Text style={styles.text}>{[read.name, read.detail].filter(Boolean).join(' · ')}</Text>
+              <Text style={[styles.text, styles.much]}>{much(read)}</Text>
+            </Pressable>
+          ))
+        : null}
+    </>
+  );
+}
+
+interface NewestProps {
+  queue: ScanQueue<any>;
+  read: LoggedRead;
+  keys?: boolean;
+  /** All of it in one line, where there is little room. */
+  isLine?: boolean;
+  onTyped: (amount: string) => void;
+  onPress?: () => void;
+}
+
+function Newest({ queue, read, keys, isLine, onTyped, onPress }: NewestProps) {
+  const typed = useCell(queue.typed);
+  function confirm() {
+    const amount = queue.typed.get();
+    queue.typed.set('');
+    if (amount) onTyped(amount);
+  }
+  // Whoever reads the next code has typed it for this one.
+  const leave = useEffectEvent(confirm);
+  useLayoutEffect(() => () => leave(), []);
+  function type(next: string) {
+    const text = padText(typed || '0', next);
+    queue.typed.set(text === '0' ? '' : text);
+  }
+  const amount = typed ? typed.replace('.', decimalMark()) : showNumber(read.amount);
+  return (
+    <View style={styles.newest}>
+      <View role="status" style={[styles.said, isLine && styles.oneLine]}>
+        <Text numberOfLines={isLine ? 2 : undefined} style={[styles.name, isLine && styles.fill]}>
+          {read.name}
+        </Text>
+        {read.detail && !isLine ? <Text style={styles.text}>{read.detail}</Text> : null}
+        {amount ? (
+          <Pressable
+            role={onPress ? 'button' : undefined}
+            disabled={!onPress}
+            onPress={onPress}
+            style={({ pressed }) => [styles.line, pressed && styles.pressed]}
+          >
+            <Text style={[styles.amount, isLine && styles.lower, !!typed && styles.typed]}>{amount}</Text>
+            <Text style={styles.unit}>{read.unit}</Text>
+          </Pressable>
+        ) : null}
+        {typed ? (
+          <NuvButton
+            text={translate._('Düzelt')}
+            icon="checkmark"
+            color={colors.ACTIONPOSITIVE}
+            onPress={confirm}
+          />
+        ) : null}
+      </View>
+      {keys ? (
+        <View style={styles.keys}>
+          <KeyPad text={typed || '0'} onType={type} />
+        </View>
+      ) : null}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  newest: { flexDirection: 'row', gap: 12, paddingHorizontal: 12, paddingVertical: 4 },
+  said: { flex: 1, gap: 2 },
+  oneLine: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  fill: { flex: 1 },
+  keys: { width: 172 },
+  line: {
+    flexDirection: 'row',
+    alignItems: 'baseline',
+    flexWrap: 'wrap',
+    columnGap: 8,
+    alignContent: 'center',
+    minHeight: 48,
+  },
+  name: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
+  amount: { fontSize: 40, fontWeight: 'bold', color: colors.TEXTDARK },
+  lower: { fontSize: 28 },
+  typed: { color: colors.TEXTINFO },
+  unit: { fontSize: 24, fontWeight: 'bold', color: colors.TEXTDARK },
+  entry: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    paddingHorizontal: 12,
+    paddingVertical: 8,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pressed: { opacity: 0.6 },
+  text: { flexShrink: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  much: { marginLeft: 'auto', fontWeight: 'bold' },
+});

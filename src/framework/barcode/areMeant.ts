@@ -1,0 +1,18 @@
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { ask } from '@/ui/dialogs/dialogs';
+import { confirmQuantity, isUnusual } from './usual';
+
+/** Asks for those among them that are far beyond the usual. */
+export async function areMeant(rows: readonly { no: string; miktar: string }[]): Promise<boolean> {
+  const odd = rows.filter(row => isUnusual(row.miktar));
+  if (!odd.length) return true;
+  const text = [
+    ...odd.map(({ no, miktar }) => `${no}: ${showNumber(miktar)}`),
+    translate._(odd.length > 1 ? 'Bu miktarlar doğru mu?' : 'Bu miktar doğru mu?'),
+  ].join('\n');
+  const answer = await ask({ type: 'Warning', title: 'Miktar', text, choices: ['Doğru', 'Vazgeç'] });
+  if (answer !== 'Doğru') return false;
+  for (const { miktar } of odd) confirmQuantity(miktar);
+  return true;
+}
