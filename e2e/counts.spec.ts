@@ -1,6 +1,18 @@
 import { barcode } from '../demo-server/names.ts';
 import { expect, test } from './app.ts';
 
+/** A weighed label: so many grams of figs. */
+const figs = (grams: number) => `2700042${String(grams).padStart(5, '0')}0`;
+/** What is scanned in turn: what stands for it in the count, how much of it a code is, and in main units. */
+const GOODS: [name: string, code: (n: number) => string, amount: number, inAll?: number][] = [
+  ['Defter Çizgili 60 Yaprak', () => barcode(1), 1],
+  ['Kurşun Kalem HB', () => barcode(4, 21), 1, 12],
+  ['Taşıma Poşeti', () => '10042', 1],
+  ['Kuru İncir', () => figs(1234), 1.234],
+  ['Defter Kareli 80 Yaprak', n => `${(n % 80) + 2} ${barcode(2)}`, 0],
+];
+const LOTS = ['240115', '240116', '240117'];
+
 const CODES = 25;
 
 test('a count by scanner: every code once and in order, and none twice when an answer is lost', async ({
@@ -92,4 +104,67 @@ test('a row of serials is read with a scanner alone, end by end, and counted by 
     { serino1: 'BO20261001', serino2: 'BO20261003' },
   ]);
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
+});
+
+test('300 codes of all kinds at five a second through two dead spots: each once, with its own quantity', async ({
+  app,
+}) => {
+  test.setTimeout(180_000);
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf2350');
+  await page.getByTestId('SY000003').click();
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 300, times: 0 } });
+
+  const counted = new Map<string, number>();
+  const plan: string[] = [];
+  async function scan(name: string, text: string, amount: number, inAll = amount) {
+    const next = page.waitForTimeout(200);
+    counted.set(name, (counted.get(name) ?? 0) + inAll);
+    plan.push(`${LOTS.includes(name) ? name : ''} ${amount}`);
+    await page.keyboard.type(`${text}\n`);
+    await next;
+  }
+  async function walk(from: number, to: number, one: (n: number) => Promise<void>) {
+    for (let n = from; n < to; n++) {
+      // Behind the steel racks there is no network.
+      if (n === from + 40) await page.context().setOffline(true);
+      if (n === from + 60) await page.context().setOffline(false);
+      await one(n);
+    }
+  }
+  await walk(0, 200, async n => {
+    const [name, code, amount, inAll] = GOODS[n % GOODS.length]!;
+    await scan(name, code(n + 1), amount || ((n + 1) % 80) + 2, inAll);
+  });
+  const idle = () => expect(page.getByText('Gönderiliyor')).toBeHidden({ timeout: 60_000 });
+  await idle();
+  await page.getByTestId('barkod-turu-degistir').click();
+  await page.getByText('Seri-Lot').click();
+  await page.getByTestId('seri-lot-selection').click();
+  await walk(200, 300, async n => {
+    const lot = LOTS[n % LOTS.length]!;
+    const many = n % 4 ? 1 : n;
+    await scan(lot, many === 1 ? lot : `${many} ${lot}`, many);
+  });
+  await idle();
+
+  // What was on its way when the network went is looked at, and sent again only where it isn't there.
+  const look = page.getByRole('button', { name: /Sayıldı mı, bak/ });
+  while (await look.count()) {
+    await look.first().click();
+    const said = await page.getByText(/bu fişte/).innerText();
+    const [, name, there = '0'] = /^(.+): bu fişte (?:şu an )?(?:([\d.]+) )?/m.exec(said)!;
+    const isIn = Math.abs(Number(there) - counted.get(name!)!) < 0.001;
+    await page.getByText(isIn ? 'Eklenmiş' : 'Tekrar Ekle', { exact: true }).click();
+    await expect(page.getByRole('dialog')).toBeHidden();
+    await idle();
+  }
+  await expect(page.getByRole('alert')).toHaveCount(0);
+  const sent = server
+    .calls('scf_sayimfisi_kalemi_*ekle')
+    .map(({ args }) => args.kart as any)
+    .map(kart => `${kart.serino1 ?? ''} ${Number(kart.sayimmiktari)}`);
+  expect(sent.sort()).toEqual(plan.sort());
 });

@@ -123,6 +123,35 @@ test('codes scanned while one question after the other is open are not lost', as
   await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
 });
 
+test('what is scanned into the quantity is a code too, with the quantity typed before it; a tap corrects it', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await newInvoice(app);
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  const quantity = page.getByRole('textbox', { name: 'Miktar', exact: true });
+  const field = page.getByTestId('barkod-input');
+  await expect(field).toBeFocused();
+  await quantity.click();
+  await page.keyboard.type('10042\n');
+  await expect(field).toBeFocused();
+  await quantity.click();
+  await page.keyboard.type('4');
+  // As long as a hand needs for the trigger.
+  await page.waitForTimeout(250);
+  await page.keyboard.type('10042\n');
+  const codesOf = () =>
+    server.calls('tsifm_barkod_islem').map(({ args }) => (args.barkod_seri_bilgisi as any)[0]);
+  await expect.poll(codesOf).toMatchObject([
+    { no: '10042', miktar: '1' },
+    { no: '10042', miktar: '4' },
+  ]);
+  await page.getByRole('button', { name: '4 Adet' }).click();
+  await app.press('7', 'Tamam');
+  await expect(page.getByText('8,00 Adet')).toBeVisible();
+});
+
 test('a save whose answer got lost is looked up, and never sent again', async ({ app }) => {
   const { page } = app;
   await app.login();

@@ -155,6 +155,8 @@ export function seedStock(db: Db) {
   const cheese = add('OZL-LOT', 'Beyaz Peynir', 240, { takip: 'L' });
   add('OZL-PASIF', 'Daktilo Şeridi', 75, { durum: 'P' });
   const bag = add('OZL-POSET', 'Taşıma Poşeti', 0.5);
+  // Goods without a printed code have a short one on a card at the till.
+  bag.m_birimler[0].m_barkodlar.push({ ...bag.m_birimler[0].m_barkodlar[0], barkod: '10042' });
   const gift = add('OZL-EK', 'Hediye Sepeti', 520);
   gift.m_ekmalzemeler = [{ _key_scf_stokkart: bag._key, miktar: decimal(1) }];
   const weighed = add('OZL-TERAZI', 'Kuru İncir', 310);
@@ -212,10 +214,15 @@ export function seedStock(db: Db) {
       })),
     ),
   });
-  for (const [n, stock] of [reader, reader, reader, cheese, cheese].entries())
+  // Some dairies number their lots by the day, which looks like a quantity.
+  const numbers: [Row, string][] = [
+    ...[1001, 1002, 1003].map((n): [Row, string] => [reader, `BO2026${n}`]),
+    ...['PEY-3', 'PEY-4', '240115', '240116', '240117'].map((no): [Row, string] => [cheese, no]),
+  ];
+  for (const [n, [stock, numarasi]] of numbers.entries())
     db.add('scf_serilot', {
       turu: stock.takip,
-      numarasi: stock === reader ? `BO2026${1001 + n}` : `PEY-${n}`,
+      numarasi,
       aciklama: '',
       tarih: db.day(-40 + n),
       _key_kalemturu: stock._key,
