@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
@@ -38,6 +39,37 @@ export function unitPrice(lines: readonly Values[], quantity: unknown, percent: 
   return sum.div(many).times(amount(percent).plus(100)).div(100).toFixed();
 }
 
+/** All that the materials of a stock depend on, with its words for the user. */
+const ASKED = {
+  miktar: 'Miktar',
+  _key_scf_stokkart_birimleri: 'Birim',
+  _key_sis_sube: 'Şube',
+  _key_sis_depo: 'Depo',
+  tarih: 'Tarih',
+  fiyatturu: 'Fiyat Türü',
+};
+type Asked = Record<keyof typeof ASKED, string>;
+
+const askedBy = (v: Values): Asked => ({
+  miktar: amount(v.miktar).toFixed(),
+  _key_scf_stokkart_birimleri: keyText(keyOf(v._key_scf_stokkart_birimleri)),
+  _key_sis_sube: keyText(keyOf(v._key_sis_sube)),
+  _key_sis_depo: keyText(keyOf(v._key_sis_depo)),
+  tarih: String(v.tarih ?? '').slice(0, 10),
+  fiyatturu: String(v.fiyatturu ?? ''),
+});
+
+/** What has changed since the materials were worked out, or the slip was stored with them. */
+function changedSince(f: Form): string[] {
+  const [before, now]: Asked[] = [f.v.$soruldu ?? askedBy(f.record), askedBy(f.v)];
+  return Object.entries(ASKED).flatMap(([name, label]) =>
+    before![name as keyof Asked] === now![name as keyof Asked] ? [] : label,
+  );
+}
+
+const worthOf = (lines: readonly Values[]): string =>
+  lines.map(line => `${keyText(keyOf(line._key_scf_stokkart))} ${amount(line.tutari).toFixed()}`).join();
+
 /** The server works the materials out. Without its answer the lines that are there stay. */
 async function compute(
   f: Form,
@@ -71,10 +103,23 @@ async function compute(
     set: {
       hesaplananfiyat: unitPrice(lines, v.miktar, v.fiyatyuzde),
       $hesaplanan: keyText(stock),
-      $hesaplananmiktar: v.miktar,
-      $bekleyenmiktar: undefined,
+      $tutarlar: worthOf(lines),
+      $soruldu: askedBy(v),
+      $bekleyen: undefined,
     },
   };
+}
+
+const CORRECTED = 'Düzelttiğiniz fiyatlar silinir.';
+
+/** Somebody has set prices of his own. Of a stored slip nobody knows it. */
+const isCorrected = (f: Form): boolean =>
+  f.lines(LINES).length > 0 && f.v.$tutarlar !== worthOf(f.lines(LINES));
+
+async function press(f: Form, io: Io): Promise<Patch | undefined> {
+  const text = `Malzemeler yeniden hesaplansın mı? ${CORRECTED}`;
+  const mayGo = !isCorrected(f) || (await io.ask('Hesapla', text, ['Hesapla', 'Vazgeç'])) === 'Hesapla';
+  return mayGo ? compute(f, io) : undefined;
 }
 
 /** Nobody has worked the materials out: the slip would take nothing out of stock. */
@@ -84,12 +129,14 @@ const lacksMaterials = (f: Form): boolean =>
 /** Just before the save: what is produced and what it is made of belong together. */
 async function match(f: Form, io: Io): Promise<Patch | undefined> {
   if (lacksMaterials(f)) return compute(f, io);
-  const before = f.v.$hesaplananmiktar ?? f.record.miktar;
-  if (!f.lines(LINES).length || amount(before).eq(amount(f.v.miktar))) return undefined;
-  const text = 'Miktar değişti. Malzemeler yeni miktara göre hesaplansın mı?';
-  const isWanted = (await io.ask('Miktar Değişti', text, ['Hesapla', 'Hayır'])) === 'Hesapla';
-  const computed = isWanted ? await compute(f, io) : undefined;
-  return computed ?? { set: { $bekleyenmiktar: isWanted ? f.v.miktar : undefined } };
+  const changed = changedSince(f);
+  if (!f.lines(LINES).length || !changed.length) return undefined;
+  const text = `Malzemeler buna göre yeniden hesaplansın mı? ${isCorrected(f) ? CORRECTED : ''}`.trim();
+  const answer = await io.ask(`${changed.join(', ')} Değişti`, text, ['Hesapla', 'Hayır']);
+  const now = askedBy(f.v);
+  if (answer === 'Hayır') return { set: { $soruldu: now, $bekleyen: undefined } };
+  const computed = answer ? await compute(f, io) : undefined;
+  return computed ?? { set: { $bekleyen: now } };
 }
 
 /** Another main material has other units, another usual place, and is made of other things. */
@@ -147,7 +194,15 @@ export const Scf2751 = defineForm({
         return stays || !there.length ? undefined : { set: { _key_sis_depo: there[0]![0] } };
       },
     },
-    { on: 'press:hesapla', run: (f, io) => compute(f, io) },
+    { on: 'press:hesapla', run: press },
+    {
+      on: [LINES, 'miktar', 'fiyatyuzde'],
+      by: 'form',
+      run(f) {
+        const price = f.lines(LINES).length && unitPrice(f.lines(LINES), f.v.miktar, f.v.fiyatyuzde);
+        return price ? { set: { hesaplananfiyat: price } } : undefined;
+      },
+    },
     { on: 'press:malzemeler', run: match },
     {
       on: 'scan',
@@ -179,6 +234,12 @@ export const Scf2751 = defineForm({
   ],
   checks: [
     'must',
+    f =>
+      f.lines(LINES).length &&
+      (f.v.$hesaplanan ?? keyText(keyOf(f.record._key_scf_stokkart))) !==
+        keyText(keyOf(f.v._key_scf_stokkart))
+        ? 'Kalemler başka bir malzemenin. Kaydetmeden önce «Hesapla» düğmesine basın.'
+        : undefined,
     'press:malzemeler',
     async (f, io) => {
       if (!lacksMaterials(f)) return undefined;
@@ -186,14 +247,8 @@ export const Scf2751 = defineForm({
       return (await io.ask('Malzeme Yok', text, ['Vazgeç', 'Kaydet'])) === 'Kaydet' ? undefined : true;
     },
     f =>
-      f.v.$bekleyenmiktar && f.v.$bekleyenmiktar === f.v.miktar
-        ? 'Malzemeler yeni miktara göre hesaplanamadı, fiş kaydedilmedi.'
-        : undefined,
-    f =>
-      f.lines(LINES).length &&
-      (f.v.$hesaplanan ?? keyText(keyOf(f.record._key_scf_stokkart))) !==
-        keyText(keyOf(f.v._key_scf_stokkart))
-        ? 'Kalemler başka bir malzemenin. Kaydetmeden önce «Hesapla» düğmesine basın.'
+      f.v.$bekleyen && toJson(f.v.$bekleyen) === toJson(askedBy(f.v))
+        ? 'Malzemeler yeniden hesaplanmadı, fiş kaydedilmedi.'
         : undefined,
   ],
   send(body, f) {

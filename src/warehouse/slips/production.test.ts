@@ -129,6 +129,42 @@ test('materials that could not be worked out for another quantity are not saved 
   expect(sent(io)).toMatchObject({ miktar: '5', m_kalemler: [{ tutari: '100' }] });
 });
 
+test('materials worked out for pieces are not stored with as many boxes, nor those of another day or place', async () => {
+  for (const [name, value, title] of [
+    ['_key_scf_stokkart_birimleri', 71, 'Birim Değişti'],
+    ['_key_sis_depo', 8, 'Depo Değişti'],
+    ['tarih', '2026-01-02', 'Tarih Değişti'],
+    ['fiyatturu', '2', 'Fiyat Türü Değişti'],
+  ] as const) {
+    const answers = { [title]: 'Hesapla' };
+    const { open: slip, form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
+    form.choose(name, value);
+    await slip.save();
+    expect(io.asked).toContain(title);
+    expect(sent(io).m_kalemler).toMatchObject([{ tutari: '6' }]);
+  }
+});
+
+test('the price of one piece follows a corrected line and the percentage; "Hesapla" asks before it takes the correction away', async () => {
+  const answers: Record<string, string> = { Hesapla: 'Vazgeç' };
+  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { answers });
+  const lines = form.tabLines('m_kalemler');
+  lines.change(lines.list[0]!.id, { values: { ...line, tutari: '50' }, names: ['tutari'] });
+  form.touch('m_kalemler');
+  await form.settle();
+  expect(form.v.hesaplananfiyat).toBe('27.5');
+  form.choose('fiyatyuzde', '20');
+  await form.settle();
+  expect(form.v.hesaplananfiyat).toBe('33');
+  form.fire('press:hesapla');
+  await form.settle();
+  expect(io.calls.filter(call => call.method === 'scf_uretim_fisi_fiyat_hesapla')).toEqual([]);
+  answers.Hesapla = 'Hesapla';
+  form.fire('press:hesapla');
+  await form.settle();
+  expect(form.lines('m_kalemler')).toMatchObject([{ tutari: '6' }]);
+});
+
 test('price and rate give one amount, whichever is typed; a price of 0 counts, and opening changes nothing', async () => {
   const io = testIo({ replies: { scf_stokkart_birimleri_listele: [] } });
   const form = new FormModel(
