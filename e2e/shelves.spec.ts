@@ -1,5 +1,5 @@
 import { barcode } from '../demo-server/names.ts';
-import { expect, test } from './app.ts';
+import { type App, expect, test } from './app.ts';
 
 test('goods that leave their shelf are invoiced once, also when the answer is lost', async ({ app }) => {
   const { page, server } = app;
@@ -16,7 +16,7 @@ test('goods that leave their shelf are invoiced once, also when the answer is lo
   await page.keyboard.type('B-02-01\n');
   await expect(page.getByTestId('rafyeri')).toHaveValue('B-02-01');
   await page.getByTestId('isleme-ekle').click();
-  await expect(page.getByText('Çay 5 kg x 5 x B-02-01')).toBeVisible();
+  await expect(page.getByRole('button', { name: '5 Adet' })).toBeVisible();
 
   const close = page.getByRole('button', { name: 'Fişi Kapat' });
   server.set({ fault: { method: 'scf_irsaliye_faturalandir', kind: 'cut' } });
@@ -61,6 +61,104 @@ test('goods onto shelves at five codes a second: each is booked once, in order, 
     Array.from({ length: 9 }, (_, n) => (n % 2 ? first : second)),
   );
   await expect(page.getByText(/Gönderiliyor|Sırada/)).toBeHidden();
+});
+
+const add = async ({ page }: App, kind: string, source?: string) => {
+  await page.getByTestId('action-button').click();
+  await page.getByTestId(kind).click();
+  if (!source) return;
+  await page.getByRole('combobox', { name: 'Belge Türü' }).click();
+  await page.getByText(source, { exact: true }).click();
+};
+
+test('goods for two customers: fetched in the order of the shelves, two invoices, both named and printed', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf7100');
+  await add(app, 'Raf Çıkış Fişi');
+  await expect(page.getByTestId('belge-input')).toBeFocused();
+  await page.keyboard.type('IR000013\nIR000001\n');
+  await expect(page.getByText('IR000001')).toBeVisible();
+  await page.getByTestId('baslat').click();
+  const open = page.getByRole('button', { name: /^[A-C]-\d/ });
+  await expect(open).toHaveText([/Çay 5 kg.*5 Adet/, /Kurşun Kalem 4H.*5 Adet/]);
+  const shelves = (await open.allInnerTexts()).map(text => text.slice(0, 7));
+  for (const [at, code] of [barcode(21), barcode(6)].entries())
+    await page.keyboard.type(`${code}\n${shelves[at]}\n${shelves[at]}\n`);
+  await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible();
+  await app.press('Fişi Kapat');
+  await page.getByTestId('Kaydet').click();
+  const question = page.getByRole('dialog');
+  await expect(question).toContainText('Kavakönlü Gıda Pazarlama');
+  await expect(question).toContainText('Dağserpen Otomotiv');
+  await page.getByText('Evet', { exact: true }).click();
+  const printed = () =>
+    server.calls('rpr_raporsonuc_getir').map(call => String((call.args.param as any)._key));
+  await expect.poll(() => new Set(printed()).size).toBe(2);
+});
+
+test('closing an order names what nobody has fetched, and asks', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf7100');
+  await add(app, 'Raf Çıkış Fişi', 'Sipariş');
+  await page.getByTestId('belge-input').click();
+  await page.keyboard.type('SP000022\n');
+  await expect(page.getByText('SP000022')).toBeVisible();
+  await page.getByTestId('baslat').click();
+  await page.getByRole('button', { name: /Ampul 12 W/ }).click();
+  await page.getByTestId('isleme-ekle').waitFor();
+  await page.keyboard.type('B-01-02\nB-01-02\n');
+  await expect(page.getByText('Toplanacak kalem: 3')).toBeVisible();
+  await app.press('Fişi Kapat');
+  await expect(page.getByRole('dialog')).toContainText(/Boya Gri 2,5 lt · 6 Adet[\s\S]*Pil AAA · 2 Adet/);
+  await page.getByText('Fişe Dön', { exact: true }).click();
+  expect(server.calls('scf_siparis_*')).toEqual(server.calls('scf_siparis_listele'));
+});
+
+test('boxes are put away as boxes; goods show their shelves with quantities, a shelf shows its goods', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login('depo');
+  await app.open('Scf7100');
+  await add(app, 'Raf Giriş Fişi', 'Belgesiz');
+  await page.getByTestId('baslat').click();
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  await page.keyboard.type(`2 ${barcode(4, 21)}\nS-01-01\nB-02-03\nB-02-03\n`);
+  await expect(page.getByText('Raf yeri fişin deposunda değil.')).toBeHidden();
+  await expect(page.getByRole('button', { name: '2 Koli' })).toBeVisible();
+  // Two too many were put there.
+  await page.getByRole('button', { name: '2 Koli' }).click();
+  await app.press('1', 'Tamam');
+  await expect(page.getByRole('button', { name: '1 Koli' })).toBeVisible();
+
+  await app.open('Scf7000');
+  const search = page.getByTestId('list-page-search').filter({ visible: true });
+  await search.click();
+  await page.keyboard.type(`${barcode(4)}\n`);
+  await expect(page.getByText('12 Adet · Kurşun Kalem HB')).toBeVisible();
+  await expect(search).toBeFocused();
+  await page.keyboard.type('B-02-03\n');
+  await expect(page.getByRole('heading', { name: 'Stoklar' })).toBeVisible();
+  await expect(page.getByText('12,00 Adet')).toBeVisible();
+});
+
+test('two workers who were given the same number can both start', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('depo');
+  for (let worker = 0; worker < 2; worker++) {
+    await app.open('Scf7101', { mod: 'New', data: { surec: '1', turu: '3' } });
+    await expect(page.getByTestId('baslat').last()).toBeVisible();
+    await expect.poll(() => server.calls('sis_numara_getir').length).toBe(worker + 1);
+  }
+  await page.getByTestId('baslat').last().click();
+  await expect(page.getByText('RF000003', { exact: true })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await page.getByTestId('baslat').click();
+  await expect(page.getByText('RF000004', { exact: true })).toBeVisible();
 });
 
 test('labels: the design that was chosen last is there again', async ({ app }) => {

@@ -208,7 +208,17 @@ const steps: Record<string, (args: Row, ctx: Ctx) => Reply> = {
   }),
   serilotkontrol: ({ serilot, belgeKeys, turu }, ctx) =>
     candidates(ctx.db.find(numbered(serilot, turu, ctx)?._key_kalemturu), belgeKeys, ctx),
-  barkodokutuldu: ({ barkod }, ctx) => stockOf(findCode(ctx.db, String(barkod))?.card, big(1), ctx),
+  barkodokutuldu({ barkod }, ctx) {
+    const found = findCode(ctx.db, String(barkod));
+    const { unit } = found ?? {};
+    // A box is a box.
+    return stockOf(
+      found?.card,
+      big(1),
+      ctx,
+      unit && { birimkey: unit._key, birimadi: unitName(ctx.db, unit) },
+    );
+  },
   stokkoduokutuldu: ({ barkod }, ctx) =>
     stockOf(
       ctx.db.table('scf_stokkart').find(row => row.stokkartkodu === String(barkod).trim()),

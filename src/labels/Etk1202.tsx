@@ -150,6 +150,7 @@ export function Etk1202({
               {`${translate._('Bir Sayfadaki Etiket Sayısı')}: ${perPage(design)}`}
             </Text>
             <NuvStepper
+              keys
               label="İlk Sayfada Boş Etiket Sayısı"
               value={empty}
               onChange={setEmpty}
@@ -224,6 +225,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
             {row.varyantbilgi ? <Text style={styles.small}>{row.varyantbilgi}</Text> : null}
           </View>
           <NuvStepper
+            keys
             label={`${row.barkod}: ${translate._('Basım Adedi')}`}
             hideLabel
             value={String(row.adedi ?? 0)}
@@ -235,6 +237,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
       ))}
       {rows.length ? null : (
         <NuvStepper
+          keys
           label="Basım Adedi"
           value={labels}
           onChange={many => open.total(many)}

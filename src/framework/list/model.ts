@@ -597,11 +597,13 @@ export class ListModel {
       this.scanned = found;
       await this.reload();
     }
-    if (typed && !this.state.rows.length && query === this.queries && this.state.foot !== 'failed') {
+    let missing = typeof found === 'string' || !this.state.rows.length;
+    if (typed && missing && query === this.queries && this.state.foot !== 'failed') {
+      // It was a text after all.
       this.scanned = undefined;
       await this.reload();
+      missing = !this.state.rows.length;
     }
-    const missing = typeof found === 'string' || !this.state.rows.length;
     if (query !== this.queries || this.state.foot === 'failed') return;
     if (!missing) return infoPanel.takeBack(reason);
     infoPanel.updatePanel(reason, 'Warning');
@@ -612,7 +614,8 @@ export class ListModel {
     const value = text.trim();
     const failed = this.state.foot === 'failed';
     if (value === this.state.search.trim() && !failed) return;
-    if (this.body.scan && CODE.test(value)) return void this.scan(value, undefined, true);
+    const { scan } = this.body;
+    if (scan && (CODE.test(value) || scan.codes?.test(value))) return void this.scan(value, undefined, true);
     this.queries++;
     this.scanned = undefined;
     this.set({ search: text });

@@ -221,6 +221,8 @@ export interface ListBody<R extends Row = Row, L = any> {
   /** What a scanned code restricts the list to; a text says why nothing was found. */
   scan?: {
     modes?: string[];
+    /** What is a code here, too, when it is typed above the rows: else only long numbers are. */
+    codes?: RegExp;
     find(code: string, mode: string, c: Ctx<L>): Part | string | Promise<Part | string>;
     /** Said when no row fits the code. */
     none?: string;

@@ -1,24 +1,36 @@
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
-import { type Key, keyText } from '@/core/keys';
+import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { webservice } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import { five, form, to, usual } from '@/framework/list/entries';
 import { status, warehouseChoices } from '@/framework/list/options';
 import { readRows } from '@/framework/list/service';
-import { Leave, type Part, type Row } from '@/framework/list/types';
+import { type Ctx, Leave, type Part, type Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { readTracked } from '../tracked';
+import { Amount, type Held } from './Amount';
 
 const UNREAD = 'Sunucuya erişilemiyor!';
 
-const holds = (stock: Key): Part => ({
-  params: { __stokFiltreli: true },
-  where: [['_key_scf_stokkart', '=', stock]],
-});
+/** The shelves of a stock, with how much of it lies there. */
+async function holding(stock: Row, c: Ctx<Loaded>): Promise<Part> {
+  const period = { __firma: data.firma_kodu, __donem: data.donem_kodu };
+  const params = { _key_scf_stokkart: stock._key, ...period };
+  const amounts = await readRows(methods.rafYeriStokMiktar, { filters: [], params, limit: 500, offset: 0 });
+  c.loaded.held.set({ stock, amounts: amounts ?? [] });
+  return { params: { __stokFiltreli: true }, where: [['_key_scf_stokkart', '=', stock._key]] };
+}
 
-/** The places that hold what a code stands for; else why there are none. */
-async function placesOf(code: string, mode: string): Promise<Part | string> {
+/** What a code leads to: the shelf that it hangs on, and what lies there, or the shelves of goods; else why to nothing. */
+async function placesOf(code: string, mode: string, c: Ctx<Loaded>): Promise<Part | string> {
+  const own = [{ field: 'kod', operator: '=', value: code }];
+  const [place] = (await readRows('scf_rafyeri_listele', { filters: own, limit: 1, offset: 0 })) ?? [];
+  if (place) {
+    if (c.opening.mode === 'list') stocks.run(place, c);
+    return { where: [['_key', '=', place._key]] };
+  }
   if (mode === 'Barkod') {
     const answer = await webservice.call<Row[]>(methods.barkodOku, {
       barkodtipi: 'BARKOD',
@@ -26,7 +38,7 @@ async function placesOf(code: string, mode: string): Promise<Part | string> {
     });
     if (answer.state !== 'done') return UNREAD;
     const stock = answer.reply.result?.[0]?.stokkart;
-    return stock ? holds(stock._key) : 'Barkod bulunamadı';
+    return stock ? holding(stock, c) : 'Barkod bulunamadı';
   }
   if (mode === 'Stok Kodu') {
     const filters = [
@@ -36,7 +48,7 @@ async function placesOf(code: string, mode: string): Promise<Part | string> {
     const params = { miktarlariHesapla: false, __firma: data.firma_kodu, __donem: data.donem_kodu };
     const found = await readRows('scf_stokkart_listele', { filters, params, limit: 2, offset: 0 });
     if (!found) return UNREAD;
-    return found.length === 1 ? holds(found[0]!._key!) : 'scf02887';
+    return found.length === 1 ? holding(found[0]!, c) : 'scf02887';
   }
   const method = mode === 'Seri' ? 'scf_seri_listele' : 'scf_lot_listele';
   const filters = [{ field: 'numarasi', operator: '=', value: code }];
@@ -56,6 +68,8 @@ async function placesOf(code: string, mode: string): Promise<Part | string> {
 interface Loaded {
   /** The warehouses that keep shelf places, as far as the user may see them. */
   seen: typeof data.depolar;
+  /** What was scanned last, and how much of it lies where. */
+  held: Cell<Held | undefined>;
 }
 
 const stocks = to('Scf7000Stoklar', 'Stoklar', row => ({ data: row, mod: 'View', title: 'Raf Yeri' }), {
@@ -70,7 +84,8 @@ export const Scf7000 = defineList<Row, Loaded>({
   async load() {
     const tracked = (await readTracked()).map(([key]) => keyText(key));
     if (!tracked.length) throw new Leave('scf03229');
-    return { seen: data.depolar.filter(row => tracked.includes(keyText(row._key))) };
+    const seen = data.depolar.filter(row => tracked.includes(keyText(row._key)));
+    return { seen, held: new Cell<Held | undefined>(undefined) };
   },
   options: [
     {
@@ -87,13 +102,20 @@ export const Scf7000 = defineList<Row, Loaded>({
     status('Durum'),
   ],
   search: ['kod'],
-  scan: { modes: ['Barkod', 'Seri', 'Lot', 'Stok Kodu'], find: placesOf, none: 'Bu stok hiçbir rafta yok.' },
+  scan: {
+    modes: ['Barkod', 'Seri', 'Lot', 'Stok Kodu'],
+    // Of a shelf.
+    codes: /\d/,
+    find: placesOf,
+    none: 'Bu stok hiçbir rafta yok.',
+  },
   row: {
     name: 'kod',
     design: design(
       ['depoadi #FF6D00 14 left 1', 'kod #00994C 14 right 1'],
       ['aciklama black 14 left 6', 'yok'],
     ),
+    below: Amount,
   },
   record: form('Scf7001', 'Raf Yeri'),
   tap: stocks,

@@ -6,10 +6,9 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
-import type { OpenSlip } from './openSlip';
+import { type OpenSlip, SERIES } from './openSlip';
 import { KINDS } from './slip';
 
-const SERIES = { table_name: 'scf_rafyeri_fisi', column_name: 'fisno', statu: 2, templateType: '' };
 const nothing = () => {};
 
 /** What the slip is called, and where it is worked. Once it is started, nothing of it changes. */
@@ -38,6 +37,7 @@ export function Info({ open, hidden }: { open: OpenSlip; hidden: boolean }) {
         getDataOnStart={!readonly}
         value={slip.fisno}
         onChange={fisno => open.change({ fisno: fisno ?? '' })}
+        onDrawn={fisno => open.draw(fisno)}
         testID="fisno"
       />
       <NuvDatePicker

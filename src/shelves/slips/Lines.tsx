@@ -5,22 +5,25 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
+import { shelfSlips } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
 import { Offline } from '@/framework/barcode/Offline';
+import { ReadLog } from '@/framework/barcode/ReadLog';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import type { Levels } from './levels';
+import { PickList } from './PickList';
 import type { Kind, ShelfWork } from './shelfWork';
 import { hasDocuments, isNumbered, isTransfer, type Movement, type Place, type Row } from './slip';
 
-const mode = (kind: Kind, label: string, code: string): Mode => ({
+const mode = (kind: Kind, label: string, code: string, quantity?: 'typed'): Mode => ({
   key: kind,
   label,
   code,
@@ -28,12 +31,13 @@ const mode = (kind: Kind, label: string, code: string): Mode => ({
   placeholder: label,
   testID: kind,
   maxLength: 256,
+  quantity,
 });
 const MODES = [
-  mode('barkod', 'Barkod', 'B'),
+  mode('barkod', 'Barkod', 'B', 'typed'),
   mode('seri', 'Seri', 'S'),
-  mode('lot', 'Lot', 'L'),
-  mode('stok', 'Stok Kodu', 'SK'),
+  mode('lot', 'Lot', 'L', 'typed'),
+  mode('stok', 'Stok Kodu', 'SK', 'typed'),
   mode('raf', 'Raf Yeri', 'R'),
 ];
 /** What documents hold is found by barcode, serial and lot only. */
@@ -44,8 +48,8 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
   const movement = useCell(work.movement);
   const problem = useCell(work.problem);
   const adding = useCell(work.adding);
-  const log = useCell(work.log);
   const withDocuments = hasDocuments(work.slip);
+  const picking = work.slip.turu === shelfSlips.exit ? work.picking : undefined;
   const buttons: BarButton[] = withDocuments
     ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(work, levels) }]
     : [];
@@ -57,6 +61,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
         definitions={false}
         buttons={buttons}
         waitsFor={movement && !adding ? 'Sırada' : undefined}
+        onCorrect={null}
       />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
         <Offline
@@ -73,8 +78,17 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
             ) : null}
           </View>
         ) : null}
-        {movement ? (
-          <Stock work={work} movement={movement} />
+        {movement ? <Stock work={work} movement={movement} /> : null}
+        {movement || !picking ? <Places work={work} movement={movement} /> : null}
+        {movement ? null : (
+          <ReadLog
+            queue={work.scans}
+            onCorrect={(read, amount) => work.correct(read, amount)}
+            older={!picking}
+          />
+        )}
+        {movement ? null : picking ? (
+          <PickList picking={picking} onPick={({ row }) => void work.pick(row)} />
         ) : (
           <Text style={styles.hint}>
             {translate._(
@@ -84,16 +98,6 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
             )}
           </Text>
         )}
-        <Places work={work} movement={movement} />
-        {log.slice(0, LOGGED).map((text, at) => (
-          <Text
-            key={log.length - at}
-            role={at ? undefined : 'status'}
-            style={[styles.entry, !at && styles.last]}
-          >
-            {text}
-          </Text>
-        ))}
       </ScrollView>
       <View style={styles.bottom}>
         <NuvButton
@@ -101,7 +105,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
           testID="isleme-ekle"
           color={colors.ACTIONPOSITIVE}
           disabled={adding || problem?.unsure}
-          onPress={() => void work.add()}
+          onPress={() => void work.add(true)}
           style={styles.add}
         >
           {movement && !adding && !problem?.unsure ? <Booking work={work} movement={movement} /> : null}
@@ -122,9 +126,6 @@ function Booking({ work, movement }: { work: ShelfWork; movement: Movement }) {
     </Text>
   );
 }
-
-/** The rest stands among the operations. */
-const LOGGED = 20;
 
 function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
   const { line, lines, code, name } = movement;
@@ -164,6 +165,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
       ) : null}
       <Held work={work} held={movement.held} />
       <NuvStepper
+        keys
         label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
         decimals={work.decimals}
         readonly={adding || line.takip === 'S'}
@@ -347,15 +349,6 @@ const styles = StyleSheet.create({
   chosenText: { color: colors.TEXTLIGHT },
   problem: { marginHorizontal: 12, padding: 10, gap: 8, borderRadius: 8, backgroundColor: '#FCEBEA' },
   problemText: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTERROR },
-  entry: {
-    paddingHorizontal: 12,
-    paddingVertical: 8,
-    borderTopWidth: 1,
-    borderColor: colors.BORDERCOLOR,
-    fontSize: fonts.FONTSIZETEXT,
-    color: colors.TEXTDARK,
-  },
-  last: { fontSize: 18, fontWeight: 'bold', color: colors.TEXTSUCCESS },
   // Clear of the button that closes the slip: gloves press wide.
   bottom: { padding: 8, paddingBottom: 22, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   add: { minHeight: 60 },

@@ -1,15 +1,17 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
+import { keyText } from '@/core/keys';
 import { shelfPrinting, shelfSources, shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { reasonOf } from '@/core/webservice';
+import { reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';
 import { outside } from '@/framework/io';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
-import { batchOf, closing, hasDocuments, orderAmounts, type Row } from './slip';
+import { saidOf } from './picking';
+import { batchOf, closing, hasDocuments, orderAmounts, type Row, sourceOf } from './slip';
 
 type Into = 'FAT' | 'IRS';
 const NAMES = { FAT: 'Fatura', IRS: 'İrsaliye' };
@@ -79,16 +81,50 @@ async function convert(open: OpenSlip, rows: Row[], into: Into): Promise<boolean
   return !!saved;
 }
 
+/** The new documents by number and customer: each customer has one of his own. */
+async function named(documents: Row[], into: Into): Promise<string[]> {
+  const value = documents.map(({ _key }) => keyText(_key)).join(',');
+  const query = { filters: [{ field: '_key', operator: 'IN', value }], limit: documents.length };
+  const rows = rowsOf(
+    await webservice.call<Row[]>(sourceOf(shelfSources[into])!.method, query, { silent: true }),
+  );
+  return (rows ?? []).map(row => [row.fisno, row.unvan ?? row.__carikartkodu].filter(Boolean).join(' · '));
+}
+
 async function print(open: OpenSlip, into: Into): Promise<void> {
+  const documents = (await made(open)) ?? [];
+  if (!documents.length) return;
+  const names = await named(documents, into);
+  if (names.length) infoPanel.updatePanel([translate._('Oluşturulan belgeler:'), ...names], 'Success');
   const setting = open.printing;
   if (setting !== shelfPrinting.ask && setting !== shelfPrinting.print) return;
   if (setting === shelfPrinting.ask) {
+    const text = [translate._('scf03214'), ...names].join('\n');
     const choices = ['Evet', 'Hayır'] as const;
-    if ((await ask({ type: 'Info', title: 'Yazdır', text: 'scf03214', choices })) !== 'Evet') return;
+    if ((await ask({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
   }
-  const [document] = (await made(open)) ?? [];
   const [report, title] = REPORTS[into];
-  if (document) await printQuickly(outside, { report, title, record: { _key: document._key } });
+  for (const { _key } of documents) await printQuickly(outside, { report, title, record: { _key } });
+}
+
+/** More would fill the screen. */
+const NAMED = 8;
+
+/** What the documents still want, line by line; '' for nothing, undefined when nobody could say. */
+async function missing(open: OpenSlip): Promise<string | undefined> {
+  const lines = await open.work.get()!.picking?.load();
+  const texts = lines?.slice(0, NAMED).map(saidOf);
+  return texts && [...texts, ...(lines!.length > NAMED ? [`+${lines!.length - NAMED}`] : [])].join('\n');
+}
+
+/** Nothing is left behind without a word: it would be missing on the customer's document. */
+async function mayLack(open: OpenSlip): Promise<boolean> {
+  const lines = await missing(open);
+  if (lines === undefined) infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
+  if (!lines) return lines === '';
+  const text = `${lines}\n${translate._('Bunlar olmadan kapatılsın mı?')}`;
+  const choices = ['Fişe Dön', 'Eksik Kapat'] as const;
+  return (await ask({ type: 'Warning', title: 'Eksik Kalemler', text, choices })) === 'Eksik Kapat';
 }
 
 /** Closes the slip, with all that its documents become by it. True when it is closed. */
@@ -100,14 +136,15 @@ export async function finish(open: OpenSlip): Promise<boolean> {
     const next = closing(open.slip.get(), rows);
     if (next !== 'close') {
       if ('refuse' in next) {
-        await warn(next.refuse);
+        await warn([translate._(next.refuse), await missing(open)].filter(Boolean).join('\n'));
         return false;
       }
       if ('ask' in next) {
+        const text = [translate._(next.ask), await missing(open)].filter(Boolean).join('\n');
         const choices = ['Evet', 'Hayır'] as const;
-        if ((await ask({ type: 'Info', title: 'Fişi Kapat', text: next.ask, choices })) !== 'Evet')
-          return false;
+        if ((await ask({ type: 'Info', title: 'Fişi Kapat', text, choices })) !== 'Evet') return false;
       } else {
+        if (!(await mayLack(open))) return false;
         into = next.convert === 'choose' ? await choose() : next.convert;
         if (!into || !(await convert(open, rows!, into))) return false;
         open.made = into;

@@ -5,9 +5,10 @@ import { infoPanel } from '@/core/info';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { type CallOptions, mayBeDone, type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { type CallOptions, mayBeDone, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { outside } from '@/framework/io';
+import { type NumberSeries, nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { readTracked, type Tracked } from '../tracked';
 import { ShelfWork } from './shelfWork';
 import {
@@ -24,6 +25,13 @@ import {
   searchOf,
   sourceOf,
 } from './slip';
+
+export const SERIES: NumberSeries = {
+  table_name: 'scf_rafyeri_fisi',
+  column_name: 'fisno',
+  statu: 2,
+  templateType: '',
+};
 
 export interface SlipProps {
   mod?: string;
@@ -54,6 +62,8 @@ export class OpenSlip {
   });
   /** Sent, and never heard of again: it may be there. */
   private perhapsStarted = false;
+  /** The number that the server has proposed: nobody minds if it becomes another one. */
+  private drawn = '';
 
   constructor(private readonly props: SlipProps) {
     const { data } = props;
@@ -75,6 +85,11 @@ export class OpenSlip {
 
   change(part: Partial<Slip>): void {
     this.slip.set({ ...this.slip.get(), ...part });
+  }
+
+  draw(fisno: string): void {
+    this.drawn = fisno;
+    this.change({ fisno });
   }
 
   close(): void {
@@ -206,6 +221,9 @@ export class OpenSlip {
   /** Adds the slip on the server; answers why it couldn't. */
   async start(): Promise<string | undefined> {
     await this.searches.settled();
+    const [unfound] = this.searches.failed;
+    if (unfound)
+      return `${unfound.entry.no}: ${translate._('Bu belge fişe eklenemedi. Önce yeniden deneyin ya da kaldırın.')}`;
     const slip = this.slip.get();
     const documents = hasDocuments(slip) ? this.documents.get().map(row => row._key) : [];
     if (hasDocuments(slip) && !documents.length) return 'scf03207';
@@ -235,7 +253,20 @@ export class OpenSlip {
     }
     this.perhapsStarted = mayBeDone(answer);
     if (this.perhapsStarted && (await this.wasStarted(documents))) return undefined;
+    if (answer.state === 'refused' && (await this.drawNext())) return this.start();
     return reasonOf(answer);
+  }
+
+  /** A colleague was given the same number and came first: there is another one. */
+  private async drawNext(): Promise<boolean> {
+    const { fisno } = this.slip.get();
+    if (fisno !== this.drawn) return false;
+    const query = { filters: [{ field: 'fisno', operator: '=', value: fisno }], params: {}, limit: 1 };
+    const taken = rowsOf(await webservice.call<Row[]>(methods.rafYeriFisiListele, query, { tells: true }));
+    const next = taken?.length ? await nextNumber(SERIES) : undefined;
+    if (!next || next === fisno) return false;
+    this.draw(next);
+    return true;
   }
 
   private started(_key: unknown, documents: any[]): void {

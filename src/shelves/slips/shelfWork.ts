@@ -3,13 +3,15 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlips } from '@/core/methods';
-import { Big, toBig } from '@/core/numbers';
+import { amount as amountOf, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { mayBeDone, type Outcome, reasonOf } from '@/core/webservice';
+import { mayBeDone, type Outcome, reasonOf, rowsOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
-import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type LoggedRead, type Read, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
 import { Draft } from '@/framework/kept/draft';
 import { beep, missSound } from '@/platform/sound';
+import { Picking } from './picking';
 import {
   bookingOf,
   freeLine,
@@ -29,6 +31,18 @@ export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf';
 const FIRST = 'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
 
+const UNHEARD = 'Sunucuya erişilemiyor!';
+const READS = { reads: true } as const;
+
+/** What it takes to book it once more. */
+interface Booked {
+  movement: Movement;
+  place: Place;
+  target?: Place;
+  /** Its key, where the server has told it. */
+  operation?: unknown;
+}
+
 export interface Problem {
   text: string;
   /** It was sent, and nobody knows whether it was carried out. */
@@ -41,8 +55,8 @@ interface Left {
   movement?: Movement;
   place?: Place;
   target?: Place;
-  /** The stock in hand was sent under this name, and nobody knows whether it was booked. */
-  unsure?: string;
+  /** The stock in hand was sent as this, and nobody knows whether it was booked. */
+  unsure?: Read;
 }
 
 /**
@@ -56,7 +70,6 @@ export class ShelfWork {
   /** They stay for the next stock. */
   readonly place = new Cell<Place | undefined>(undefined);
   readonly target = new Cell<Place | undefined>(undefined);
-  readonly log = new Cell<readonly string[]>([]);
   readonly problem = new Cell<Problem | undefined>(undefined);
   readonly adding = new Cell(false);
   readonly calls: Patience;
@@ -74,8 +87,14 @@ export class ShelfWork {
   private readonly misread = new WeakSet<ScanEntry>();
   private booking?: Promise<void>;
   /** What was sent last, for the log. */
-  private sent = '';
+  private sent: Read = { name: '' };
+  /** It takes the place of this line of the log. */
+  private corrected?: number;
+  /** The user was asked whether so much is meant. */
+  private odd?: string;
   private left = false;
+  /** What goods are wanted from the shelves. */
+  readonly picking?: Picking;
 
   constructor(
     readonly slip: Slip,
@@ -85,6 +104,7 @@ export class ShelfWork {
     io: Wire = wire,
   ) {
     this.calls = new Patience(io);
+    if (hasDocuments(slip)) this.picking = new Picking(slip, documents, this.calls);
     for (const cell of [this.scans.scans, this.movement, this.place, this.target, this.adding, this.problem])
       cell.watch(this.keep);
     this.problem.watch(() => this.waiting?.());
@@ -152,6 +172,7 @@ export class ShelfWork {
 
   private async take(kind: Kind, entry: ScanEntry): Promise<true | string> {
     const code = String(entry.no ?? '').trim();
+    const many = toBig(entry.miktar) ?? new Big(1);
     // What is read meanwhile belongs to the next stock.
     await this.booking;
     // A shelf that is read now must not change what is being asked about.
@@ -161,7 +182,7 @@ export class ShelfWork {
     const now = this.movement.get();
     if (now && this.isOneMore(now, code)) {
       const before = toBig(now.amount) ?? new Big(0);
-      this.change({ amount: (before.gt(0) ? before : new Big(1)).plus(1).toFixed() });
+      this.change({ amount: (before.gt(0) ? before : new Big(1)).plus(many).toFixed() });
       return true;
     }
     if (now) {
@@ -180,7 +201,7 @@ export class ShelfWork {
     if (answer.state !== 'done') return reasonOf(answer);
     const rows = answer.reply.result ?? [];
     if (rows.length) {
-      await this.show(code, rows, kind);
+      await this.show(code, rows, kind, many.eq(1) ? '' : many.toFixed());
       return true;
     }
     // No stock has this code: perhaps it hangs on a shelf.
@@ -260,7 +281,7 @@ export class ShelfWork {
     return undefined;
   }
 
-  private async show(code: string, rows: Row[], kind: Kind): Promise<void> {
+  private async show(code: string, rows: Row[], kind: Kind, amount: string): Promise<void> {
     const withDocuments = hasDocuments(this.slip);
     // A printed barcode names the stock, but not which one of it.
     const number = kind === 'barkod' || kind === 'stok' ? '' : code;
@@ -268,7 +289,7 @@ export class ShelfWork {
       ? await Promise.all(rows.map(row => this.withLot(row, number)))
       : [freeLine(rows[0]!, code, this.company.lots)];
     const [first] = lines as [Row];
-    await this.hold({ code: isNumbered(first) ? number : code, lines, line: first, name: '', amount: '' });
+    await this.hold({ code: isNumbered(first) ? number : code, lines, line: first, name: '', amount });
   }
 
   /** What is left of the lot that was read, not of all that the line has. */
@@ -279,7 +300,7 @@ export class ShelfWork {
     return left === undefined ? row : { ...row, kalanmiktar: left };
   }
 
-  /** A stock is in hand: how much of it, and where it can lie. */
+  /** A stock is in hand: how much of it, all that is left if nobody has said, and where it can lie. */
   private async hold(movement: Movement): Promise<void> {
     const { line: of, code } = movement;
     this.lastRead = undefined;
@@ -292,30 +313,40 @@ export class ShelfWork {
     this.movement.set({
       ...movement,
       name: of.stokkartaciklama,
-      amount: of.takip === 'S' && code ? '1' : (toBig(of.kalanmiktar) ?? new Big(0)).toFixed(),
+      amount: of.takip === 'S' && code ? '1' : movement.amount || amountOf(of.kalanmiktar).toFixed(),
       held,
     });
   }
 
-  /** Nothing is known without an answer: then any place will do, and the server has the last word. */
+  /**
+   * Nothing is known without an answer: then any place will do, and the server has the last word. How much lies there is
+   * only good to know.
+   */
   private async placesOf(of: Row, serilot: string): Promise<Movement['held']> {
     const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = of;
     const { _key_sis_depo } = this.slip;
     const stock = { _key_scf_stokkart, birimkey, _key_sis_depo };
     const params = { ...stock, __firma: data.firma_kodu, __donem: data.donem_kodu };
-    const [keys, rows] = await Promise.all([
+    const query = { filters: [], sorts: [], params, limit: 50, offset: 0 };
+    const [answer, amounts] = await Promise.all([
       this.step('mevcutrafyerleri', { ...stock, serilot }),
-      this.calls.ask(
-        methods.rafYeriStokMiktar,
-        { filters: [], sorts: [], params, limit: 50, offset: 0 },
-        { reads: true },
-      ),
+      this.calls.begin(methods.rafYeriStokMiktar, query),
     ]);
-    if (keys.state !== 'done' || rows.state !== 'done') return undefined;
-    const holding = (keys.reply.result ?? []).map(row => keyText(row._key_scf_rafyeri));
-    return ((rows.reply.result ?? []) as Row[])
-      .filter(row => holding.includes(keyText(row._key_scf_rafyeri)))
-      .map(row => ({ _key: row._key_scf_rafyeri, kod: row.rafyerikodu, amount: row.rafyerimiktar }));
+    const holding: Row[] | undefined = rowsOf(answer);
+    const there: Row[] = rowsOf(amounts) ?? [];
+    const held = holding?.map(({ _key_scf_rafyeri: _key, rafyerikodu, kod = rafyerikodu }) => {
+      const known = there.find(row => sameKey(row._key_scf_rafyeri, _key));
+      return { _key, kod: kod ?? known?.rafyerikodu ?? '', amount: known?.rafyerimiktar };
+    });
+    const unnamed = held?.filter(({ kod }) => !kod).map(({ _key }) => keyText(_key)) ?? [];
+    if (!unnamed.length) return held;
+    const filters = [{ field: '_key', operator: 'IN', value: unnamed.join(',') }];
+    const places: Row[] =
+      rowsOf(await this.calls.ask('scf_rafyeri_listele', { ...query, filters, params: {} }, READS)) ?? [];
+    return held!.map(one => ({
+      ...one,
+      kod: one.kod || places.find(row => sameKey(row._key, one._key))?.kod || '',
+    }));
   }
 
   /** A line that was picked in the list of the documents' lines. */
@@ -327,7 +358,7 @@ export class ShelfWork {
   async chooseLine(key: unknown): Promise<void> {
     const movement = this.movement.get();
     const chosen = movement?.lines.find(one => sameKey(one._key_kalem, key));
-    if (movement && chosen) await this.hold({ ...movement, line: chosen });
+    if (movement && chosen) await this.hold({ ...movement, line: chosen, amount: '' });
   }
 
   change(part: Pick<Movement, 'amount'>): void {
@@ -338,20 +369,21 @@ export class ShelfWork {
   /** It is put aside without being booked. */
   drop(): void {
     this.lastRead = undefined;
+    this.corrected = undefined;
     this.problem.set(undefined);
     this.movement.set(undefined);
     this.waiting?.();
   }
 
-  /** Books the stock in hand: once, however often it is pressed. */
-  add(): Promise<void> {
-    this.booking ??= this.book().finally(() => {
+  /** Books the stock in hand: once, however often it is pressed. `byHand`: the user sees what he books. */
+  add(byHand = false): Promise<void> {
+    this.booking ??= this.book(byHand).finally(() => {
       this.booking = undefined;
     });
     return this.booking;
   }
 
-  private async book(): Promise<void> {
+  private async book(byHand: boolean): Promise<void> {
     const { slip } = this;
     const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
     const lack = lacking(slip, movement, place, target);
@@ -359,9 +391,23 @@ export class ShelfWork {
       void missSound();
       return this.problem.set({ text: translate._(lack) });
     }
+    const { name, line, amount } = movement!;
+    if (isUnusual(amount) && !(byHand && this.odd === amount)) {
+      this.odd = amount;
+      void missSound();
+      const much = `${showNumber(amount)} ${line.birimadi ?? ''}`.trim();
+      return this.problem.set({
+        text: `${much}: ${translate._('Bu miktar doğru mu? Doğruysa yeniden ekleyin.')}`,
+      });
+    }
+    confirmQuantity(amount);
     const to = isTransfer(slip) ? target : undefined;
-    const places = [place!, to].flatMap(one => one?.kod ?? []).join(' > ');
-    this.sent = `${movement!.name} x ${toBig(movement!.amount)?.toFixed()} x ${places}`;
+    const detail = [place!, to].flatMap(one => one?.kod ?? []).join(' > ');
+    // One of many numbers in an operation can't be taken back with it.
+    const of: Booked | undefined = isNumbered(line)
+      ? undefined
+      : { movement: movement!, place: place!, target: to };
+    this.sent = { name, amount: amountOf(amount).toFixed(), unit: line.birimadi, detail, of };
     this.adding.set(true);
     this.problem.set(undefined);
     const kart = bookingOf(slip, movement!, place!, to);
@@ -374,28 +420,66 @@ export class ShelfWork {
       const unsure = mayBeDone(answer);
       return this.problem.set({ text: unsure ? translate._(NO_ANSWER) : reasonOf(answer), unsure });
     }
-    this.booked();
+    this.booked(answer.reply.key);
   }
 
   /** The stock in hand is in its place. */
-  booked(): void {
+  booked(operation?: unknown): void {
     void beep();
     changes.note();
-    this.log.set([this.sent, ...this.log.get()]);
+    const { of } = this.sent;
+    this.scans.tell({ ...this.sent, of: of && { ...(of as Booked), operation } }, this.corrected);
+    this.picking?.took(this.movement.get()!);
     this.drop();
+  }
+
+  private operations = async (): Promise<Row[] | undefined> => {
+    const params = { __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]] };
+    const asked = { filters: [], sorts: [], params, limit: 50, offset: 0 };
+    return rowsOf(await this.calls.ask('scf_rafyeri_fisi_islemler_listele', asked, READS));
+  };
+
+  /** So much was booked wrongly: its operation is taken back, and the stock is booked once more. */
+  async correct(read: LoggedRead, amount: string): Promise<void> {
+    if (this.movement.get() || this.booking) return this.problem.set({ text: translate._(FIRST) });
+    // What is read meanwhile waits for it.
+    this.booking = this.rebook(read, amount).finally(() => {
+      this.booking = undefined;
+    });
+    await this.booking;
+  }
+
+  private async rebook({ id, of, detail, amount: before }: LoggedRead, amount: string): Promise<void> {
+    const { movement, place, target, operation } = of as Booked;
+    const isIt = (row: Row) =>
+      operation
+        ? sameKey(row._key, operation)
+        : row.rafyerikodu === detail && amountOf(row.miktar).eq(amountOf(before));
+    const rows = await this.operations();
+    const [own, another] = rows?.filter(isIt) ?? [];
+    if (!own || another) {
+      const text = rows ? 'İşlem bulunamadı. İşlemler sekmesinden silin, sonra yeniden okutun.' : UNHEARD;
+      return this.problem.set({ text: translate._(text) });
+    }
+    const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: own._key });
+    if (gone.state !== 'done') return this.problem.set({ text: reasonOf(gone) });
+    changes.note();
+    this.picking?.took({ ...movement, amount: `-${before}` });
+    this.corrected = id;
+    this.scans.tell({ amount: '0' }, id);
+    this.place.set(place);
+    this.target.set(target);
+    this.movement.set({ ...movement, amount });
+    if (amountOf(amount).gt(0)) await this.book(true);
+    else this.drop();
   }
 
   /** What the slip has of the stock in hand: tells whether one without an answer got in. */
   async look(): Promise<string | undefined> {
-    const params = { __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]] };
-    const asked = { filters: [], sorts: [], params, limit: 50, offset: 0 };
-    const answer = await this.calls.ask('scf_rafyeri_fisi_islemler_listele', asked, { reads: true });
-    if (answer.state !== 'done') return undefined;
+    const rows = await this.operations();
     const stock = this.movement.get()?.line._key_scf_stokkart;
-    const own = ((answer.reply.result ?? []) as Row[]).filter(
-      row => row._key_scf_stokkart === undefined || sameKey(row._key_scf_stokkart, stock),
-    );
-    return own
+    return rows
+      ?.filter(row => row._key_scf_stokkart === undefined || sameKey(row._key_scf_stokkart, stock))
       .map(row => `${row.stokkartkodu}: ${toBig(row.miktar)?.toFixed()} ${row.birimadi}, ${row.rafyerikodu}`)
       .join('\n');
   }

@@ -4,6 +4,7 @@ import { fonts } from '@/core/fonts';
 import { type Big, decimalMark, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
+import { askAmount } from '../dialogs/askAmount';
 import { askNumber } from '../dialogs/dialogs';
 import { finishEditing } from './editing';
 import { type FieldProps, FieldShell, fieldTestID } from './Field';
@@ -15,10 +16,12 @@ interface NuvStepperProps
   max?: number;
   step?: number;
   decimals?: number;
+  /** A tap on the number opens large keys in place of the screen's keyboard: for gloves. */
+  keys?: boolean;
 }
 
 /** A number changed in place: "− 3 +" for one more or less, a tap on the number to type it. */
-export function NuvStepper({ min = 0, max, step = 1, decimals = 0, ...p }: NuvStepperProps) {
+export function NuvStepper({ min = 0, max, step = 1, decimals = 0, keys, ...p }: NuvStepperProps) {
   const number = toBig(p.value);
   const text = viewText(p.value, { decimals, mark: decimalMark() });
   const label = translate._(p.label);
@@ -32,8 +35,12 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, ...p }: NuvSt
   }
 
   async function type() {
-    const typed = toBig(await askNumber({ title: p.label, value: p.value, decimals, limit: max }));
-    if (typed) set(typed);
+    const typed = toBig(
+      await (keys
+        ? askAmount({ title: p.label, value: number?.toFixed(), limit: max })
+        : askNumber({ title: p.label, value: p.value, decimals, limit: max })),
+    );
+    if (typed) set(typed.round(decimals, 0));
   }
 
   const move = (icon: string, name: string, by: number) => {

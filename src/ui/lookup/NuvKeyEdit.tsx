@@ -10,7 +10,7 @@ import { NuvTextInput } from '../fields/NuvTextInput';
 import { track } from './lookup';
 
 /** What the server draws a document number by. */
-interface NumberSeries {
+export interface NumberSeries {
   table_name: string;
   column_name: string;
   /** Number template, "FAT_A_BELGENO". */
@@ -38,7 +38,7 @@ interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
 }
 
 /** The next free number. Undefined when the server gave none; the user has been told why. */
-async function nextNumber(series: NumberSeries, on_eki: string): Promise<string | undefined> {
+export async function nextNumber(series: NumberSeries, on_eki = ''): Promise<string | undefined> {
   const {
     table_name,
     column_name,

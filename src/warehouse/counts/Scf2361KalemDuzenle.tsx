@@ -123,6 +123,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
         {seriMod === 'barkod' ? (
           <>
             <NuvStepper
+              keys
               label="Miktar"
               min={-999_999}
               decimals={quantityDecimals()}
@@ -148,6 +149,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
                 <>
                   <Text style={styles.part}>{row.ozellikaciklamalari}</Text>
                   <NuvStepper
+                    keys
                     label={row.ozellikaciklamalari}
                     hideLabel
                     min={-999_999}

@@ -51,6 +51,7 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
       </Text>
       <View style={styles.line}>
         <NuvStepper
+          keys
           label="Miktar"
           hideLabel
           min={-999_999}

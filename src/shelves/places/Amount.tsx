@@ -1,0 +1,28 @@
+import { StyleSheet, Text } from 'react-native';
+import { type Cell, useCell } from '@/core/cell';
+import { colors } from '@/core/colors';
+import { type Row, sameKey } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
+import type { Ctx } from '@/framework/list/types';
+
+/** A stock, and the rows that say how much of it lies on which shelf. */
+export interface Held {
+  stock: Row;
+  amounts: readonly Row[];
+}
+
+/** How much of the goods that were scanned lies on this shelf. */
+export function Amount({ row, list }: { row: Row; list: Ctx<{ held: Cell<Held | undefined> }> }) {
+  const held = useCell(list.loaded.held);
+  if (!held || !sameKey(row._key_scf_stokkart, held.stock._key)) return null;
+  const here = held.amounts.find(one => sameKey(one._key_scf_rafyeri, row._key));
+  return here ? (
+    <Text style={styles.text}>
+      {`${showNumber(here.rafyerimiktar)} ${here.birimadi ?? ''} · ${held.stock.aciklama ?? ''}`}
+    </Text>
+  ) : null;
+}
+
+const styles = StyleSheet.create({
+  text: { paddingHorizontal: 12, paddingBottom: 8, fontSize: 18, fontWeight: 'bold', color: colors.TEXTDARK },
+});

@@ -1,0 +1,80 @@
+import { useEffect } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/buttons/Icon';
+import type { Pick, Picking } from './picking';
+
+interface Props {
+  picking: Picking;
+  /** For goods whose label is gone. */
+  onPick: (pick: Pick) => void;
+}
+
+/** What is to be fetched, in the order of the way; what was fetched is ticked off and goes to the end. */
+export function PickList({ picking, onPick }: Props) {
+  const lines = useCell(picking.lines);
+  useEffect(() => {
+    if (!picking.lines.get()) void picking.load();
+  }, [picking]);
+  if (!lines) return null;
+  const open = lines.filter(({ left }) => left.gt(0));
+  const done = lines.filter(({ left }) => !left.gt(0));
+  return (
+    <View>
+      <Text role="heading" style={styles.head}>
+        {open.length
+          ? `${translate._('Toplanacak kalem')}: ${open.length}`
+          : translate._('Toplanacak kalem kalmadı.')}
+      </Text>
+      {[...open, ...done].map(pick => {
+        const isDone = !pick.left.gt(0);
+        return (
+          <Pressable
+            key={keyText(pick.row._key_kalem)}
+            role="button"
+            disabled={isDone}
+            onPress={() => onPick(pick)}
+            style={({ pressed }) => [styles.row, (pressed || isDone) && styles.pale]}
+          >
+            <Text style={styles.shelf}>{pick.shelf || '?'}</Text>
+            <Text style={styles.name}>{pick.row.stokkartaciklama}</Text>
+            {isDone ? (
+              <Icon name="checkmark" size={28} color={colors.TEXTSUCCESS} />
+            ) : (
+              <Text style={styles.left}>{`${showNumber(pick.left)} ${pick.row.birimadi ?? ''}`}</Text>
+            )}
+          </Pressable>
+        );
+      })}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  head: {
+    paddingHorizontal: 12,
+    paddingBottom: 6,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTDARK,
+  },
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingHorizontal: 12,
+    paddingVertical: 6,
+    borderTopWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  pale: { opacity: 0.55 },
+  shelf: { minWidth: 84, fontSize: 20, fontWeight: 'bold', color: colors.TEXTINFO },
+  name: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  left: { fontSize: 18, fontWeight: 'bold', color: colors.TEXTDARK },
+});

@@ -1,0 +1,96 @@
+import { Cell } from '@/core/cell';
+import { data } from '@/core/data';
+import { type Key, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { amount, type Big, showNumber } from '@/core/numbers';
+import { rowsOf } from '@/core/webservice';
+import type { Patience } from '@/framework/barcode/patience';
+import type { Movement, Row, Slip } from './slip';
+
+/** A line of the slip's documents that isn't done. */
+export interface Pick {
+  row: Row;
+  left: Big;
+  /** Where to go for it. */
+  shelf: string;
+}
+
+const LINES = 'scf_rafyeri_fisi_belge_kalemleri_listele';
+const PAGE = 200;
+
+const byShelf = (one: Pick, other: Pick): number =>
+  Number(!one.shelf) - Number(!other.shelf) || one.shelf.localeCompare(other.shelf, 'tr', { numeric: true });
+
+/** What a line still needs, in a few words. */
+export const saidOf = ({ row, left, shelf }: Pick): string =>
+  [shelf, row.stokkartaciklama, `${showNumber(left)} ${row.birimadi ?? ''}`.trim()]
+    .filter(Boolean)
+    .join(' · ');
+
+/** What the documents of a slip still want, in the order of the shelves. */
+export class Picking {
+  /** None before they are known. */
+  readonly lines = new Cell<readonly Pick[] | undefined>(undefined);
+
+  constructor(
+    private readonly slip: Slip,
+    private readonly documents: readonly Key[],
+    private readonly calls: Patience,
+  ) {}
+
+  private query(params: Row, filters: Row[], offset = 0): Row {
+    const { _key_sis_depo } = this.slip;
+    const here = { _key_sis_depo, __firma: data.firma_kodu, __donem: data.donem_kodu };
+    return { filters, sorts: [], params: { ...params, ...here }, limit: PAGE, offset };
+  }
+
+  private async open(): Promise<Row[] | undefined> {
+    const __where = [
+      ['kalanmiktar', '>', '0'],
+      ['rafyeritakibi', '=', 't'],
+    ];
+    const rows: Row[] = [];
+    for (;;) {
+      const asked = this.query({ belgeKeys: this.documents, __where }, [], rows.length);
+      const page: Row[] | undefined = rowsOf(await this.calls.ask(LINES, asked, { reads: true }));
+      if (!page) return undefined;
+      rows.push(...page);
+      if (page.length < PAGE) return rows;
+    }
+  }
+
+  /** What is left now. Undefined: the server didn't say, and what was known stays. */
+  async load(): Promise<readonly Pick[] | undefined> {
+    const rows = await this.open();
+    if (!rows) return undefined;
+    const stocks = [...new Set(rows.map(row => keyText(row._key_scf_stokkart)))];
+    const wanted = [{ field: '_key_scf_stokkart', operator: 'IN', value: stocks.join(',') }];
+    // Without the shelves the list is still of use.
+    const asked = stocks.length && this.calls.begin(methods.rafYeriStokMiktar, this.query({}, wanted));
+    const there: Row[] | undefined = asked ? rowsOf(await asked) : [];
+    const shelfOf = (row: Row): string =>
+      there
+        ?.filter(one => sameKey(one._key_scf_stokkart, row._key_scf_stokkart))
+        .map(one => String(one.rafyerikodu))
+        .sort((one, other) => one.localeCompare(other, 'tr', { numeric: true }))[0] ??
+      row.rafyerikodu ??
+      '';
+    const open = rows.map(row => ({ row, left: amount(row.kalanmiktar), shelf: shelfOf(row) }));
+    const isOpen = ({ row }: Pick) => rows.some(one => sameKey(one._key_kalem, row._key_kalem));
+    const done = (this.lines.get() ?? []).filter(pick => !isOpen(pick));
+    this.lines.set([...open.sort(byShelf), ...done.map(pick => ({ ...pick, left: amount(0) }))]);
+    return open;
+  }
+
+  /** So much of a line is done. */
+  took({ line, amount: much }: Movement): void {
+    const lines = this.lines.get();
+    this.lines.set(
+      lines?.map(pick =>
+        sameKey(pick.row._key_kalem, line._key_kalem)
+          ? { ...pick, left: pick.left.minus(amount(much)) }
+          : pick,
+      ),
+    );
+  }
+}
