@@ -50,18 +50,27 @@ test('a count by scanner: every code once and in order, and none twice when an a
   expect(adds()).toEqual(['7']);
 });
 
-test('lines taken over from another count are seen at once', async ({ app }) => {
-  const { page } = app;
+test('lines taken over from another count are seen at once, and come twice only if somebody wants that', async ({
+  app,
+}) => {
+  const { page, server } = app;
   await app.login();
   await page.getByText('Depo', { exact: true }).first().click();
   await page.getByText('Depo Sayımları').click();
   await page.getByTestId('SY000002').click();
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByTestId('KRT-009')).toBeVisible();
-  await page.getByRole('button', { name: 'Başka Sayımdan Aktar' }).click();
-  await page.getByRole('checkbox', { name: /SY000003/ }).click();
-  await page.getByRole('button', { name: /^Tamam/ }).click();
+  const takeOver = async () => {
+    await page.getByRole('button', { name: 'Başka Sayımdan Aktar' }).click();
+    await page.getByRole('checkbox', { name: /SY000003/ }).click();
+    await page.getByRole('button', { name: /^Tamam/ }).click();
+  };
+  await takeOver();
   await expect(page.getByTestId('KRT-011')).toBeVisible();
+  // A second time would double them.
+  await takeOver();
+  await page.getByText('Vazgeç', { exact: true }).click();
+  expect(server.calls('scf_sayimfisi_depo_sayimi_aktar')).toHaveLength(1);
 });
 
 test('codes that wait when the app is killed are counted at the next visit, each once', async ({ app }) => {

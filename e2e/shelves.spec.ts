@@ -22,12 +22,7 @@ test('goods that leave their shelf are invoiced once, also when the answer is lo
   server.set({ fault: { method: 'scf_irsaliye_faturalandir', kind: 'cut' } });
   await close.click();
   await page.getByTestId('Kaydet').click();
-  await expect(page.getByText(/kayıt yapılmış olabilir/).first()).toBeVisible();
-  await page.keyboard.press('Escape');
-
-  await close.click();
-  await expect(page.getByText(/belgesi daha önce oluşturulmuş/)).toBeVisible();
-  await page.getByText('Kapat', { exact: true }).click();
+  // The slip knows that its invoice is there.
   await page.getByText('Hayır', { exact: true }).click();
   await expect(page.getByTestId('IR000001')).toBeVisible();
   expect(server.calls('scf_irsaliye_faturalandir')).toHaveLength(1);

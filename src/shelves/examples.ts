@@ -9,7 +9,13 @@ export const examples: Examples = {
   },
   Scf7101CikisFisi: {
     props: {
-      parameters: { tur: 'Fatura', fisTuru: shelfSlips.exit, belgeTuru: shelfSources.IRS, belgeKeys: [] },
+      parameters: {
+        tur: 'Fatura',
+        fisTuru: shelfSlips.exit,
+        belgeTuru: shelfSources.IRS,
+        belgeKeys: [],
+        made: [],
+      },
     },
   },
   Scf7101Kalemler: { row: 'scf_irsaliye', props: ({ _key }) => ({ paramsDefault: { belgeKeys: [_key] } }) },

@@ -205,7 +205,7 @@ export class OpenForm {
 
   /** The app was closed while it was being saved. */
   private hasArrived = async ({ head: { sent, about } }: Left<KeptForm>): Promise<boolean> => {
-    const traces = sent && (await findSent(this.io.call, this.def.api, this.opening.key, sent));
+    const traces = sent && (await findSent(this.io.call, this.def.api, this.opening, sent));
     if (!traces?.own.length) return false;
     changes.note();
     await this.io.ask('Kaydet', `${translate._(FOUND)}\n${about}`, ['Tamam'], 'Success');
@@ -329,7 +329,7 @@ export class OpenForm {
         await this.draft?.settled();
       },
       send: () => this.write(form, this.body),
-      find: sent => findSent(io.call, def.api, form.key, sent),
+      find: sent => findSent(io.call, def.api, { ...this.opening, key: form.key }, sent),
       ask: like => isItThere(io, form, like),
       doubles,
       twins: made => void this.showTwins(form, made),

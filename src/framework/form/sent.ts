@@ -7,7 +7,7 @@ import type { State } from '../kept/draft';
 import { type KeptForm, stateOf } from './kept';
 import type { KeptLines, Line } from './lineList';
 import type { FormModel } from './model';
-import type { Api, Tab, Values } from './types';
+import type { Api, Opening, Tab, Values } from './types';
 
 /** What a change did to the lines of one tab. */
 interface SentLines {
@@ -123,13 +123,14 @@ export function stemOf(api: string | Api): string | undefined {
 export async function findSent(
   call: Call,
   api: string | Api,
-  key: unknown,
+  opening: Opening,
   sent: SentForm,
 ): Promise<Traces | undefined> {
+  if (typeof api !== 'string' && api.find) return api.find(opening, call);
   const stem = stemOf(api);
   if (!stem) return NOBODY;
   const get = `${stem}_getir`;
   if (!sent.base) return tracesOf(call, { list: `${stem}_listele`, get, free: sent.numbers }, sent);
-  const now = resultOf<Values>(await call(get, { key }, { silent: true }));
+  const now = resultOf<Values>(await call(get, { key: opening.key }, { silent: true }));
   return now && changeIn(now, sent);
 }

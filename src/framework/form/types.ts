@@ -3,6 +3,7 @@ import type { Cell } from '@/core/cell';
 import type { Call, Outcome } from '@/core/webservice';
 import type { Io, My } from '@/framework/io';
 import type { Mode } from '../barcode/modes';
+import type { Traces } from '../delivery/deliver';
 import type { RowDesign } from '../rows/design';
 import type { FieldDefinition, Page } from './template';
 
@@ -267,6 +268,8 @@ export interface Api {
   /** `add` if not given. */
   change?: Write;
   copy?: Write;
+  /** What an earlier try has stored, where that is no record of this form's own table. */
+  find?(opening: Opening, call: Call): Promise<Traces | undefined>;
 }
 
 /** Pages that a form makes itself, or why there are none. */

@@ -1,5 +1,6 @@
-import { keyOf } from '@/core/keys';
+import { type Key, keyOf, type Row, sameKey } from '@/core/keys';
 import { batchNumbers, methods, shelfSlips, shelfSources } from '@/core/methods';
+import { rowsOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
@@ -114,6 +115,14 @@ export const Scf7101CikisFisi = defineForm({
   ],
   question: false,
   api: {
+    /** The slip knows what has been made of it: whoever had no answer needn't guess, and nothing is made twice. */
+    async find({ opener }, call) {
+      const asked = { islem: 'yazdirilacakbelgeler', _key: opener.fisKey };
+      const made: Row[] | undefined = rowsOf(await call(methods.rafYeriFisiIslem, asked, { silent: true }));
+      const isNew = ({ _key }: Row) => !opener.made.some((key: Key) => sameKey(key, _key));
+      // One for each customer is no mistake of the network.
+      return made && { own: made.filter(isNew).slice(0, 1) };
+    },
     add: (_, f, send) => {
       const { v, opener } = f;
       const isNotes = opener.belgeTuru === shelfSources.IRS;

@@ -59,9 +59,9 @@ async function convert(open: OpenSlip, rows: Row[], into: Into): Promise<boolean
       type: 'Warning',
       title: 'Belge Oluşturulmuş',
       text: 'Bu fişin belgesi daha önce oluşturulmuş. Fiş, yeni belge oluşturmadan kapatılsın mı?',
-      choices: ['Kapat', 'Yeniden Oluştur', 'Vazgeç'],
+      choices: ['Fişi Kapat', 'Yeniden Oluştur', 'Vazgeç'],
     });
-    if (again !== 'Yeniden Oluştur') return again === 'Kapat';
+    if (again !== 'Yeniden Oluştur') return again === 'Fişi Kapat';
   }
   const slip = open.slip.get();
   const tur = NAMES[into];
@@ -75,6 +75,7 @@ async function convert(open: OpenSlip, rows: Row[], into: Into): Promise<boolean
       fisKey: slip._key,
       fisTuru: slip.turu,
       belgeKeys: open.work.get()!.documents,
+      made: before.map(({ _key }) => _key),
       sipKalDetay: slip.belgeturu === shelfSources.SIP ? orderAmounts(rows) : {},
     },
   });

@@ -36,11 +36,15 @@ const remove: Action = {
 
 const removeSerial: Action = {
   ...remove,
-  run: (row, c) =>
-    c.send(methods.rafYeriFisiIslem, {
-      islem: 'serilotislemsil',
-      rows: [[row._key, { miktar: row.miktar, _key_scf_rafyeri_fisi_kalemi: c.opening.props.fisKalemiKey }]],
-    }),
+  async run(row, c) {
+    const { miktar, numarasi } = row;
+    const _key_scf_rafyeri_fisi_kalemi = c.opening.props.fisKalemiKey;
+    if (await mayRemove(outside, numarasi))
+      await c.send(methods.rafYeriFisiIslem, {
+        islem: 'serilotislemsil',
+        rows: [[row._key, { miktar, _key_scf_rafyeri_fisi_kalemi }]],
+      });
+  },
 };
 
 /** What has been done on a slip. */

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { infoPanel } from '@/core/info';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { mayRemove, outside } from '@/framework/io';
 import { rowMenu } from '@/framework/list/entries';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { readRecord, readRows } from '@/framework/list/service';
@@ -11,6 +12,7 @@ import { useList } from '@/framework/list/useList';
 import { design } from '@/framework/rows/design';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import type { OpenCount } from './openCount';
+import { showQuantity } from './quantity';
 
 const KINDS = {
   variant: { text: 'Varyantlar', title: ['Varyant Görüntüle', 'Varyant Düzenle'], seriMod: 'varyant' },
@@ -28,7 +30,7 @@ const kindOf = (row: Row): keyof typeof KINDS =>
         : 'plain';
 
 /** Opens a line to be mended. */
-async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
+async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Promise<void> {
   const kind = kindOf(row);
   const read = await readRecord<any>('scf_sayimfisi_kalemi_getir', row._key).catch(() => undefined);
   if (!read) return infoPanel.updatePanel('Kayıt okunamadı.', 'Warning');
@@ -51,7 +53,7 @@ async function edit(row: Row, c: Ctx, isViewed: boolean): Promise<void> {
       key: row._key,
       kalem: {
         key: row._key,
-        countKey: row._key_scf_sayimfisi,
+        countKey: count.key,
         stokkartKey: row._key_scf_stokkart,
         sayimmiktari: row.sayimmiktari,
         birimadi: row.birimadi,
@@ -93,14 +95,18 @@ const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
             key: 'delete',
             text: 'Sil',
             icon: 'trash-outline',
-            run: (_: Row, c: Ctx) => c.send('scf_sayimfisi_kalemi_sil', { key: row._key, params: '' }),
+            async run(_: Row, c: Ctx) {
+              const what = `${row.stokadi} (${showQuantity(row.sayimmiktari)} ${row.birimadi})`;
+              if (await mayRemove(outside, what))
+                await c.send('scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
+            },
           },
         ]),
     {
       key: 'modify',
       text: isViewed && kindOf(row) === 'plain' ? 'Görüntüle' : KINDS[kindOf(row)].text,
       icon: 'create-outline',
-      run: (_: Row, c: Ctx) => edit(row, c, isViewed),
+      run: (_: Row, c: Ctx) => edit(count, row, c, isViewed),
     },
   ],
 });

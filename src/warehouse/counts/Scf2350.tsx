@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
@@ -39,8 +40,8 @@ function CloseBox(p: { operations: Choice[]; start: Closing; close: (answer?: Cl
     <DialogBox
       title="Sayımı Bitir [Fiş Bilgileri]"
       buttons={[
-        { text: 'Tamam', onPress: () => p.close(chosen) },
-        { text: 'Kapat', onPress: () => p.close() },
+        { text: 'Tamam', color: colors.ACTIONPOSITIVE, onPress: () => p.close(chosen) },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
       ]}
     >
       {field('fiyatturu', 'Fiyat', priceKinds)}

@@ -281,6 +281,16 @@ async function takeOver(count: OpenCount, show: () => void): Promise<void> {
       const choices = ['Evet', 'Vazgeç'] as const;
       if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Evet') continue;
     }
+    const isThere = await count.holds(other._key);
+    if (isThere === undefined) {
+      infoPanel.updatePanel(`${other.fisno}: ${translate._('Sunucuya erişilemiyor!')}`, 'Error');
+      continue;
+    }
+    if (isThere) {
+      const text = `${other.fisno}: ${translate._('Kalemleri bu sayımda zaten var. Yeniden aktarılırsa miktarlar iki katına çıkar.')}`;
+      const choices = ['Vazgeç', 'Yine de Aktar'] as const;
+      if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Yine de Aktar') continue;
+    }
     const kart = { _key_scf_sayimfisi: slip._key, sayimfisikey: other._key };
     const answer = await webservice.call('scf_sayimfisi_depo_sayimi_aktar', { kart }, { tells: true });
     if (answer.state === 'done') {

@@ -8,6 +8,7 @@ import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
+import { mayRemove, outside } from '@/framework/io';
 import { readRows } from '@/framework/list/service';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -78,6 +79,8 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
   }, []);
 
   async function remove(row: Row) {
+    const what = `${row.ozellikaciklamalari ?? row.numarasi} (${showQuantity(row.miktar)})`;
+    if (!(await mayRemove(outside, what))) return;
     if (await store(`${stem}_sil`, { key: row._key, params: '' })) await read();
   }
 

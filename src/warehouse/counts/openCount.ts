@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { type Key, keyOf, keyText, type Row, sameKey, withKey } from '@/core/keys';
-import { Big, toBig } from '@/core/numbers';
+import { Big, toBig, total } from '@/core/numbers';
 import { type Outcome, reasonOf, resultOf, rowsOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
@@ -214,11 +214,11 @@ export class OpenCount {
     return rows.some(row => row.durum === 'P');
   }
 
-  private async linesOf(stock: unknown): Promise<Row[] | undefined> {
+  private async linesOf(stock: unknown, count = this.key): Promise<Row[] | undefined> {
     const rows: Row[] = [];
     for (let offset = 0; ; offset += PAGE) {
       const filters = [
-        { field: '_key_scf_sayimfisi', operator: '=', value: this.key },
+        { field: '_key_scf_sayimfisi', operator: '=', value: count },
         ...(stock ? [{ field: '_key_scf_stokkart', operator: '=', value: stock }] : []),
       ];
       const args = { filters, sorts: [], params: {}, limit: PAGE, offset };
@@ -233,7 +233,20 @@ export class OpenCount {
   /** So much of a stock is in the count, in its main unit. */
   async counted(stock: unknown): Promise<Big | undefined> {
     const rows = await this.linesOf(stock);
-    return rows?.reduce<Big>((sum, row) => sum.plus(toBig(row.anamiktar) ?? 0), new Big(0));
+    return rows && total(rows, 'anamiktar');
+  }
+
+  /** Whether all that another count has is in this one, as it is after a first transfer; undefined: nobody can say. */
+  async holds(other: Key): Promise<boolean | undefined> {
+    const [own, theirs] = await Promise.all([this.linesOf(undefined), this.linesOf(undefined, other)]);
+    const muchOf = (rows: Row[], { _key_scf_stokkart: stock }: Row) =>
+      total(
+        rows.filter(row => sameKey(row._key_scf_stokkart, stock)),
+        'anamiktar',
+      );
+    return (
+      own && theirs && theirs.length > 0 && theirs.every(row => muchOf(own, row).gte(muchOf(theirs, row)))
+    );
   }
 
   /** What the books say of a stock in this warehouse on the day of the count. */
