@@ -24,6 +24,7 @@ import {
   type Slip,
   searchOf,
   sourceOf,
+  startOf,
 } from './slip';
 
 export const SERIES: NumberSeries = {
@@ -229,23 +230,8 @@ export class OpenSlip {
     if (hasDocuments(slip) && !documents.length) return 'scf03207';
     if (!slip.fisno) return 'Fiş numarası girmelisiniz!';
     if (this.perhapsStarted && (await this.wasStarted(documents))) return undefined;
-    const answer = await webservice.call(
-      methods.rafYeriFisiEkle,
-      {
-        kart: {
-          fisno: slip.fisno,
-          tarih: slip.tarih,
-          saat: slip.saat,
-          turu: slip.turu,
-          belgeturu: slip.belgeturu,
-          _key_scf_belgeler: documents,
-          _key_sis_depo: slip._key_sis_depo,
-          aciklama: slip.aciklama,
-          cmb_Surec: 'Açık',
-        },
-      },
-      { tells: true },
-    );
+    const kart = { ...startOf(slip, documents), cmb_Surec: 'Açık' };
+    const answer = await webservice.call(methods.rafYeriFisiEkle, { kart }, { tells: true });
     if (answer.state === 'done') {
       infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
       this.started(answer.reply.key, documents);

@@ -1,5 +1,6 @@
 import { methods, shelfSlips, shelfSources } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
+import { readCode } from '@/framework/barcode/modes';
 import { Seal } from '@/framework/kept/sealed';
 import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
@@ -23,20 +24,31 @@ const slip: Slip = {
 };
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
 
+const refused: Outcome = { state: 'refused', reply: { code: 400 }, reasons: ['?'] };
+
 /** A hall with stocks "u1", "u2" …, "s1" kept by serial, shelves "A", "B", "C", and whatever the test makes of a booking. */
 function hall(
   turu: string = shelfSlips.entry,
   book: (kart: Row) => Outcome | Promise<Outcome> = () => done(),
+  isUnnamed = false,
 ) {
   const booked: Row[] = [];
+  const taken: unknown[] = [];
   const answer = (method: string, args: Row): Outcome | Promise<Outcome> => {
     if (method === methods.rafYeriFisiGuncelle) {
       booked.push(args.kart);
       return book(args.kart);
     }
+    if (method === 'scf_rafyeri_listele') return done([{ _key: 'B', kod: 'B' }]);
+    if (method === 'scf_rafyeri_fisi_islemler_listele')
+      return done(booked.map(({ miktar }, _key) => ({ _key, miktar, rafyerikodu: 'A' })));
+    if (method === methods.rafYeriStokMiktar && isUnnamed) return refused;
     if (method === methods.rafYeriStokMiktar)
       return done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod, rafyerimiktar: '5' })));
     switch (args.islem) {
+      case 'islemsil':
+        taken.push(args._key);
+        return done();
       case 'rafbarkod':
         return done(/^[ABC]$/.test(args.barkod) ? [{ _key: args.barkod, kod: args.barkod }] : []);
       case 'mevcutrafyerleri':
@@ -59,10 +71,10 @@ function hall(
   const io = { send: async (method: string, args: Row) => answer(method, args), pause: async () => {} };
   const work = new ShelfWork({ ...slip, turu }, [5n], { decimals: 2, lots: true }, io);
   const read = (...codes: string[]) => {
-    for (const no of codes) work.scans.add('barkod', { no });
+    for (const code of codes) work.scans.add('barkod', readCode(code));
     return settle();
   };
-  return { work, read, booked };
+  return { work, read, booked, taken };
 }
 const settle = () => new Promise(resolve => setTimeout(resolve, 20));
 const pairs = (booked: Row[]) => booked.map(one => `${one._key_kalem} ${one._key_scf_rafyeri}`);
@@ -183,4 +195,33 @@ test('a shelf that is read while a stock is being booked is for the next one', a
   await booking;
   expect(work.scans.failed).toEqual([]);
   expect(work.place.get()?.kod).toBe('A');
+});
+
+test('a shelf that holds the goods is known also where nobody says how much lies there', async () => {
+  const { work, read } = hall(shelfSlips.exit, undefined, true);
+  await read('u1');
+  expect(work.place.get()).toEqual({ _key: 'B', kod: 'B' });
+});
+
+test('a quantity booked wrongly is taken back with its operation and booked anew', async () => {
+  const { work, read, booked, taken } = hall();
+  await read('2 u1', 'A', 'A');
+  await work.correct(work.scans.reads.get()[0]!, '12');
+  expect(taken).toEqual([0]);
+  expect(booked.map(one => [one._key_kalem, one._key_scf_rafyeri, one.miktar])).toEqual([
+    ['u1', 'A', '2'],
+    ['u1', 'A', '12'],
+  ]);
+  expect(work.scans.reads.get()).toMatchObject([{ amount: '12', detail: 'A' }]);
+});
+
+test('a quantity that is rather a code is booked only by hand, after a question', async () => {
+  const { work, read, booked } = hall();
+  await read('u1');
+  work.change({ amount: '240115' });
+  await read('A', 'A', 'A');
+  expect(booked).toEqual([]);
+  expect(work.problem.get()?.text).toContain('Bu miktar doğru mu?');
+  await work.add(true);
+  expect(booked).toMatchObject([{ miktar: '240115' }]);
 });

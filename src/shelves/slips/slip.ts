@@ -29,6 +29,18 @@ export const isTransfer = ({ turu }: Pick<Slip, 'turu'>): boolean => turu === sh
 export const hasDocuments = (slip: Pick<Slip, 'turu' | 'belgeturu'>): boolean =>
   !isTransfer(slip) && slip.belgeturu !== shelfSources.none;
 
+/** What a slip is stored as when it starts, and what tells it from a colleague's of the same number. */
+export const startOf = (slip: Slip, documents: readonly Key[]): Row => ({
+  fisno: slip.fisno,
+  tarih: slip.tarih,
+  saat: slip.saat,
+  turu: slip.turu,
+  belgeturu: slip.belgeturu,
+  _key_scf_belgeler: documents,
+  _key_sis_depo: slip._key_sis_depo,
+  aciklama: slip.aciklama,
+});
+
 export const KINDS: Record<string, string> = {
   [shelfSlips.entry]: 'Raf Giriş Fişi',
   [shelfSlips.exit]: 'Raf Çıkış Fişi',
