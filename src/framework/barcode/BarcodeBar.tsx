@@ -222,7 +222,7 @@ export function BarcodeBar({
               if (scan) queue.add(mode.kind, scan);
               return !!scan;
             }}
-            style={styles.beside}
+            style={hasChoice || beside.length ? styles.beside : styles.alone}
           />
         )}
       </View>
@@ -245,6 +245,7 @@ const styles = StyleSheet.create({
   controls: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   // In the buttons' line where there is room for both.
   beside: { flexGrow: 1, flexShrink: 1, flexBasis: 340 },
+  alone: { flexGrow: 1, flexShrink: 1, flexBasis: 200 },
   buttons: { flexDirection: 'row', gap: 6, maxWidth: '100%', alignSelf: 'flex-start' },
   named: { flexShrink: 1, paddingHorizontal: 10 },
 });

@@ -7,7 +7,7 @@ import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { shelfSlips } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
+import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
@@ -195,7 +195,9 @@ function Held({ work, held = [] }: { work: ShelfWork; held: Movement['held'] }) 
             style={[styles.chip, chosen && styles.chosen]}
           >
             <Text style={[styles.chipCode, chosen && styles.chosenText]}>{one.kod}</Text>
-            <Text style={[styles.text, chosen && styles.chosenText]}>{showNumber(one.amount)}</Text>
+            <Text style={[styles.text, chosen && styles.chosenText]}>
+              {showNumber(toBig(one.amount)?.round(work.decimals, Big.roundDown))}
+            </Text>
           </Pressable>
         );
       })}

@@ -200,6 +200,7 @@ function Entry({ count }: { count: OpenCount }) {
         buttons={buttons}
         onKind={setKind}
         onLook={scan => void look(count, scan)}
+        waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}
         onCorrect={null}
       />
       {isRoomy ? quickly : null}
