@@ -1,3 +1,4 @@
+import { barcode } from '../demo-server/names.ts';
 import { type App, expect, test } from './app.ts';
 import { pick } from './roads.ts';
 
@@ -62,6 +63,23 @@ test('from the order to the free table: kitchen, return, one pays by card, the r
   await expect(table(5)).toHaveAccessibleName('Masa 5, Boş');
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
   expect(server.calls('rst_selfservis_ekle')).toHaveLength(2);
+});
+
+test('dishes are scanned one after the other, several at once, and an unknown code stays in view', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap } = waiter(app);
+  await tap(/^Masa 5, Boş/, 'Diğer');
+  await pick(app, 'Ürün Ara / Barkod Alanı Açılsın mı?', 'Barkod');
+  await tap('Kapat');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await page.keyboard.type(`${barcode(19)}\n3 ${barcode(20)}\n${barcode(19)}\n99\n`);
+  await expect(page.getByText(/2 X Çay 500 gr/)).toBeVisible();
+  await expect(page.getByText(/3 X Çay 1 kg/)).toBeVisible();
+  await expect(page.getByRole('alert')).toContainText('Ürün bulunamadı.');
 });
 
 test('the network drops while an order is sent: it is cooked once, and what was typed stays', async ({

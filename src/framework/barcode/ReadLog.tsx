@@ -1,4 +1,3 @@
-import { useEffectEvent, useLayoutEffect } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -47,7 +46,6 @@ export function ReadLog({ queue, onCorrect, keys, older = true }: Props) {
         read={last}
         keys={keys && canCorrect(last)}
         isLine={!older}
-        onTyped={amount => void correct(last, amount)}
         onPress={canCorrect(last) ? () => void askFor(last) : undefined}
       />
       {older
@@ -74,32 +72,24 @@ interface NewestProps {
   keys?: boolean;
   /** All of it in one line, where there is little room. */
   isLine?: boolean;
-  onTyped: (amount: string) => void;
   onPress?: () => void;
 }
 
-function Newest({ queue, read, keys, isLine, onTyped, onPress }: NewestProps) {
+function Newest({ queue, read, keys, isLine, onPress }: NewestProps) {
   const typed = useCell(queue.typed);
-  function confirm() {
-    const amount = queue.typed.get();
-    queue.typed.set('');
-    if (amount) onTyped(amount);
-  }
-  // Whoever reads the next code has typed it for this one.
-  const leave = useEffectEvent(confirm);
-  useLayoutEffect(() => () => leave(), []);
+  const coming = useCell(queue.scans, scans => scans.find(({ id }) => id === typed?.of)?.entry.no);
   function type(next: string) {
-    const text = padText(typed || '0', next);
-    queue.typed.set(text === '0' ? '' : text);
+    const text = padText(typed?.text || '0', next);
+    queue.type(text === '0' ? '' : text);
   }
-  const amount = typed ? typed.replace('.', decimalMark()) : showNumber(read.amount);
+  const amount = typed ? typed.text.replace('.', decimalMark()) : showNumber(read.amount);
   return (
     <View style={styles.newest}>
       <View role="status" style={[styles.said, isLine && styles.oneLine]}>
         <Text numberOfLines={isLine ? 2 : undefined} style={[styles.name, isLine && styles.fill]}>
-          {read.name}
+          {coming ?? read.name}
         </Text>
-        {read.detail && !isLine ? <Text style={styles.text}>{read.detail}</Text> : null}
+        {read.detail && !isLine && !coming ? <Text style={styles.text}>{read.detail}</Text> : null}
         {amount ? (
           <Pressable
             role={onPress ? 'button' : undefined}
@@ -108,7 +98,7 @@ function Newest({ queue, read, keys, isLine, onTyped, onPress }: NewestProps) {
             style={({ pressed }) => [styles.line, pressed && styles.pressed]}
           >
             <Text style={[styles.amount, isLine && styles.lower, !!typed && styles.typed]}>{amount}</Text>
-            <Text style={styles.unit}>{read.unit}</Text>
+            <Text style={styles.unit}>{coming ? '' : read.unit}</Text>
           </Pressable>
         ) : null}
         {typed ? (
@@ -116,13 +106,13 @@ function Newest({ queue, read, keys, isLine, onTyped, onPress }: NewestProps) {
             text={translate._('Düzelt')}
             icon="checkmark"
             color={colors.ACTIONPOSITIVE}
-            onPress={confirm}
+            onPress={() => queue.settleTyped()}
           />
         ) : null}
       </View>
       {keys ? (
         <View style={styles.keys}>
-          <KeyPad text={typed || '0'} onType={type} />
+          <KeyPad text={typed?.text || '0'} onType={type} />
         </View>
       ) : null}
     </View>

@@ -47,7 +47,17 @@ export interface Read {
   /** What its owner needs to correct the quantity. */
   of?: unknown;
 }
-export type LoggedRead = Read & { readonly id: number };
+export interface LoggedRead extends Read {
+  readonly id: number;
+  /** The code that brought it. */
+  readonly scan?: number;
+}
+
+/** A quantity that is being typed, and the code that it is meant for: not in yet, or the newest that was read. */
+interface Typed {
+  text: string;
+  of: number;
+}
 
 /** The rest stands among the lines. */
 const LOGGED = 50;
@@ -61,8 +71,13 @@ export class ScanQueue<Kind extends string = string> {
   readonly scans = new Cell<readonly Scan<Kind>[]>([]);
   /** What came in by codes, the newest first. */
   readonly reads = new Cell<readonly LoggedRead[]>([]);
-  /** Typed on the keys beside the newest of them, and not confirmed yet. */
-  readonly typed = new Cell('');
+  /** Typed on the keys beside them, for the code that was read last. */
+  readonly typed = new Cell<Typed | undefined>(undefined);
+  /** What was typed for codes that weren't in yet. */
+  private readonly meant = new Map<number, string>();
+  /** So much was meant by a code: from whoever keeps the queue. */
+  correct?: (read: LoggedRead, amount: string) => unknown;
+  private current?: number;
   private lastId = 0;
   private running?: Promise<void>;
   private isStopped = false;
@@ -74,6 +89,7 @@ export class ScanQueue<Kind extends string = string> {
   ) {}
 
   add(kind: Kind, entry: ScanEntry): void {
+    this.settleTyped();
     const asks = isUnusual(entry.miktar);
     const scan: Scan<Kind> = { id: ++this.lastId, kind, entry, state: asks ? 'failed' : 'waiting' };
     this.scans.set([...this.scans.get(), asks ? { ...scan, asks } : scan]);
@@ -123,6 +139,31 @@ export class ScanQueue<Kind extends string = string> {
     return this.scans.get().filter(scan => scan.state === 'failed');
   }
 
+  /** The next code may arrive between two digits: both are for the one that was read before them. */
+  type(text: string): void {
+    const coming = this.scans.get().findLast(scan => scan.state !== 'failed');
+    const of = this.typed.get()?.of ?? coming?.id ?? this.reads.get()[0]?.id;
+    this.typed.set(text && of !== undefined ? { text, of } : undefined);
+  }
+
+  /** What was typed counts: the user says so, or goes on to the next code. */
+  settleTyped(): void {
+    const { text, of } = this.typed.get() ?? {};
+    this.typed.set(undefined);
+    if (!text) return;
+    const read = this.reads.get().find(one => one.id === of || one.scan === of);
+    if (read) this.correct?.(read, text);
+    else this.meant.set(of!, text);
+  }
+
+  private settleMeant(scan: number): void {
+    const amount = this.meant.get(scan);
+    const read = this.reads.get().find(one => one.scan === scan);
+    if (amount === undefined || !read) return;
+    this.meant.delete(scan);
+    this.correct?.(read, amount);
+  }
+
   /** Says what has come in; `id`: more is known now of what was said before. */
   tell(read: Partial<Read>, id = ++this.lastId): number {
     const reads = this.reads.get();
@@ -130,7 +171,7 @@ export class ScanQueue<Kind extends string = string> {
     this.reads.set(
       isThere
         ? reads.map(one => (one.id === id ? { ...one, ...read } : one))
-        : [{ name: '', ...read, id }, ...reads].slice(0, LOGGED),
+        : [{ name: '', ...read, id, scan: this.current }, ...reads].slice(0, LOGGED),
     );
     return id;
   }
@@ -162,10 +203,12 @@ export class ScanQueue<Kind extends string = string> {
       if (!next) return;
       this.change(next.id, { state: 'sending' });
       const { sessionSerial } = data;
+      this.current = next.id;
       const taken = await this.send(next.kind, [next.entry]).catch(() => false);
       if (taken === true) {
         if (this.heard) void beep();
         this.scans.set(this.scans.get().filter(scan => scan.id !== next.id));
+        this.settleMeant(next.id);
       } else {
         void missSound();
         const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };

@@ -255,7 +255,7 @@ export class Order {
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
     const outcome = await this.io.call(methods.barkodOku, args, { tells: true });
     if (outcome.state !== 'done') return reasonOf(outcome);
-    const card: Row | undefined = outcome.reply.result?.[0]?.stokkart;
+    const { stokkart: card, birimcomboinit = [], _key_secilibirim }: Row = outcome.reply.result?.[0] ?? {};
     if (!card) return translate._('Ürün bulunamadı.');
     const there = this.lines.get().find(line => sameKey(line._key_scf_stokkart, card._key));
     if (there) this.more(there, miktar);
@@ -264,7 +264,8 @@ export class Order {
       .find(dish => sameKey(dish._key, card._key));
     const line = there ?? (await this.add(listed ?? dishOf(card), miktar));
     if (!line) return translate._('Eklenmedi.');
-    this.scans.tell({ name: line.stokaciklamasi, amount: miktar, of: line.kalemid });
+    const [, unit] = birimcomboinit.find(([key]: [Key]) => sameKey(key, _key_secilibirim)) ?? [];
+    this.scans.tell({ name: line.stokaciklamasi, amount: miktar, unit, of: line.kalemid });
     return true;
   }
 

@@ -63,14 +63,13 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     componentId,
     () => count.isBusy,
     async () => {
-      const codes = count.scans.scans.get().length + count.shown.get().length;
       const then = count.isKept
         ? 'kod henüz sayıma eklenmedi. Çıkarsanız cihazda saklanır, bu sayımı yeniden açınca sürer.'
         : 'kod henüz sayıma eklenmedi. Çıkarsanız eklenmeyebilir.';
       const answer = await ask({
         type: 'Warning',
         title: 'Sayım Bitmedi',
-        text: `${codes} ${translate._(then)}`,
+        text: `${count.left} ${translate._(then)}`,
         choices: ['Sayıma Dön', 'Yine de Çık'],
       });
       return answer === 'Yine de Çık';

@@ -148,6 +148,24 @@ test('a quantity that is corrected sends the difference, and its line says what 
   ]);
 });
 
+test('what is typed after a code is for that code, however late its answer and however early the next one', async () => {
+  const { count, sent, log } = open([], 300);
+  const scan = (no: string) => count.scans.add('multi_barcode', readCode(no));
+  scan('piece');
+  await jest.advanceTimersByTimeAsync(1000);
+  scan('2100000000019');
+  // The answer comes between two digits.
+  count.scans.type('3');
+  await jest.advanceTimersByTimeAsync(1000);
+  count.scans.type('30');
+  scan('piece');
+  count.scans.type('7');
+  count.scans.settleTyped();
+  await jest.advanceTimersByTimeAsync(3000);
+  expect(log()).toEqual(['7 Adet Çay', '30 Koli Çay', '1 Adet Çay']);
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '12', '18', '1', '6']);
+});
+
 test('a question without an answer holds the codes up for seconds, not for half a minute', async () => {
   const { count, sent } = open([], 0, 1);
   count.scans.add('multi_barcode', { no: 'piece' });

@@ -1,10 +1,13 @@
 import { Cell } from '@/core/cell';
+import { infoPanel } from '@/core/info';
 import { type Key, keyOf, keyText, type Row, sameKey, withKey } from '@/core/keys';
 import { Big, toBig, total } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, rowsOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Draft } from '@/framework/kept/draft';
+import { missSound } from '@/platform/sound';
 import {
   addsOf,
   again,
@@ -53,6 +56,7 @@ export class OpenCount {
     private readonly io: Wire = wire,
   ) {
     this.calls = new Patience(io);
+    this.scans.correct = (read, amount) => this.correct(read, amount);
     this.scans.scans.watch(this.keep);
     this.shown.watch(this.keep);
   }
@@ -121,7 +125,11 @@ export class OpenCount {
 
   /** Codes, or stocks with a quantity, that would be lost with the screen. */
   get isBusy(): boolean {
-    return this.scans.scans.get().length > 0 || this.shown.get().length > 0;
+    return this.left > 0;
+  }
+
+  get left(): number {
+    return this.scans.scans.get().length + this.shown.get().length + (this.scans.typed.get() ? 1 : 0);
   }
 
   private ask = ({ method, args, reads }: Step, first?: Promise<Outcome>): Promise<Outcome> =>
@@ -175,6 +183,11 @@ export class OpenCount {
 
   /** So much of it was counted after all. */
   correct(read: LoggedRead, amount: string): void {
+    if (!read.of) {
+      infoPanel.updatePanel(`${read.name}: ${translate._('Miktarı değiştirilemez.')}`, 'Warning');
+      void missSound();
+      return;
+    }
     this.scans.add('stock', correctionOf(read, amount));
   }
 
