@@ -100,8 +100,9 @@ function textsOf({ state, body }: ListModel, row: Row): Map<string, string> {
       if (name === NONE || name === LITERAL) return [];
       const field = { ...emptyDesignCell().field, labelOne: name };
       const words = body.row.words?.[name];
-      const value =
-        typeof words === 'function' ? words(row[name]) : (words?.[String(row[name])] ?? row[name]);
+      // What is worked out on the device, such as people's names for their keys, stands in no field of the server.
+      if (typeof words === 'function') return [];
+      const value = words?.[String(row[name])] ?? row[name];
       return [[name, cellText({ ...cell, field }, { [name]: value }, state.types).trim()]];
     }),
   );

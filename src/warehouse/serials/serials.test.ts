@@ -2,7 +2,10 @@ import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import { Scf2401 } from './Scf2401';
 
-const settle = () => new Promise(resolve => setTimeout(resolve, 5));
+/** Turns of the event loop, not time: a busy machine takes longer for the same steps. */
+const settle = async () => {
+  for (let turn = 0; turn < 50; turn++) await new Promise(setImmediate);
+};
 const field = (name: string) => ({
   fieldname: `scf_serilot.${name}`,
   widgettype: 'text',
