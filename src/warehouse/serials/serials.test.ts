@@ -2,9 +2,10 @@ import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import { Scf2401 } from './Scf2401';
 
-/** Turns of the event loop, not time: a busy machine takes longer for the same steps. */
-const settle = async () => {
-  for (let turn = 0; turn < 50; turn++) await new Promise(setImmediate);
+/** A busy machine takes longer to open the next number. */
+const settle = async (open: OpenForm) => {
+  do await new Promise(resolve => setTimeout(resolve, 5));
+  while (!open.form);
 };
 const field = (name: string) => ({
   fieldname: `scf_serilot.${name}`,
@@ -41,7 +42,7 @@ test.each([
     );
     const scan = async (_key: number) => {
       open.form!.choose('$secilen', { _key }, { _key, numarasi: `A-${_key}` });
-      await settle();
+      await settle(open);
     };
     await open.load();
     await scan(1);
