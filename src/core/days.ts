@@ -50,6 +50,10 @@ export function showDay(day: Day | null | undefined): string {
   return parts ? `${two(Number(parts[3]))}.${two(Number(parts[2]))}.${parts[1]}` : '';
 }
 
+/** "2026-03-01 09:05:00" as "01.03.2026 09:05". */
+export const showMoment = (time: string | null | undefined): string =>
+  `${showDay(time)} ${time?.slice(11, 16) ?? ''}`.trim();
+
 /** A year of two digits: the nearest such year. */
 function wholeYear(year: string): string {
   const current = clock().getFullYear();

@@ -1,4 +1,4 @@
-import { showDay } from '@/core/days';
+import { showMoment } from '@/core/days';
 import { translate } from '@/core/translate';
 import type { Clash } from '../delivery/merge';
 import { same } from '../delivery/same';
@@ -12,13 +12,9 @@ import type { Values } from './types';
 
 const SHOWN = 3;
 
-/** "24.12.2026 14:05" */
-const momentOf = (time: unknown): string =>
-  time ? `${showDay(String(time))} ${String(time).slice(11, 16)}`.trim() : '';
-
 /** What a stored record is recognised by: number, time, and what the user has typed into it. */
 export const nameOf = (form: FormModel, record: Values): string =>
-  [momentOf(record._cdate), ...form.told(record).slice(0, SHOWN)].filter(Boolean).join(' · ');
+  [showMoment(record._cdate), ...form.told(record).slice(0, SHOWN)].filter(Boolean).join(' · ');
 
 /** A line by what stands in its first fields. */
 const lineName = (form: FormModel, tag: string, line: Values): string =>
@@ -31,18 +27,22 @@ const lineName = (form: FormModel, tag: string, line: Values): string =>
 const NOTHING = '-';
 
 /** Both values of each field, and which line it is about. */
-function clashText(form: FormModel, { path, names, mine, theirs }: Clash, changed: unknown): string {
+function clashText(
+  form: FormModel,
+  { path, names, mine, theirs }: Clash,
+  changed: string | undefined,
+): string {
   const [tag] = path.split('/');
   const page = tag ? form.linePage(tag) : undefined;
   const fields: FieldDefinition[] = page?.alanlar ?? form.shownFields;
   const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
   const about = page ? lineName(form, tag!, mine ?? theirs ?? {}) : '';
-  const when = momentOf(changed);
+  const when = showMoment(changed);
   const differing = names.filter(name => fieldOf(name) && !same(mine?.[name], theirs?.[name]));
   const both = differing.map(name => {
     const field = fieldOf(name)!;
     const [own, other] = [mine, theirs].map(values => said(field, values?.[name]) || NOTHING);
-    return `${translate._(field.title ?? name)}: ${translate._('sizde')} ${own}, ${translate._('sunucuda')} ${other}`;
+    return `\n${translate._(field.title ?? name)}\n${translate._('Sizde:')} ${own}\n${translate._('Sunucuda:')} ${other}`;
   });
   const gone = theirs ? 'Sildiğiniz satırı başkası değiştirmiş.' : 'Değiştirdiğiniz satırı başkası silmiş.';
   const head = translate._('Siz çalışırken bu kayıt başka yerden değiştirilmiş.');

@@ -112,7 +112,7 @@ test('both values are shown, and whoever leaves the question sends nothing', asy
     { tutar: '300', _date: '2026-03-05 14:05:00' },
     null,
   );
-  expect(texts[0]).toMatch(/05\.03\.2026 14:05[\s\S]*TUTAR: sizde 200, sunucuda 300/);
+  expect(texts[0]).toMatch(/05\.03\.2026 14:05[\s\S]*TUTAR\nSizde: 200\nSunucuda: 300/);
   expect(body).toBeUndefined();
   expect(open.form!.v.tutar).toBe('200');
 });

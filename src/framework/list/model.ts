@@ -232,7 +232,8 @@ export class ListModel {
   }
 
   private typesOf(fields: ListFieldGroups | undefined): FieldTypeMap {
-    return { ...this.body.row.types, ...getFieldTypes(fields) };
+    const own = { ...this.body.row.types, ...getFieldTypes(fields) };
+    return this.shared.opening.newest ? { ...own, _cdate: 'moment' } : own;
   }
 
   private set(change: Partial<ListState>): void {

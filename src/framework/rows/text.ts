@@ -1,4 +1,4 @@
-import { showDay } from '@/core/days';
+import { showDay, showMoment } from '@/core/days';
 import { amount, toBig } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import { LITERAL, NONE, type NumberKind, type RowDesign, type RowDesignCell, SLOTS } from './design';
@@ -23,6 +23,7 @@ function showValue(value: unknown, type: string | undefined, kind: NumberKind = 
       ? (toBig(value)?.round(0, 0).toFixed() ?? '')
       : zxcommon.zxNumericEdit(value, kind);
   if (type === 'date') return showDay(String(value));
+  if (type === 'moment') return showMoment(String(value));
   if (type === 'time') return String(value).slice(0, 5);
   return typeof value === 'object' ? '' : String(value);
 }
