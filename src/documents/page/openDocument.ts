@@ -1,35 +1,23 @@
-import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type NotTaken, ScanQueue } from '@/framework/barcode/queue';
-import { duringSave, ioOf, refusal, showStop } from '@/framework/form/formRoad';
+import type { NotTaken } from '@/framework/barcode/queue';
+import { ioOf } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
-import type { Stage } from '@/framework/form/open';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
-import { inPeriod, outside } from '@/framework/io';
-import { Draft } from '@/framework/kept/draft';
+import { type Io, inPeriod, outside } from '@/framework/io';
 import { hasTerminalApp, sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
-import {
-  EditingSession,
-  entriesOf,
-  type Journal,
-  journalOf,
-  type LineId,
-  type Row,
-  type Surplus,
-} from '@/framework/session/editingSession';
-import { cardOf } from '@/framework/session/lineCard';
+import type { LineId, Missing, Row } from '@/framework/session/editingSession';
 import { LiveFields } from '@/framework/session/liveFields';
 import { patientCall } from '@/framework/session/patientCall';
 import { confirm, steady } from '@/framework/session/road';
+import { type Opened, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
 import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
@@ -40,10 +28,8 @@ import {
   draftKind,
   isWorthKeeping,
   type KeptMore,
-  offerDocument,
   openingFields,
   stampOf,
-  type Totals,
   totalsOf,
 } from '../save/recovery';
 import { type Approval, hasArrived, type SaveScreen, saveDocument } from '../save/save';
@@ -53,14 +39,9 @@ import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings 
 import { askForTransferredRates } from './rates';
 import { transfer } from './transfers';
 
-export interface DocumentProps extends EntryProps {
-  componentId: string;
-  alertParams?: { alertApproveParams?: Approval; alertCancelParams?: Approval };
-}
+export type DocumentProps = EntryProps & RecordProps;
 
 const APPROVE: Approval = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
-const CANCEL: Approval = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
-const TURNS = 3;
 
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
@@ -70,81 +51,42 @@ const settingsNow = (): Settings => ({
   ),
 });
 
-/** One opened document on its whole way: session, header form, copy on the device, save and leave. */
-export class OpenDocument {
-  readonly stage = new Cell<Stage>({ at: 'loading' });
-  readonly saving = new Cell(false);
-  readonly problem = new Cell('');
-  readonly page = new Cell<string | undefined>(undefined);
-  /** The line that a scan or a choice touched last. */
-  readonly marked = new Cell<LineId | undefined>(undefined);
-  readonly session: EditingSession;
+/** One opened document: its header, its lines, and what is asked before it is stored. */
+export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKind> {
   readonly of;
   readonly road: Road;
   readonly settings = settingsNow();
-  /** Codes on their way into the document. */
-  readonly scans = new ScanQueue<BatchKind>((kind, rows) => this.enter(kind, rows));
   /** Orders that were transferred by their number. */
   readonly taken = new Set<string>();
   /** A promotion was applied: a second one on the same lines would count twice. */
   promoted = false;
-  pages: Page[] = [];
   private live?: LiveFields;
-  private draft?: Draft<KeptMore>;
-  private keeping = false;
-  private restoring = false;
-  private restoration?: Promise<boolean>;
-  /** Codes that count more than once, and are meant to. */
-  private readonly plural = new Set<string>();
-  private wasEnded = false;
   /** The usual withholding was proposed. */
   private isProposed = false;
-  private closed = false;
   /** The date with which a save of it has gone out that wasn't refused. */
   private sent?: string;
-  /** Steps that the document began with; what was brought back from the device is the user's own from the start. */
-  private begun = -1;
+  protected readonly unopened = 'Belge yeniden açılamadı.';
+  protected readonly withoutCodes = 'Belgeye eklenemeyen kodlar var:';
 
   constructor(
-    readonly props: DocumentProps,
+    props: DocumentProps,
     readonly parts: (document: OpenDocument) => Sheet['parts'],
+    io: Io = outside,
+    call = patientCall,
   ) {
-    this.session = new EditingSession(
-      documentSession,
-      inPeriod({ ...outside, call: patientCall }, props.donem_kodu).call,
-    );
-    const { may, par } = outside.session();
+    super(documentSession, props, io, call);
+    const { may, par } = io.session();
     const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
     this.of = readEntry(props, { may, par: text });
     const { title = this.of.kind.title } = props;
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
-    const renewed = async (unsaved = false) => {
-      const { ended } = this.session.state;
-      if (!this.restoring && (ended === 'lost' || (ended && unsaved))) this.restoration = this.restore();
-      const goesOn = !this.restoring || (await this.restoration) !== false;
-      return goesOn && !this.session.state.ended;
-    };
-    const io = inPeriod(outside, props.donem_kodu);
-    this.road = { of: this.of, session: this.session, io, title: full, renewed };
-    this.session.shown.watch(() => this.follow());
-    this.session.onSurplus = surplus => void this.tellSurplus(surplus);
-    this.session.onLoss = names =>
-      void outside.ask(
-        'Uyarı!',
-        `${translate._('Silinen satırla birlikte sunucu şunu da sildi, yeniden ekleyin:')} ${names.join(', ')}`,
-        ['Tamam'],
-        'Warning',
-      );
-    this.scans.scans.watch(() => this.keep());
+    const { session, renewed } = this;
+    this.road = { of: this.of, session, io: inPeriod(io, props.donem_kodu), title: full, renewed };
   }
 
   get title(): string {
     return this.road.title;
-  }
-  get form(): FormModel | undefined {
-    const stage = this.stage.get();
-    return stage.at === 'ready' ? stage.form : undefined;
   }
   get isViewed(): boolean {
     return this.of.mode === 'View';
@@ -152,19 +94,28 @@ export class OpenDocument {
   get linesLocked(): boolean {
     return this.isViewed || this.of.linesLocked || this.of.pricesOnly;
   }
+  protected get kind(): string {
+    return draftKind(this.of);
+  }
+  protected get stamp(): string | undefined {
+    return isUnsaved(this.of) ? undefined : this.road.opened?.stamp;
+  }
+  protected override get isOffered(): boolean {
+    const { mode, copy, parameters } = this.of;
+    return !isUnsaved(this.of) || (mode === 'New' && !copy && !parameters.aktarType);
+  }
 
   // ---- opening ------------------------------------------------------------------------------------
 
-  async load(): Promise<void> {
-    this.stage.set({ at: 'loading' });
+  protected async open(): Promise<Opened> {
     const { of, road, props } = this;
     if (of.mode === 'Modify' && props.isAuthView === false) {
       const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${this.title}`;
       await road.io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
-      return this.close();
+      return 'left';
     }
     const [template, opened] = await Promise.all([
-      outside.call('sis_dinamik_ekran_getir', {
+      this.io.call('sis_dinamik_ekran_getir', {
         screen_name: `scf2201.${of.kind.template}`,
         screen_type: '',
         params: { __belgeturufilter: of.turu },
@@ -174,54 +125,24 @@ export class OpenDocument {
     const failed = [template, opened].find(outcome => outcome.state !== 'done');
     if (failed || template.state !== 'done') {
       const reasons = failed?.state === 'refused' ? failed.reasons : [];
-      return this.stage.set({ at: 'failed', reasons: reasons.length ? reasons : ['Belge açılamadı.'] });
+      return reasons.length ? reasons : ['Belge açılamadı.'];
     }
     this.pages = documentPages(template.reply.result as Page[], of, this.settings);
-    this.restoring = true;
     const doc = this.session.document!;
     const day = String(doc.tarih).slice(0, 10);
-    const first = { stamp: stampOf(doc), at: day === today() && doc.saat ? `${day} ${doc.saat}` : '' };
-    road.opened = first;
-    const isFresh = of.mode === 'New' && !of.copy && !of.parameters.aktarType;
-    const isStored = !isUnsaved(of);
-    const kept =
-      !this.isViewed && (isFresh || isStored)
-        ? await offerDocument(road, isStored ? first.stamp : undefined)
-        : undefined;
-    if (kept === 'left') return this.leaveNow();
-    if (kept && !(await this.buildUp(kept.head.totals, journalOf(kept.list)))) {
-      // What can't be built up again now stays on the device, and is offered the next time.
-      kept.draft.release();
-      return this.leaveNow();
-    }
-    if (kept && !isStored) {
-      const { at = first.at, sent } = kept.head;
-      Object.assign(road, { opened: { ...first, at }, unheard: sent });
-    }
-    if (!kept && of.mode === 'New') await this.preset();
-    if (!this.isViewed) this.draft = kept?.draft ?? Draft.start(draftKind(of));
-    if (this.draft) this.draft.onState = isKept => this.tellKeeping(isKept);
-    this.restoring = false;
-    this.keeping = !this.isViewed;
-    this.draw();
-    if (!kept) {
-      this.begun = this.steps;
-      return;
-    }
-    for (const [kind, entry] of kept.head.waiting) this.scans.add(kind as BatchKind, entry);
-    this.keep();
-    if (road.unheard) await this.lookWhetherSaved();
+    road.opened = { stamp: stampOf(doc), at: day === today() && doc.saat ? `${day} ${doc.saat}` : '' };
+    return undefined;
   }
 
-  private async lookWhetherSaved(): Promise<void> {
-    this.saving.set(true);
-    if (await hasArrived(this.road, this.saveScreen(this.form!))) this.leaveNow();
-    this.saving.set(false);
+  protected override async declined(): Promise<void> {
+    const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
+    if (this.of.mode === 'New') await this.session.change('kilitli', 'f', params, undefined, true);
   }
 
   /** What a new document starts with, beside the server's own defaults. */
-  private async preset(): Promise<void> {
+  protected async preset(): Promise<void> {
     const { of, session, road } = this;
+    if (of.mode !== 'New') return;
     const { parameters } = of;
     const codes = data.ontanimliyetkikodlari;
     const first: [string, unknown][] = [
@@ -242,8 +163,12 @@ export class OpenDocument {
     }
   }
 
-  private draw(): void {
-    const { of, session, road } = this;
+  protected draw(left?: KeptMore): void {
+    const { of, session, road, io } = this;
+    if (left && isUnsaved(of)) {
+      road.opened = { ...road.opened!, at: left.at ?? road.opened!.at };
+      road.unheard = left.sent;
+    }
     const names = this.pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
@@ -321,14 +246,14 @@ export class OpenDocument {
         linesLocked: of.linesLocked,
         pages: this.pages,
       },
-      outside.session(),
-      model => ioOf(outside, model),
+      io.session(),
+      model => ioOf(io, model),
     );
     this.stage.set({ at: 'ready', form });
   }
 
   /** The header follows the session after anything but its own changes. */
-  showHeader(): void {
+  override showHeader(): void {
     this.live?.show();
   }
 
@@ -366,103 +291,25 @@ export class OpenDocument {
 
   // ---- while it is open ---------------------------------------------------------------------------
 
-  private follow(): void {
-    const { ended } = this.session.state;
-    this.keep();
-    const isNews = ended === 'lost' && !this.wasEnded;
-    this.wasEnded = !!ended;
-    if (isNews && !this.restoring && !this.closed && this.form) this.restoration = this.restore();
+  protected override get isWorthKeeping(): boolean {
+    const { document, journal } = this.session;
+    return isUnsaved(this.of) ? isWorthKeeping(document!) : journal.steps.some(step => !step.quiet);
   }
 
-  /** Keeps the newest state on the device. */
-  private keep(): void {
-    const { session, scans, road } = this;
-    const { document: doc, saved } = session.state;
-    if (!this.keeping || this.restoring || saved || !doc) return;
-    const { journal } = session;
-    const isChanged = isUnsaved(this.of) ? isWorthKeeping(doc) : journal.steps.some(step => !step.quiet);
-    if (!isChanged && !scans.scans.get().length) return;
-    this.draft?.keep(() => {
-      const sent = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
-      const waiting = scans.scans.get().filter(scan => !sent.has(scan.entry) && !scan.partly);
-      const head: KeptMore = {
-        totals: totalsOf(doc),
-        stamp: road.opened?.stamp,
-        at: road.opened?.at,
-        sent: this.sent ?? road.unheard,
-        about: aboutDocument(doc),
-        waiting: waiting.map(({ kind, entry }) => [kind, entry]),
-      };
-      return { head, list: entriesOf(journal) };
-    });
+  protected about(): Omit<KeptMore, 'waiting'> {
+    const doc = this.session.document ?? ({} as Row);
+    const { opened, unheard } = this.road;
+    const { stamp, at } = opened ?? {};
+    return { totals: totalsOf(doc), stamp, at, sent: this.sent ?? unheard, about: aboutDocument(doc) };
   }
 
-  private tellKeeping(isKept: boolean): void {
-    if (isKept) outside.say('Belge yeniden cihazda saklanıyor.', 'Info');
-    else
-      void outside.ask(
-        'Uyarı!',
-        'Cihazda yer kalmadı: girdikleriniz saklanamıyor. Uygulama kapanırsa kaybolurlar. Belgeyi kaydedin ya da yer açın.',
-        ['Tamam'],
-        'Warning',
-      );
-  }
-
-  /** The server has taken in twice what was sent once. */
-  private async tellSurplus({ rows, sent, added, lines }: Surplus): Promise<void> {
-    const { session } = this;
-    const code = rows.map(row => row.no ?? row.key).join(', ');
-    if (this.plural.has(code)) return;
-    const names = lines.map(({ line }) => cardOf(line).aciklama ?? '');
-    const text =
-      `${[...new Set(names)].join(', ')}: ${showNumber(sent)} ${translate._('gönderildi')}, ` +
-      `${showNumber(added)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
-    const answer = await outside.ask('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
-    if (answer === 'Doğru') this.plural.add(code);
-    if (answer !== 'Düzelt') return;
-    // Either the lines came twice, or their quantities did.
-    if (lines.length === 2 * rows.length)
-      for (const { id } of lines.slice(rows.length)) await session.deleteLine(id);
-    else
-      for (const { id, added: more } of lines) {
-        const quantity = toBig(session.lineOf(id)?.miktar);
-        if (quantity) await session.changeLine(id, 'miktar', quantity.minus(more.div(2)).toFixed());
-      }
-  }
-
-  /** The server has dropped the session: the document is built up again in a new one. */
-  private async restore(): Promise<boolean> {
-    this.restoring = true;
-    const before = totalsOf(this.session.document ?? {});
-    const goesOn = (await this.buildUp(before)) === 'go on';
-    this.restoring = false;
-    this.showHeader();
-    this.follow();
-    return goesOn;
-  }
-
-  /** Undefined: the document isn't there. "look": the user wants to see what has changed before going on. */
-  private async buildUp(before: Totals, journal?: Journal): Promise<'go on' | 'look' | undefined> {
-    const { session, road, of } = this;
-    for (let turn = 1; ; turn++) {
-      const missing = await session.rebuild(journal);
-      if (missing === 'refused') {
-        await road.io.ask('Uyarı!', 'Belge yeniden açılamadı.', ['Tamam'], 'Warning');
-        return undefined;
-      }
-      if (missing) {
-        const changes = differences(of, missing, before, totalsOf(session.document!), this.titleOf);
-        if (!changes.length) {
-          road.io.say('Veriler getirildi', 'Default');
-          return 'go on';
-        }
-        const text = `${translate._('Belge yeniden oluşturuldu, ancak öncekinden farklı:')}\n${changes.join('\n')}`;
-        const goesOn = await confirm(road.io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
-        return goesOn ? 'go on' : 'look';
-      }
-      const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
-      if (turn % TURNS === 0 && !(await confirm(road.io, 'Uyarı!', question))) return undefined;
-    }
+  protected async differs(missing: Missing, { totals }: KeptMore): Promise<boolean> {
+    const { session, io, of } = this;
+    const changes = differences(of, missing, totals, totalsOf(session.document!), this.titleOf);
+    const text = `${translate._('Belge yeniden oluşturuldu, ancak öncekinden farklı:')}\n${changes.join('\n')}`;
+    if (changes.length) return confirm(io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
+    io.say('Veriler getirildi', 'Default');
+    return true;
   }
 
   private titleOf = (name: string): string =>
@@ -473,28 +320,15 @@ export class OpenDocument {
 
   // ---- save and leave -----------------------------------------------------------------------------
 
-  async save(): Promise<void> {
-    const { form } = this;
-    if (!form || this.isViewed || this.saving.get()) return;
-    await duringSave(outside, this, async () => {
-      const refused = refusal(form);
-      if (refused) return showStop(outside, this, refused);
-      if (!(await this.allScanned())) return;
-      if (await saveDocument(this.road, this.saveScreen(form))) this.close();
-    });
+  protected async store(form: FormModel): Promise<void> {
+    if (await saveDocument(this.road, this.saveScreen(form))) this.close();
   }
 
-  /** Codes still on their way belong to the document; those that failed may stay out only if the user says so. */
-  private async allScanned(): Promise<boolean> {
-    await this.scans.settled();
-    const codes = this.scans.failed.map(({ entry }) => entry.no ?? entry.start).join(', ');
-    const question = `${translate._('Belgeye eklenemeyen kodlar var:')} ${codes}. ${translate._('Bunlar olmadan kaydedilsin mi?')}`;
-    return !codes || confirm(outside, 'Uyarı!', question, 'Warning');
-  }
+  protected hasArrived = (): Promise<boolean> => hasArrived(this.road, this.saveScreen(this.form!));
 
   private saveScreen(form: FormModel): SaveScreen {
     return {
-      approval: this.props.alertParams?.alertApproveParams ?? APPROVE,
+      approval: { ...APPROVE, ...this.props.alertParams?.alertApproveParams },
       missing: () => form.missing().map(field => field.title),
       stopped: text => {
         this.problem.set(text);
@@ -505,7 +339,7 @@ export class OpenDocument {
         form.target.set(undefined);
         form.target.set(first.fieldname);
       },
-      terminalWantsScenario: () => hasTerminalApp(outside),
+      terminalWantsScenario: () => hasTerminalApp(this.io),
       sending: async isOut => {
         this.sent = isOut ? String(this.session.document?.tarih) : undefined;
         this.keep();
@@ -513,66 +347,16 @@ export class OpenDocument {
       },
       unsure: () => changes.note(),
       stored: async key => {
-        this.keeping = false;
         changes.note();
         if (hasKey(key) && this.of.parameters.isCallbackActive)
           navigation.answer(this.props.componentId, { key }, true);
         await sales.settle(this.session.document);
-        await this.draft?.forget();
+        await this.stored();
       },
     };
   }
 
-  private get steps(): number {
-    return this.session.journal.steps.filter(step => !step.quiet).length;
-  }
-
-  /** Leaving now would lose what the user has done. */
-  private get isTouched(): boolean {
-    return this.steps > this.begun || !!this.form?.isTouched || this.scans.scans.get().length > 0;
-  }
-
   /** Money that was taken for it. */
-  warning = async (): Promise<string | undefined> =>
+  override warning = async (): Promise<string | undefined> =>
     this.isViewed ? undefined : warningFor(this.session.document);
-
-  async leave(): Promise<void> {
-    if (this.saving.get()) return;
-    const cancel = this.props.alertParams?.alertCancelParams ?? CANCEL;
-    const free = this.isViewed || !this.form || cancel.shouldPopUp === false;
-    const money = await this.warning();
-    const asks = money ?? (!free && this.isTouched && cancel.subject);
-    if (asks && !(await confirm(outside, cancel.title, asks, money ? 'Warning' : 'Info'))) return;
-    this.keeping = false;
-    if (!free) await this.draft?.forget();
-    this.leaveNow();
-  }
-
-  private leaveNow(): void {
-    for (const { id } of this.scans.scans.get()) this.scans.drop(id);
-    if (!this.isViewed)
-      void this.session.forget().then(outcome => {
-        if (outcome?.state === 'refused') outside.say(outcome.reasons, 'Error');
-      });
-    this.close();
-  }
-
-  /**
-   * When all screens were closed at once: who went to the menu has agreed to lose the document. Who lost the login has
-   * not, nor has anybody whose screen broke.
-   */
-  vanish(): void {
-    if (!data.session_id) this.draft?.release();
-    if (this.closed || !data.session_id || navigation.isOpen(this.props.componentId)) return;
-    this.closed = true;
-    this.keeping = false;
-    void this.draft?.forget();
-    if (!this.isViewed) void this.session.forget();
-  }
-
-  private close(): void {
-    this.closed = true;
-    this.keeping = false;
-    navigation.pop(this.props.componentId);
-  }
 }

@@ -4,11 +4,12 @@ import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { outside } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
+import { offerKept } from '@/framework/kept/offer';
 import { entriesOf, journalOf, type Row } from '@/framework/session/editingSession';
 import { storage } from '@/platform/storage';
 import { OpenDocument } from '../page/openDocument';
 import { testRoad } from '../testing';
-import { aboutDocument, differences, draftKind, type KeptMore, offerDocument, totalsOf } from './recovery';
+import { aboutDocument, differences, draftKind, type KeptMore, totalsOf } from './recovery';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
@@ -52,7 +53,7 @@ async function leaveDraft(codes: number) {
 }
 const offer = async (answer?: string, donem_kodu?: number) => {
   const { road, told } = await testRoad({ ...invoice, donem_kodu }, {}, { says: { 'Uyarı!': answer! } });
-  return { found: await offerDocument(road), told };
+  return { found: await offerKept<KeptMore>(road.io, draftKind(road.of), {}), told };
 };
 
 beforeEach(async () => {

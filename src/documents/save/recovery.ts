@@ -1,12 +1,9 @@
-import { data } from '@/core/data';
 import { clock } from '@/core/days';
 import { toJson } from '@/core/json';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Left } from '@/framework/kept/draft';
-import { type About, offerKept } from '@/framework/kept/offer';
 import type { Missing, Row } from '@/framework/session/editingSession';
-import type { Road } from '../documentRoad';
+import type { KeptRecord } from '@/framework/session/sessionRecord';
 import { documentSession } from '../documentSession';
 import { type Entry, hasRef, isUnsaved, maySeeAmounts, refText } from '../entry';
 
@@ -85,14 +82,12 @@ export function differences(
 }
 
 /** What goes to the device beside the journal, for the user to know the document by. */
-export interface KeptMore extends About {
+export interface KeptMore extends KeptRecord {
   totals: Totals;
   /** When the document was opened, on the server's clock. */
   at?: string;
   /** Its save had gone out with this date, and no answer had come yet. */
   sent?: string;
-  /** Codes that were still on their way. */
-  waiting: [kind: string, entry: Row][];
 }
 
 export function aboutDocument(doc: Row): string {
@@ -102,16 +97,3 @@ export function aboutDocument(doc: Row): string {
     .filter(Boolean)
     .join('\n');
 }
-
-/** Offers what an earlier visit has left of such a document. */
-export const offerDocument = (
-  { of, io, session }: Road,
-  stamp?: string,
-): Promise<Left<KeptMore> | 'left' | undefined> =>
-  offerKept(io, draftKind(of), {
-    stamp,
-    declined: async () => {
-      const params = { veriGetirilsin: false, kullaniciAdi: data.user_name };
-      if (of.mode === 'New') await session.change('kilitli', 'f', params, undefined, true);
-    },
-  });

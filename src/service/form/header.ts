@@ -182,7 +182,8 @@ function sent({ _key, ...body }: Values, f: Form): Values {
   };
 }
 
-export function serviceSheet(service: OpenService, pages: readonly Page[]): Sheet {
+/** @param left values that an earlier visit has left */
+export function serviceSheet(service: OpenService, pages: readonly Page[], left: Values = {}): Sheet {
   const { session, road } = service;
   const document = (): Row => session.document ?? {};
   const names = pages
@@ -272,7 +273,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
         field('shy_servisformu.net', 'NET', 'numeric', computed),
       );
     },
-    first: f => ({ ...firstValues(f), ...service.kept }),
+    first: f => ({ ...firstValues(f), ...left }),
     look: f => looks(f, service.processes),
     tabs,
     rules,

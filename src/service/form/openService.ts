@@ -1,32 +1,21 @@
-import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, textsOf } from '@/core/webservice';
-import { type NotTaken, ScanQueue } from '@/framework/barcode/queue';
+import { type Outcome, reasonOf, rowsOf, textsOf } from '@/core/webservice';
+import type { NotTaken } from '@/framework/barcode/queue';
 import { holds } from '@/framework/delivery/same';
 import { bodyOf } from '@/framework/form/body';
-import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from '@/framework/form/formRoad';
+import { firstStop, ioOf, showStop } from '@/framework/form/formRoad';
 import type { KeptLines } from '@/framework/form/lineList';
 import { FormModel } from '@/framework/form/model';
-import type { FormOpenProps, Stage } from '@/framework/form/open';
+import type { FormOpenProps } from '@/framework/form/open';
 import type { Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { type Io, inPeriod, outside } from '@/framework/io';
-import { Draft } from '@/framework/kept/draft';
-import { type About, offerKept } from '@/framework/kept/offer';
-import {
-  EditingSession,
-  entriesOf,
-  type Journal,
-  journalOf,
-  type LineId,
-  type Row,
-} from '@/framework/session/editingSession';
+import type { LineId, Missing, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { patientCall } from '@/framework/session/patientCall';
 import { readOf } from '@/framework/session/reads';
@@ -34,13 +23,18 @@ import {
   answerTo,
   confirm,
   insist,
-  type OpenRecord,
   questionsOf,
   type SessionRoad,
   sayRefusal,
   sayWarnings,
   steady,
 } from '@/framework/session/road';
+import {
+  type KeptRecord,
+  type Opened,
+  type RecordProps,
+  SessionRecord,
+} from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
 import { rowNow, signedFor } from '../row';
@@ -56,11 +50,10 @@ interface Signed {
 }
 
 /** What goes to the device beside the session's journal. */
-interface KeptMore extends About {
+interface KeptMore extends KeptRecord {
   values: Values;
   lines: Record<string, KeptLines>;
   signed?: Signed;
-  waiting: [kind: string, entry: Row][];
 }
 
 const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
@@ -81,59 +74,38 @@ const CHANGED =
 const stampOf = (doc: Row): string =>
   toJson([doc._cdate, doc._date, ...[...LISTS, serviceSession.lines].map(name => doc[name]?.length ?? 0)]);
 
-const aboutOf = ({ v }: FormModel): string =>
+const aboutOf = (v: Values): string =>
   [v.fisno, v[ACCOUNT]?.unvan ?? v[ACCOUNT]?.carikartkodu].filter(Boolean).join(' · ');
 
 const storedText = ({ fisno }: Row): string =>
   `${translate._('Yanıt gelmedi, ama servis formu kaydedilmiş:')} ${fisno ?? ''}`;
 
-/** One opened service form: the server's session, the lines that only the device has, signature, save and leave. */
-export class OpenService implements OpenRecord {
-  readonly stage = new Cell<Stage>({ at: 'loading' });
-  readonly saving = new Cell(false);
-  readonly problem = new Cell('');
-  readonly page = new Cell<string | undefined>(undefined);
-  readonly marked = new Cell<LineId | undefined>(undefined);
-  readonly session: EditingSession;
+/** One opened service form: the server's session, the lines that only the device has, and the signature. */
+export class OpenService extends SessionRecord<FormOpenProps & RecordProps, KeptMore> {
   readonly road: SessionRoad;
-  readonly scans = new ScanQueue((kind, rows) => this.enter(kind, rows));
   processes: Process[] = [];
-  pages: Page[] = [];
-  /** Values that an earlier visit has left. */
-  kept: Values = {};
   readonly parts: Sheet['parts'];
   private departments: Row[] = [];
-  private draft?: Draft<KeptMore>;
   private signed?: Signed;
-  private stamp = '';
   private opened: Row = {};
-  /** Lines came in by code or from a list during this visit. */
-  private entered = false;
-  private worked = false;
-  private closed = false;
   /** A save has gone out and wasn't refused. */
   private isOut = false;
   /** The app was closed during a save, and nobody has found out yet if the form arrived. */
   private unheard = false;
-  private restoring?: Promise<boolean>;
+  protected readonly unopened = 'Servis formu yeniden açılamadı.';
+  protected readonly withoutCodes = 'Forma eklenemeyen kodlar var:';
 
   constructor(
-    readonly props: FormOpenProps & { componentId: string },
+    props: FormOpenProps & RecordProps,
     parts: (service: OpenService) => Sheet['parts'],
-    private readonly io: Io = outside,
+    io: Io = outside,
     call = patientCall,
     private readonly sign: Sign = askSignature,
   ) {
-    const { donem_kodu } = props;
-    this.session = new EditingSession(serviceSession, inPeriod({ ...io, call }, donem_kodu).call);
-    this.road = {
-      session: this.session,
-      io: inPeriod(io, donem_kodu),
-      renewed: unsaved => this.renewed(unsaved),
-    };
+    super(serviceSession, props, io, call);
+    const { session, renewed } = this;
+    this.road = { session, io: inPeriod(io, props.donem_kodu), renewed };
     this.parts = parts(this);
-    this.session.shown.watch(() => this.keep());
-    this.scans.scans.watch(() => this.keep());
   }
 
   get isNew(): boolean {
@@ -148,27 +120,25 @@ export class OpenService implements OpenRecord {
   get title(): string {
     return this.props.title ?? 'Servis Formu';
   }
-  get form(): FormModel | undefined {
-    const stage = this.stage.get();
-    return stage.at === 'ready' ? stage.form : undefined;
-  }
   /** Key of the stored form; the session has its own. */
   private get storedKey(): Key | undefined {
     return this.isNew || this.isCopy ? undefined : this.props.data?._key;
   }
-  private get draftKind(): string {
+  protected get kind(): string {
     return `SHY ${keyText(this.storedKey)}`;
+  }
+  protected get stamp(): string | undefined {
+    return this.storedKey ? stampOf(this.opened) : undefined;
   }
 
   // ---- opening ------------------------------------------------------------------------------------
 
-  async load(): Promise<void> {
-    this.stage.set({ at: 'loading' });
+  protected async open(): Promise<Opened> {
     const { io } = this.road;
     if (!this.io.session().may('shy.shy1000.01')) {
       const text = 'Yetki ya da yetkileriniz yok, Servis Tipleri Görüntüleme';
       await io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
-      return this.close();
+      return 'left';
     }
     const template = { screen_name: 'shy1001', screen_type: '', params: {} };
     const key = this.isNew ? '0' : this.props.data?._key;
@@ -179,48 +149,25 @@ export class OpenService implements OpenRecord {
       io.call('sis_departman_listele', { filters: '', sorts: '', params: '' }),
     ]);
     const failed = [pages, opened].find(outcome => outcome.state !== 'done');
-    if (failed || pages.state !== 'done' || !this.session.document || !processes) {
-      const reason = reasonOf(failed ?? { state: 'unknown' }, 'Servis formu açılamadı. Tekrar deneyin.');
-      return this.stage.set({ at: 'failed', reasons: [reason] });
-    }
+    if (failed || pages.state !== 'done' || !this.session.document || !processes)
+      return [reasonOf(failed ?? { state: 'unknown' }, 'Servis formu açılamadı. Tekrar deneyin.')];
     this.pages = pages.reply.result as Page[];
     this.processes = processes;
-    this.departments = departments.state === 'done' ? ((departments.reply.result as Row[]) ?? []) : [];
+    this.departments = rowsOf<Row>(departments) ?? [];
     this.opened = this.session.document;
-    this.stamp = stampOf(this.opened);
-    if (!(await this.maySee())) return this.leaveNow();
-    const left = this.isViewed
-      ? undefined
-      : await offerKept<KeptMore>(io, this.draftKind, { stamp: this.storedKey ? this.stamp : undefined });
-    if (left === 'left') return this.leaveNow();
-    if (left && !(await this.restore(journalOf(left.list)))) {
-      left.draft.release();
-      return this.leaveNow();
-    }
-    const { scan, addLines } = serviceSession;
-    this.entered =
-      !!left && journalOf(left.list).steps.some(({ method }) => method === scan || method === addLines);
-    if (this.isNew && !left) await this.preset();
-    if (!this.isViewed) this.draft = left?.draft ?? Draft.start(this.draftKind);
-    const more = left?.head;
-    this.unheard = !this.storedKey && !!more?.sent;
-    await this.draw(more);
-    for (const [kind, entry] of more?.waiting ?? []) this.scans.add(kind, entry);
-    if (!left) return;
-    this.keep();
-    if (this.unheard) await this.lookWhetherSaved();
+    return (await this.maySee()) ? undefined : 'left';
   }
 
-  private async lookWhetherSaved(): Promise<void> {
-    this.saving.set(true);
+  protected async hasArrived(): Promise<boolean> {
+    if (this.storedKey) return false;
+    this.unheard = true;
     const found = await this.findStored(this.form!);
-    this.saving.set(false);
     this.unheard = found === undefined;
-    if (!found || found === 'changed') return;
+    if (!found || found === 'changed') return false;
     await this.road.io.ask('Kaydet', storedText(found), ['Tamam'], 'Success');
     changes.note();
-    this.leaveNow();
-    await this.draft?.forget();
+    await this.stored();
+    return true;
   }
 
   /** Some kinds of upper operations are not for everybody. */
@@ -237,7 +184,8 @@ export class OpenService implements OpenRecord {
   }
 
   /** What a new form starts with, beside the server's own defaults. */
-  private async preset(): Promise<void> {
+  protected async preset(): Promise<void> {
+    if (!this.isNew) return;
     const { my } = this.io.session();
     const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     for (const [name, key] of [
@@ -249,20 +197,17 @@ export class OpenService implements OpenRecord {
     if (hasKey(keyOf(account))) await this.takeAccount(account);
   }
 
-  private async draw(more?: KeptMore): Promise<void> {
+  protected async draw(left?: KeptMore): Promise<void> {
     const { io, props } = this;
-    this.kept = more?.values ?? {};
-    this.signed = more?.signed;
-    this.worked = !!more;
+    this.signed = left?.signed;
     const shown = shownRecord(this.session.document!);
     const record = this.isCopy ? copyOf(shown, this) : shown;
-    const sheet = serviceSheet(this, this.pages);
     const form = new FormModel(
-      sheet,
+      serviceSheet(this, this.pages, left?.values),
       {
         mode: this.isNew ? 'New' : this.isViewed ? 'View' : 'Modify',
         copy: this.isCopy,
-        record: this.isNew ? record : { ...record, ...this.kept },
+        record: this.isNew ? record : { ...record, ...left?.values },
         row: props.data,
         opener: props.parameters ?? {},
         pages: this.pages,
@@ -271,8 +216,8 @@ export class OpenService implements OpenRecord {
       io.session(),
       model => ioOf(io, model),
     );
-    for (const [tag, lines] of Object.entries(more?.lines ?? {})) form.bringLines(tag, lines);
-    form.revision.watch(() => this.keep());
+    for (const [tag, lines] of Object.entries(left?.lines ?? {})) form.bringLines(tag, lines);
+    form.revision.watch(this.keep);
     this.stage.set({ at: 'ready', form });
     await form.begin();
   }
@@ -340,7 +285,6 @@ export class OpenService implements OpenRecord {
     for (const one of touched) this.scans.tell(readOf(one));
     this.entered = true;
     this.marked.set(touched.at(-1)!.id);
-    this.showHeader();
     return true;
   }
 
@@ -366,9 +310,7 @@ export class OpenService implements OpenRecord {
     sayRefusal(road.io, outcome);
     const touched = session.touchedSince(before);
     if (!touched.length) return;
-    this.entered = true;
     this.marked.set(touched.at(-1)!.id);
-    this.showHeader();
   }
 
   async deleteLine(id: LineId): Promise<void> {
@@ -381,101 +323,50 @@ export class OpenService implements OpenRecord {
     sayRefusal(road.io, outcome);
     if (outcome.state !== 'done') return;
     road.io.say('Kalem silindi.', 'Warning');
-    this.showHeader();
-  }
-
-  /** Lines have changed: that would be lost with the form. */
-  showHeader(): void {
-    this.worked = true;
-    this.keep();
   }
 
   // ---- while it is open ---------------------------------------------------------------------------
 
-  private get isTouched(): boolean {
-    return this.worked || !!this.form?.isTouched || this.scans.scans.get().length > 0;
+  protected override get isTouched(): boolean {
+    return super.isTouched || !!this.signed;
   }
 
-  /** Keeps the newest state on the device, signature and all. */
-  private keep(): void {
-    const { form, draft, session, scans } = this;
-    if (!draft || !form || this.closed || !this.isTouched) return;
-    draft.keep(() => {
-      const lines = LISTS.map(tag => [tag, form.tabLines(tag)] as const).filter(([, own]) => own);
-      const head: KeptMore = {
-        stamp: this.stamp,
-        sent: this.isOut || this.unheard,
-        about: aboutOf(form),
-        values: Object.fromEntries(Object.entries(form.v).filter(([name]) => !name.startsWith('m_'))),
-        lines: Object.fromEntries(lines.map(([tag, own]) => [tag, own.toJSON()])),
-        signed: this.signed,
-        waiting: scans.scans.get().map(({ kind, entry }) => [kind, entry]),
-      };
-      return { head, list: entriesOf(session.journal) };
-    });
+  protected about(): Omit<KeptMore, 'waiting'> {
+    const { form } = this;
+    const { v = {} } = form ?? {};
+    const lines = LISTS.map(tag => [tag, form?.tabLines(tag)?.toJSON()] as const);
+    return {
+      stamp: this.stamp,
+      sent: this.isOut || this.unheard,
+      about: aboutOf(v),
+      values: Object.fromEntries(Object.entries(v).filter(([name]) => !name.startsWith('m_'))),
+      lines: Object.fromEntries(lines.filter(([, own]) => own)) as Record<string, KeptLines>,
+      signed: this.signed,
+    };
   }
 
-  /** The server has dropped the session: it is built up again. What only the device has is still there. */
-  private async renewed(unsaved = false): Promise<boolean> {
-    const { ended } = this.session.state;
-    if (ended === 'lost' || (ended && unsaved)) {
-      this.restoring ??= this.restore().finally(() => {
-        this.restoring = undefined;
-      });
-      await this.restoring;
-    }
-    return !this.session.state.ended;
+  protected async differs({ lines }: Missing): Promise<boolean> {
+    const text = `${translate._('Eksik kalemler')}: ${lines.join(', ')}`;
+    if (lines.length) await this.road.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+    return true;
   }
 
-  private async restore(journal?: Journal): Promise<boolean> {
-    const { io } = this.road;
-    for (;;) {
-      const missing = await this.session.rebuild(journal);
-      if (missing === 'refused') {
-        await io.ask('Uyarı!', 'Servis formu yeniden açılamadı.', ['Tamam'], 'Warning');
-        return false;
-      }
-      if (missing) {
-        const text = `${translate._('Eksik kalemler')}: ${missing.lines.join(', ')}`;
-        if (missing.lines.length) await io.ask('Uyarı!', text, ['Tamam'], 'Warning');
-        return true;
-      }
-      const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
-      if (!(await confirm(io, 'Uyarı!', question))) return false;
-    }
-  }
+  // ---- save and signature -------------------------------------------------------------------------
 
-  // ---- save, signature, leave ---------------------------------------------------------------------
-
-  async save(): Promise<void> {
-    const { form, io } = this;
-    if (!form || this.isViewed || this.closed || this.saving.get()) return;
-    await duringSave(io, this, async () => {
-      const refused = refusal(form);
-      if (refused) return showStop(io, this, refused);
-      if (!(await this.confirmed())) return;
-      const stop = await firstStop(form, form.def, ioOf(io, form));
-      if (stop) return showStop(io, this, stop);
-      await this.store(form);
-    });
-  }
-
-  private async confirmed(): Promise<boolean> {
-    const { io } = this.road;
-    await this.scans.settled();
-    const codes = this.scans.failed.map(({ entry }) => entry.no).join(', ');
-    const without = `${translate._('Forma eklenemeyen kodlar var:')} ${codes}. ${translate._('Bunlar olmadan kaydedilsin mi?')}`;
-    if (codes && !(await confirm(io, 'Uyarı!', without))) return false;
+  private async approved(): Promise<boolean> {
     const {
       title = 'Kaydet',
       subject = 'Kaydetme işlemini onaylıyor musunuz?',
       shouldPopUp,
     } = this.props.alertParams?.alertApproveParams ?? {};
-    return shouldPopUp === false || confirm(io, title, subject, 'Info');
+    return shouldPopUp === false || confirm(this.io, title, subject, 'Info');
   }
 
-  private async store(form: FormModel): Promise<void> {
+  protected async store(form: FormModel): Promise<void> {
     const { io } = this.road;
+    if (!(await this.approved())) return;
+    const stop = await firstStop(form, form.def, ioOf(this.io, form));
+    if (stop) return showStop(this.io, this, stop);
     const chosen = this.processes.find(one => sameKey(one._key, keyOf(form.v[PROCESS])));
     const process = asksSignature(chosen) ? chosen : undefined;
     // A stored form is signed before it is saved, a new one when there is something to sign.
@@ -499,8 +390,7 @@ export class OpenService implements OpenRecord {
     if (this.props.parameters?.isCallbackActive) navigation.answer(this.props.componentId, { key }, true);
     changes.note();
     // From here on it is the stored form that counts: what stands on the device must not become a second one.
-    this.closed = true;
-    await this.draft?.forget();
+    await this.stored();
     if (process && !this.storedKey) {
       const about = signedFor((await rowNow(io, key)) ?? this.rowOf(form));
       await signStored(io, this.sign, { form: key, process: process._key, about });
@@ -511,10 +401,13 @@ export class OpenService implements OpenRecord {
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
   private values(form: FormModel): Values {
-    const material = this.entered ? this.session.lines : [];
+    const { scan, addLines, lines: tag } = serviceSession;
+    // Only what came in during this visit.
+    const isEntered = this.session.journal.steps.some(({ method }) => method === scan || method === addLines);
+    const material = isEntered ? this.session.lines : [];
     return {
       ...bodyOf(form),
-      [serviceSession.lines]: material.map(line => {
+      [tag]: material.map(line => {
         const serials: Row[] = Array.isArray(line.serikeys) ? line.serikeys : [];
         const serikeysnumaralar = serials.map(one => one.numarasi ?? '').join(';');
         return { ...line, serikeys: serials.map(keyOf), serikeysnumaralar };
@@ -612,7 +505,6 @@ export class OpenService implements OpenRecord {
       const png = await this.sign(await this.aboutToSign());
       if (!png) return false;
       this.signed = { process: process._key, png };
-      this.worked = true;
       this.keep();
     }
     if (this.signed.key) return true;
@@ -632,38 +524,9 @@ export class OpenService implements OpenRecord {
     if (signed?.key) await withdrawSignature(this.road.io, signed.key);
   }
 
-  async leave(): Promise<void> {
-    if (this.saving.get()) return;
-    const free = this.isViewed || !this.form || !this.isTouched;
-    const isTold = this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
-    if (this.worked) this.form?.touch();
-    if (!(await mayLeave(this.io, this.form, free || isTold))) return;
-    this.leaveNow();
-    await this.unsign();
-    await this.draft?.forget();
-  }
-
-  /** What was opened on the server is closed there too, however the form is left. */
-  private leaveNow(): void {
-    for (const { id } of this.scans.scans.get()) this.scans.drop(id);
-    void this.session.forget().then(outcome => {
-      if (outcome?.state === 'refused') this.road.io.say(outcome.reasons, 'Error');
-    });
-    this.close();
-  }
-
-  /** All screens were closed at once. Who lost the login finds the form again. */
-  vanish(): void {
-    if (!data.session_id) this.draft?.release();
-    if (this.closed || !data.session_id || navigation.isOpen(this.props.componentId)) return;
-    this.closed = true;
-    void this.draft?.forget();
-    void this.session.forget();
-  }
-
-  private close(): void {
-    this.closed = true;
-    navigation.pop(this.props.componentId);
+  /** Nothing may stay signed that isn't stored. */
+  protected override forgotten(): Promise<void> {
+    return this.unsign();
   }
 }
 
