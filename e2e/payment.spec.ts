@@ -95,10 +95,10 @@ test('an invoice that was being saved when the app was closed isn’t booked aga
   await app.login('satis');
   const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
   await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
-  await app.press('Tamam');
   await expect(page.getByText(/ama belge kaydedilmiş: FT/)).toBeVisible();
   await app.press('Tamam');
-  await expect(page.getByText('Favoriler')).toBeVisible();
+  // The next one begins.
+  await expect(page.getByRole('textbox', { name: 'Cari Kodu', exact: true })).toHaveValue('');
   expect(saves(app)).toHaveLength(1);
   expect(
     await page.evaluate(() => Object.keys(localStorage).filter(name => /^(sale|unsaved)/.test(name))),

@@ -116,11 +116,8 @@ test('a form that was being saved when the app was closed isn’t stored again',
   await expect.poll(() => server.calls('shy_islem')).toHaveLength(1);
 
   await open();
-  server.set({ fault: { method: 'shy_servisformu_listele', kind: 'slow', ms: 2000 } });
-  await app.press('Tamam');
-  // Nothing can be typed into a form that is perhaps about to close.
-  await expect(page.getByTestId('form-saving')).toBeVisible();
+  // Nothing is offered that is stored already: the next form begins.
   await expect(page.getByText(/ama servis formu kaydedilmiş: SRV/)).toBeVisible();
   await app.press('Tamam');
-  await expect(page.getByTestId('action-button')).toBeVisible();
+  await expect(page.getByRole('textbox', { name: 'Cari Kart', exact: true })).toHaveValue('');
 });

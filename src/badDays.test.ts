@@ -170,6 +170,18 @@ describe.each(forms)('%s', (_, def) => {
     if (name) expect(stored[tag].map((line: Values) => line[name])).toContain(`S${serial}`);
   });
 
+  test('who leaves while nobody knows whether it is stored hears of it the next time', async () => {
+    const before = all(def).length;
+    const { open, props, asked } = await newOf(def);
+    there.fault({ kind: 'cut', method: `${def.api}_ekle` });
+    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    await open.save();
+    await open.leave();
+    expect(asked).not.toContain('Değişiklik Kaydedilmedi');
+    const next = await visit(def, props);
+    expect([next.asked, all(def).length - before]).toEqual([['Kaydet'], 1]);
+  });
+
   test('what was typed outlives the app, and what was being saved is stored once', async () => {
     const before = all(def).length;
     const count = () => all(def).length - before;

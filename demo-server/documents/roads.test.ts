@@ -9,8 +9,8 @@ import { deleteLine, offerWithholding } from '@/documents/lines/lineSteps';
 import { applyPromotion, listPromotions, removePromotion } from '@/documents/lines/promotions';
 import { changePaymentPlan, headerChanged } from '@/documents/page/header';
 import { type ActionKey, sourceOf, transfer, transferFrom } from '@/documents/page/transfers';
-import { openingFields, stampOf } from '@/documents/save/recovery';
-import { saveDocument } from '@/documents/save/save';
+import { openingFields } from '@/documents/save/recovery';
+import { prepareSave, sendSave } from '@/documents/save/save';
 import { addPicked, scanCodes } from '@/documents/scan/scan';
 import type { Io } from '@/framework/io';
 import { outside } from '@/framework/io';
@@ -21,17 +21,11 @@ import { parameters } from '../system/parameters.ts';
 import { createWorld } from '../world.ts';
 
 let world: ReturnType<typeof createWorld>;
-/** A method whose next call arrives twice, as when a kept connection ends too early. */
-let twice = '';
 
 /** As over the wire, so that a key that became a double on the way is found out. */
 const call: Call = async (method, given = {}) => {
   const { session_id, firma_kodu, donem_kodu } = data;
   const args: Row = readJson(toJson({ session_id, firma_kodu, donem_kodu, ...given }));
-  if (method === twice) {
-    twice = '';
-    world.answer(method, args);
-  }
   const reply = parseJson(writeJson(world.answer(method, args))) as Row & { code: number };
   if (Number(reply.code) === 200) return { state: 'done', reply };
   return { state: 'refused', reply, reasons: reply.errors ?? [reply.msg] };
@@ -80,21 +74,12 @@ const account = async (code: string) =>
   (
     await ask('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
   )[0];
-const scanner = {
-  approval: { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' },
-  missing: () => [],
-  stopped: () => {},
-  terminalWantsScenario: async () => false,
-  sending: async () => {},
-  unsure: () => {},
-  stored: async () => {},
-};
+const agreed = { isApproved: async () => true, isFilled: async () => true };
 
 beforeAll(() => {
   world = createWorld();
 });
 beforeEach(() => {
-  twice = '';
   Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
   login();
 });
@@ -116,7 +101,7 @@ test('an item is sold, from the account to the list', async () => {
   // Scans answer with lines alone; the totals are read when they are looked at.
   await session.refresh();
   const { net } = session.document!;
-  expect(await saveDocument(road, scanner)).toBe(true);
+  expect(await sendSave(road, (await prepareSave(road, agreed))!)).toMatchObject({ state: 'done' });
   const [row] = await ask('scf_fatura_listele', { sorts: [{ field: '_key', sorttype: 'DESC' }], limit: 1 });
   expect(row).toMatchObject({ net, __carikartkodu: '120.009' });
 });
@@ -230,7 +215,7 @@ test('a lost document is built up again as it was, with its prices, changes and 
   const journal = parseJson(toJson(session.journal)) as Journal;
   login();
   const second = await start(invoice());
-  expect(await second.session.rebuild(journal)).toEqual({ steps: [], lines: [] });
+  expect(await second.session.rebuild(journal)).toEqual({ steps: [], lines: [], clashes: [] });
   await second.session.refresh();
   expect(shown(second.session.document!)).toEqual(shown(lost));
   expect(second.session.state.ids).toEqual(ids);
@@ -246,23 +231,8 @@ test('a copied invoice is built up again as well', async () => {
   await copied.session.changeLine(first!, 'miktar', '7');
   login();
   const { session } = await start(invoice());
-  expect(await session.rebuild(copied.session.journal)).toEqual({ steps: [], lines: [] });
+  expect(await session.rebuild(copied.session.journal)).toEqual({ steps: [], lines: [], clashes: [] });
   expect(session.lines.map(line => line.miktar)).toEqual(copied.session.lines.map(line => line.miktar));
-});
-
-test('a save that the server hears twice books once, and the document is found', async () => {
-  const { road, session, told } = await start(invoice('2'));
-  road.opened = {
-    stamp: stampOf(session.document!),
-    at: `${session.document!.tarih} ${session.document!.saat}`,
-  };
-  await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '1' }]);
-  const count = async () => (await ask('scf_fatura_listele')).length;
-  const before = await count();
-  twice = 'tsifm_islem';
-  expect(await saveDocument(road, scanner)).toBe(true);
-  expect(await count()).toBe(before + 1);
-  expect(told.at(-1)).toMatch(/belge kaydedilmiş/);
 });
 
 // An invoice in dollars at an agreed 42, with a line of its own rate and one in euros, gets another day.

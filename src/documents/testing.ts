@@ -57,6 +57,11 @@ export async function testRoad(
   };
   const io: Io = {
     ...outside,
+    session: () => ({
+      ...outside.session(),
+      may: right => !without.includes(right),
+      par: name => par[name],
+    }),
     ask: async (title, text) => {
       told.push(`${title}: ${text}`);
       const answer = says[text] ?? says[title];
@@ -87,5 +92,5 @@ export async function testRoad(
     title: of.kind.title,
     renewed: async () => !session.state.ended,
   };
-  return { road, told, sent };
+  return { road, told, sent, call };
 }

@@ -34,6 +34,7 @@ export function Scf2201(props: DocumentProps) {
   const stage = useCell(document.stage);
   const saving = useCell(document.saving);
   const problem = useCell(document.problem);
+  const doubt = useCell(document.doubt);
   const leave = useWayOut(() => document.leave());
   useLeaveWarning(document.warning);
 
@@ -51,6 +52,7 @@ export function Scf2201(props: DocumentProps) {
           page={document.page}
           saving={saving}
           problem={problem}
+          onCheck={doubt ? () => document.check() : undefined}
           saveText="Kaydet"
           onSave={() => void document.save()}
         />

@@ -1,9 +1,10 @@
-import { changes } from '@/core/changes';
 import { data } from '@/core/data';
-import { today } from '@/core/days';
-import { hasKey } from '@/core/keys';
-import { navigation } from '@/core/navigation';
+import { showMoment } from '@/core/days';
+import type { SifType } from '@/core/documentKinds';
+import { hasKey, type Key } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
 import type { NotTaken } from '@/framework/barcode/queue';
 import { ioOf } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
@@ -11,16 +12,21 @@ import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
 import { type Io, inPeriod, outside } from '@/framework/io';
-import { hasTerminalApp, sales } from '@/framework/payment/sales';
+import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
 import { LiveFields } from '@/framework/session/liveFields';
 import { patientCall } from '@/framework/session/patientCall';
-import { confirm, steady } from '@/framework/session/road';
-import { type Opened, type RecordProps, SessionRecord } from '@/framework/session/sessionRecord';
+import { confirm, sayWarnings, steady } from '@/framework/session/road';
+import {
+  type Opened,
+  type RecordProps,
+  type SentRecord,
+  SessionRecord,
+} from '@/framework/session/sessionRecord';
 import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
-import { defaultAuthority, type EntryProps, isUnsaved, readEntry, refText } from '../entry';
+import { defaultAuthority, type EntryProps, isUnsaved, maySeeAmounts, readEntry, refText } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
 import {
   aboutDocument,
@@ -32,7 +38,7 @@ import {
   stampOf,
   totalsOf,
 } from '../save/recovery';
-import { type Approval, hasArrived, type SaveScreen, saveDocument } from '../save/save';
+import { offerReport, prepareSave, sendSave } from '../save/save';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged, offerReturnLines } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
@@ -41,7 +47,15 @@ import { transfer } from './transfers';
 
 export type DocumentProps = EntryProps & RecordProps;
 
-const APPROVE: Approval = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
+/** Where each kind is listed. */
+const LISTS: Partial<Record<SifType, string>> = {
+  SIP: 'Scf2200',
+  IRS: 'Scf2210',
+  FAT: 'Scf2220',
+  TLP: 'Scf2250',
+  TSL: 'Scf2520',
+  MAL: 'Scf2700',
+};
 
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
@@ -63,10 +77,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   private live?: LiveFields;
   /** The usual withholding was proposed. */
   private isProposed = false;
-  /** The date with which a save of it has gone out that wasn't refused. */
-  private sent?: string;
   protected readonly unopened = 'Belge yeniden açılamadı.';
   protected readonly withoutCodes = 'Belgeye eklenemeyen kodlar var:';
+  protected readonly found = 'Yanıt gelmedi, ama belge kaydedilmiş:';
 
   constructor(
     props: DocumentProps,
@@ -97,9 +110,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   protected get kind(): string {
     return draftKind(this.of);
   }
-  protected get stamp(): string | undefined {
-    return isUnsaved(this.of) ? undefined : this.road.opened?.stamp;
+  protected get storedKey(): Key | undefined {
+    return isUnsaved(this.of) ? undefined : openingFields(this.of).key;
   }
+  protected stampOf = stampOf;
   protected override get isOffered(): boolean {
     const { mode, copy, parameters } = this.of;
     return !isUnsaved(this.of) || (mode === 'New' && !copy && !parameters.aktarType);
@@ -128,9 +142,6 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       return reasons.length ? reasons : ['Belge açılamadı.'];
     }
     this.pages = documentPages(template.reply.result as Page[], of, this.settings);
-    const doc = this.session.document!;
-    const day = String(doc.tarih).slice(0, 10);
-    road.opened = { stamp: stampOf(doc), at: day === today() && doc.saat ? `${day} ${doc.saat}` : '' };
     return undefined;
   }
 
@@ -163,12 +174,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     }
   }
 
-  protected draw(left?: KeptMore): void {
+  protected draw(): void {
     const { of, session, road, io } = this;
-    if (left && isUnsaved(of)) {
-      road.opened = { ...road.opened!, at: left.at ?? road.opened!.at };
-      road.unheard = left.sent;
-    }
     const names = this.pages
       .filter(page => !page.tagname)
       .flatMap(page => page.alanlar.map(field => valueName(field.fieldname)));
@@ -296,11 +303,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return isUnsaved(this.of) ? isWorthKeeping(document!) : journal.steps.some(step => !step.quiet);
   }
 
-  protected about(): Omit<KeptMore, 'waiting'> {
+  protected about() {
     const doc = this.session.document ?? ({} as Row);
-    const { opened, unheard } = this.road;
-    const { stamp, at } = opened ?? {};
-    return { totals: totalsOf(doc), stamp, at, sent: this.sent ?? unheard, about: aboutDocument(doc) };
+    return { totals: totalsOf(doc), about: aboutDocument(doc) };
   }
 
   protected async differs(missing: Missing, { totals }: KeptMore): Promise<boolean> {
@@ -320,40 +325,63 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   // ---- save and leave -----------------------------------------------------------------------------
 
-  protected async store(form: FormModel): Promise<void> {
-    if (await saveDocument(this.road, this.saveScreen(form))) this.close();
+  protected prepare = (): Promise<Row | undefined> => prepareSave(this.road, this);
+  protected send = (prepared: Row): Promise<Outcome<any>> => sendSave(this.road, prepared);
+
+  protected get listed(): string {
+    return `${this.of.kind.tag}_listele`;
+  }
+  protected trace(): Row {
+    const { tarih, _key_scf_carikart } = this.session.document!;
+    return { turu: this.of.turu, tarih, _key_scf_carikart };
+  }
+  protected changed(): Row {
+    const { document, journal, names } = this.session;
+    const fields = journal.steps
+      .filter(step => step.method === names.change)
+      .map(step => step.fields.veri_key);
+    return Object.fromEntries(fields.map(name => [name, document![name]]));
   }
 
-  protected hasArrived = (): Promise<boolean> => hasArrived(this.road, this.saveScreen(this.form!));
+  protected get list(): [string, string] | undefined {
+    const screen = LISTS[this.of.type];
+    return screen ? [screen, 'net'] : undefined;
+  }
 
-  private saveScreen(form: FormModel): SaveScreen {
-    return {
-      approval: { ...APPROVE, ...this.props.alertParams?.alertApproveParams },
-      missing: () => form.missing().map(field => field.title),
-      stopped: text => {
-        this.problem.set(text);
-        const [first] = form.missing();
-        if (!first) return;
-        form.demanding.set(true);
-        this.page.set(first.page.pagename);
-        form.target.set(undefined);
-        form.target.set(first.fieldname);
-      },
-      terminalWantsScenario: () => hasTerminalApp(this.io),
-      sending: async isOut => {
-        this.sent = isOut ? String(this.session.document?.tarih) : undefined;
-        this.keep();
-        await this.draft?.settled();
-      },
-      unsure: () => changes.note(),
-      stored: async key => {
-        changes.note();
-        if (hasKey(key) && this.of.parameters.isCallbackActive)
-          navigation.answer(this.props.componentId, { key }, true);
-        await sales.settle(this.session.document);
-        await this.stored();
-      },
-    };
+  protected nameOf({ fisno, belgeno2, _cdate, net }: Row): string {
+    const amount = net === undefined || !maySeeAmounts(this.of) ? '' : showNumber(net, 2);
+    return [fisno, belgeno2, showMoment(_cdate), amount].filter(Boolean).join(' · ');
+  }
+
+  protected override async tellFound(found: Row, { session }: SentRecord): Promise<void> {
+    const { of, io } = this;
+    await sales.settle({ _key: session, belgeno2: found.belgeno2 });
+    const text = `${translate._(this.found)} ${this.nameOf(found)}`;
+    const answer = await io.ask('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
+    if (answer !== 'Belgeyi Göster') return;
+    const parameters = { sifType: of.type, sifTur: of.turu, isKasaFisi: of.cash };
+    await io.open('Scf2201', { mod: 'View', data: found, parameters });
+  }
+
+  protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
+    // What is wrong, and with what.
+    const [, error] = textsOf(reply.errors);
+    if (error) await this.io.ask('Hata!', error, ['Tamam'], 'Error');
+    else await super.refused(reply, reasons);
+  }
+
+  protected async finished(
+    _: FormModel,
+    reply: WsReply<any>,
+    key: unknown,
+    isUnheard: boolean,
+  ): Promise<void> {
+    const { road, session } = this;
+    await sales.settle(session.document);
+    if (isUnheard) return;
+    if (reply.msg) road.io.say(reply.msg, 'Success');
+    sayWarnings(road.io, reply);
+    await offerReport(road, key);
   }
 
   /** Money that was taken for it. */

@@ -130,12 +130,14 @@ test('what came back differently is named, with the old and the new total', asyn
   const before = totalsOf({ m_kalemler: [line(1, '2', '500'), line(2, '1', '38.32')] });
   const now = totalsOf({ m_kalemler: [line(1, '2', '726.74')] });
   const change = { method: 'tsifm_degistir', fields: { veri_key: 'note2' }, takes: 'document' as const };
-  expect(differences(road.of, { steps: [change], lines: ['Silgi'] }, before, now, () => 'Not 2')).toEqual([
+  expect(
+    differences(road.of, { steps: [change], lines: ['Silgi'], clashes: [] }, before, now, () => 'Not 2'),
+  ).toEqual([
     'Getirilemeyen alanlar: Not 2',
     'Eksik kalemler: Silgi',
     'Kalem sayısı: 2 → 1',
     'Miktar: 3 → 2',
     'Kalemler toplamı: 538,32 → 726,74',
   ]);
-  expect(differences(road.of, { steps: [], lines: [] }, before, before, String)).toEqual([]);
+  expect(differences(road.of, { steps: [], lines: [], clashes: [] }, before, before, String)).toEqual([]);
 });

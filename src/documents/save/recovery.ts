@@ -84,10 +84,6 @@ export function differences(
 /** What goes to the device beside the journal, for the user to know the document by. */
 export interface KeptMore extends KeptRecord {
   totals: Totals;
-  /** When the document was opened, on the server's clock. */
-  at?: string;
-  /** Its save had gone out with this date, and no answer had come yet. */
-  sent?: string;
 }
 
 export function aboutDocument(doc: Row): string {

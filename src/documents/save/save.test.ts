@@ -1,9 +1,10 @@
+import { data } from '@/core/data';
+import { navigation } from '@/core/navigation';
 import type { Row } from '@/framework/session/editingSession';
+import { OpenDocument } from '../page/openDocument';
 import { type Answers, testRoad } from '../testing';
-import { hasArrived, type SaveScreen, saveDocument } from './save';
 
-const approval = { title: 'Kaydet', subject: 'Onaylıyor musunuz?' };
-const approve = 'Kaydet: Onaylıyor musunuz?';
+const approve = 'Kaydet: Kaydetme işlemini onaylıyor musunuz?';
 const line = (more: Row = {}): Row => ({ _key_kalemturu: { _key: 1 }, ...more });
 const account = { _key_scf_carikart: { _key: 8 } };
 const stored = { msg: 'Kaydedildi.', result: { _key: 500 } };
@@ -18,12 +19,22 @@ interface Case {
   par?: Row;
   answers?: Answers;
 }
+/** Saves a document that stands open with all that `doc` says. */
 async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, opens, par, answers }: Case) {
-  const io = await testRoad(
-    { mod: 'New', parameters: { sifType: kind[0], sifTur: kind[1], isKasaFisi: cash } },
+  const parameters = { sifType: kind[0], sifTur: kind[1], isKasaFisi: cash, isCallbackActive: true };
+  const props = { componentId: 'x', mod: 'New', parameters };
+  const empty = { widgettype: 'text', show: true, mandatory: true };
+  const alanlar = missing.map((title, at) => ({ ...empty, fieldname: `bos.bos${at}`, title }));
+  const { road, call, told, sent } = await testRoad(
+    props,
     { m_kalemler: [line()], ...doc },
     {
-      answers: { tsifm_islem: stored, ...answers },
+      answers: {
+        sis_dinamik_ekran_getir: { result: [{ pagename: 'Üst', pagetype: 'Normal', alanlar }] },
+        sis_sistem_zamani_getir: { result: '2026-03-05 18:00:00' },
+        tsifm_islem: stored,
+        ...answers,
+      },
       says: { Kaydet: 'Tamam', 'Cari Kart': 'Tamam', ...says },
       opens,
       par: {
@@ -34,19 +45,19 @@ async function save({ kind = ['FAT', '3'], cash, doc = {}, missing = [], says, o
       },
     },
   );
-  const kept: unknown[] = [];
-  const screen: SaveScreen = {
-    approval,
-    missing: () => missing,
-    stopped: () => {},
-    terminalWantsScenario: async () => false,
-    sending: async () => {},
-    unsure: () => void io.told.push('listeler yenilenir'),
-    stored: async key => void kept.push(key),
+  const pop = jest.spyOn(navigation, 'pop').mockReturnValue().mockClear();
+  const answer = jest.spyOn(navigation, 'answer').mockReturnValue().mockClear();
+  const document = new OpenDocument(props, () => ({}), road.io, call);
+  await document.load();
+  await document.save();
+  return {
+    document,
+    told,
+    sent,
+    closes: () => pop.mock.calls.length > 0,
+    stored: () => answer.mock.calls.map(([, of]: any) => of.key),
+    saves: () => sent.filter(([, args]) => args.islem_tipi === 'tsifm_save').map(([, args]) => args.params),
   };
-  const closes = await saveDocument(io.road, screen);
-  const saves = io.sent.filter(([method]) => method === 'tsifm_islem').map(([, args]) => args.params);
-  return { ...io, screen, closes, saves, stored: kept, again: () => saveDocument(io.road, screen) };
 }
 
 const variants = (miktar: string) => ({
@@ -67,7 +78,7 @@ test.each<[string, Case, string[], unknown[]]>([
   [
     'no lines, before missing fields',
     { doc: { m_kalemler: [] }, missing: ['Tarih'] },
-    [approve, 'Kalemler: Fatura boş olarak kaydedilemez!'],
+    [approve, 'Kalemler: Fatura - Toptan Satış boş olarak kaydedilemez!'],
     [],
   ],
   ['missing fields', { missing: ['Fiş No', 'Tarih'] }, [approve, 'Fiş No,Tarih alanlarını doldurunuz!'], []],
@@ -105,7 +116,7 @@ test.each<[string, Case, string[], unknown[]]>([
   [
     'no account, declined',
     { says: { 'Cari Kart': 'Vazgeç' } },
-    [approve, approve, 'Cari Kart: Faturascf02135'],
+    [approve, approve, 'Cari Kart: Fatura - Toptan Satışscf02135'],
     [],
   ],
   ['a material slip has none', { kind: ['MAL', '3'] }, [approve, 'Kaydedildi.'], ['']],
@@ -158,10 +169,10 @@ test.each<[string, Case, string[], unknown[]]>([
 ])('save: %s', async (_name, of, told, saves) => {
   const done = await save(of);
   expect(done.told).toEqual(told);
-  expect(done.saves).toEqual(saves);
+  expect(done.saves()).toEqual(saves);
   const isStored = told.at(-1) === 'Kaydedildi.';
-  expect(done.closes).toBe(isStored);
-  expect(done.stored).toEqual(isStored ? [500] : []);
+  expect(done.closes()).toBe(isStored);
+  expect(done.stored()).toEqual(isStored ? [500] : []);
 });
 
 test('the server’s question is answered before anything else happens, and the save goes out again', async () => {
@@ -172,10 +183,10 @@ test('the server’s question is answered before anything else happens, and the 
         : { code: 202, errors: [], s_warnings: [{ earsivrapor: 'Rapor gönderilmiş.' }] },
   };
   const yes = await save({ doc: account, answers: asking, says: { 'Uyarı!': 'Tamam' } });
-  expect(yes.saves).toEqual(['', { earsivrapor: [{ earsivrapor: 'earsivrapor' }] }]);
-  expect(yes.closes).toBe(true);
+  expect(yes.saves()).toEqual(['', { earsivrapor: [{ earsivrapor: 'earsivrapor' }] }]);
+  expect(yes.closes()).toBe(true);
   const no = await save({ doc: account, answers: asking });
-  expect([no.closes, no.saves, no.stored]).toEqual([false, [''], []]);
+  expect([no.closes(), no.saves(), no.stored()]).toEqual([false, [''], []]);
 });
 
 test.each<[string, (typeof stored & Row) | Row | 'unknown']>([
@@ -191,18 +202,18 @@ test.each<[string, (typeof stored & Row) | Row | 'unknown']>([
     },
     says: { 'Uyarı!': 'Tamam' },
   });
-  expect(saves).toEqual(['', { earsivrapor: [{ earsivrapor: 'earsivrapor' }] }]);
-  expect([of.closes, of.stored]).toEqual([true, [500]]);
+  expect(saves()).toEqual(['', { earsivrapor: [{ earsivrapor: 'earsivrapor' }] }]);
+  expect([of.closes(), of.stored()]).toEqual([true, [500]]);
 });
 
 test('a notice beside a refusal does not hide the refusal', async () => {
   const answer = { code: 202, errors: ['Risk'], s_warnings: [{ 'info.limit': 'Limit doluyor.' }] };
   const { told, closes } = await save({ doc: account, answers: { tsifm_islem: answer } });
-  expect([closes, ...told.slice(-2)]).toEqual([false, 'Uyarı!: Limit doluyor.', 'Risk']);
+  expect([closes(), ...told.slice(-2)]).toEqual([false, 'Uyarı!: Limit doluyor.', 'Risk']);
 });
 
 test('payments of a refused save don’t go out with the next one', async () => {
-  const { road, again, sent } = await save({
+  const { document, saves } = await save({
     doc: { ...account, ...plan },
     opens: { Scf4200: { _odemeler: [1] } },
     answers: {
@@ -210,90 +221,38 @@ test('payments of a refused save don’t go out with the next one', async () => 
       tsifm_degistir: { result: { _key_scf_odeme_plani: 0 } },
     },
   });
-  await road.session.change('_key_scf_odeme_plani', 0);
-  await again();
-  expect(sent.at(-1)![1].params).toBe('');
+  await document.session.change('_key_scf_odeme_plani', 0);
+  await document.save();
+  expect(saves().at(-1)).toBe('');
 });
 
-test('without an answer nothing is called saved, and nothing is saved twice', async () => {
-  // Lost on the way there: the session still stands, so the document can be saved again.
-  const lost = await save({ doc: account, answers: { tsifm_islem: 'unknown' } });
-  expect([lost.closes, lost.stored, lost.told.at(-1)]).toEqual([
-    false,
-    [],
-    expect.stringContaining('kesin değil'),
-  ]);
-});
-
+let last = 500;
+const mine = { _user: 7 };
+const other = { _key_scf_carikart: { _key: 9 }, m_kalemler: [line({ _key_kalemturu: { _key: 2 } })] };
 // The session is gone with the document that was stored from it, or with a login: only the list knows.
-test.each<[string, Answers[string], Row, boolean, unknown[], RegExp]>([
-  [
-    'stands in the list',
-    { result: [{ _key: 500, fisno: 'F1', __carikartkodu: 'C8' }] },
-    {},
-    true,
-    [500],
-    /belge kaydedilmiş/,
-  ],
-  [
-    'is another one’s',
-    { result: [{ _key: 9, fisno: 'F1', __carikartkodu: 'C9' }] },
-    {},
-    false,
-    [],
-    /Yeniden kaydedilsin mi/,
-  ],
-  ['can’t be read', 'unknown', {}, false, [], /önce listede aranır/],
-])('a save without an answer, and the document %s', async (_name, list, says, closes, kept, said) => {
-  let opened = 0;
-  const doc = {
-    _key: 1,
-    fisno: 'F1',
-    m_kalemler: [line()],
-    _key_scf_carikart: { _key: 8, carikartkodu: 'C8' },
-  };
-  for (const answer of ['unknown', { code: 400, msg: 'Oturum yok' }] as const) {
-    opened = 0;
-    const done = await save({
-      says,
+test.each<[string, Row | undefined, boolean, RegExp]>([
+  ['stands in the list', mine, true, /belge kaydedilmiş/],
+  ['is another one’s', { ...mine, ...other }, false, /yapılmamış/],
+  ['is a colleague’s', { _user: 8 }, false, /yapılmamış/],
+  ['is perhaps the one in the list', {}, false, /önce sunucuda aranır/],
+  ['can’t be read', undefined, false, /önce sunucuda aranır/],
+])('a save without an answer, and the document %s', async (_name, listed, closes, said) => {
+  data.kullaniciKey = 7;
+  const gone = { code: 400, msg: 'Oturum yok' };
+  for (const answer of ['unknown', gone] as const) {
+    const doc = { turu: '3', m_kalemler: [line()], _key_scf_carikart: { _key: 8 } };
+    const row = { ...doc, ...listed, _key: ++last, _cdate: '2026-03-05 18:00:00' };
+    /** The test's road has opened it once, the document a second time. */
+    let opened = 0;
+    const { document, ...done } = await save({
       answers: {
-        tsifm_getir: () => (opened++ ? { code: 400, msg: 'Oturum yok' } : { result: doc }),
+        tsifm_getir: ({ key }) =>
+          key === row._key ? { result: row } : opened++ > 1 ? gone : { result: { ...doc, _key: 1 } },
         tsifm_islem: answer,
-        scf_fatura_listele: list,
+        scf_fatura_listele: listed ? { result: [row] } : 'unknown',
       },
     });
-    expect([done.closes, done.stored, done.saves]).toEqual([closes, kept, ['']]);
-    expect(done.told).toContain('listeler yenilenir');
-    expect(done.told.at(-1)).toMatch(said);
+    expect([done.closes(), done.stored(), done.saves()]).toEqual([closes, closes ? [row._key] : [], ['']]);
+    expect(document.problem.get() || done.told.at(-1)).toMatch(said);
   }
-});
-
-const listed = (more: Row) => ({
-  result: [{ _key: 500, fisno: 'F1', __carikartkodu: 'C8', net: '10', ...more }],
-});
-const onlyOn = (day: string) => (args: Row) =>
-  args.filters[1].value === day ? listed({ _cdate: `${day} 18:05:00` }) : { result: [] };
-test.each<[string, Answers[string], boolean, string[]]>([
-  ['arrived', listed({}), true, []],
-  ['arrived the day before', onlyOn('2026-03-04'), true, []],
-  ['another one like it did', listed({ net: '70' }), false, [approve, approve, 'Kaydedildi.']],
-  ['didn’t arrive', { result: [] }, false, [approve, approve, 'Kaydedildi.']],
-  ['can’t be looked for yet', 'unknown', false, [expect.stringContaining('önce listede aranır')]],
-])('the app was closed while a document was saved, and it %s', async (_name, list, arrived, then) => {
-  const { road, screen, told, again } = await save({
-    doc: {
-      fisno: 'F1',
-      tarih: '2026-03-05',
-      net: '10.00',
-      _key_scf_carikart: { _key: 8, carikartkodu: 'C8' },
-    },
-    missing: ['Tarih'],
-    answers: { scf_fatura_listele: list },
-  });
-  Object.assign(road, { unheard: '2026-03-04', opened: { stamp: '', at: '2026-03-04 18:00:00' } });
-  screen.missing = () => [];
-  expect(await hasArrived(road, screen)).toBe(arrived);
-  told.length = 0;
-  if (!arrived) await again();
-  expect(told.filter(text => text !== 'listeler yenilenir')).toEqual(then);
 });

@@ -16,6 +16,7 @@ import {
   type ServerQuestion,
   sayRefusal,
   sayWarnings,
+  scanInto,
 } from '@/framework/session/road';
 import { missSound } from '@/platform/sound';
 import type { Road } from '../documentRoad';
@@ -252,16 +253,9 @@ export async function scanCodes(
 ): Promise<Scanned> {
   const road = heard(opened);
   const { of, session, io } = road;
-  await road.renewed();
-  const before = session.standing();
-  const { generation } = session;
-  const outcome = await session.scan(kind, rows, options.line);
-  if (outcome.state === 'unknown') {
-    // The code may be in all the same: only the document can tell.
-    await session.refresh();
-    if (session.hasEndedSince(generation))
-      return (await road.renewed()) ? scanCodes(opened, kind, rows, options) : { taken: false };
-  }
+  const scanned = await scanInto(road, kind, rows, options.line);
+  if (!scanned) return { taken: false };
+  const { outcome, before } = scanned;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   const touched = session.touchedSince(before);
   const errors = textsOf(reply.errors);

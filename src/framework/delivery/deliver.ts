@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
+import { translate } from '@/core/translate';
 import { isCode, type Outcome, type WsReply } from '@/core/webservice';
 
 /** What the device remembers of something that went out, until its fate is known. */
@@ -65,11 +66,7 @@ async function sendOnce(send: () => Promise<Outcome>): Promise<Outcome> {
   return renewed && outcome.state === 'refused' && isCode(outcome.reply, 401) ? send() : outcome;
 }
 
-/**
- * The one way to the server for all that must be stored once. Nothing is sent again before it is known that it isn't
- * there, and nothing is called stored or not stored that isn't known to be.
- */
-export async function deliver<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
+async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
   const { before, now, mark, send, find, ask, twins, doubles = () => true } = delivery;
   const look = async (sent: S): Promise<Traces | undefined> => {
     const traces = await find(sent);
@@ -106,4 +103,39 @@ export async function deliver<S extends Sent>(delivery: Delivery<S>): Promise<Fa
   if (outcome.state === 'unknown') return traces && !traces.like ? { state: 'missing' } : unknown(traces);
   if (traces && !traces.like?.length) await mark();
   return { state: 'refused', reply: outcome.reply, reasons: outcome.reasons };
+}
+
+const FAULT = 'Beklenmeyen hata, kayıt gönderilmedi:';
+
+/**
+ * The one way to the server for all that must be stored once. Nothing is sent again before it is known that it isn't
+ * there, and nothing is called stored or not stored that isn't known to be.
+ */
+export async function deliver<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
+  let isOut = !!delivery.before;
+  const mark = (sent?: S) => {
+    isOut = !!sent;
+    return delivery.mark(sent);
+  };
+  try {
+    return await carry({ ...delivery, mark });
+  } catch (error) {
+    // A fault of our own.
+    console.error(error);
+    const reasons = [`${translate._(FAULT)} ${(error as Error).message}`];
+    return isOut ? unknown(undefined) : { state: 'refused', reply: { code: 0 }, reasons };
+  }
+}
+
+const UNSURE =
+  'Sunucudan yanıt alınamadı: kayıt yapılmış olabilir. Girdikleriniz duruyor; "Kaydet"e yeniden bastığınızda önce sunucuda aranır.';
+const MISSING = 'Sunucudan yanıt alınamadı, kayıt yapılmamış. Girdikleriniz duruyor; tekrar kaydedin.';
+const NOT_SENT =
+  'Bağlantı yok, kayıt gönderilmedi. Girdiğiniz bilgiler duruyor; bağlantı gelince tekrar kaydedin.';
+
+/** What the user reads of something that isn't stored, or perhaps not. */
+export function whyNot(fate: Fate): string {
+  if (fate.state === 'refused') return fate.reasons.join('\n');
+  if (fate.state === 'missing') return translate._(fate.unsent ? NOT_SENT : MISSING);
+  return fate.state === 'unknown' ? translate._(UNSURE) : '';
 }

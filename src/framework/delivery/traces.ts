@@ -1,15 +1,16 @@
 import { data } from '@/core/data';
 import { dayOf, secondOf } from '@/core/days';
 import { hasKey, keyOf, keyText, type Row, sameKey } from '@/core/keys';
-import { type Call, type CallOptions, resultOf, rowsOf } from '@/core/webservice';
+import { type Call, type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from './deliver';
 import { isAlmost, isLike } from './same';
 
 /** Records of a table, found by who stored them and when: a colleague may have drawn the same number. */
 export interface Table {
-  /** Names of the methods that list them and read one whole. */
+  /** Name of the method that lists them. */
   list: string;
-  get: string;
+  /** Name of the method that reads one whole, or another way to; undefined when it can't be read now. */
+  get: string | ((row: Row) => Promise<Row | undefined>);
   /** Fields in which the server puts something else where it has to, such as a number that was taken. */
   free?: readonly string[];
 }
@@ -39,6 +40,9 @@ function isMine(row: Row): boolean | undefined {
   return name ? upper(name) === upper(data.datalogin.user_name) : undefined;
 }
 
+const outcomeOf = (result: Row | undefined): Outcome =>
+  result ? { state: 'done', reply: { code: 200, result } } : { state: 'unknown' };
+
 /** What of a new record has arrived: number, content, user and time all have to fit. */
 export async function tracesOf(
   call: Call,
@@ -61,7 +65,8 @@ export async function tracesOf(
   for (const row of rowsOf<Row>(listed) ?? []) {
     const mine = isMine(row);
     if (mine === false || String(row._cdate ?? since) < since || known.has(keyText(row._key))) continue;
-    const read = await call(get, { key: row._key }, OPTIONS);
+    const read =
+      typeof get === 'string' ? await call(get, { key: row._key }, OPTIONS) : outcomeOf(await get(row));
     if (read.state === 'unknown') return undefined;
     const record = resultOf<Row>(read);
     if (record && !isAlmost(body, record, free)) continue;

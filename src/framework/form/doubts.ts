@@ -51,19 +51,26 @@ function clashText(
     .join('\n');
 }
 
+/** Undefined: the user doesn't say now whose change counts. */
+export async function whoseCounts(
+  io: Pick<Io, 'ask'>,
+  form: FormModel,
+  clash: Clash,
+  changed?: string,
+): Promise<'mine' | 'theirs' | undefined> {
+  const [mine, theirs] = ['Benimki Kalsın', 'Sunucudaki Kalsın'] as const;
+  const text = clashText(form, clash, changed);
+  const answer = await io.ask('Bu Arada Değişmiş', text, [mine, theirs], 'Warning');
+  return answer === theirs ? 'theirs' : answer === mine ? 'mine' : undefined;
+}
+
 /** Where both have changed the same, the user says which counts. Undefined: he doesn't now, and nothing goes out. */
 export async function settleClashes(io: Io, form: FormModel, now: Values): Promise<Set<string> | undefined> {
   const theirs = new Set<string>();
   for (const clash of form.clashes(now)) {
-    const text = clashText(form, clash, now._date);
-    const answer = await io.ask(
-      'Bu Arada Değişmiş',
-      text,
-      ['Benimki Kalsın', 'Sunucudaki Kalsın'],
-      'Warning',
-    );
-    if (!answer) return undefined;
-    if (answer === 'Benimki Kalsın') continue;
+    const whose = await whoseCounts(io, form, clash, now._date);
+    if (!whose) return undefined;
+    if (whose === 'mine') continue;
     theirs.add(clash.path);
     for (const name of clash.names) theirs.add(`${clash.path}/${name}`);
   }
@@ -77,11 +84,11 @@ const TWICE =
 /** Whether an earlier try is among these records, after the user could look for it himself. */
 export async function isItThere(
   io: Io,
-  form: FormModel,
   [one]: readonly Values[],
+  nameOf: (record: Values) => string,
 ): Promise<Values | 'missing' | undefined> {
   const question = translate._('Önceki denemeye yanıt gelmemişti. Kaydınız bu mu?');
-  const text = one ? `${question}\n${nameOf(form, one)}` : TWICE;
+  const text = one ? `${question}\n${nameOf(one)}` : TWICE;
   const answer = await io.ask('Uyarı!', text, [...(one ? ['Evet'] : []), AGAIN, 'Vazgeç'], 'Warning');
   return answer === AGAIN ? 'missing' : answer === 'Evet' ? one : undefined;
 }

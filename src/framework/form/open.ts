@@ -7,9 +7,9 @@ import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, textsOf, type WsReply } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { deliver, type Fate } from '../delivery/deliver';
-import { Draft, type Left, type State } from '../kept/draft';
-import { leaveBehind, offerKept, tellRoom } from '../kept/offer';
+import { deliver, type Fate, whyNot } from '../delivery/deliver';
+import { Draft, type State } from '../kept/draft';
+import { leaveBehind, leaveUnsure, offerKept, tellRoom } from '../kept/offer';
 import { bodyOf } from './body';
 import { isItThere, nameOf, settleClashes, tellTwins } from './doubts';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
@@ -49,13 +49,7 @@ const methodsOf = ({ api }: FormDef): Api =>
 
 const NO_SCREEN = 'Ekran açılamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
-const UNSURE =
-  'Sunucudan yanıt alınamadı: kayıt yapılmış olabilir. Girdikleriniz duruyor; "Kaydet"e yeniden bastığınızda önce sunucuda aranır.';
-const MISSING = 'Sunucudan yanıt alınamadı, kayıt yapılmamış. Girdikleriniz duruyor; tekrar kaydedin.';
-const NOT_SENT =
-  'Bağlantı yok, kayıt gönderilmedi. Girdiğiniz bilgiler duruyor; bağlantı gelince tekrar kaydedin.';
 const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
-const FAULT = 'Beklenmeyen hata, kayıt gönderilmedi:';
 const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
 const FOUND = 'Yanıt gelmemişti, ama kayıt yapılmış:';
 const CLOSED =
@@ -82,6 +76,7 @@ export class OpenForm {
   private stored = false;
   /** It went out, and nobody knows yet whether it is stored. */
   private sent?: SentForm;
+  private isUnsure = false;
   private draft?: Draft<KeptForm>;
   /** The problem was found here, not by the server: a change can have solved it. */
   private stopped = false;
@@ -158,12 +153,16 @@ export class OpenForm {
     const left = since
       ? undefined
       : this.isKept
-        ? await offerKept<KeptForm>(io, this.kind, { arrived: this.hasArrived })
+        ? await offerKept<KeptForm>(io, this.kind, {
+            find: sent => findSent(io.call, this.def.api, this.opening, sent),
+            tell: this.tellFound,
+          })
         : undefined;
     if (left === 'left') return this.close();
     this.draft = left?.draft ?? (this.isKept ? Draft.start(this.kind) : undefined);
     if (this.draft) this.draft.onState = isKept => tellRoom(io, isKept);
     this.sent = left?.head.sent;
+    this.isUnsure = !!this.sent;
     await this.show(template.reply.result as Page[], resultOf(record) ?? {}, since ?? left);
   }
 
@@ -203,18 +202,13 @@ export class OpenForm {
     if (form) this.draft?.keep(() => (this.sent || form.isTouched ? stateOf(form, this.sent) : undefined));
   };
 
-  /** The app was closed while it was being saved. */
-  private hasArrived = async ({ head: { sent, about } }: Left<KeptForm>): Promise<boolean> => {
-    const traces = sent && (await findSent(this.io.call, this.def.api, this.opening, sent));
-    if (!traces?.own.length) return false;
-    changes.note();
+  private tellFound = async (_: Values, { about }: KeptForm): Promise<void> => {
     await this.io.ask('Kaydet', `${translate._(FOUND)}\n${about}`, ['Tamam'], 'Success');
-    return true;
   };
 
   /** All screens were closed at once, or this one broke. */
   vanish(componentId: string): void {
-    if (this.draft) leaveBehind(this.draft, componentId);
+    if (this.draft) leaveBehind(this.draft, componentId, this.isUnsure);
   }
 
   private async show(pages: Page[], read: Values, left?: State<KeptForm>): Promise<void> {
@@ -287,27 +281,21 @@ export class OpenForm {
     });
   }
 
-  /** Ends in one of the sentences above, whatever happens. */
   private async store(form: FormModel, pressed?: string): Promise<void> {
-    let fate: Fate = { state: 'unknown', like: [] };
-    try {
-      fate = await this.deliver(form);
-    } catch (error) {
-      console.error(this.def.code, error);
-      if (!this.sent) return this.problem.set(`${translate._(FAULT)} ${(error as Error).message}`);
-    }
+    const fate = await this.deliver(form);
+    if (fate.state !== 'stopped') this.isUnsure = fate.state === 'unknown';
     if (fate.state === 'stored') {
       const { reply, unheard, earlier } = fate;
       if (earlier && this.isOther(form)) return this.addTo(form, reply.result, pressed);
       const told = unheard && `${translate._(FOUND)} ${nameOf(form, unheard)}`;
       return this.finish(form, { ...reply, msg: told ?? reply.msg }, pressed);
     }
-    if (fate.state === 'refused') this.problem.set(fate.reasons.join('\n'));
-    if (fate.state === 'missing') this.problem.set(translate._(fate.unsent ? NOT_SENT : MISSING));
+    // Why nothing was sent has been said.
+    if (fate.state === 'stopped') return;
+    this.problem.set(whyNot(fate));
     if (fate.state !== 'unknown') return;
     // It may be stored: the lists show what is true.
     changes.note();
-    this.problem.set(translate._(UNSURE));
     this.doubt.set(this.listOf(form));
   }
 
@@ -330,7 +318,7 @@ export class OpenForm {
       },
       send: () => this.write(form, this.body),
       find: sent => findSent(io.call, def.api, { ...this.opening, key: form.key }, sent),
-      ask: like => isItThere(io, form, like),
+      ask: like => isItThere(io, like, record => nameOf(form, record)),
       doubles,
       twins: made => void this.showTwins(form, made),
     });
@@ -343,8 +331,9 @@ export class OpenForm {
     if (methodsOf(def).get !== `${stemOf(def.api)}_getir`) return true;
     const outcome = await this.readRecord();
     const read = resultOf(outcome) as Values | undefined;
+    const isUnsent = outcome.state === 'unknown' && outcome.unsent;
     if (!read)
-      this.problem.set(reasonOf(outcome, outcome.state === 'unknown' && outcome.unsent ? NOT_SENT : OLD));
+      this.problem.set(isUnsent ? whyNot({ state: 'missing', unsent: true }) : reasonOf(outcome, OLD));
     const now = read && def.fit ? await def.fit(read, io) : read;
     const theirs = now && (await settleClashes(io, form, now));
     if (theirs) form.rebase(now, theirs);
@@ -433,6 +422,10 @@ export class OpenForm {
   /** Back key, back button and close button are one request. */
   async leave(): Promise<void> {
     if (this.asking || this.saving.get()) return;
+    if (this.isUnsure && this.draft) {
+      leaveUnsure(this.io, this.draft);
+      return this.close();
+    }
     this.asking = true;
     const free =
       this.def.leave === 'free' || this.props.alertParams?.alertCancelParams?.shouldPopUp === false;

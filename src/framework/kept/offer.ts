@@ -1,32 +1,33 @@
+import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
+import type { Traces } from '../delivery/deliver';
 import { Draft, type Left } from './draft';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
+const UNSURE = 'Son kaydınıza yanıt gelmemişti, kaydedilmiş olabilir. Girdikleriniz getirilsin mi?';
+const SEALED = 'Kaydedilmemiş bir belge vardı, ancak parolanız değiştiği için okunamıyor.';
 const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
 
-const OUTDATED =
-  'Kaydedilmemiş değişiklikleriniz vardı, ancak belge bu arada değişti. Değişiklikleri yeniden girin.';
-const PERHAPS =
-  'Son kaydınıza yanıt gelmemişti ve belge o zamandan beri değişti. Değişiklikleriniz belgede olabilir, önce bakın.';
+const LATER =
+  'Son kaydınıza yanıt gelmemişti. Kaydedilip kaydedilmediğine, bu ekranı yeniden açtığınızda bakılır.';
 
 /** What stands beside every record that can be offered again. */
 export interface About {
   /** For the user to know it by. */
   about: string;
-  /** Of the stored record that it changes. */
-  stamp?: string;
   /** It had gone out, and no answer had come yet. */
   sent?: unknown;
 }
 
 interface Offered<H> {
-  /** Whether it had been sent, and has turned out to be stored; then the user has been told. */
-  arrived?: (kept: Left<H>) => Promise<boolean>;
-  /** Of the stored record now: changes to it only fit while it is as it was. None for a new one. */
-  stamp?: string;
+  /** Looks on the server for one that had been sent. */
+  find?: (sent: any) => Promise<Traces | undefined>;
+  /** It is stored: says so. */
+  tell?: (record: Row, head: H) => Promise<void>;
   /** The user doesn't want them. */
   declined?: () => Promise<unknown>;
 }
@@ -38,23 +39,31 @@ interface Offered<H> {
 export async function offerKept<H extends About>(
   io: Pick<Io, 'ask'>,
   kind: string,
-  { stamp, declined, arrived }: Offered<H>,
+  { declined, find, tell }: Offered<H>,
 ): Promise<Left<H> | 'left' | undefined> {
   let chosen: Left<H> | 'left' | undefined;
   for (const kept of await Draft.find<H>(kind)) {
     const { draft, state, head } = kept;
-    const notice = (text: string) => io.ask('Uyarı!', text, ['Tamam'], 'Warning');
-    if (chosen) draft.release();
-    else if (state === 'sealed') {
-      await notice('Kaydedilmemiş bir belge vardı, ancak parolanız değiştiği için okunamıyor.');
+    if (chosen) {
+      draft.release();
+      continue;
+    }
+    if (state === 'sealed') {
+      await io.ask('Uyarı!', SEALED, ['Tamam'], 'Warning');
       await draft.forget();
-    } else if (head.sent && (await arrived?.(kept))) await draft.forget();
-    else if (stamp !== undefined && stamp !== head.stamp) {
-      await notice(head.sent ? PERHAPS : OUTDATED);
+      continue;
+    }
+    const traces = head.sent ? await find?.(head.sent) : undefined;
+    const [own] = traces?.own ?? [];
+    if (own) {
+      changes.note();
+      await tell?.(own, head);
       await draft.forget();
     } else {
-      const text = [translate._(QUESTION), head.about, state === 'whole' ? '' : translate._(CUT)]
+      const isUnsure = head.sent && (!traces || traces.like);
+      const text = [isUnsure ? UNSURE : QUESTION, head.about, state === 'whole' ? '' : CUT]
         .filter(Boolean)
+        .map(one => translate._(one))
         .join('\n');
       const answer = await io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'], 'Warning');
       if (answer === 'Tamam') chosen = kept;
@@ -79,10 +88,23 @@ export function tellRoom(io: Pick<Io, 'ask' | 'say'>, isKept: boolean): void {
 }
 
 /**
+ * Who leaves a record of which nobody knows whether it is stored gives nothing up: the copy stays, and is looked for on
+ * the server the next time.
+ */
+export function leaveUnsure(io: Pick<Io, 'say'>, draft: Pick<Draft<unknown>, 'release'>): void {
+  draft.release();
+  io.say(LATER, 'Warning');
+}
+
+/**
  * A record's screen is no longer drawn. Where all screens were closed at once, who went to the menu has agreed to lose
  * the record; who lost the login has not, and one that only broke is drawn again.
  */
-export function leaveBehind(draft: Pick<Draft<unknown>, 'release' | 'forget'>, componentId: string): void {
-  if (!data.session_id) draft.release();
+export function leaveBehind(
+  draft: Pick<Draft<unknown>, 'release' | 'forget'>,
+  componentId: string,
+  isUnsure = false,
+): void {
+  if (!data.session_id || isUnsure) draft.release();
   else if (!navigation.isOpen(componentId)) void draft.forget();
 }

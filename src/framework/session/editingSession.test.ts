@@ -164,7 +164,7 @@ test('a new login ends the session; the record is opened again with all that was
   await session.changeLine(ids[2]!, 'miktar', '3');
   expect(there.log).toHaveLength(sent);
 
-  expect(await session.rebuild()).toEqual({ steps: [], lines: [] });
+  expect(await session.rebuild()).toEqual({ steps: [], lines: [], clashes: [] });
   expect(session.state).toMatchObject({ ended: undefined, ids: ids.slice(1) });
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '2', 30: '1' });
   expect(cardsOf(session.lines)).toEqual([20, 30]);

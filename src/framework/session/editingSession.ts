@@ -1,9 +1,10 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
-import { type Key, keyText, type Row } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { type Call, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
+import { same } from '../delivery/same';
 import { alignLines, markOf, reserveIds } from './align';
 import { cardName } from './lineCard';
 
@@ -60,8 +61,17 @@ export interface Step {
   takes: Takes;
   line?: LineId;
   made?: Made[];
+  /** What stood there before one value was changed. */
+  was?: unknown;
   /** Not the user's doing. */
   quiet?: boolean;
+}
+
+/** One value that somebody else has changed as well. */
+export interface Clashed {
+  step: Step;
+  mine: unknown;
+  theirs: unknown;
 }
 
 /** All that it takes to build a record up again. */
@@ -84,6 +94,8 @@ export const journalOf = ([opening = {}, lines = [], ...steps]: any[]): Journal 
 export interface Missing {
   steps: Step[];
   lines: string[];
+  /** These it did bring back, over what somebody else had put there meanwhile. */
+  clashes: Clashed[];
 }
 
 /** A line that is new, or has another quantity than before. */
@@ -157,6 +169,8 @@ export class EditingSession {
   /** A save is on its way, or its answer got lost. */
   private saving = false;
   private made: Journal = { opening: {}, lines: [], steps: [] };
+  /** The record before anything was done to it. */
+  opened?: Doc;
   private noted = 0;
   /** Lines and footer items that are being changed: the server keeps what they were before. */
   private held = new Set<string>();
@@ -259,6 +273,13 @@ export class EditingSession {
     this.set({ ids });
   }
 
+  /** Where a step changes one value: what stands there now. */
+  private valueAt({ method, fields, line }: Step): unknown {
+    const { names } = this;
+    const row = method === names.change ? this.document : method === names.lineChange && this.lineOf(line!);
+    return row ? row[fields.veri_key] : undefined;
+  }
+
   /** Puts a step that was carried out into the journal. */
   private note(step: Step, before: readonly LineId[]): void {
     this.noted++;
@@ -301,6 +322,7 @@ export class EditingSession {
     if (method === names.scan)
       Object.assign(fields, names.scanFields?.(), { [CODES]: names.codes?.(fields[CODES]) ?? fields[CODES] });
     const { document, ids } = this.state;
+    const was = keyOf(this.valueAt(step));
     const outcome = await this.request(method, fields, silent);
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
     const isRefused = Number(reply.code) === REFUSED;
@@ -309,7 +331,7 @@ export class EditingSession {
     if (outcome.state === 'done' || isPartly) {
       this.take(reply.result, takes, index);
       this.hold(step, reply.result);
-      this.note(step, ids);
+      this.note(was === undefined ? step : { ...step, was }, ids);
     } else if (!isRefused) this.doubt = { step, document };
     return outcome;
   }
@@ -390,6 +412,7 @@ export class EditingSession {
     const document: Doc = { ...outcome.reply.result };
     const ids = alignLines([], [], document[this.names.lines] ?? [], this.names.marks);
     this.set({ document, ids, ended: undefined, saved: false });
+    this.opened = document;
     this.made = { opening: fields, lines: this.state.ids.map(this.madeOf), steps: [] };
     return outcome;
   }
@@ -412,18 +435,24 @@ export class EditingSession {
     });
   }
 
-  private async repeat({ lines, steps }: Journal, settles: boolean): Promise<Missing | undefined> {
+  private async repeat({ opening, lines, steps }: Journal, settles: boolean): Promise<Missing | undefined> {
     const { names } = this;
+    const isStored = hasKey(opening[names.openKey]) && !opening.copy_mode;
     const all = [...lines, ...steps.flatMap(step => step.made ?? [])];
     this.recognise(lines, []);
     this.made.lines = this.state.ids.map(this.madeOf);
     const missed: Step[] = [];
+    const clashes: Clashed[] = [];
     const seen = new Set(this.state.ids);
     let footersMoved = false;
     for (const step of steps) {
       const isFooter = step.method === names.footer || step.method === names.footerChange;
       let outcome: Outcome<any> = gone('');
+      const theirs = this.valueAt(step);
       if (!isFooter || !footersMoved) outcome = await this.again(step);
+      const mine = this.valueAt(step);
+      const isOther = 'was' in step && !step.quiet && !same(theirs, step.was) && !same(theirs, mine);
+      if (isStored && isOther && outcome.state === 'done') clashes.push({ step, mine, theirs });
       if (outcome.state === 'refused' && this.isPlainScan(step) && step.fields[CODES].length > 1)
         // One code can keep all others out.
         for (const row of step.fields[CODES]) {
@@ -454,7 +483,7 @@ export class EditingSession {
       }
     const deleted = new Set(steps.map(step => step.takes === 'deleted' && step.line));
     const lost = all.filter(([id]) => !seen.has(id) && !deleted.has(id));
-    return { steps: missed, lines: lost.map(([, , name]) => name) };
+    return { steps: missed, lines: lost.map(([, , name]) => name), clashes };
   }
 
   /** A step of a repetition; one without an answer is only sent again when the record shows nothing of it. */
@@ -473,17 +502,18 @@ export class EditingSession {
   /** Goes on with another session's record. */
   private async follow(fresh: EditingSession): Promise<void> {
     const { document, ended } = this.state;
-    const { serial, doubt, made, held } = fresh;
-    Object.assign(this, { serial, doubt, made, held, saving: false });
+    const { serial, doubt, made, held, opened } = fresh;
+    Object.assign(this, { serial, doubt, made, held, opened, saving: false });
     this.generation++;
     this.set({ document: fresh.state.document, ids: fresh.state.ids, ended: undefined, saved: false });
     if (document && !ended) await this.discard(document._key);
   }
 
-  /** The record as a new session would open it, to tell what has become of it. */
-  async peek(): Promise<Doc | undefined> {
+  /** A stored record of this kind as a new session would open it; if not given, what has become of this one. */
+  async peek(key?: unknown): Promise<Doc | undefined> {
     const other = new EditingSession(this.names, this.call);
-    await other.open(this.made.opening);
+    const { opening } = this.made;
+    await other.open(key ? { ...opening, copy_mode: undefined, [this.names.openKey]: key } : opening);
     void other.forget();
     return other.document;
   }
@@ -537,7 +567,8 @@ export class EditingSession {
     this.inTurn(() => {
       const fields = { islem_tipi: kind, [CODES]: rows, kalem_index: null, params };
       const step: Step = { method: this.names.scan, fields, takes: 'lines', line };
-      return this.isPlainScan(step) ? this.counted(rows, () => this.send(step)) : this.send(step);
+      const isPlain = line === undefined && !Object.keys(params).length;
+      return isPlain ? this.counted(rows, () => this.send(step)) : this.send(step);
     });
 
   /**

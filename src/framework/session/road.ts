@@ -2,7 +2,7 @@ import type { AlertType } from '@/core/enums';
 import { hasKey } from '@/core/keys';
 import { type Outcome, textsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import type { EditingSession, Row } from './editingSession';
+import type { EditingSession, LineId, Row } from './editingSession';
 
 export interface SessionRoad {
   session: EditingSession;
@@ -45,6 +45,27 @@ export async function steady(
   }
 }
 
+/**
+ * Sends codes, again for as long as their session ends under them. The lines as they stood before tell what has come in.
+ * Undefined: the user doesn't go on.
+ */
+export async function scanInto(
+  { session, renewed }: SessionRoad,
+  kind: string,
+  rows: Row[],
+  line?: LineId,
+): Promise<{ outcome: Outcome<any>; before: Map<LineId, Row> } | undefined> {
+  while (await renewed()) {
+    const before = session.standing();
+    const { generation } = session;
+    const outcome = await session.scan(kind, rows, line);
+    // They may be in all the same: only the record can tell.
+    if (outcome.state === 'unknown') await session.refresh();
+    if (outcome.state !== 'unknown' || !session.hasEndedSince(generation)) return { outcome, before };
+  }
+  return undefined;
+}
+
 const UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemiş olabilir.';
 
 /**
@@ -62,6 +83,8 @@ export async function insist(
   for (let turn = 0; ; turn++) {
     const outcome = await steady(road, run);
     if (outcome.state === 'done' && turn) sayIn();
+    // What was typed after a save that nobody answered: it is told that it isn't taken.
+    if (session.state.ended === 'perhapsSaved') await road.renewed();
     if (outcome.state !== 'unknown' || session.state.ended) return outcome;
     if (turn && !(await again())) return outcome;
     if (!isIn) continue;

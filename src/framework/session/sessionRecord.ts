@@ -1,18 +1,26 @@
 import { Cell } from '@/core/cell';
+import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Call } from '@/core/webservice';
+import type { Call, Outcome, WsReply } from '@/core/webservice';
 import { type Scan, ScanQueue } from '../barcode/queue';
-import { duringSave, refusal, showStop } from '../form/formRoad';
+import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
+import { holds, same } from '../delivery/same';
+import { tracesOf } from '../delivery/traces';
+import { isItThere, whoseCounts } from '../form/doubts';
+import { duringSave, firstStop, ioOf, refusal, showStop } from '../form/formRoad';
 import type { FormModel } from '../form/model';
 import type { Stage } from '../form/open';
+import type { SentForm } from '../form/sent';
 import type { Page } from '../form/template';
 import { type Io, inPeriod } from '../io';
 import { Draft } from '../kept/draft';
-import { type About, offerKept, tellRoom } from '../kept/offer';
+import { type About, leaveBehind, leaveUnsure, offerKept, tellRoom } from '../kept/offer';
 import {
+  type Clashed,
   EditingSession,
   entriesOf,
   type Journal,
@@ -37,16 +45,33 @@ export interface Question {
 export interface RecordProps {
   componentId: string;
   donem_kodu?: number;
+  parameters?: Row;
   alertParams?: { alertApproveParams?: Partial<Question>; alertCancelParams?: Partial<Question> };
+}
+
+/** A record as it went out. */
+export interface SentRecord extends Sent {
+  /** The session that it stood in. */
+  session: string;
+  /** Of a stored record, to tell whether it has been changed since. */
+  stamp?: string;
+  body: Row;
+  /** What stood in its form, where the device has more of it than the session. */
+  form?: Omit<SentForm, 'at'>;
 }
 
 /** What the device keeps beside the session's journal. */
 export interface KeptRecord extends About {
   /** Codes that were still on their way. */
   waiting: [kind: string, entry: Row][];
+  sent?: SentRecord;
 }
 
+const APPROVE: Question = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 const CANCEL: Question = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
+const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
+const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
+const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
 const TURNS = 3;
 
 /**
@@ -60,6 +85,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   readonly stage = new Cell<Stage>({ at: 'loading' });
   readonly saving = new Cell(false);
   readonly problem = new Cell('');
+  /** The last save may have gone through unheard: a list can tell. */
+  readonly doubt = new Cell(false);
   readonly page = new Cell<string | undefined>(undefined);
   /** The line that a scan or a choice touched last. */
   readonly marked = new Cell<LineId | undefined>(undefined);
@@ -68,11 +95,16 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** Codes on their way into the record. */
   readonly scans = new ScanQueue<Kind>((kind, rows) => this.enter(kind, rows));
   pages: Page[] = [];
+  /** It went out, and nobody knows yet whether it is stored. */
+  protected sent?: SentRecord;
+  private isUnsure = false;
   protected draft?: Draft<H>;
-  protected isClosed = false;
+  private isClosed = false;
   /** It can be worked on, and the device keeps what is done. */
   private isReady = false;
   private restoring?: Promise<boolean>;
+  /** What somebody else has changed as well, until the user has said whose change counts. */
+  private readonly clashes: Clashed[] = [];
   private wasEnded = false;
   /** Steps that it began with; what was brought back from the device is the user's own from the start. */
   private begun = -1;
@@ -81,7 +113,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   constructor(
     names: SessionNames,
-    readonly props: P,
+    public props: P,
     readonly io: Io,
     call: Call,
   ) {
@@ -98,31 +130,62 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** Of its copy on the device. */
   protected abstract readonly kind: string;
   abstract readonly isViewed: boolean;
-  /** Of the stored record that is changed; none for a new one. */
-  protected abstract readonly stamp: string | undefined;
-  protected get isOffered(): boolean {
-    return true;
-  }
+  /** Key of the stored record that is changed; none for a new one. */
+  protected abstract readonly storedKey: Key | undefined;
+  /** Differs as soon as a stored record was changed, whoever did it. */
+  protected abstract stampOf(document: Row): string;
   /** Reads what belongs to it and opens its session. */
   protected abstract open(): Promise<Opened>;
   /** What a new one starts with, beside the server's own defaults. */
   protected abstract preset(): Promise<void>;
   /** Makes its form, with what an earlier visit has left of it. */
   protected abstract draw(left?: H): Promise<void> | void;
-  protected abstract about(): Omit<H, 'waiting'>;
+  protected abstract about(): Omit<H, 'waiting' | 'sent'>;
   /** Says what could not be built up again; false: the user wants to look at it before going on. */
   protected abstract differs(missing: Missing, before: H): Promise<boolean>;
   protected abstract readonly unopened: string;
   protected abstract readonly withoutCodes: string;
   /** Codes of any kind; false or the reason when they should stay where they were entered. */
   abstract enter(kind: Kind, rows: Row[]): Promise<boolean | string | Pick<Scan, 'reason'>>;
-  showHeader(): void {}
-  /** Sends it, once nothing is in the way. */
-  protected abstract store(form: FormModel): Promise<void>;
-  /** Its save had gone out when the app was closed. True: it has arrived, and nothing is left to do. */
-  protected abstract hasArrived(): Promise<boolean>;
+
+  /** What goes with the save, as soon as nothing is in its way; undefined: it is said what is. */
+  protected abstract prepare(form: FormModel): Promise<Row | undefined>;
+  protected abstract send(prepared: Row): Promise<Outcome<any>>;
+  /** Name of the method that lists them, and what a new one is recognised by there. */
+  protected abstract readonly listed: string;
+  protected abstract trace(): Row;
+  /** Of a stored one that is changed: the values that go out. */
+  protected abstract changed(prepared: Row): Row;
+  protected typed(_form: FormModel): SentRecord['form'] {
+    return undefined;
+  }
+  /** True: the user has gone on since the earlier try, and that is stored now as a change of what it has made. */
+  protected async goesOn(_form: FormModel, _record: Row): Promise<boolean> {
+    return false;
+  }
+  /** The list that shows it, and the amount that tells it from others there. */
+  protected abstract readonly list: [screen: string, amount: string] | undefined;
+  protected abstract nameOf(found: Row): string;
+  /** Its answer was lost, but it is there. */
+  protected abstract readonly found: string;
+  /** It is stored, and its screen is about to close. */
+  protected abstract finished(
+    form: FormModel,
+    reply: WsReply<any>,
+    key: unknown,
+    isUnheard: boolean,
+  ): Promise<void>;
+
+  protected get isOffered(): boolean {
+    return true;
+  }
+  protected async declined(): Promise<void> {}
   /** The user has given it up. */
   protected async forgotten(): Promise<void> {}
+  protected async refused(_reply: Row, reasons: readonly string[]): Promise<void> {
+    if (reasons.length) this.io.say([...reasons], 'Error');
+  }
+  showHeader(): void {}
   /** What somebody has to know who leaves now. */
   warning = async (): Promise<string | undefined> => undefined;
 
@@ -133,16 +196,20 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   // ---- opening ------------------------------------------------------------------------------------
 
-  async load(): Promise<void> {
+  /** @param since what is to be added to the record at once */
+  async load(since?: (record: Row) => H): Promise<void> {
     this.stage.set({ at: 'loading' });
     const opened = await this.open();
     if (opened === 'left') return this.leaveNow();
     if (opened) return this.stage.set({ at: 'failed', reasons: opened });
-    const { stamp } = this;
     const left =
-      this.isViewed || !this.isOffered
+      since || this.isViewed || !this.isOffered
         ? undefined
-        : await offerKept<H>(this.io, this.kind, { stamp, declined: () => this.declined() });
+        : await offerKept<H>(this.io, this.kind, {
+            find: this.find,
+            tell: (found, { sent }) => this.tellFound(found, sent!),
+            declined: () => this.declined(),
+          });
     if (left === 'left') return this.leaveNow();
     if (left && !(await this.buildUp(left.head, journalOf(left.list)))) {
       // What can't be built up again now stays on the device, and is offered the next time.
@@ -152,22 +219,20 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (!left) await this.preset();
     if (!this.isViewed) this.draft = left?.draft ?? Draft.start(this.kind);
     if (this.draft) this.draft.onState = isKept => tellRoom(this.io, isKept);
-    await this.draw(left?.head);
+    this.sent = left?.head.sent;
+    this.isUnsure = !!this.sent;
+    await this.draw(since?.(this.session.document!) ?? left?.head);
     this.isReady = !this.isViewed;
-    if (!left) this.begun = this.steps;
-    else await this.goOn(left.head);
+    this.begun = left || since ? -1 : this.steps;
+    for (const [kind, entry] of left?.head.waiting ?? []) this.scans.add(kind as Kind, entry);
+    if (left) this.keep();
+    await this.settledClashes();
   }
 
-  private async goOn({ waiting, sent }: H): Promise<void> {
-    for (const [kind, entry] of waiting) this.scans.add(kind as Kind, entry);
-    this.keep();
-    if (!sent) return;
-    this.saving.set(true);
-    if (await this.hasArrived()) this.leaveNow();
-    this.saving.set(false);
+  protected async tellFound(found: Row, _sent: SentRecord): Promise<void> {
+    const text = `${translate._(this.found)} ${this.nameOf(found)}`;
+    await this.io.ask('Kaydet', text, ['Tamam'], 'Success');
   }
-
-  protected async declined(): Promise<void> {}
 
   // ---- while it is open ---------------------------------------------------------------------------
 
@@ -188,13 +253,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const { session, scans } = this;
     const { document, saved } = session.state;
     if (!this.isReady || this.restoring || saved || !document) return;
-    if (!this.isWorthKeeping && !scans.scans.get().length) return;
+    if (!this.sent && !this.isWorthKeeping && !scans.scans.get().length) return;
     const { journal } = session;
     this.draft?.keep(() => {
-      const sent = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
-      const waiting = scans.scans.get().filter(scan => !sent.has(scan.entry) && !scan.partly);
-      const head = { ...this.about(), waiting: waiting.map(({ kind, entry }) => [kind, entry]) };
-      return { head: head as unknown as H, list: entriesOf(journal) };
+      const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
+      const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
+      const more = { sent: this.sent, waiting: waiting.map(({ kind, entry }) => [kind, entry]) };
+      return { head: { ...this.about(), ...more } as unknown as H, list: entriesOf(journal) };
     });
   };
 
@@ -227,6 +292,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected renewed = async (unsaved = false): Promise<boolean> => {
     const { ended } = this.session.state;
     const goesOn = ended === 'lost' || (ended && unsaved) ? await this.restore() : await this.restoring;
+    if (this.session.state.ended === 'perhapsSaved') this.io.say(DOUBTFUL, 'Warning');
     return goesOn !== false && !this.session.state.ended;
   };
 
@@ -250,17 +316,42 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         await io.ask('Uyarı!', this.unopened, ['Tamam'], 'Warning');
         return undefined;
       }
-      if (missing) return (await this.differs(missing, before)) ? 'go on' : 'look';
+      if (missing) {
+        this.clashes.push(...missing.clashes);
+        const goesOn = await this.differs(missing, before);
+        return goesOn && (await this.settledClashes()) ? 'go on' : 'look';
+      }
       const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
       if (turn % TURNS === 0 && !(await confirm(io, 'Uyarı!', question))) return undefined;
     }
   }
 
-  // ---- save and leave -----------------------------------------------------------------------------
+  /** False: the user doesn't say now whose change counts. */
+  protected async settledClashes(): Promise<boolean> {
+    const { form, session, io, clashes } = this;
+    for (; form && clashes.length; clashes.shift()) {
+      const { step, mine, theirs } = clashes[0]!;
+      const { line } = step;
+      const name: string = step.fields.veri_key;
+      const at = line === undefined ? {} : session.lineOf(line);
+      const path = line === undefined ? '' : `${session.names.lines}/`;
+      const clash = { path, names: [name], mine: { ...at, [name]: mine }, theirs: { ...at, [name]: theirs } };
+      const whose = await whoseCounts(io, form, clash, session.opened?._date);
+      if (!whose) return false;
+      if (whose === 'mine') continue;
+      const value = keyOf(theirs) ?? '';
+      await (line === undefined ? session.change(name, value) : session.changeLine(line, name, value));
+    }
+    this.showHeader();
+    return true;
+  }
+
+  // ---- save ---------------------------------------------------------------------------------------
 
   async save(): Promise<void> {
     const { form, io } = this;
     if (!form || this.isViewed || this.isClosed || this.saving.get()) return;
+    this.doubt.set(false);
     await duringSave(io, this, async () => {
       const refused = refusal(form);
       if (refused) return showStop(io, this, refused);
@@ -276,11 +367,129 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return !codes || confirm(this.io, 'Uyarı!', question, 'Warning');
   }
 
-  /** The server has it: nothing of it is kept any more, and it must not be sent again. */
-  protected async stored(): Promise<void> {
-    this.isReady = false;
-    await this.draft?.forget();
+  readonly isApproved = async (): Promise<boolean> => {
+    const { shouldPopUp, title, subject } = { ...APPROVE, ...this.props.alertParams?.alertApproveParams };
+    return shouldPopUp === false || confirm(this.io, title, subject, 'Info');
+  };
+
+  readonly isFilled = async (): Promise<boolean> => {
+    const form = this.form!;
+    const stop = await firstStop(form, form.def, ioOf(this.io, form));
+    if (stop) showStop(this.io, this, stop);
+    return !stop;
+  };
+
+  protected async store(form: FormModel): Promise<void> {
+    const fate = await this.deliver(form);
+    if (fate.state === 'stopped') return;
+    this.isUnsure = fate.state === 'unknown';
+    if (fate.state === 'stored') {
+      const goesOn = fate.earlier && (await this.goesOn(form, fate.reply.result));
+      return goesOn ? undefined : this.finish(form, fate.reply, fate.unheard);
+    }
+    this.problem.set(whyNot(fate));
+    if (fate.state === 'refused') await this.refused(fate.reply, fate.reasons);
+    if (fate.state !== 'unknown') return;
+    changes.note();
+    this.doubt.set(!!this.list);
   }
+
+  private deliver(form: FormModel): Promise<Fate> {
+    let prepared: Row | undefined;
+    return deliver<SentRecord>({
+      before: this.sent,
+      now: async () => {
+        if (!(await this.renewed(!!this.sent)) || !(await this.caughtUp())) return undefined;
+        prepared = await this.prepare(form);
+        return prepared && { ...this.sentOf(prepared), form: this.typed(form) };
+      },
+      mark: async sent => {
+        this.sent = sent;
+        this.keep();
+        await this.draft?.settled();
+      },
+      send: () => this.send(prepared!),
+      find: this.find,
+      ask: like => isItThere(this.io, like, found => this.nameOf(found)),
+    });
+  }
+
+  private sentOf(prepared: Row): Omit<SentRecord, 'at'> {
+    const { document, opened } = this.session;
+    const isChange = !!this.storedKey;
+    const fields = Object.entries(isChange ? this.changed(prepared) : this.trace())
+      .filter(([name, value]) => Array.isArray(value) || !isChange || !same(value, opened![name]))
+      .map(([name, value]) => [name, Array.isArray(value) ? value : keyOf(value)]);
+    return {
+      session: keyText(document?._key),
+      stamp: isChange ? this.stampOf(opened!) : undefined,
+      body: { ...Object.fromEntries(fields), ...this.linesOf() },
+    };
+  }
+
+  /** As far as they tell one record from another. */
+  private linesOf(): Row {
+    const { names, lines } = this.session;
+    const cards = ['_key_kalemturu', '_key_scf_stokkart'];
+    const card = (line: Row) => cards.filter(name => line[name]).map(name => [name, keyOf(line[name])]);
+    return { [names.lines]: lines.map(line => ({ ...Object.fromEntries(card(line)), miktar: line.miktar })) };
+  }
+
+  /** Others have gone on working: what they have changed stays. False: nothing can be sent now. */
+  private async caughtUp(): Promise<boolean> {
+    const { session } = this;
+    if (!this.storedKey) return true;
+    const now = await session.peek();
+    if (!now) this.problem.set(translate._(OLD));
+    if (!now) return false;
+    return this.stampOf(now) === this.stampOf(session.opened!) ? this.settledClashes() : this.restore();
+  }
+
+  private find = async (sent: SentRecord): Promise<Traces | undefined> => {
+    const { session } = this;
+    // A save ends its session: one that still stands has stored nothing.
+    if (sent.session === keyText(session.document?._key) && !session.state.ended) {
+      if (await session.refresh()) return { own: [] };
+      if (!session.state.ended) return undefined;
+    }
+    const table = { list: this.listed, get: ({ _key }: Row) => session.peek(_key) };
+    if (sent.stamp === undefined) return tracesOf(this.road.io.call, table, sent);
+    const now = await session.peek();
+    if (!now || this.stampOf(now) === sent.stamp) return now && { own: [] };
+    const record = { ...now, _key: this.storedKey };
+    const isWhole = Object.entries(sent.body).every(
+      ([name, lines]) =>
+        !Array.isArray(lines) || !Array.isArray(now[name]) || now[name].length === lines.length,
+    );
+    return isWhole && holds(now, {}, sent.body) ? { own: [record] } : { own: [], like: [record] };
+  };
+
+  /** The list, where what came last stands first, with what tells it from others. */
+  check(): void {
+    const [screenName, amount] = this.list!;
+    void this.io.open(screenName, { screenName, newest: ['_cdate', amount] });
+  }
+
+  private async finish(form: FormModel, reply: WsReply<any>, unheard?: Row): Promise<void> {
+    const key = reply.key ?? keyOf(reply.result) ?? this.storedKey;
+    changes.note();
+    if (hasKey(key) && this.props.parameters?.isCallbackActive)
+      navigation.answer(this.props.componentId, { key }, true);
+    // From here on it is the stored one that counts: what stands on the device must not become a second one.
+    this.isReady = false;
+    this.isClosed = true;
+    await this.draft?.forget();
+    try {
+      if (unheard) await this.tellFound(unheard, this.sent!);
+      await this.finished(form, reply, key, !!unheard);
+    } catch (error) {
+      console.error(error);
+      this.io.say(`${translate._(AFTER)} ${(error as Error).message}`, 'Error');
+    }
+    this.close();
+  }
+
+  // ---- leave --------------------------------------------------------------------------------------
 
   private get steps(): number {
     return this.session.journal.steps.filter(step => !step.quiet).length;
@@ -293,6 +502,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   async leave(): Promise<void> {
     if (this.saving.get()) return;
+    if (this.isUnsure && this.draft) {
+      leaveUnsure(this.io, this.draft);
+      return this.leaveNow();
+    }
     const cancel = { ...CANCEL, ...this.props.alertParams?.alertCancelParams };
     const free = this.isViewed || !this.form || cancel.shouldPopUp === false;
     const warning = await this.warning();
@@ -307,7 +520,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   /** What was opened on the server is closed there too, however the record is left. */
-  protected leaveNow(): void {
+  private leaveNow(): void {
     for (const { id } of this.scans.scans.get()) this.scans.drop(id);
     void this.session.forget().then(outcome => {
       if (outcome?.state === 'refused') this.io.say(outcome.reasons, 'Error');
@@ -315,20 +528,18 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.close();
   }
 
-  /**
-   * When all screens were closed at once: who went to the menu has agreed to lose the record. Who lost the login has
-   * not, nor has anybody whose screen broke.
-   */
+  /** Its screen is no longer drawn. */
   vanish(): void {
-    if (!data.session_id) this.draft?.release();
-    if (this.isClosed || !data.session_id || navigation.isOpen(this.props.componentId)) return;
+    if (this.isClosed) return;
+    const { componentId } = this.props;
+    if (this.draft) leaveBehind(this.draft, componentId, this.isUnsure);
+    if (!data.session_id || navigation.isOpen(componentId)) return;
     this.isClosed = true;
     this.isReady = false;
-    void this.draft?.forget();
     void this.session.forget();
   }
 
-  protected close(): void {
+  private close(): void {
     this.isClosed = true;
     this.isReady = false;
     navigation.pop(this.props.componentId);

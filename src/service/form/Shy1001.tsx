@@ -21,6 +21,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
   const stage = useCell(service.stage);
   const saving = useCell(service.saving);
   const problem = useCell(service.problem);
+  const doubt = useCell(service.doubt);
   const leave = useWayOut(() => service.leave());
   return (
     <View style={styles.screen}>
@@ -33,6 +34,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
           page={service.page}
           saving={saving}
           problem={problem}
+          onCheck={doubt ? () => service.check() : undefined}
           saveText="Kaydet"
           onSave={() => void service.save()}
         />

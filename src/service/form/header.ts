@@ -182,8 +182,7 @@ function sent({ _key, ...body }: Values, f: Form): Values {
   };
 }
 
-/** @param left values that an earlier visit has left */
-export function serviceSheet(service: OpenService, pages: readonly Page[], left: Values = {}): Sheet {
+export function serviceSheet(service: OpenService, pages: readonly Page[]): Sheet {
   const { session, road } = service;
   const document = (): Row => session.document ?? {};
   const names = pages
@@ -273,7 +272,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[], left:
         field('shy_servisformu.net', 'NET', 'numeric', computed),
       );
     },
-    first: f => ({ ...firstValues(f), ...left }),
+    first: firstValues,
     look: f => looks(f, service.processes),
     tabs,
     rules,

@@ -1,32 +1,34 @@
 import { changes } from '@/core/changes';
+import { showMoment } from '@/core/days';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, rowsOf, textsOf } from '@/core/webservice';
+import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import type { NotTaken } from '@/framework/barcode/queue';
-import { holds } from '@/framework/delivery/same';
 import { bodyOf } from '@/framework/form/body';
-import { firstStop, ioOf, showStop } from '@/framework/form/formRoad';
-import type { KeptLines } from '@/framework/form/lineList';
+import { settleClashes } from '@/framework/form/doubts';
+import { ioOf } from '@/framework/form/formRoad';
+import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import { FormModel } from '@/framework/form/model';
 import type { FormOpenProps } from '@/framework/form/open';
+import { sentOf, sinceThen } from '@/framework/form/sent';
 import type { Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { type Io, inPeriod, outside } from '@/framework/io';
+import type { State } from '@/framework/kept/draft';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { patientCall } from '@/framework/session/patientCall';
 import { readOf } from '@/framework/session/reads';
 import {
   answerTo,
-  confirm,
   insist,
   questionsOf,
   type SessionRoad,
   sayRefusal,
   sayWarnings,
+  scanInto,
   steady,
 } from '@/framework/session/road';
 import {
@@ -51,8 +53,7 @@ interface Signed {
 
 /** What goes to the device beside the session's journal. */
 interface KeptMore extends KeptRecord {
-  values: Values;
-  lines: Record<string, KeptLines>;
+  form?: State<KeptForm>;
   signed?: Signed;
 }
 
@@ -63,12 +64,7 @@ const PATIENCE_MS = 10_000;
 
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
-const UNSURE =
-  'Sunucudan yanıt alınamadı: servis formu kaydedilmiş olabilir. Girdikleriniz duruyor. Bağlantı gelince "Kaydet"e basın, önce listede aranır.';
-
-const NOT_STORED = 'Sunucudan yanıt alınamadı ve servis formu kaydedilmemiş. Yeniden kaydedilsin mi?';
-const CHANGED =
-  'Sunucudan yanıt alınamadı. Servis formu bu arada değişmiş, ama girdiklerinizin hepsi içinde görünmüyor. Yeniden kaydedilsin mi?';
+const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
 /** Differs as soon as the stored form was changed, whoever did it. */
 const stampOf = (doc: Row): string =>
@@ -77,9 +73,6 @@ const stampOf = (doc: Row): string =>
 const aboutOf = (v: Values): string =>
   [v.fisno, v[ACCOUNT]?.unvan ?? v[ACCOUNT]?.carikartkodu].filter(Boolean).join(' · ');
 
-const storedText = ({ fisno }: Row): string =>
-  `${translate._('Yanıt gelmedi, ama servis formu kaydedilmiş:')} ${fisno ?? ''}`;
-
 /** One opened service form: the server's session, the lines that only the device has, and the signature. */
 export class OpenService extends SessionRecord<FormOpenProps & RecordProps, KeptMore> {
   readonly road: SessionRoad;
@@ -87,13 +80,12 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   readonly parts: Sheet['parts'];
   private departments: Row[] = [];
   private signed?: Signed;
-  private opened: Row = {};
-  /** A save has gone out and wasn't refused. */
-  private isOut = false;
-  /** The app was closed during a save, and nobody has found out yet if the form arrived. */
-  private unheard = false;
   protected readonly unopened = 'Servis formu yeniden açılamadı.';
   protected readonly withoutCodes = 'Forma eklenemeyen kodlar var:';
+  protected readonly found = 'Yanıt gelmedi, ama servis formu kaydedilmiş:';
+  protected readonly list: [string, string] = ['Shy1000', 'nettutar'];
+  protected readonly listed = 'shy_servisformu_listele';
+  protected stampOf = stampOf;
 
   constructor(
     props: FormOpenProps & RecordProps,
@@ -121,14 +113,11 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return this.props.title ?? 'Servis Formu';
   }
   /** Key of the stored form; the session has its own. */
-  private get storedKey(): Key | undefined {
+  protected get storedKey(): Key | undefined {
     return this.isNew || this.isCopy ? undefined : this.props.data?._key;
   }
   protected get kind(): string {
     return `SHY ${keyText(this.storedKey)}`;
-  }
-  protected get stamp(): string | undefined {
-    return this.storedKey ? stampOf(this.opened) : undefined;
   }
 
   // ---- opening ------------------------------------------------------------------------------------
@@ -154,20 +143,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     this.pages = pages.reply.result as Page[];
     this.processes = processes;
     this.departments = rowsOf<Row>(departments) ?? [];
-    this.opened = this.session.document;
     return (await this.maySee()) ? undefined : 'left';
-  }
-
-  protected async hasArrived(): Promise<boolean> {
-    if (this.storedKey) return false;
-    this.unheard = true;
-    const found = await this.findStored(this.form!);
-    this.unheard = found === undefined;
-    if (!found || found === 'changed') return false;
-    await this.road.io.ask('Kaydet', storedText(found), ['Tamam'], 'Success');
-    changes.note();
-    await this.stored();
-    return true;
   }
 
   /** Some kinds of upper operations are not for everybody. */
@@ -203,11 +179,11 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const shown = shownRecord(this.session.document!);
     const record = this.isCopy ? copyOf(shown, this) : shown;
     const form = new FormModel(
-      serviceSheet(this, this.pages, left?.values),
+      serviceSheet(this, this.pages),
       {
         mode: this.isNew ? 'New' : this.isViewed ? 'View' : 'Modify',
         copy: this.isCopy,
-        record: this.isNew ? record : { ...record, ...left?.values },
+        record,
         row: props.data,
         opener: props.parameters ?? {},
         pages: this.pages,
@@ -216,10 +192,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       io.session(),
       model => ioOf(io, model),
     );
-    for (const [tag, lines] of Object.entries(left?.lines ?? {})) form.bringLines(tag, lines);
+    if (left?.form) await form.begin().then(() => bringBack(form, left.form!));
     form.revision.watch(this.keep);
     this.stage.set({ at: 'ready', form });
-    await form.begin();
+    if (!left?.form) await form.begin();
   }
 
   departmentOf = (process: Process): Row | undefined =>
@@ -230,8 +206,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** Takes a customer over with all that the server wants to know about it; answers what came along. */
   async takeAccount(account: unknown): Promise<Values> {
     const { session, road } = this;
-    const key = keyOf(account) ?? 0;
-    const outcome = await insist(road, () => session.change(ACCOUNT, key));
+    const change = (answers: Row = {}) =>
+      session.change(ACCOUNT, keyOf(account) ?? 0, answers, undefined, true);
+    const outcome = await insist(road, () => change());
     sayRefusal(road.io, outcome);
     if (outcome.state !== 'done') return {};
     const answers: Row = {};
@@ -239,7 +216,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       const yes = await answerTo(road.io, question, 'Cari Kart');
       if (!question.notice) answers[question.name] = yes;
     }
-    if (Object.keys(answers).length) await insist(road, () => session.change(ACCOUNT, key, answers));
+    if (Object.keys(answers).length) await insist(road, () => change(answers));
     sayWarnings(road.io, outcome.reply);
     return takenFrom(session.document!);
   }
@@ -267,11 +244,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** Codes on their way into the form. One that brought nothing stays where it was entered. */
   async enter(kind: string, rows: Row[]): Promise<boolean | NotTaken> {
     const { session, road } = this;
-    if (!(await road.renewed())) return false;
-    const before = session.standing();
-    const outcome = await session.scan(kind, rows);
-    // The code may be in all the same: only the form can tell.
-    if (outcome.state === 'unknown') await session.refresh();
+    const scanned = await scanInto(road, kind, rows);
+    if (!scanned) return false;
+    const { outcome, before } = scanned;
     const touched = session.touchedSince(before);
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
     const errors = textsOf(reply.errors);
@@ -331,18 +306,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return super.isTouched || !!this.signed;
   }
 
-  protected about(): Omit<KeptMore, 'waiting'> {
-    const { form } = this;
-    const { v = {} } = form ?? {};
-    const lines = LISTS.map(tag => [tag, form?.tabLines(tag)?.toJSON()] as const);
-    return {
-      stamp: this.stamp,
-      sent: this.isOut || this.unheard,
-      about: aboutOf(v),
-      values: Object.fromEntries(Object.entries(v).filter(([name]) => !name.startsWith('m_'))),
-      lines: Object.fromEntries(lines.filter(([, own]) => own)) as Record<string, KeptLines>,
-      signed: this.signed,
-    };
+  protected about() {
+    const { form, signed } = this;
+    return { about: aboutOf(form?.v ?? {}), form: form && stateOf(form), signed };
   }
 
   protected async differs({ lines }: Missing): Promise<boolean> {
@@ -351,52 +317,80 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return true;
   }
 
-  // ---- save and signature -------------------------------------------------------------------------
-
-  private async approved(): Promise<boolean> {
-    const {
-      title = 'Kaydet',
-      subject = 'Kaydetme işlemini onaylıyor musunuz?',
-      shouldPopUp,
-    } = this.props.alertParams?.alertApproveParams ?? {};
-    return shouldPopUp === false || confirm(this.io, title, subject, 'Info');
+  /** The form is sent whole: what others have changed meanwhile has to stand in it. */
+  protected override async settledClashes(): Promise<boolean> {
+    const { form, session } = this;
+    if (form && this.storedKey) {
+      const now = shownRecord(session.opened!);
+      const theirs = await settleClashes(this.io, form, now);
+      if (!theirs) return false;
+      form.rebase(now, theirs);
+    }
+    return super.settledClashes();
   }
 
-  protected async store(form: FormModel): Promise<void> {
-    const { io } = this.road;
-    if (!(await this.approved())) return;
-    const stop = await firstStop(form, form.def, ioOf(this.io, form));
-    if (stop) return showStop(this.io, this, stop);
-    const chosen = this.processes.find(one => sameKey(one._key, keyOf(form.v[PROCESS])));
-    const process = asksSignature(chosen) ? chosen : undefined;
+  // ---- save and signature -------------------------------------------------------------------------
+
+  /** The step that it takes now, if somebody signs it. */
+  private get signedStep(): Process | undefined {
+    const chosen = this.processes.find(one => sameKey(one._key, keyOf(this.form!.v[PROCESS])));
+    return asksSignature(chosen) ? chosen : undefined;
+  }
+
+  protected async prepare(form: FormModel): Promise<Row | undefined> {
+    if (!(await this.isApproved()) || !(await this.isFilled())) return undefined;
+    const { signedStep } = this;
     // A stored form is signed before it is saved, a new one when there is something to sign.
-    if (process && this.storedKey && !(await this.signFirst(process))) return;
-    const outcome = await this.send(form);
-    if (outcome.state === 'unknown') {
-      const isPerhaps = this.session.state.ended === 'perhapsSaved';
-      if (isPerhaps) changes.note();
-      return this.problem.set(translate._(isPerhaps ? UNSURE : NOT_SAVED));
-    }
-    if (outcome.state === 'refused') {
-      if (outcome.reasons.length) io.say(outcome.reasons, 'Error');
-      this.problem.set(outcome.reasons.join('\n'));
-      return this.unsign();
-    }
-    const { reply } = outcome;
-    const key = keyOf(reply.result) ?? this.storedKey;
+    if (signedStep && this.storedKey && !(await this.signFirst(signedStep))) return undefined;
+    return this.values(form);
+  }
+
+  protected send = (values: Row): Promise<Outcome<any>> => steady(this.road, () => this.session.save(values));
+
+  /** A number that was taken meanwhile became another one; the minute of its entry stays. */
+  protected trace(): Row {
+    const { giristarihi, girissaati, [ACCOUNT]: account } = this.form!.v;
+    return { giristarihi, girissaati, [ACCOUNT]: keyOf(account) };
+  }
+
+  protected changed = (values: Row): Row => values;
+
+  protected override typed = (form: FormModel) => sentOf(form, bodyOf(form));
+
+  protected override async goesOn(form: FormModel, record: Row): Promise<boolean> {
+    const sent = this.sent!.form!;
+    if (toJson(this.typed(form)) === toJson(sent)) return false;
+    this.io.say(SINCE, 'Warning');
+    this.sent = undefined;
+    await this.draft?.forget();
+    this.props = { ...this.props, mod: 'Modify', isDataCopy: false, data: record };
+    await this.load(now => ({
+      ...this.about(),
+      waiting: [],
+      form: sinceThen(form, shownRecord(now), { ...sent, at: 0 }),
+    }));
+    if (this.form) await this.store(this.form);
+    return true;
+  }
+
+  protected nameOf = ({ fisno, cariunvan, _cdate }: Row): string =>
+    [fisno, cariunvan, showMoment(_cdate)].filter(Boolean).join(' · ');
+
+  protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
+    await super.refused(reply, reasons);
+    await this.unsign();
+  }
+
+  protected async finished(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
+    const { io } = this.road;
+    const { signedStep } = this;
     this.signed = undefined;
     sayWarnings(io, reply);
     if (reply.msg) io.say(reply.msg, 'Success');
-    if (this.props.parameters?.isCallbackActive) navigation.answer(this.props.componentId, { key }, true);
+    if (!signedStep || this.storedKey) return;
+    const about = signedFor((await rowNow(io, key)) ?? this.rowOf(form));
+    await signStored(io, this.sign, { form: key, process: signedStep._key, about });
     changes.note();
-    // From here on it is the stored form that counts: what stands on the device must not become a second one.
-    await this.stored();
-    if (process && !this.storedKey) {
-      const about = signedFor((await rowNow(io, key)) ?? this.rowOf(form));
-      await signStored(io, this.sign, { form: key, process: process._key, about });
-    }
-    changes.note();
-    this.close();
   }
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
@@ -414,60 +408,6 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       }),
       ...(this.storedKey && { m_silinecek_malzemehizmet: [] }),
     };
-  }
-
-  /** Should the app be closed before an answer comes, the copy on the device says that the form was sent. */
-  private async sendOut(form: FormModel): Promise<Outcome<any>> {
-    this.isOut = true;
-    this.keep();
-    await this.draft?.settled();
-    const outcome = await steady(this.road, () => this.session.save(this.values(form)));
-    this.isOut = outcome.state !== 'refused';
-    this.keep();
-    return outcome;
-  }
-
-  private async send(form: FormModel): Promise<Outcome<any>> {
-    const { session, road } = this;
-    for (;;) {
-      const isDoubtful = () => this.unheard || session.state.ended === 'perhapsSaved';
-      const outcome: Outcome<any> = isDoubtful() ? { state: 'unknown' } : await this.sendOut(form);
-      if (outcome.state !== 'unknown' || !isDoubtful()) return outcome;
-      const found = await this.findStored(form);
-      if (found && found !== 'changed') {
-        return { state: 'done', reply: { code: 200, result: found, msg: storedText(found) } };
-      }
-      const text = found === 'changed' ? CHANGED : NOT_STORED;
-      if (found === undefined || !(await confirm(road.io, 'Uyarı!', text))) return outcome;
-      this.unheard = false;
-      if (!(await road.renewed(true))) return outcome;
-    }
-  }
-
-  /** The stored form after a save without an answer; 'changed': by somebody else; undefined: the server can't tell now. */
-  private async findStored(form: FormModel): Promise<Row | 'changed' | false | undefined> {
-    const { v } = form;
-    if (this.storedKey) {
-      const now = await this.session.peek();
-      if (!now || stampOf(now) === this.stamp) return now && false;
-      return this.isOurs(now, form) ? { ...now, _key: this.storedKey } : 'changed';
-    }
-    const filters = [{ field: 'giristarihi', operator: '=', value: v.giristarihi }];
-    const query = { filters, sorts: '', params: '', limit: 100, offset: 0 };
-    const outcome = await this.road.io.call('shy_servisformu_listele', query);
-    if (outcome.state !== 'done') return undefined;
-    const rows = (outcome.reply.result as Row[]) ?? [];
-    // A number that was taken meanwhile became another one; the minute of its entry stays.
-    const isOurs = (row: Row) =>
-      row.girissaati === v.girissaati && sameKey(keyOf(row[ACCOUNT]), keyOf(v[ACCOUNT]));
-    return rows.find(isOurs) ?? false;
-  }
-
-  private isOurs(now: Row, form: FormModel): boolean {
-    const { lines } = serviceSession;
-    const material = this.session.lines.map(({ _key_kalemturu, miktar }) => ({ _key_kalemturu, miktar }));
-    const sent = { ...this.values(form), [lines]: material };
-    return now[lines]?.length === material.length && holds(now, this.opened, sent);
   }
 
   private rowOf = ({ v }: FormModel) => ({ fisno: v.fisno, cariunvan: v[ACCOUNT]?.unvan });

@@ -1,0 +1,392 @@
+/** Records that the server holds while they are edited, on bad days, against the demo company. */
+import { clock, two } from '@/core/days';
+import { navigation } from '@/core/navigation';
+import type { Call, Outcome } from '@/core/webservice';
+import { OpenDocument } from '@/documents/page/openDocument';
+import type { FormModel } from '@/framework/form/model';
+import { valueName } from '@/framework/form/template';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
+import type { SessionRecord } from '@/framework/session/sessionRecord';
+import { storage } from '@/platform/storage';
+import { OpenService } from '@/service/form/openService';
+import type { Fault } from '../demo-server/switches.ts';
+import { company } from '../demo-server/testing.ts';
+
+jest.mock('expo-audio', () => ({}));
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+
+const there = company();
+there.enter();
+let serial = 0;
+/** Each on a minute of its own, in this period, and after all that the company has. */
+function later(): void {
+  serial++;
+  there.at(`${clock().getFullYear()}-12-31 ${two(18 + Math.floor(serial / 60))}:${two(serial % 60)}:00`);
+}
+beforeEach(async () => {
+  for (const name of await storage.keys()) await storage.remove(name);
+  there.well();
+  later();
+});
+
+type Send = (method: string, args?: any) => Outcome;
+interface Kind {
+  name: string;
+  table: string;
+  lines: string;
+  /** The call that ends a session, and how it says that it saves. */
+  ends: string;
+  saves: string;
+  scans: string;
+  reads: string;
+  code: string;
+  fresh: Values;
+  /** Makes a new one what the server takes. */
+  begin(form: FormModel): void;
+  open(props: any, io: Io, call: Call): SessionRecord<any, any, any>;
+}
+const account = there.find('scf_carikart', 'carikartkodu', '120.003');
+const document = (sifType: string, sifTur: string, table: string, name: string): Kind => ({
+  name,
+  table,
+  lines: 'm_kalemler',
+  ends: 'tsifm_islem',
+  saves: 'tsifm_save',
+  scans: 'tsifm_barkod_islem',
+  reads: 'tsifm_getir',
+  code: 'multi_barcode',
+  fresh: { parameters: { sifType, sifTur } },
+  begin: form => form.choose('_key_scf_carikart', account, account),
+  open: (props, io, call) => new OpenDocument(props, () => ({}), io, call),
+});
+const kinds: Kind[] = [
+  document('FAT', '3', 'scf_fatura', 'an invoice'),
+  document('SIP', '2', 'scf_siparis', 'an order'),
+  {
+    name: 'a service form',
+    table: 'shy_servisformu',
+    lines: 'm_malzemehizmet',
+    ends: 'shy_islem',
+    saves: 'shy_save',
+    scans: 'shy_barkod_islem',
+    reads: 'shy_getir',
+    code: 'barkod',
+    fresh: {},
+    begin(form) {
+      const type = there.find('shy_servisformu_tipi', 'kodu', 'ARZ');
+      form.choose('_key_scf_carikart', account, account);
+      form.choose('_key_shy_servisformu_tipi', type, type);
+    },
+    open: (props, io, call) =>
+      new OpenService(
+        props,
+        () => ({}),
+        io,
+        call,
+        async () => 'iVBORw0KGgo=',
+      ),
+  },
+];
+
+const [first, second] = (there.result('scf_stokkart_listele', { limit: 50 }) as Values[])
+  .filter(one => one.barkodu && one.takip !== 'S' && !Number(one.ozelliksayisi))
+  .map(one => one.barkodu as string) as [string, string];
+
+const pause = () => new Promise(resolve => setTimeout(resolve, 12));
+const device = async () =>
+  Promise.all((await storage.keys()).map(async name => [name, await storage.get(name)] as const));
+const written = async () => (await Promise.all((await storage.keys()).map(storage.get))).join();
+/** Until the device has the newest state. */
+async function kept(): Promise<void> {
+  for (let before = ''; ; before = await written()) {
+    await pause();
+    if (before && before === (await written())) return;
+  }
+}
+globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
+const UNSENT: Outcome = { state: 'unknown', unsent: true };
+
+/** The server, until something happens to the next save. */
+function moody({ saves }: Kind) {
+  const today: { kind?: Fault['kind'] | 'offline' } = {};
+  const send: Send = (method, args) => {
+    const hit = args?.islem_tipi === saves ? today.kind : undefined;
+    if (hit) today.kind = undefined;
+    if (hit === 'offline') return UNSENT;
+    if (hit) there.fault({ kind: hit, method });
+    return there.send(method, args);
+  };
+  return { today, send };
+}
+
+async function visit(kind: Kind, props: Values = {}, send: Send = there.send, answers: Values = {}) {
+  const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
+  const componentId = `${kind.name} ${Math.random()}`;
+  const io = testIo({ server: send, answers: { 'Rapor ekranına gidilsin mi?': 'Vazgeç', ...answers } });
+  const call: Call = async (method, args) => send(method, args);
+  const record = kind.open({ componentId, mod: 'New', ...kind.fresh, ...props }, io, call);
+  await record.load();
+  const closed = () => pop.mock.calls.some(([id]) => id === componentId);
+  return { record, form: record.form!, asked: io.asked, said: io.said, closed };
+}
+const scan = (record: SessionRecord<any, any, any>, { code }: Kind, no = first) =>
+  record.scans.add(code, { no, miktar: '1' });
+
+/** Two fields that take any text. */
+const textsOf = (form: FormModel): string[] =>
+  form.shownFields
+    .filter(field => ['text', 'note', 'txe'].includes(field.widgettype) && !field.readonly)
+    .map(field => valueName(field.fieldname))
+    .slice(0, 2);
+
+/** One with a customer and a line, as it stands before it is saved. */
+async function begun(kind: Kind, send?: Send, answers?: Values) {
+  const opened = await visit(kind, {}, send, answers);
+  const { form } = opened;
+  kind.begin(form);
+  await form.settle();
+  for (const { fieldname } of form.missing()) form.choose(valueName(fieldname), `N${serial}`);
+  await form.settle();
+  scan(opened.record, kind);
+  await opened.record.scans.settled();
+  return opened;
+}
+const rows = ({ table }: Kind): Values[] =>
+  there.result(`${table}_listele`, { sorts: [{ field: '_key', sorttype: 'DESC' }], limit: 1000 });
+/** As anybody sees it who opens it now. */
+async function stored(kind: Kind, data = rows(kind)[0]): Promise<Values> {
+  const { record } = await visit(kind, { mod: 'View', data });
+  return record.session.document!;
+}
+const amounts = (record: Values, { lines }: Kind) => record[lines].map((line: Values) => Number(line.miktar));
+
+describe.each(kinds)('$name', kind => {
+  /** One that is stored, and opened again. */
+  async function changing(send?: Send, answers?: Values) {
+    const [data] = rows(kind);
+    const opened = await visit(kind, { mod: 'Modify', data }, send, { 'Uyarı!': 'Devam Et', ...answers });
+    const [own, other] = textsOf(opened.form) as [string, string];
+    return { ...opened, own, other };
+  }
+  const type = async ({ form }: { form: FormModel }, name: string, text: string) => {
+    form.choose(name, text);
+    await form.settle();
+  };
+
+  test.each<[day: Fault['kind'] | 'offline', saved: 0 | 1]>([
+    ['slow', 1],
+    ['refused', 0],
+    ['failed', 0],
+    ['silent', 0],
+    ['html', 0],
+    ['offline', 0],
+    ['cut', 1],
+    ['closed', 1],
+    ['lost', 1],
+  ])('when the save is %s, it is stored once', async (day, saved) => {
+    const before = rows(kind).length;
+    const count = () => rows(kind).length - before;
+    const { today, send } = moody(kind);
+    const { record, closed } = await begun(kind, send);
+    today.kind = day;
+    // Two taps are one.
+    await Promise.all([record.save(), record.save()]);
+    expect([closed(), count()]).toEqual([!!saved, saved]);
+    if (!saved) {
+      expect(record.problem.get()).toMatch(/./);
+      await record.save();
+    }
+    expect([closed(), count()]).toEqual([true, 1]);
+    expect(amounts(await stored(kind), kind)).toEqual([1]);
+    expect(await storage.keys()).toEqual([]);
+  });
+
+  test.each<[day: Fault['kind'] | 'offline', saved: boolean]>([
+    ['refused', false],
+    ['silent', false],
+    ['offline', false],
+    ['cut', true],
+    ['closed', true],
+    ['lost', true],
+  ])('when a change is %s, it is stored once', async (day, saved) => {
+    await (await begun(kind)).record.save();
+    const { today, send } = moody(kind);
+    const { record, closed, own, ...of } = await changing(send);
+    await type(of, own, 'yeni');
+    scan(record, kind, second);
+    today.kind = day;
+    later();
+    await record.save();
+    expect([closed(), (await stored(kind))[own] === 'yeni']).toEqual([saved, saved]);
+    if (!saved) await record.save();
+    expect([closed(), of.asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
+    const now = await stored(kind);
+    expect([now[own], amounts(now, kind)]).toEqual(['yeni', [1, 1]]);
+  });
+
+  test.each([
+    ['list', 'sis_sistem_zamani_getir'],
+    ['session', kind.reads],
+  ])(
+    'what is typed after a save that nobody answered isn’t lost, when its %s can’t be read',
+    async (_, reads) => {
+      const before = rows(kind).length;
+      const { today, send } = moody(kind);
+      const { record, form, closed, said } = await begun(kind, send);
+      const [name] = textsOf(form) as [string];
+      today.kind = 'cut';
+      there.fault({ kind: 'silent', method: reads, times: 0 });
+      await record.save();
+      there.well();
+      expect([closed(), record.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
+      form.choose(name, 'sonradan');
+      await form.settle();
+      const isTold = said.some(text => text.includes('Önce') || text.includes('önce'));
+      await record.save();
+      expect([closed(), rows(kind).length - before]).toEqual([true, 1]);
+      // It goes into the same record, or isn't taken as long as nobody knows.
+      expect((await stored(kind))[name] === 'sonradan' || isTold).toBe(true);
+    },
+  );
+
+  test('who leaves while nobody knows whether it is stored hears of it the next time', async () => {
+    const before = rows(kind).length;
+    const { today, send } = moody(kind);
+    const { record, asked } = await begun(kind, send);
+    today.kind = 'cut';
+    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    await record.save();
+    await record.leave();
+    expect(asked).not.toContain('Değişiklik Kaydedilmedi');
+    const { record: next, ...of } = await visit(kind);
+    expect([of.asked, rows(kind).length - before]).toEqual([['Kaydet'], 1]);
+    await next.leave();
+  });
+
+  test.each<[day: Fault['kind'], isIn: boolean, asked: string[]]>([
+    ['slow', true, []],
+    ['cut', true, []],
+    // The server has taken it in twice: what is too much goes when the user says so.
+    ['closed', true, ['Uyarı!']],
+    ['lost', true, []],
+    ['silent', false, []],
+    ['refused', false, []],
+    ['failed', false, []],
+  ])('a code whose call is %s counts once, or holds the save up', async (day, isIn, asked) => {
+    const before = rows(kind).length;
+    const { record, closed, ...of } = await begun(kind, there.send, { 'Uyarı!': 'Düzelt' });
+    const already = of.asked.length;
+    there.fault({ kind: day, method: kind.scans });
+    scan(record, kind, second);
+    await record.scans.settled();
+    await record.session.settled();
+    await new Promise(resolve => setTimeout(resolve));
+    await record.session.settled();
+    expect(of.asked.slice(already)).toEqual(asked);
+    await record.save();
+    expect([closed(), rows(kind).length - before]).toEqual([isIn, isIn ? 1 : 0]);
+    if (isIn) return expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
+    // Only the user lets it stay out: to correct it is no yes.
+    expect(record.scans.failed).toHaveLength(1);
+    for (const { id } of record.scans.failed) record.scans.retry(id);
+    await record.save();
+    expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1]]);
+  });
+
+  test('what was entered outlives the app, and what was being saved is stored once', async () => {
+    const before = rows(kind).length;
+    const count = () => rows(kind).length - before;
+    const never = new Promise<never>(() => {});
+    let left: ReturnType<typeof device> | undefined;
+    /** The app is killed as soon as this call goes out: with the work done, or before. */
+    const killed =
+      (does: boolean, isHit: (method: string, args: any) => boolean): Send =>
+      (method, args) => {
+        if (!isHit(method, args)) return there.send(method, args);
+        left ??= device();
+        if (does) there.send(method, args);
+        return never as never;
+      };
+    const reopen = async (send?: Send) => {
+      while (!left) await pause();
+      const found = (await left)!;
+      for (const name of await storage.keys()) await storage.remove(name);
+      for (const [name, text] of found) await storage.set(name, text!);
+      left = undefined;
+      return visit(kind, {}, send);
+    };
+    const isSave = (_: string, args: any) => args?.islem_tipi === kind.saves;
+
+    const first = await begun(
+      kind,
+      killed(false, (_, args) => JSON.stringify(args?.barkod_seri_bilgisi ?? '').includes(second)),
+    );
+    scan(first.record, kind, second);
+    await kept();
+    left = device();
+    const next = await reopen(killed(false, isSave));
+    expect(next.asked).toEqual(['Uyarı!']);
+    await next.record.scans.settled();
+    expect(amounts(next.record.session.document!, kind)).toEqual([1, 1]);
+    void next.record.save();
+
+    const third = await reopen(killed(true, isSave));
+    expect([third.asked, count()]).toEqual([['Uyarı!'], 0]);
+    void third.record.save();
+
+    const last = await reopen();
+    expect([last.asked, count()]).toEqual([['Kaydet'], 1]);
+    expect(last.record.session.lines).toHaveLength(0);
+    expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
+
+    // What is given up is gone.
+    scan(last.record, kind);
+    await last.record.scans.settled();
+    await kept();
+    expect(await storage.keys()).not.toEqual([]);
+    await last.record.leave();
+    while ((await written()) !== '') await pause();
+    expect(await storage.keys()).toEqual([]);
+  });
+
+  test('what a colleague has changed meanwhile stays, and what both have changed is asked about', async () => {
+    await (await begun(kind)).record.save();
+    const mine = await changing();
+    const theirs = await changing();
+    await type(theirs, theirs.other, 'onların');
+    scan(theirs.record, kind, second);
+    later();
+    await theirs.record.save();
+    await type(mine, mine.own, 'benim');
+    scan(mine.record, kind);
+    later();
+    await mine.record.save();
+    expect([mine.closed(), mine.asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
+    const now = await stored(kind);
+    expect(now).toMatchObject({ [mine.own]: 'benim', [mine.other]: 'onların' });
+    expect(amounts(now, kind)).toEqual([2, 1]);
+
+    // The back key is no answer: nothing goes out.
+    for (const [answer, wins] of [
+      ['Benimki Kalsın', 'benim'],
+      ['Sunucudaki Kalsın', 'onların'],
+      [null, 'onların'],
+    ] as const) {
+      const [one, another] = [await changing(undefined, { 'Bu Arada Değişmiş': answer }), await changing()];
+      await type(another, another.own, `onların ${answer}`);
+      later();
+      await another.record.save();
+      await type(one, one.own, `benim ${answer}`);
+      later();
+      await one.record.save();
+      expect([one.asked.includes('Bu Arada Değişmiş'), one.closed()]).toEqual([true, !!answer]);
+      expect((await stored(kind))[one.own]).toBe(`${wins} ${answer}`);
+      if (answer) continue;
+      await one.record.save();
+      expect(one.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(2);
+    }
+  });
+});
