@@ -258,7 +258,6 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (!touched.length)
       return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.dropped };
     for (const one of touched) this.scans.tell(readOf(one));
-    this.entered = true;
     this.marked.set(touched.at(-1)!.id);
     return true;
   }
