@@ -180,14 +180,27 @@ test.each<[string, Steps, Values]>([
   expect(plain(read)).toEqual(plain(expected));
 });
 
-test('the usual box comes late: the currency is that of the bank account that was chosen meanwhile', async () => {
+test.each<[string, Steps, Values, Values]>([
+  [
+    'the currency is that of the bank account that was chosen meanwhile',
+    [['_key_bcs_bankahesabi', { _key: 3, _key_sis_doviz: DOLLAR }]],
+    { _key_sis_doviz: LIRA },
+    { _key_sis_doviz: DOLLAR, dovizkuru: '41.2498', _key_sis_sube: '9' },
+  ],
+  [
+    'its currency has the rate of the day that was chosen meanwhile',
+    [['tarih', '2026-02-01']],
+    { _key_sis_doviz: DOLLAR },
+    { _key_sis_doviz: DOLLAR, dovizkuru: '41.2498', tarih: '2026-02-01' },
+  ],
+])('the usual box comes late: %s', async (_, steps, box, expected) => {
   let arrives: (box: Values) => void = () => {};
   const replies = { ...around.replies, scf_kasakart_getir: () => new Promise(done => (arrives = done)) };
-  const { does, form } = await slow('CEK', { server: undefined, replies }, {}, 4142);
-  await does(['_key_bcs_bankahesabi', { _key: 3, _key_sis_doviz: DOLLAR }]);
-  arrives({ kasakartkodu: 'K01', adi: 'Merkez', _key_sis_sube: { _key: 9 }, _key_sis_doviz: LIRA_KEY });
-  await does(rate);
-  expect(form.v).toMatchObject({ _key_sis_doviz: DOLLAR, dovizkuru: '41.2498', _key_sis_sube: '9' });
+  const { does, form } = await slow('CEK', { server: undefined, replies, my: { currency: LIRA } }, {}, 4142);
+  await does(...steps);
+  arrives({ kasakartkodu: 'K01', adi: 'Merkez', _key_sis_sube: { _key: 9 }, ...box });
+  await does(['leave', 'borc'], rate);
+  expect(form.v).toMatchObject(expected);
 });
 
 const owed = 'owed';

@@ -105,6 +105,8 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
     {...p}
     {...targetOf(field)}
     autoFocus={field.autoFocus}
+    sought={() => p.form.soughtIn(field.fieldname)}
+    onSeek={sought => p.form.seek(field.fieldname, sought)}
     onUnresolved={typed => p.onRefused?.(typed && UNRESOLVED)}
   />
 );

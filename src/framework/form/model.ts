@@ -1,6 +1,7 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import type { Sought } from '@/ui/lookup/NuvLookup';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import { type Clash, clashesOf, joined } from '../delivery/merge';
 import { same } from '../delivery/same';
@@ -159,6 +160,8 @@ export class FormModel implements LiveForm {
   private readonly userSet = new Map<string, number>();
   /** When a value was last given, by whomever; one that a tie has computed is as old as what it follows from. */
   private readonly givenAt = new Map<string, number>();
+  /** Typed codes that are no records yet, and when they were typed. */
+  private readonly sought = new Map<string, Sought & { since: number }>();
   /** Values that a tie has computed since they were given. */
   private readonly computed = new Map<string, Tie>();
   /** What the user did at a time, and which values have followed from what he did. */
@@ -269,8 +272,7 @@ export class FormModel implements LiveForm {
   }
 
   private latest(some: readonly string[]): string[] {
-    const time = (name: string) => this.givenAt.get(name) ?? 0;
-    return [...new Set(some)].filter(time).sort((a, b) => time(b) - time(a));
+    return [...new Set(some)].filter(this.timeOf).sort((a, b) => this.timeOf(b) - this.timeOf(a));
   }
 
   private firstValue(field: FieldDefinition): unknown {
@@ -315,34 +317,55 @@ export class FormModel implements LiveForm {
   type(fieldname: string, value: unknown): void {
     if (this.viewOnly.get()) return;
     const name = valueName(fieldname);
+    const since = this.deed(name, this.sought.get(name)?.since);
     if (!this.typing.has(name)) this.typing.set(name, this.v[name]);
     if (!this.before.has(name)) this.before.set(name, this.v[name]);
     this.v[name] = value;
     this.given.add(name);
-    this.userSet.set(name, ++this.clock);
-    this.givenAt.set(name, this.clock);
+    this.userSet.set(name, since);
+    this.givenAt.set(name, since);
     this.computed.delete(name);
     this.causes.set(name, name);
     this.show(name);
-    this.edited.set(this.clock);
+    this.edited.set(this.edited.get() + 1);
   }
 
+  /**
+   * A code is typed, and its record is still to come. However late that is, it is as old as the code: what was typed since is
+   * newer. Without a code that is over.
+   */
+  seek(fieldname: string, sought?: Sought): void {
+    const name = valueName(fieldname);
+    const before = this.sought.get(name);
+    if (!sought) this.sought.delete(name);
+    else {
+      const since = before?.text === sought.text ? before.since : ++this.clock;
+      this.sought.set(name, { ...sought, since });
+    }
+  }
+
+  soughtIn = (fieldname: string): Sought | undefined => this.sought.get(valueName(fieldname));
+
+  private timeOf = (name: string): number => this.givenAt.get(name) ?? 0;
+
   /** The time of what follows from something that the user does. */
-  private deed(what: string): number {
-    this.deeds.set(++this.clock, what);
-    return this.clock;
+  private deed(what: string, since = ++this.clock): number {
+    this.deeds.set(since, what);
+    return since;
   }
 
   /** The field was left. One that was left as it stood says nothing; a row picked again does. */
   leave(fieldname: string, row?: Values): void {
     const name = valueName(fieldname);
     const before = this.typing.get(name);
+    this.sought.delete(name);
     if (!this.typing.delete(name) || (!row && isSame(before, this.v[name]))) return;
-    this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set(), this.deed(name));
+    this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set(), this.timeOf(name));
   }
 
   /** Both at once, for what is chosen rather than typed; in a lookup with its row. */
   choose(fieldname: string, value: unknown, row?: Values): void {
+    this.sought.delete(valueName(fieldname));
     this.type(fieldname, value);
     this.leave(fieldname, row);
   }
@@ -451,7 +474,7 @@ export class FormModel implements LiveForm {
         this.given.add(name);
         this.userSet.delete(name);
         this.computed.set(name, tie);
-        this.givenAt.set(name, this.givenAt.get(given[0] ?? '') ?? 0);
+        this.givenAt.set(name, this.timeOf(given[0] ?? ''));
         this.follows(name, since);
         found.push({ field: name, value, by: 'form' });
       }
@@ -460,16 +483,13 @@ export class FormModel implements LiveForm {
   }
 
   /** Something has been done with it since the record was opened. */
-  private isChanged = (name: string): boolean => (this.givenAt.get(name) ?? 0) > 0;
+  private isChanged = (name: string): boolean => this.timeOf(name) > 0;
 
   private allLines = (): Before => new Map([...this.tabs].map(([tag, { list }]) => [tag, list]));
 
-  private run(
-    rule: Rule,
-    change: Change,
-    chain: ReadonlySet<Rule>,
-    since: number,
-  ): Promise<void> | undefined {
+  private run(rule: Rule, change: Change, chain: ReadonlySet<Rule>, deed: number): Promise<void> | undefined {
+    // Its answer follows from all that it listens to: of an old currency that comes late, the rate on a newer day.
+    const since = Math.max(deed, ...names(rule.on).map(on => this.timeOf(valueName(on))));
     const turn = (this.turns.get(rule) ?? 0) + 1;
     this.turns.set(rule, turn);
     const then = new Set(chain).add(rule);
@@ -509,7 +529,7 @@ export class FormModel implements LiveForm {
 
   /** The user is about to set it, or it follows from something that he has done since then. */
   private isNewer = (name: string, since: number): boolean =>
-    this.typing.has(name) || (this.givenAt.get(name) ?? 0) > since;
+    this.typing.has(name) || this.timeOf(name) > since;
 
   /** @param before the lines as they stood when the patch was asked for */
   private apply(
@@ -540,7 +560,9 @@ export class FormModel implements LiveForm {
         this.given.add(name);
         this.dropped.delete(name);
       }
-      if (!same) changes.push({ field: name, value, by });
+      if (same) continue;
+      this.sought.delete(name);
+      changes.push({ field: name, value, by });
     }
     for (const [tag, change] of Object.entries(patch.lines ?? {})) {
       const lines = this.tabs.get(tag);

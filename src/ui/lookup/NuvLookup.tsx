@@ -20,6 +20,17 @@ import {
   unanswered,
 } from './lookup';
 
+/** What stands in the field and is no record yet. */
+export interface Sought {
+  text: string;
+  /** Key of the record that it was typed over. */
+  over: unknown;
+  /** Why it isn't one. */
+  problem?: string;
+  /** Nobody answered: it is asked for again. */
+  lost?: boolean;
+}
+
 interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
   /** A record with `_key`, or a bare key; nothing or a key of 0 when empty. */
   value: unknown;
@@ -28,6 +39,9 @@ interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'
   onDone?: (value: LookupResult | null, row?: Row) => void;
   /** Set, there is no clear button; the text can still be emptied by hand. */
   optional_delete?: unknown;
+  /** Whoever outlives the field keeps what is still sought in it: `sought` tells how that stands now. */
+  sought?: () => Sought | undefined;
+  onSeek?: (sought?: Sought) => void;
   /** A typed code that is no record yet, because nobody answered or several fit; undefined when that is over. */
   onUnresolved?: (typed?: string) => void;
   order?: number;
@@ -40,7 +54,7 @@ export function NuvLookup(p: NuvLookupProps) {
   const record = useComplete(p, recordIn(p.value));
   const code = String(record?.[p.targetresultkey] ?? '');
   // A value that comes from elsewhere meanwhile wins over what is being typed.
-  const [draft, setDraft] = useState<{ text: string; over: unknown; problem?: string; lost?: boolean }>();
+  const [draft, setDraft] = useState(p.sought?.());
   const own = draft && sameKey(draft.over, record?._key) ? draft : undefined;
   const text = own?.text ?? code;
 
@@ -48,13 +62,29 @@ export function NuvLookup(p: NuvLookupProps) {
   useLayoutEffect(() => {
     latest.current = p;
   });
-  useEffect(() => latest.current.onUnresolved?.(), []);
   /** Only the search that began last may speak. */
   const turn = useRef(0);
+  /** Out of sight nothing is opened. */
+  const isSeen = useRef(true);
+  useEffect(() => {
+    isSeen.current = true;
+    if (!own) latest.current.onUnresolved?.();
+    else if (!own.problem) void track(search(own.text.trim()));
+    return () => {
+      isSeen.current = false;
+    };
+  }, []);
 
-  function choose(row: Row | undefined) {
+  function change(now?: Sought) {
+    setDraft(now);
+    latest.current.onSeek?.(now);
+  }
+
+  /** A row that was found by its code belongs to what is sought; one from the list is the user's latest word. */
+  function choose(row: Row | undefined, isFound = false) {
     const value = row ? resultOf(row, p) : null;
-    setDraft(undefined);
+    if (isFound) setDraft(undefined);
+    else change();
     latest.current.onUnresolved?.();
     if (!row && !recordIn(latest.current.value)) return;
     latest.current.onChange(value, row);
@@ -79,7 +109,7 @@ export function NuvLookup(p: NuvLookupProps) {
 
   /** What was typed is no record. It stays, to be mended, and whoever saves hears of it. */
   function keep(typed: string, problem: string, lost = false) {
-    setDraft({ text: typed, over: record?._key, problem, lost });
+    change({ text: typed, over: record?._key, problem, lost });
     latest.current.onUnresolved?.(typed);
   }
 
@@ -87,12 +117,15 @@ export function NuvLookup(p: NuvLookupProps) {
     const mine = ++turn.current;
     const method = await methodBehind(p.targetscreenid);
     const rows = method ? await findByCode(latest.current, typed) : undefined;
-    if (mine !== turn.current) return;
+    const { sought } = latest.current;
+    // Something else was typed here after the field was out of sight, or chosen from elsewhere.
+    if (mine !== turn.current || (sought && sought()?.text.trim() !== typed)) return;
     if (method === '') keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
     else if (!rows) {
       // Nobody knows whose code it is. It stays, to be tried again: the record before it isn't what the user wants.
       keep(typed, 'Sunucuya erişilemiyor!', true);
-    } else if (rows.length > 1) {
+    } else if (rows.length > 1 && !isSeen.current) keep(typed, 'Birden çok kayıt bulundu.');
+    else if (rows.length > 1) {
       setDraft(undefined);
       latest.current.onChange(null);
       latest.current.onUnresolved?.(typed);
@@ -101,12 +134,12 @@ export function NuvLookup(p: NuvLookupProps) {
         latest.current.onUnresolved?.();
         latest.current.onDone?.(null);
       });
-    } else if (rows[0]) choose(rows[0]);
+    } else if (rows[0]) choose(rows[0], true);
     else {
       keep(typed, 'Kayıt bulunamadı.');
       infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
       // No code, but perhaps a name: the list searches more widely.
-      if (navigation.isRegistered(screenOf(p.targetscreenid))) void pick(typed);
+      if (isSeen.current && navigation.isRegistered(screenOf(p.targetscreenid))) void pick(typed);
     }
   }
 
@@ -120,7 +153,7 @@ export function NuvLookup(p: NuvLookupProps) {
 
   function leave(typed: string) {
     const next = onLeaving(code, typed);
-    if (next === 'nothing') setDraft(undefined);
+    if (next === 'nothing') change();
     else if (next === 'clear') clear();
     else void track(search(typed.trim()));
   }
@@ -132,8 +165,11 @@ export function NuvLookup(p: NuvLookupProps) {
 
   function openList() {
     const typed = onLeaving(code, text) === 'ask' && text.trim();
-    setDraft(undefined);
-    p.onUnresolved?.();
+    if (typed) keep(typed, 'Kayıt seçilmedi.', true);
+    else {
+      change();
+      p.onUnresolved?.();
+    }
     void pick(typed || undefined);
   }
 
@@ -163,7 +199,7 @@ export function NuvLookup(p: NuvLookupProps) {
         p.onUnresolved?.();
         // What the list says of itself is there by the time the code is typed.
         if (!own) void methodBehind(p.targetscreenid);
-        setDraft({ text: typed ?? '', over: record?._key });
+        change({ text: typed ?? '', over: record?._key });
       }}
       onDone={typed => leave(typed ?? '')}
       // The field speaks only of changes: a code that nobody answered to is tried again as it stands.

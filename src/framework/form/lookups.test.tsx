@@ -1,0 +1,107 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { navigation } from '@/core/navigation';
+import { registerScreens } from '@/core/registry';
+import { type Outcome, webservice } from '@/core/webservice';
+import { lookupsSettled } from '@/ui/lookup/lookup';
+import { Fields } from './Fields';
+import { OpenForm } from './open';
+import { field, page } from './template';
+import { testIo } from './testing';
+import type { FormDef, Values } from './types';
+
+const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu' };
+const def: FormDef = {
+  code: 'Fis1',
+  title: 'Fiş',
+  template: [
+    page('Genel', [
+      field('fis._key_cari', 'Cari', 'lookup', target),
+      field('fis.doviz', 'Döviz'),
+      field('fis.aciklama', 'Açıklama'),
+    ]),
+  ],
+  api: 'fis',
+  rules: [
+    { on: '_key_cari', run: (_, __, { row }) => ({ set: { doviz: row?.doviz, aciklama: row?.unvan } }) },
+    { on: 'press:kart', run: () => ({ set: { _key_cari: { _key: 8, carikartkodu: 'C8' } } }) },
+  ],
+};
+registerScreens({ Scf1100: async () => ({ draw: () => null, method: 'scf_carikart_listele' }) });
+
+const found: Outcome = {
+  state: 'done',
+  reply: { code: 200, result: [{ _key: 7, carikartkodu: 'C7', unvan: 'Narsöken', doviz: 'USD' }] },
+};
+const [all, others] = [['fis._key_cari', 'fis.doviz', 'fis.aciklama'], ['fis.aciklama']];
+
+/** A form with a customer, and a server that answers when the test says so. */
+async function opened() {
+  const waiting: ((answer: Outcome) => void)[] = [];
+  jest.spyOn(webservice, 'call').mockImplementation(() => new Promise(done => waiting.push(done)));
+  const before = { _key: 5, _key_cari: { _key: 1, carikartkodu: 'C1' } };
+  const io = testIo({ replies: { fis_getir: before } });
+  const open = new OpenForm(def, { mod: 'Modify', data: { _key: 5 } }, io, () => {});
+  await open.load();
+  const form = open.form!;
+  const { rerender } = await render(<Fields form={form} names={all} />);
+  return {
+    form,
+    code: () => screen.getByLabelText('Cari').props.value,
+    type: async (label: string, text: string) => {
+      await fireEvent(screen.getByLabelText(label), 'focus');
+      await fireEvent.changeText(screen.getByLabelText(label), text);
+      await fireEvent(screen.getByLabelText(label), 'blur');
+    },
+    comes: (outcome: Outcome) =>
+      act(async () => {
+        const settled = lookupsSettled();
+        await new Promise(setImmediate);
+        for (const answer of waiting.splice(0)) answer(outcome);
+        await settled;
+      }),
+    page: (names: string[]) => rerender(<Fields form={form} names={names} />),
+  };
+}
+type Opened = Awaited<ReturnType<typeof opened>>;
+
+const currency = ({ type }: Opened) => type('Döviz', 'TL');
+const code = ({ type }: Opened) => type('Cari', 'C7');
+const answer = ({ comes }: Opened) => comes(found);
+const silence = ({ comes }: Opened) => comes({ state: 'unknown' });
+const list = () => fireEvent.press(screen.getByRole('button', { name: 'Cari: Ara' }));
+const away = ({ page }: Opened) => page(others);
+const back = ({ page }: Opened) => page(all);
+const card = ({ form }: Opened) => form.fire('press:kart');
+
+test.each<[string, ((form: Opened) => unknown)[], Values]>([
+  ['after what was typed before its code', [currency, code, answer], { doviz: 'USD' }],
+  ['after what was typed since', [code, currency, answer], { doviz: 'TL', aciklama: 'Narsöken' }],
+  ['from the list, after all', [code, currency, list, answer], { doviz: 'USD' }],
+  ['when its page is out of sight', [code, away, answer], { aciklama: 'Narsöken' }],
+  ['when its page is seen again', [code, away, back, answer], { aciklama: 'Narsöken' }],
+  ['at the second try, as old as its code', [code, silence, currency, answer], { doviz: 'TL' }],
+])('a record comes %s', async (_, steps, expected) => {
+  jest.spyOn(navigation, 'open').mockResolvedValue((found as any).reply.result[0]);
+  const it = await opened();
+  for (const step of steps) await step(it);
+  expect(it.form.v).toMatchObject({ ...expected, _key_cari: { _key: 7 } });
+  expect(it.form.refusal()).toBeUndefined();
+});
+
+test.each([
+  ['after a look at another page', [code, silence, away, back]],
+  ['when the page was left before that was known', [code, away, silence, back]],
+  ['when the list was left again', [code, silence, list]],
+])('a code without an answer stays and holds the save up: %s', async (_, steps) => {
+  jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  const it = await opened();
+  for (const step of steps) await step(it);
+  expect(it.code()).toBe('C7');
+  expect(it.form.refusal()).toBeDefined();
+});
+
+test('a record that was chosen from elsewhere meanwhile is newer than the code', async () => {
+  const it = await opened();
+  for (const step of [code, card, answer]) await step(it);
+  expect([it.code(), it.form.v._key_cari]).toEqual(['C8', { _key: 8, carikartkodu: 'C8' }]);
+});
