@@ -344,9 +344,14 @@ export class FormModel implements LiveForm {
     }
   }
 
+  /** Fields with codes that were typed before a time and are still looked up. */
+  soughtBefore = (time: number): string[] =>
+    [...this.sought].flatMap(([name, { since, problem }]) => (!problem && since < time ? name : []));
+
   soughtIn = (fieldname: string): Sought | undefined => this.sought.get(valueName(fieldname));
 
-  private timeOf = (name: string): number => this.givenAt.get(name) ?? 0;
+  /** When a value was given. */
+  timeOf = (name: string): number => this.givenAt.get(name) ?? 0;
 
   /** The time of what follows from something that the user does. */
   private deed(what: string, since = ++this.clock): number {

@@ -1,3 +1,4 @@
+import { track } from '@/ui/lookup/lookup';
 import { FormModel } from '../form/model';
 import { field, page } from '../form/template';
 import { testIo } from '../form/testing';
@@ -6,8 +7,9 @@ import { LiveFields } from './liveFields';
 
 /** A header whose server answers when the test says so. */
 function header() {
-  const stored: Values = { tarih: '1', _key_sis_doviz: 1, dovizkuru: '40', not: '' };
+  const stored: Values = { tarih: '1', _key_sis_doviz: 1, dovizkuru: '40', not: '', cari: '' };
   const open: Record<string, () => void> = {};
+  const sent: string[] = [];
   const live: LiveFields = new LiveFields(
     () => form,
     () => stored,
@@ -21,9 +23,11 @@ function header() {
           on: Object.keys(stored),
           run: (_f, _io, { field: name, value }) =>
             live.send(name, async () => {
+              sent.push(name);
               await new Promise<void>(go => (open[name] = go));
               stored[name] = value;
               // The server has the day's rate at hand.
+              if (name === 'cari') stored._key_sis_doviz = 1;
               if (name === 'tarih' || name === '_key_sis_doviz') stored.dovizkuru = '41';
             }),
         },
@@ -47,7 +51,7 @@ function header() {
     await new Promise(setImmediate);
     return { ...form.v };
   };
-  return { form, answers };
+  return { form, answers, sent };
 }
 
 test('an answer shows what the server made of a change, and leaves alone what was typed since', async () => {
@@ -80,4 +84,32 @@ test('the rate of another currency is gone at once, and one can be typed before 
   expect(await answers('dovizkuru')).toMatchObject({ dovizkuru: '42' });
   form.choose('_key_sis_doviz', 3);
   expect(await answers('_key_sis_doviz')).toMatchObject({ _key_sis_doviz: 3, dovizkuru: '41' });
+});
+
+test.each([
+  [
+    'the account’s currency gives way to the one that was chosen since',
+    'C7',
+    ['cari', '_key_sis_doviz', 'not'],
+  ],
+  ['what waited for a code that is none goes out without it', undefined, ['_key_sis_doviz', 'not']],
+])('a code is looked up slowly: %s', async (_, cari, order) => {
+  const { form, answers, sent } = header();
+  let found = () => {};
+  const search = async () => {
+    await new Promise<void>(go => (found = go));
+    if (!cari) return;
+    form.type('cari', cari);
+    form.leave('cari');
+  };
+  form.seek('cari', { text: 'C7', over: undefined });
+  void track(search());
+  form.choose('_key_sis_doviz', 2);
+  form.choose('not', 'Acil');
+  expect(sent).toEqual([]);
+  found();
+  await new Promise(setImmediate);
+  for (const name of order) await answers(name);
+  expect(sent).toEqual(order);
+  expect(form.v).toMatchObject({ _key_sis_doviz: 2, not: 'Acil', ...(cari && { cari }) });
 });

@@ -1,3 +1,4 @@
+import { searched } from '@/ui/lookup/lookup';
 import type { FormModel } from '../form/model';
 import type { Form, Rule, Values } from '../form/types';
 
@@ -11,6 +12,10 @@ const RATE = 'dovizkuru';
  */
 export class LiveFields {
   private readonly waiting: string[] = [];
+  /** The last change of each field, on its way or done. */
+  private readonly changes = new Map<string, Promise<unknown>>();
+  /** Changes that aren't sent yet, by when the user made them. */
+  private readonly held = new Map<number, Promise<unknown>>();
 
   constructor(
     private readonly form: () => FormModel | undefined,
@@ -36,11 +41,30 @@ export class LiveFields {
     this.form()?.fire(SHOWN);
   }
 
+  /**
+   * The server may make much of a record, such as an account with its currency. So what was changed after a code was typed
+   * waits until its record has gone out, as it would have on a good network.
+   */
+  private turnOf(field: string): Promise<unknown> | undefined {
+    const since = this.form()?.timeOf(field) ?? 0;
+    const codes = this.form()?.soughtBefore(since) ?? [];
+    const older = [...this.held].flatMap(([time, turn]) => (time < since ? turn : []));
+    if (!codes.length && !older.length) return undefined;
+    const turn = Promise.all([...older, codes.length && searched()])
+      .then(() => Promise.allSettled(codes.map(code => this.changes.get(code))))
+      .finally(() => this.held.delete(since));
+    this.held.set(since, turn);
+    return turn;
+  }
+
   /** Waits for all that the server wants to know about a change. */
   async send(field: string, work: () => Promise<unknown>): Promise<void> {
     this.waiting.push(field);
+    const turn = this.turnOf(field);
+    const change = turn ? turn.then(work) : work();
+    this.changes.set(field, change);
     try {
-      await work();
+      await change;
     } finally {
       this.waiting.splice(this.waiting.indexOf(field), 1);
       this.show();

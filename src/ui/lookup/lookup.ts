@@ -105,6 +105,9 @@ export function track<T>(search: Promise<T>): Promise<T> {
   return search;
 }
 
+/** Until the searches that are under way have ended. */
+export const searched = (): Promise<unknown> => Promise.allSettled(running);
+
 /** Typed codes that got no answer: whoever needs their records asks once more. */
 export const unanswered = new Set<() => Promise<unknown>>();
 
