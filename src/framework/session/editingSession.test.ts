@@ -141,7 +141,9 @@ test('a line in change is kept or taken back, and one that is only looked at is 
   edit.begin();
   edit.change('miktar', '5');
   await edit.change('birimfiyati', '12.5');
-  expect(edit.item).toMatchObject({ miktar: '5', birimfiyati: '12.5' });
+  // It stays the same line when it gets another material.
+  await edit.change('_key_kalemturu', { _key: 30 });
+  expect(edit.item).toMatchObject({ _key_kalemturu: { _key: 30 }, miktar: '5', birimfiyati: '12.5' });
   await edit.undo();
   expect(session.lines[1]).toMatchObject({ miktar: '1' });
   expect(verbs()).toEqual(['push_line', 'pop_line']);

@@ -249,7 +249,7 @@ export class EditingSession {
     else next = { ...before, [footers!]: this.footers.with(index, result) };
     if (!next) return;
     const ids =
-      next[lines] === before?.[lines]
+      takes === 'line' || next[lines] === before?.[lines]
         ? this.state.ids
         : alignLines(this.lines, this.state.ids, next[lines] ?? [], this.names.marks);
     this.set({ document: next, ids });
