@@ -22,6 +22,7 @@ import {
   newRates,
   salesPerson,
   startSalesPerson,
+  toAll,
 } from '@/framework/form/vouchers';
 import { payrolls } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -100,7 +101,7 @@ const redate: Rule = {
       reports && (await dayRate(f, io, f.v._key_sis_doviz_raporlama, value, 'sis.doviz.raporlama'));
     return {
       ...(reporting && { set: { raporlamadovizkuru: reporting } }),
-      lines: { [LINES]: line => (isForeign(line) ? change(line) : undefined) },
+      ...toAll(LINES, line => (isForeign(line) ? change(line) : undefined)),
     };
   },
 };

@@ -44,3 +44,18 @@ test.each<[string, Steps, Values]>([
   const [stored] = demo.result('scf_carihesap_fisi_getir', { key: _key }).m_kalemler;
   expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
 });
+
+test.each<[string, Steps, Values]>([
+  ['amount', [['alacak', '200']], { alacak: '200', dovizkuru: '40.9', yerelalacak: '8180.000' }],
+  ['rate', [['dovizkuru', '42']], { alacak: '100', dovizkuru: '42', yerelalacak: '4200.000' }],
+])('another day’s rates are on their way, and a line gets another %s', async (_, steps, expected) => {
+  const { does, line, form } = await slip('NT');
+  const enter = (at: number | undefined, some: Steps) =>
+    line(Scf1301Kalemler.line, 'm_kalemler', at, ...some);
+  const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
+  await enter(undefined, [['_key_scf_carikart', account], usd, rate, ['alacak', '100']]);
+  await does(['tarih', '2026-02-01']);
+  await enter(0, steps);
+  await does(['rate', [DOLLAR, '40.9']]);
+  expect(form.lines('m_kalemler')[0]).toMatchObject(expected);
+});

@@ -180,6 +180,22 @@ test.each<[string, Steps, Values]>([
   expect(plain(read)).toEqual(plain(expected));
 });
 
+test.each<[string, Steps, Values]>([
+  ['types it', [['dovizkuru', '41']], { dovizkuru: '41', borc_cari: '4100.000' }],
+  ['takes lira instead', [['_key_sis_doviz', LIRA_KEY]], { dovizkuru: '1', borc_cari: '100' }],
+])('nobody tells the rate, and the cashier %s: no save waits for it', async (_, steps, expected) => {
+  const { does, save } = await slow('TAH');
+  await does(
+    rate,
+    ['_key_scf_kasa', box('K01')],
+    ['_key_scf_carikart', liraCustomer()],
+    usd,
+    amount('100'),
+    ...steps,
+  );
+  expect(await save()).toMatchObject(expected);
+});
+
 test.each<[string, Steps, Values, Values]>([
   [
     'the currency is that of the bank account that was chosen meanwhile',

@@ -71,7 +71,7 @@ const silence = ({ comes }: Opened) => comes({ state: 'unknown' });
 const list = () => fireEvent.press(screen.getByRole('button', { name: 'Cari: Ara' }));
 const away = ({ page }: Opened) => page(others);
 const back = ({ page }: Opened) => page(all);
-const card = ({ form }: Opened) => form.fire('press:kart');
+const card = ({ form }: Opened) => act(async () => form.fire('press:kart'));
 
 test.each<[string, ((form: Opened) => unknown)[], Values]>([
   ['after what was typed before its code', [currency, code, answer], { doviz: 'USD' }],

@@ -150,7 +150,8 @@ export class FormModel implements LiveForm {
   private worked = false;
   /** Buttons whose rules still run. */
   private readonly pressed = new Set<string>();
-  private readonly running = new Set<Promise<unknown>>();
+  /** What rules have still to say, and whether that can't change anything any more. */
+  private readonly running = new Map<Promise<unknown>, () => boolean>();
   private readonly turns = new Map<Rule, number>();
   /** Counts what the user does. All that follows from a deed, however late, is as old as the deed. */
   private clock = 0;
@@ -294,7 +295,7 @@ export class FormModel implements LiveForm {
         const field = this.fieldOf(on);
         return !isEmpty(field?.template.widgettype, this.v[valueName(on)]);
       });
-      this.track(this.speak(rule, speaking.map(valueName), by));
+      void this.speak(rule, speaking.map(valueName), by);
     }
     this.fire('open');
     await this.settle();
@@ -442,7 +443,11 @@ export class FormModel implements LiveForm {
   async settle(): Promise<void> {
     for (const name of [...this.typing.keys()]) this.leave(name);
     await this.scans.settled();
-    while (this.running.size) await Promise.all(this.running);
+    for (;;) {
+      const awaited = [...this.running].flatMap(([work, isVain]) => (isVain() ? [] : work));
+      if (!awaited.length) return;
+      await Promise.race(awaited);
+    }
   }
 
   // ---- rules --------------------------------------------------------------------------------------
@@ -503,7 +508,11 @@ export class FormModel implements LiveForm {
       if (isPress(change.field) && (patch.set || patch.lines)) this.worked = true;
       this.apply(patch, change.by === 'load' ? 'load' : 'form', since, then, before);
       const now = this.allLines();
-      return patch.later && this.track(patch.later.then(more => done(more, now)).catch(this.failed));
+      const { later, whole, set = {} } = patch;
+      const isVain = () =>
+        this.turns.get(rule) !== turn ||
+        (!!whole && Object.keys(set).some(name => this.isNewer(valueName(name), since)));
+      return later && this.track(later.then(more => done(more, now)).catch(this.failed), isVain);
     };
     const before = this.allLines();
     try {
@@ -521,9 +530,9 @@ export class FormModel implements LiveForm {
     this.io.say(`Beklenmeyen hata: ${error instanceof Error ? error.message : error}`);
   };
 
-  private track<T>(work: Promise<T>): Promise<T> {
+  private track<T>(work: Promise<T>, isVain = () => false): Promise<T> {
     const tracked = work.finally(() => this.running.delete(tracked));
-    this.running.add(tracked);
+    this.running.set(tracked, isVain);
     return tracked;
   }
 

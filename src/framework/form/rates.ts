@@ -167,7 +167,7 @@ function fetched(
   const later = (async () => {
     const on = await day;
     const now = on ? await io.rate(currency, on, parameter) : undefined;
-    if (!now && !stays) io.say(rate === ACCOUNT_RATE ? ACCOUNT_UNKNOWN : UNKNOWN);
+    if (!now && !stays && !f.v[rate]) io.say(rate === ACCOUNT_RATE ? ACCOUNT_UNKNOWN : UNKNOWN);
     return now || !stays ? to(now ?? null) : undefined;
   })();
   return stays ? { later } : { ...to(null), later };

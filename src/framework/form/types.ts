@@ -98,7 +98,7 @@ export interface Patch {
   set?: Values;
   /** These values only make sense together: when one of them follows from something newer, none is set. */
   whole?: true;
-  /** What the server has still to say; `set` is what is known at once. */
+  /** What the server has still to say; `set` is what is known at once. Of a whole patch it has the same values. */
   later?: Promise<Maybe<Patch>>;
   /** Other lines, or a change to each: what the function answers is merged into the line. */
   lines?: Record<string, Values[] | ((line: Values, index: number) => Values | undefined)>;

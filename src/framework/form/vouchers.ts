@@ -7,7 +7,7 @@ import type { Io } from '@/framework/io';
 import { isGiven } from './lineList';
 import { printQuickly } from './quickPrint';
 import { atRates, dayRate, twoSides } from './rates';
-import type { Form, FormDef, Look, Looks, Rule, Tie, Values } from './types';
+import type { Form, FormDef, Look, Looks, Patch, Rule, Tie, Values } from './types';
 
 /** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
 
@@ -45,7 +45,10 @@ export function unbalanced(f: Form, tag: string): boolean {
 /** By rate: the currency that it belongs to. */
 const CURRENCIES: Record<string, string> = { dovizkuru: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' };
 
-/** What a day's rates make of each line; without an answer for a currency its lines stay. */
+/**
+ * What a day's rates make of each line, also of one that is changed meanwhile. Without an answer for a currency its lines
+ * stay, and so does a rate that wasn't there before.
+ */
 export async function newRates(
   f: Form,
   io: Io,
@@ -60,13 +63,26 @@ export async function newRates(
       [...new Set(keys)].filter(Boolean).map(async key => [key, await dayRate(f, io, key, day)] as const),
     ),
   );
+  const hadRates = (line: Values) =>
+    lines.some(one =>
+      Object.entries(currencies).every(
+        ([rate, key]) =>
+          amount(one[rate]).eq(amount(line[rate])) && sameKey(keyOf(one[key]), keyOf(line[key])),
+      ),
+    );
   return (line: Values): Values => {
+    if (!hadRates(line)) return {};
     const found = Object.entries(currencies)
       .filter(([, currency]) => hasKey(keyOf(line[currency])))
       .map(([name, currency]) => [name, rates.get(keyText(keyOf(line[currency])))] as const);
     return found.every(([, rate]) => rate) ? atRates(f, line, Object.fromEntries(found), ties) : {};
   };
 }
+
+/** For each line as it stands once everything is there and answered. */
+export const toAll = (tag: string, change: (line: Values) => Values | undefined): Patch => ({
+  later: Promise.resolve({ lines: { [tag]: change } }),
+});
 
 interface Redate {
   /** The field of a line that is due on the voucher's day. */
@@ -96,9 +112,11 @@ export const redate = (
       foreign && (await io.ask(title, rates, ['Tamam', 'Vazgeç'])) === 'Tamam'
         ? await newRates(f, io, lines, value, own)
         : () => ({});
+    // A newer date asks for itself.
+    if (f.v.tarih !== value) return undefined;
     const dues = 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?';
     const isDue = due && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
-    return { lines: { [tag]: line => ({ ...change(line), ...(isDue && { [due]: value }) }) } };
+    return toAll(tag, line => ({ ...change(line), ...(isDue && { [due]: value }) }));
   },
 });
 
