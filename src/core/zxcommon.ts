@@ -27,6 +27,9 @@ const SYMBOLS: Record<string, string> = { TL: '₺', USD: '$', EUR: '€' };
 const LINKS = { phone: 'tel:', smsfromphone: 'sms:', email: 'mailto:', geo: 'geo:' };
 
 /** What nearly every screen asks of the session: rights, parameters, numbers, rates, links. */
+/** A save waits for the rate. Without an answer by then it can be typed. */
+const RATE_MS = 20_000;
+
 export const zxcommon = {
   /** Rights belong to a company, but for those with "gen" in their key. */
   getAuth(key: string): boolean {
@@ -59,7 +62,11 @@ export const zxcommon = {
   /** The rate of a day; a parameter can choose among the day's four rates. 0 when there is none. */
   async getDovizKurWithDate(key: Key, day: string, parameter = '', module = 'sis'): Promise<string | number> {
     const kind = parameter ? Number(zxcommon.getScreenParameterValue(module, parameter) ?? 0) + 1 : 1;
-    const outcome = await webservice.call(methods.dovizKuru, { _key_sis_doviz: key, tarih: day });
+    const outcome = await webservice.call(
+      methods.dovizKuru,
+      { _key_sis_doviz: key, tarih: day },
+      { ms: RATE_MS },
+    );
     return resultOf(outcome)?.[0]?.[`kur${kind}`] ?? 0;
   },
 

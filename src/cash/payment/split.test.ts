@@ -29,7 +29,11 @@ test('part card, part dollars at the box’s rate, the rest stays open', () => {
   ]);
 });
 
-test('lira that pay a dollar invoice are booked as what they are worth at its rate', () => {
+// Together the 4120.41 lira that the invoice is worth.
+test.each([
+  ['92.30', '97.76', '4028.11'],
+  ['92.00', '97.77', '4028.41'],
+])('%s lira pay for a dollar invoice: it is booked at its rate', (paid, rest, booked) => {
   const own = { total: '100', decimals: 2 };
   const lira: Box = {
     id: 'c2',
@@ -37,13 +41,13 @@ test('lira that pay a dollar invoice are booked as what they are worth at its ra
     currency: 'TL',
     cash: { currency: 1, rate: String(1 / 41.2041) },
   };
-  const payments = book(lira, '92.30', {}, own)!;
-  expect(left(payments, own).toFixed()).toBe('97.76');
+  const payments = book(lira, paid, {}, own)!;
+  expect(left(payments, own).toFixed()).toBe(rest);
   const document = { currency: 1835, isForeign: true, rate: '41.2041', decimals: 2 };
-  const rest = book(card, '97.76', payments, own)!;
-  expect(linesOf([lira, card], rest, document, () => undefined)).toMatchObject([
-    { tutar: 92.3, _key_sis_doviz: 1, toplamtutar: '92.30' },
-    { tutar: 97.76, toplamtutar: '4028.11' },
+  const both = book(card, rest, payments, own)!;
+  expect(linesOf([lira, card], both, document, () => undefined)).toMatchObject([
+    { tutar: Number(paid), _key_sis_doviz: 1, toplamtutar: paid },
+    { tutar: Number(rest), toplamtutar: booked },
   ]);
 });
 

@@ -35,8 +35,13 @@ const rateOf = ({ cash }: Box): Big => (cash ? amount(cash.rate) : new Big(1));
 
 /** What a box would have to take to settle the rest, itself included. */
 export function most(box: Box, payments: Payments, of: Total): Paid {
-  const worth = left(payments, of).plus(payments[box.id]?.worth ?? 0);
-  return { amount: over(worth, rateOf(box)).toFixed(of.decimals), worth: worth.toFixed() };
+  const own = payments[box.id]?.worth ?? 0;
+  const asked = left(payments, of).plus(own);
+  return {
+    amount: over(asked, rateOf(box)).toFixed(of.decimals),
+    // Half a cent of a dollar invoice is many kuruş in the books.
+    worth: amount(of.total).minus(paid(payments)).plus(own).toFixed(),
+  };
 }
 
 /**

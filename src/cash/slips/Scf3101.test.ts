@@ -220,13 +220,14 @@ test.each<[string, Steps, Values, Values]>([
 });
 
 const owed = 'owed';
-test.each<[string, Steps, string]>([
+test.each<[string, Steps, string | undefined]>([
   ['a proposed amount follows the currency', [[owed, '1000'], usd, rate], '24.24'],
   ['also when it comes last', [usd, rate, [owed, '1000']], '24.24'],
   ['a typed one doesn’t', [[owed, '1000'], amount('20'), usd, rate], '20'],
   ['nor one typed while all is on its way', [usd, amount('20'), rate, [owed, '1000']], '20'],
+  ['nothing is proposed for a balance that can’t be read', [usd, rate, [owed, undefined]], undefined],
 ])('a guest pays: %s', async (_, steps, expected) => {
-  let answer: (rows: Values[]) => void = () => {};
+  let answer: (rows?: Values[]) => void = () => {};
   const replies = {
     ...around.replies,
     ote_rezervasyonkarti_getir: { m_misafirler: [] },
@@ -238,7 +239,7 @@ test.each<[string, Steps, string]>([
   const reservation = { _key: 12, rezlookupbilgi: 'R12' };
   const { does, form } = await slow('OTAH', { server: undefined, replies }, { data: reservation });
   for (const step of steps) {
-    if (step[0] === owed) answer([{ alt_yerelbakiye: step[1] }]);
+    if (step[0] === owed) answer(step[1] && [{ alt_yerelbakiye: step[1] }]);
     await does(step[0] === owed ? ['leave', 'borc'] : step);
   }
   expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import { amount, Big, cut, total } from '@/core/numbers';
+import { amount, cut, total } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import {
@@ -74,12 +74,11 @@ const taxed: Tie = {
   follow: (f, [last]) => (last ? (last === 'alacak' ? fromTotal : fromNet)(f.v, decimals(f)) : undefined),
 };
 
-/** What a stay still owes, in the main currency. */
-async function balanceOf(key: unknown, io: Parameters<Rule['run']>[1]): Promise<Big> {
+/** What a stay still owes, in the main currency. One that can't be read isn't a balance of 0. */
+async function balanceOf(key: unknown, io: Parameters<Rule['run']>[1]): Promise<string | undefined> {
   const params = { tableWhere: [], _key: key, odemeturu: 'E' };
   const rows = resultOf(await io.call('ote_rezervasyonkarti_bakiye_ozet', { params }));
-  if (!Array.isArray(rows)) return new Big(0);
-  return total(rows, 'alt_yerelbakiye');
+  return Array.isArray(rows) ? total(rows, 'alt_yerelbakiye').toFixed() : undefined;
 }
 
 /** The guests of a reservation and, for a new slip, what they owe. */
@@ -95,7 +94,7 @@ const stay: Rule = {
       `${one.adi} ${one.soyadi}`,
     ]);
     return {
-      set: { $guests, ...(f.mode === 'New' && { $balance: (await balanceOf(key, io)).toFixed() }) },
+      set: { $guests, ...(f.mode === 'New' && { $balance: await balanceOf(key, io) }) },
     };
   },
 };
