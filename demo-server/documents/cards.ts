@@ -1,5 +1,5 @@
 /** Stock and service cards, currencies and references as a document needs them. */
-import type { Db, Row } from '../core.ts';
+import { type Db, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameters } from '../system/parameters.ts';
 import type { Kind } from './kinds.ts';
@@ -14,6 +14,13 @@ export const codeOf = (card: Row): string => card.stokkartkodu ?? card.hizmetkar
 const unitsOf = (card: Row | undefined): Row[] => card?.m_birimler ?? [];
 export const unitOf = (card: Row | undefined, key?: unknown): Row | undefined =>
   unitsOf(card).find(unit => unit._key === keyOf(key)) ?? unitsOf(card)[0];
+
+/** The unit that a client names; none is the card's first one. */
+export function namedUnit(card: Row, key: unknown): Row | undefined {
+  const unit = unitOf(card, key);
+  if (keyOf(key) && unit?._key !== keyOf(key)) throw refuse(`${card.aciklama} için böyle bir birim yok.`);
+  return unit;
+}
 
 export const unitName = (db: Db, unit: Row | undefined): string =>
   db.find(unit?._key_sis_stok_birim_listesi)?.birimadi ?? unit?.birimadi ?? '';

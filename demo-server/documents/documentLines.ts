@@ -1,7 +1,7 @@
 /** The lines of an open document: new ones, changes, and their serials, lots and variants. */
 import { type Ctx, type Db, type Reply, type Row, refuse, TL_KEY } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { isService, unitOf } from './cards.ts';
+import { isService, namedUnit, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
 import { isPurchase, sub } from './kinds.ts';
 import {
@@ -54,7 +54,7 @@ function takeCard(session: Session, line: Row, card: Row, unit: unknown, ctx: Ct
   Object.assign(line, {
     kalemturu: isService(card) ? 'HZMT' : 'MLZM',
     [kind.card]: card._key,
-    [kind.unit]: unitOf(card, unit)?._key ?? 0n,
+    [kind.unit]: namedUnit(card, unit)?._key ?? 0n,
     kdv: written(big(vat ?? card.kdvsatis)),
     indirim1: written(big(card.indirim1)),
     indirim2: written(big(ctx.db.find(doc._key_scf_carikart)?.indirimorani)),
@@ -142,7 +142,7 @@ export function setLine(session: Session, line: Row, name: string, value: unknow
     line.m_varyantlar = [];
     recompute(session, line, 'birimfiyati', ctx);
   } else if (name === kind.unit) {
-    line[name] = unitOf(db.find(line[kind.card]), value)?._key ?? 0n;
+    line[name] = namedUnit(cardOf(db, line[kind.card]), value)?._key ?? 0n;
     recompute(session, line, 'birim', ctx);
   } else if (name === '_key_sis_doviz') {
     line[name] = keyOf(value);

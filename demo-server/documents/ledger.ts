@@ -153,6 +153,19 @@ export function carriedOn(db: Db): Map<bigint, Partial<Record<Kind['type'], Big>
   return sums;
 }
 
+/** How much of each sold or bought line has come back, in the main unit; without what one document takes back. */
+export function returnedOf(db: Db, without?: Row): Map<bigint, Big> {
+  const sums = new Map<bigint, Big>();
+  for (const kind of [kinds.FAT, kinds.IRS])
+    for (const doc of db.table(kind.tag))
+      for (const line of alive(doc) && doc !== without ? doc.m_kalemler : [])
+        for (const key of soldLines(line)) sums.set(key, (sums.get(key) ?? big(0)).plus(big(line.anamiktar)));
+  return sums;
+}
+
+export const soldLines = (line: Row): bigint[] =>
+  [line._key_scf_fatura_kalemi_iade, line._key_scf_irsaliye_kalemi_iade].filter(Boolean);
+
 /** Into which kinds a line's quantity goes when it is used up. A delivery slip only announces, it ships nothing. */
 const uses: Partial<Record<Kind['type'], Kind['type'][]>> = {
   TLP: ['SIP', 'TEK'],

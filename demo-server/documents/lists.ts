@@ -7,7 +7,7 @@ import { keyOf } from '../json.ts';
 import { codeOf, unitName, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
 import { type Kind, kinds, sub } from './kinds.ts';
-import { carriedOn, openAmount } from './ledger.ts';
+import { carriedOn, openAmount, returnedOf } from './ledger.ts';
 import { eDispatchScenarios, eInvoiceScenarios } from './template.ts';
 
 const all = Object.values(kinds);
@@ -166,12 +166,7 @@ const unitColumn: Record<string, string> = {
 function lineRows(kind: Kind, args: Row, ctx: Ctx): Row[] {
   const { db } = ctx;
   const carried = carriedOn(db);
-  const returned = new Map<bigint, ReturnType<typeof big>>();
-  for (const one of [kinds.FAT, kinds.IRS])
-    for (const doc of db.table(one.tag))
-      for (const line of doc.iptal === 'X' ? [] : doc.m_kalemler)
-        for (const key of [line._key_scf_fatura_kalemi_iade, line._key_scf_irsaliye_kalemi_iade])
-          if (key) returned.set(key, (returned.get(key) ?? big(0)).plus(big(line.anamiktar)));
+  const returned = returnedOf(db);
   const links = linksOf(db, kind);
   const heads = headRows(kind, args, ctx).sort(newestFirst);
   return heads.flatMap(head => {

@@ -91,7 +91,7 @@ function newDocument(kind: Kind, turu: string, ctx: Ctx): Row {
 }
 
 const ownNumbers = ['fisno', 'belgeno', 'belgeno2', 'kasafisno', 'irsaliyeno'];
-const linked = /^_key_scf_(teklif|siparis|irsaliye|talep|teslimat_fisi)_kalemi$/;
+const linked = /^_key_scf_(teklif|siparis|irsaliye|talep|teslimat_fisi|fatura)_kalemi(_iade)?$/;
 
 /** A copy is a new document with the old one's contents: without its numbers, dates and ties. */
 function copied(kind: Kind, turu: string, row: Row, ctx: Ctx): Row {

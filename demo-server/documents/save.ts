@@ -7,7 +7,7 @@ import { rateOf } from '../system/company.ts';
 import { parameter } from './cards.ts';
 import { big, written } from './compute.ts';
 import { isPurchase, type Kind, kinds, movement, sub } from './kinds.ts';
-import { carriedOn, openAmount } from './ledger.ts';
+import { carriedOn, openAmount, returnedOf, soldLines } from './ledger.ts';
 import { endSession, findSession, type Session, total, warehouseOf } from './openDocuments.ts';
 
 const text = (value: ReturnType<typeof big>) => value.round(2).toString().replace('.', ',');
@@ -66,6 +66,22 @@ function orderErrors({ doc, kind, turu, stored }: Session, { db }: Ctx): string[
     return ['Bekleyen miktar aşıldı.', `${whose} girilen miktar, bekleyen miktardan büyük olamaz! (${name})`];
   }
   return [];
+}
+
+/** Nothing comes back twice. */
+function returnErrors({ doc, kind, stored }: Session, { db }: Ctx): string[] {
+  const returned = returnedOf(db, stored);
+  return doc.m_kalemler.flatMap((line: Row) =>
+    soldLines(line).flatMap(key => {
+      const back = (returned.get(key) ?? big(0)).plus(big(line.anamiktar));
+      returned.set(key, back);
+      const sold = big(db.find(key)?.anamiktar);
+      const name = db.find(line[kind.card])?.aciklama;
+      return back.gt(sold)
+        ? [`${name}: satılandan fazlası iade edilemez. Satılan: ${text(sold)}, iade: ${text(back)}`]
+        : [];
+    }),
+  );
 }
 
 function riskErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx): string[] {
@@ -129,7 +145,7 @@ function save(session: Session, given: unknown, ctx: Ctx): Reply {
   if (!doc.m_kalemler.length) throw refuse(`${kind.title} kalemsiz kaydedilemez.`);
   const place = ctx.db.find(warehouseOf(session));
   if (place?.islem === 'f') throw refuse(`${place.depoadi} için işlem yapma yetkiniz yok.`);
-  for (const errorsOf of [detailErrors, stockErrors, orderErrors, riskErrors]) {
+  for (const errorsOf of [detailErrors, returnErrors, stockErrors, orderErrors, riskErrors]) {
     const errors = errorsOf(session, ctx);
     if (errors.length) throw refuse(...errors);
   }

@@ -3,7 +3,7 @@ import { inPeriod, outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, five, look, rowDesign, view } from '@/framework/list/entries';
 import { movementBranches, movementWarehouses } from '@/framework/list/options';
-import type { Cond, Ctx, Part, RecordForm } from '@/framework/list/types';
+import type { Cond, Ctx, Part, RecordForm, Row } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 
@@ -11,6 +11,7 @@ import { addDocuments, reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { branchField } from '../entry';
+import { refusalOf, startOf } from '../returns/left';
 import { invoiceOfNote, invoiceOfOrderLine, ofLine } from './conversions';
 import { linkedTo } from './linked';
 import { invoiceEntry } from './printing';
@@ -35,8 +36,16 @@ function linesOf(
       return { ...part, filters: [...(part.filters ?? []), ...(c.loaded.linked ?? [])] };
     },
     add: [],
+    pick: {
+      count: (row: Row, c: Ctx) => (goesBack(c) ? startOf(row, decimals()) : undefined),
+      answer: (rows: Row[], c: Ctx) => (goesBack(c) && rows.map(refusalOf).find(Boolean)) || rows,
+    },
   };
 }
+
+/** Lines are picked for a return document: each with as much of it as goes back. */
+const goesBack = ({ opening }: Ctx) => Boolean(opening.parameters?.isIade);
+const decimals = () => Number(outside.session().par('sis.ondalik.miktar') ?? 2);
 
 const BLUE = '#1F6FB2';
 

@@ -13,6 +13,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { showStockInfo } from '../lines/StockInfo';
+import { whichDetails } from '../returns/WhichDetails';
 import { runAction } from './actions';
 import { FootersTab } from './FootersTab';
 import { LinesTab } from './LinesTab';
@@ -26,6 +27,7 @@ export function Scf2201(props: DocumentProps) {
       m_kalemler: () => <LinesTab document={open} />,
       m_altlar: () => <FootersTab document={open} />,
     }));
+    opened.chooseDetails = whichDetails;
     if (data.isStokBilgiGöstermeModu) opened.showStock = id => showStockInfo(opened, id);
     return opened;
   };

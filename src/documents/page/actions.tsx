@@ -29,7 +29,8 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
   if (key === 'kumulatiftoplamlar')
     return void (await show('Birim Toplamları', close => <UnitTotals lines={session.lines} close={close} />));
   if (key === 'promosyonuygula') return offerPromotions(document);
-  if (key === 'irsaliyeno_gir') {
+  if (key === 'iadeurunleri') await document.takeReturns();
+  else if (key === 'irsaliyeno_gir') {
     const number = await askText({ title: 'İrsaliye Numarası' });
     if (number) await enterDispatchNumber(road, number);
   } else if (key === 'siparisbarkod') {

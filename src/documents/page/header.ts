@@ -119,34 +119,6 @@ export async function changePaymentPlan(road: Road, key: unknown): Promise<boole
   return send({ update_kalemler: scope, ...(scope !== 'tsifm_empty' && { mobilindirimPrm: !clears }) });
 }
 
-/** Return documents take their lines from what the account bought or sold. */
-export async function offerReturnLines(road: Road): Promise<Row[] | undefined> {
-  const { of, io, session } = road;
-  const returned = of.sub?.returnOf;
-  if (!returned || !(await confirm(io, 'Uyarı!', 'İade ürünleri listeden seçmek ister misiniz?')))
-    return undefined;
-  const list = of.type === 'FAT' ? 'Scf2290' : 'Scf2280Functional';
-  return io.open(list, {
-    screenName: list,
-    isMultiLookup: true,
-    pageType: 'MLOOKUP',
-    widgetData: [],
-    parameters: { isIade: true },
-    defaultParam: { __tumdonemler: true },
-    multiLookupParameter: {
-      fieldname: 'scf_teklif_kalemi._key_stoklar',
-      targetresultkey: 'stokkartkodu',
-      increase: true,
-    },
-    listFilter: [
-      { field: '_key_scf_carikart', operator: '=', value: keyOf(session.document?._key_scf_carikart) },
-      { field: 'iadekalanmiktar', operator: '>', value: 0 },
-      { field: 'iptal', operator: '=', value: '-' },
-      { field: 'turu', operator: 'IN', value: returned.join(',') },
-    ],
-  });
-}
-
 const FOLLOWERS: Record<string, string[]> = {
   _key_scf_sevkaraci: ['surucutelefon', 'surucuad', 'surucutckimlikno', 'sevkaraciplaka'],
   _key_scf_carikart_adresleri: ['sevkadresi1', 'sevkadresi2', 'sevkadresi3'],

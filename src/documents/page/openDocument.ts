@@ -28,6 +28,7 @@ import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { defaultAuthority, type EntryProps, isUnsaved, maySeeAmounts, readEntry, refText } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
+import { type ChooseDetails, pickReturned, returnLines } from '../returns/returns';
 import {
   aboutDocument,
   differences,
@@ -40,7 +41,7 @@ import {
 } from '../save/recovery';
 import { offerReport, prepareSave, sendSave } from '../save/save';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
-import { headerChanged, offerReturnLines } from './header';
+import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
 import { askForTransferredRates } from './rates';
 import { transfer } from './transfers';
@@ -210,7 +211,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
           run: (_form, _io, { field, value, row }) =>
             live.send(field, async () => {
               await headerChanged(this.road, field, value, row);
-              if (field === '_key_scf_carikart' && hasKey(refText(value))) await this.takeReturns();
+              if (field === '_key_scf_carikart' && hasKey(refText(value))) await this.offerReturns();
             }),
         },
         {
@@ -264,10 +265,19 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     this.live?.show();
   }
 
-  private async takeReturns(): Promise<void> {
-    if (this.of.mode !== 'New') return;
-    const rows = await offerReturnLines(this.road);
-    if (rows?.length) await this.addRows(rows);
+  private async offerReturns(): Promise<void> {
+    const question = 'İade ürünleri listeden seçmek ister misiniz?';
+    if (this.of.mode !== 'New' || !this.of.sub?.returnOf) return;
+    if (await confirm(this.road.io, 'Uyarı!', question)) await this.takeReturns();
+  }
+
+  /** Which serials, lots or variants of a line go back, where not all do. */
+  chooseDetails: ChooseDetails = async () => undefined;
+
+  /** Lines of what was bought or sold go back. */
+  async takeReturns(): Promise<void> {
+    const rows = await pickReturned(this.road);
+    if (rows?.length) this.marked.set((await returnLines(this.road, rows, this.chooseDetails)).at(-1));
   }
 
   // ---- lines --------------------------------------------------------------------------------------

@@ -28,6 +28,7 @@ export type ActionKey =
   | 'irsaliye'
   | 'irsaliyeno_gir'
   | 'promosyonuygula'
+  | 'iadeurunleri'
   | 'kumulatiftoplamlar';
 
 export interface ActionItem {
@@ -49,6 +50,7 @@ const requests = [
 ];
 const promotion = item('promosyonuygula', 'Promosyon Uygula', 'scf.scf2620.05', 'pricetag-outline');
 const totals = item('kumulatiftoplamlar', 'Kümülatif Toplamlar', undefined, 'cash-outline');
+const returned = item('iadeurunleri', 'İade Ürünlerini Seç');
 const orders = (right: string) => [
   item('siparisfisi', 'Sipariş Fişi Aktar', right),
   item('siparishareketi', 'Sipariş Hareketi Aktar', 'scf.scf2200.00'),
@@ -58,8 +60,9 @@ const byNumber = item('siparisbarkod', 'Sipariş Barkodu ile Aktar', 'scf.scf220
 const MENUS: Record<SifType, ActionItem[]> = {
   SIP: [...requests, item('tekliffisi', 'Teklif Fişi Aktar', 'scf.scf2500.07'), promotion, totals],
   TEK: [...requests, promotion, totals],
-  IRS: [...orders('scf.scf2200.07'), byNumber, promotion, totals],
+  IRS: [returned, ...orders('scf.scf2200.07'), byNumber, promotion, totals],
   FAT: [
+    returned,
     item('irsaliyeno_gir', 'İrsaliye No Gir'),
     ...orders('scf.scf2200.08'),
     item('irsaliye', 'İrsaliye Aktar', 'scf.scf2210.00'),
@@ -78,6 +81,7 @@ const MENUS: Record<SifType, ActionItem[]> = {
 export const actionItems = (of: Entry): ActionItem[] =>
   MENUS[of.type].filter(({ key, right }) => {
     if (key === 'irsaliyeno_gir' && of.mode !== 'New') return false;
+    if (key === 'iadeurunleri' && (!of.sub?.returnOf || of.linesLocked)) return false;
     if (key === 'promosyonuygula' && !promotionsApply(of)) return false;
     if (key.startsWith('tekliffisi') && of.sub?.priceDifference) return false;
     return !right || of.may(right);

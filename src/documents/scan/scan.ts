@@ -20,7 +20,7 @@ import {
 } from '@/framework/session/road';
 import { missSound } from '@/platform/sound';
 import type { Road } from '../documentRoad';
-import { depotField, type Entry, hasRef, refText } from '../entry';
+import { depotField, type Entry } from '../entry';
 
 export type BatchKind =
   'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';
@@ -307,33 +307,28 @@ export async function scanCodes(
   };
 }
 
-/** A stock, service or returned line as the session takes it in. */
-function pickedLine(row: Row): Row {
-  const returned = hasRef(row._key_kalemturu) || hasRef(row._key_scf_stokkart);
-  const common = {
-    miktar: String(row.selectedMiktar ?? row.iadekalanmiktar ?? 1),
-    ...(row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
-  };
-  if (returned)
-    return {
-      ...common,
-      kalem_turu: row.kalemturu ?? 'MLZM',
-      key: keyOf(hasRef(row._key_kalemturu) ? row._key_kalemturu : row._key_scf_stokkart),
-      birim_key: unitsOf(row).chosen,
-      [row._key_scf_irsaliye ? '_key_scf_irsaliye_kalemi_iade' : '_key_scf_fatura_kalemi_iade']: row._key,
-      ...(row.birimfiyati && { birimfiyati: row.birimfiyati }),
-      ...(hasRef(row._key_sis_doviz) && { _key_sis_doviz: refText(row._key_sis_doviz) }),
-    };
-  return {
-    ...common,
-    kalem_turu: row.hizmetkartkodu ? 'HZMT' : 'MLZM',
-    key: row._key,
-    birim_key: row.selectedBirim ?? row.anabirimkey,
-    ...(row.selected && row.indirim1 !== undefined && { indirim1: String(row.indirim1 || 0) }),
-  };
+/** Lines that are all new come in, with the materials that belong to them. */
+export async function addLines(road: Road, lines: Row[]): Promise<Touched[]> {
+  const { io, session } = road;
+  await road.renewed();
+  const before = session.standing();
+  const outcome = await addOnce(road, lines);
+  if (outcome.state === 'refused') io.say(outcome.reasons, 'Error');
+  if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
+  return session.touchedSince(before);
 }
 
-/** Rows that were picked in a stock, service or line list become lines. */
+/** A stock or service as the session takes it in. */
+const pickedLine = (row: Row): Row => ({
+  miktar: String(row.selectedMiktar ?? 1),
+  ...(row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
+  kalem_turu: row.hizmetkartkodu ? 'HZMT' : 'MLZM',
+  key: row._key,
+  birim_key: row.selectedBirim ?? row.anabirimkey,
+  ...(row.selected && row.indirim1 !== undefined && { indirim1: String(row.indirim1 || 0) }),
+});
+
+/** Rows that were picked in a stock or service list become lines. */
 export async function addPicked(
   road: Road,
   rows: Row[],
@@ -343,12 +338,7 @@ export async function addPicked(
   const passing: Row[] = [];
   for (const row of rows) if (await passiveStockPasses(of, io, row)) passing.push(row);
   if (!passing.length) return undefined;
-  await road.renewed();
-  const before = session.standing();
-  const outcome = await addOnce(road, passing.map(pickedLine));
-  if (outcome.state === 'refused') io.say(outcome.reasons, 'Error');
-  if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
-  const added = session.touchedSince(before);
+  const added = await addLines(road, passing.map(pickedLine));
   if (showStock && added.length === 1 && !(await showStock(added[0]!.id))) await takeBack(road, added[0]!);
-  return session.touchedSince(before).at(-1)?.id;
+  return added.findLast(({ id }) => session.lineOf(id))?.id;
 }

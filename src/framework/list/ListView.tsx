@@ -24,7 +24,7 @@ import { SwipeRow } from '../rows/SwipeRow';
 import { addEntries, menuEntries, pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
 import { allowed, showPhotos } from './entries';
-import { type ListModel, type ListState, takesCount } from './model';
+import type { ListModel, ListState } from './model';
 import { mayChange } from './open';
 import { type Row, resolve, type Words } from './types';
 
@@ -127,7 +127,7 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
     </Pressable>
   );
   if (picking)
-    return counts || (ticked && takesCount(row, context.opening.props)) ? (
+    return counts || (ticked && model.takesCount(row)) ? (
       <View style={[{ backgroundColor: ticked ? TICKED : GROUND }, counts && styles.counted]}>
         {content(run => run())}
         <CountRow key={model.idOf(row)} model={model} selected={selected} row={row} />

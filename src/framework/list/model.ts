@@ -719,8 +719,16 @@ export class ListModel {
   toggle(row: Row): void {
     const others = this.state.selected.filter(item => this.idOf(item) !== this.idOf(row));
     const ticked = others.length < this.state.selected.length;
-    this.set({ selected: ticked ? others : [...others, picked(row, this.shared.opening.props)] });
+    const start = () => ({
+      ...picked(row, this.shared.opening.props),
+      ...this.body.pick?.count?.(row, this.context),
+    });
+    this.set({ selected: ticked ? others : [...others, start()] });
   }
+
+  /** Whether quantity, unit and discount are entered beside the ticked row. */
+  takesCount = (row: Row): boolean =>
+    takesCount(row, this.shared.opening.props) || Boolean(this.body.pick?.count?.(row, this.context));
 
   /** What the user enters beside a ticked row: quantity, unit, discount. */
   adjust(row: Row, values: Partial<Row>): void {
@@ -766,8 +774,7 @@ export const hasVariants = (row: Row): boolean => Number(row.ozelliksayisi) > 0;
 const isCounted = (row: Row): boolean =>
   ('ozelliksayisi' in row && !hasVariants(row)) || 'hizmetkartkodu' in row;
 
-/** Whether quantity, unit and discount are entered beside the ticked row. */
-export const takesCount = (row: Row, props: Record<string, any>): boolean =>
+const takesCount = (row: Row, props: Record<string, any>): boolean =>
   Boolean(props.isRowChange) && (isCounted(row) || Boolean(props.isLotList));
 
 function picked(row: Row, props: Record<string, any>): Row {

@@ -252,6 +252,8 @@ export interface ListBody<R extends Row = Row, L = any> {
   pick?: {
     /** Why this row can't be picked. */
     refuse?(row: R, c: Ctx<L>): string | undefined;
+    /** A ticked row takes a quantity: what it starts with, such as its units (`birimList`). Undefined: it takes none. */
+    count?(row: R, c: Ctx<L>): Partial<Row> | undefined;
     /** Instead of ticks, every row takes a quantity: what it starts with, such as its units (`birimList`). */
     fill?(row: R, c: Ctx<L>): Partial<Row>;
     /** What is handed back, where it isn't the rows; a text says why that can't be yet. */

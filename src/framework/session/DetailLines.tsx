@@ -106,6 +106,9 @@ const variantName = (row: Row): string =>
     .filter(Boolean)
     .join('-');
 
+/** What a serial, a lot or a variant is called. */
+export const detailName = (row: Row): string => numberOf(row) || variantName(row);
+
 /** `prices`: what they are to a user who may not change them, or not even see them. */
 export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hidden' }) {
   const { rows, locked, decimals, change, menu } = useDetails(p, 'detay_varyant');

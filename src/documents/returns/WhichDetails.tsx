@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { amount, Big, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { detailName } from '@/framework/session/DetailLines';
+import type { Row } from '@/framework/session/editingSession';
+import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
+import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
+
+/** Not all of a sold line goes back: the user says which serials, lots or variants do. */
+export const whichDetails = (name: string, details: Row[], most: Big): Promise<Row[] | undefined> =>
+  show<Row[]>('İade Edilenler', close => <Which name={name} details={details} most={most} close={close} />, {
+    question: true,
+  });
+
+function Which(p: { name: string; details: Row[]; most: Big; close: (back?: Row[]) => void }) {
+  const [typed, setTyped] = useState<Record<number, string | null>>({});
+  const given = p.details.map((_, at) => amount(typed[at]));
+  const back = p.details.flatMap((one, at) =>
+    given[at]!.gt(0) ? [{ ...one, miktar: given[at]!.toFixed() }] : [],
+  );
+  const sum = given.reduce((all, one) => all.plus(one), new Big(0));
+  const fits = sum.lte(p.most) && given.every((one, at) => one.lte(amount(p.details[at]!.miktar)));
+  return (
+    <DialogBox
+      title="İade Edilenler"
+      buttons={[
+        {
+          text: 'Tamam',
+          color: colors.ACTIONPOSITIVE,
+          disabled: !back.length || !fits,
+          onPress: () => p.close(back),
+        },
+        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
+      ]}
+    >
+      <Text style={styles.name}>{p.name}</Text>
+      <Text style={[styles.text, !fits && styles.wrong]}>
+        {`${translate._('Seçilen')}: ${showNumber(sum)} / ${showNumber(p.most)}`}
+      </Text>
+      {p.details.map((one, at) => {
+        const change = (value: string | null | undefined) => setTyped({ ...typed, [at]: value ?? '' });
+        const label = `${detailName(one)} (${showNumber(amount(one.miktar))})`;
+        return one.turu === 'S' ? (
+          <NuvCheckBox
+            key={at}
+            label={detailName(one)}
+            value={!!typed[at]}
+            onChange={on => change(on ? '1' : '')}
+          />
+        ) : (
+          <NuvQuantityInput key={at} label={label} value={typed[at] ?? ''} onChange={change} />
+        );
+      })}
+    </DialogBox>
+  );
+}
+
+const styles = StyleSheet.create({
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, marginBottom: 8 },
+  wrong: { color: colors.TEXTERROR },
+});

@@ -1,0 +1,57 @@
+import { amount, Big, over, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { Row } from '@/framework/list/types';
+
+/** Units in which a sold line goes back: its own, or the main unit, whose key a list doesn't tell. */
+export const OWN = 'satir';
+export const MAIN = 'ana';
+
+/** Main units in one unit of the line; undefined where the row doesn't tell. */
+const factorOf = (row: Row): Big | undefined => {
+  if (row.kalemturu === 'HZMT') return new Big(1);
+  const factor = over(amount(row.anamiktar), amount(row.miktar));
+  return factor.gt(0) ? factor : undefined;
+};
+
+/**
+ * What is left of a sold line, and in which unit. The server names none: more than was sold can only be the main unit, more
+ * than that only the line's own. Anything else could be both, and `unit` is missing.
+ */
+export function leftOf(row: Row): { left: Big; unit?: typeof OWN | typeof MAIN } {
+  const left = amount(row.iadekalanmiktar);
+  if (factorOf(row)?.eq(1)) return { left, unit: OWN };
+  if (left.gt(amount(row.miktar))) return { left, unit: factorOf(row)?.lt(1) ? OWN : MAIN };
+  return { left, unit: factorOf(row) && left.gt(amount(row.anamiktar)) ? OWN : undefined };
+}
+
+/** What the quantity of a ticked line starts with: all that is left, in its own unit where that is a plain number. */
+export function startOf(row: Row, decimals: number): Partial<Row> {
+  const { left, unit } = leftOf(row);
+  const factor = factorOf(row);
+  const name = row.birim || row.fatbirimi || translate._('Satılan birim');
+  const birimList = factor?.eq(1)
+    ? [[OWN, name]]
+    : [
+        [OWN, name],
+        [MAIN, translate._('Ana Birim')],
+      ];
+  const own = unit === MAIN && factor ? left.div(factor) : undefined;
+  return own?.round(decimals).eq(own)
+    ? { birimList, selectedBirim: OWN, selectedMiktar: own.toFixed() }
+    : { birimList, selectedBirim: unit, selectedMiktar: left.toFixed() };
+}
+
+/** Why the chosen quantity can't go back. */
+export function refusalOf(row: Row): string | undefined {
+  const name = row.kartaciklama ?? row.stokaciklama ?? row.fisno ?? '';
+  const typed = amount(row.selectedMiktar);
+  if (!row.selectedBirim) return `${name}: ${translate._('birimi ve miktarı onaylayın.')}`;
+  if (typed.lte(0)) return `${name}: ${translate._('miktar girin.')}`;
+  const { left, unit = row.selectedBirim } = leftOf(row);
+  const factor = factorOf(row);
+  if (unit !== row.selectedBirim && !factor) return undefined;
+  const most = unit === row.selectedBirim ? left : unit === MAIN ? left.div(factor!) : left.times(factor!);
+  return typed.gt(most)
+    ? `${name}: ${translate._('en fazla')} ${showNumber(most.round(4, 0))} ${translate._('iade edilebilir.')}`
+    : undefined;
+}

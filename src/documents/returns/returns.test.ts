@@ -1,0 +1,252 @@
+/** Against the demo company: what was sold for so much comes back for so much. */
+import { subKind } from '@/core/documentKinds';
+import { amount } from '@/core/numbers';
+import type { Call } from '@/core/webservice';
+import { outside } from '@/framework/io';
+import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { company } from '../../../demo-server/testing.ts';
+import type { Road } from '../documentRoad';
+import { documentSession } from '../documentSession';
+import { readEntry } from '../entry';
+import { MAIN, OWN, refusalOf, startOf } from './left';
+import { returnLines } from './returns';
+
+const there = company();
+/** Sold by the piece and in boxes of twelve. */
+const goods = there
+  .result('scf_stokkart_listele')
+  .map(({ _key }: Row) => there.result('scf_stokkart_getir', { key: _key }))
+  .find((card: Row) => card.m_birimler.length > 1 && card.takip === '-') as Row;
+const [piece, box] = goods.m_birimler;
+
+async function roadOf(sifType: string, sifTur: string, call: Call = async (m, args) => there.send(m, args)) {
+  const session = new EditingSession(documentSession, call);
+  await session.open({ key: '0', sifType, sifTur });
+  const asked: string[] = [];
+  const road: Road = {
+    of: readEntry({ mod: 'New', parameters: { sifType, sifTur } }, { may: () => true, par: () => undefined }),
+    session,
+    io: {
+      ...outside,
+      call,
+      ask: async (title, text) => {
+        asked.push(`${title} ${text}`);
+        return undefined;
+      },
+      say: text => void asked.push([text].flat().join()),
+    },
+    title: '',
+    renewed: async () => !session.state.ended,
+  };
+  return { road, session, asked };
+}
+
+/** Sells one line, with whatever else the document has, and answers it as its list shows it. */
+async function sold(type: 'FAT' | 'IRS', turu: string, line: Row, { footer, ...header }: Row = {}) {
+  const { session } = await roadOf(type, turu);
+  const account = there.find('scf_carikart', 'carikartkodu', '120.003')._key;
+  await session.change('_key_scf_carikart', account);
+  for (const [name, value] of Object.entries(header)) await session.change(name, value);
+  await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, ...line }]);
+  if (footer) {
+    const edit = session.editFooter();
+    await edit.begin();
+    for (const [name, value] of Object.entries(footer)) await edit.change(name, value);
+    await edit.keep();
+  }
+  await session.refresh();
+  const net = amount(session.document!.net).toFixed(2);
+  const saved: any = await session.save({ earsivrapor: true });
+  const tag = type === 'FAT' ? 'scf_fatura' : 'scf_irsaliye';
+  const row = (): Row =>
+    there.result(`${tag}_listele_ayrintili`, {
+      filters: [{ field: `_key_${tag}`, operator: '=', value: saved.reply.key }],
+    })[0];
+  return { net, row };
+}
+
+const boxes = (more: Row = {}) => ({
+  birim_key: box._key,
+  miktar: '2',
+  birimfiyati: '108',
+  kdvdurumu: 'H',
+  kdv: '20',
+  ...more,
+});
+/** A server that knows nothing of what an added line is meant to cost. */
+const bare: Call = async (method, args: Row = {}) =>
+  there.send(
+    method,
+    args.mlzm_hizmet_list
+      ? {
+          ...args,
+          mlzm_hizmet_list: args.mlzm_hizmet_list.map(({ kalem_turu, key, miktar }: Row) => ({
+            kalem_turu,
+            key,
+            miktar,
+          })),
+        }
+      : args,
+  );
+
+const [TL, USD] = ['TL', 'USD'].map(name => there.find('sis_doviz', 'adi', name)._key);
+
+test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, header: Row, net: string]>([
+  // 2 × 108 = 216, and 20 % VAT
+  ['two boxes of twelve', 'FAT', '3', '8', boxes(), {}, '259.20'],
+  // 216 − 12,5 % = 189, and 20 % VAT
+  ['with a discount', 'FAT', '2', '7', boxes({ indirim1: '12.5' }), {}, '226.80'],
+  ['VAT included', 'FAT', '3', '8', boxes({ kdvdurumu: 'D' }), {}, '216.00'],
+  // 216 − 10 % = 194,40; − 5 % = 184,68; and 10 % VAT
+  [
+    'two discounts, another VAT',
+    'FAT',
+    '1',
+    '6',
+    boxes({ indirim1: '10', indirim2: '5', kdv: '10' }),
+    {},
+    '203.15',
+  ],
+  // 216 − 16 = 200, and 20 % VAT
+  [
+    '16,00 off the whole document',
+    'FAT',
+    '3',
+    '8',
+    boxes(),
+    { footer: { turu: 'TD', oran: '16' } },
+    '240.00',
+  ],
+  // 189 − 10 % = 170,10, and 20 % VAT
+  [
+    '10 % off all, and a discount',
+    'IRS',
+    '3',
+    '8',
+    boxes({ indirim1: '12.5' }),
+    { footer: { turu: 'TDY', oran: '10' } },
+    '204.12',
+  ],
+  ['bought with a dispatch note', 'IRS', '1', '6', boxes({ indirim1: '12.5' }), {}, '226.80'],
+  // 216 dollars at 40 lira = 8640, and 20 % VAT; the return counts in lira
+  [
+    'dollars at the rate of then',
+    'FAT',
+    '3',
+    '8',
+    boxes({ _key_sis_doviz: USD, dovizkuru: '40' }),
+    {},
+    '10368.00',
+  ],
+])('%s (%s %s) come back for what they cost', async (_name, type, from, into, line, header, net) => {
+  const { net: paid, row } = await sold(type, from, line, header);
+  expect(paid).toBe(net);
+  expect(subKind(type, into)!.returnOf).toContain(from);
+  for (const call of [undefined, bare]) {
+    const { road, session, asked } = await roadOf(type, into, call);
+    const one = { ...row(), ...startOf(row(), 2) };
+    expect([one.selectedMiktar, one.selectedBirim, refusalOf(one)]).toEqual(['2', OWN, undefined]);
+    await returnLines(road, [one], async () => undefined);
+    await session.refresh();
+    expect([amount(session.document!.net).toFixed(2), asked]).toEqual([net, []]);
+    expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(box._key);
+    expect(amount(session.lines[0]!.anamiktar).toFixed()).toBe('24');
+  }
+});
+
+test('three pieces out of a box come back as pieces, and never more than is left', async () => {
+  const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
+  const some = { ...row(), ...startOf(row(), 2), selectedBirim: MAIN, selectedMiktar: '3' };
+  const { road, session } = await roadOf('FAT', '8');
+  await returnLines(road, [some], async () => undefined);
+  // 3 × 9 = 27; less 3,38 (12,5 %) = 23,62; and 4,73 VAT
+  await session.refresh();
+  expect(amount(session.document!.net).toFixed(2)).toBe('28.35');
+  expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(piece._key);
+  expect((await session.save({ earsivrapor: true })).state).toBe('done');
+
+  // 21 pieces are left: one box and three quarters.
+  const left = { ...row(), ...startOf(row(), 2) };
+  expect(left).toMatchObject({ selectedBirim: OWN, selectedMiktar: '1.75' });
+  expect(refusalOf({ ...left, selectedMiktar: '2' })).toMatch(/en fazla 1,75/);
+  const second = await roadOf('FAT', '8');
+  await returnLines(second.road, [{ ...left, selectedMiktar: '2' }], async () => undefined);
+  expect(await second.session.save()).toMatchObject({
+    state: 'refused',
+    reasons: [expect.stringMatching(/fazlası iade/)],
+  });
+});
+
+test.each<[string, Row, start: Row]>([
+  [
+    '24 left of 2 boxes of 12',
+    { miktar: '2', anamiktar: '24', iadekalanmiktar: '24' },
+    { selectedMiktar: '2', selectedBirim: OWN },
+  ],
+  [
+    '7 left of 2 boxes of 12',
+    { miktar: '2', anamiktar: '24', iadekalanmiktar: '7' },
+    { selectedMiktar: '7', selectedBirim: MAIN },
+  ],
+  [
+    '2 left: boxes or pieces',
+    { miktar: '2', anamiktar: '24', iadekalanmiktar: '2' },
+    { selectedMiktar: '2', selectedBirim: undefined },
+  ],
+  [
+    '500 g left of half a kilo',
+    { miktar: '500', anamiktar: '0.5', iadekalanmiktar: '500' },
+    { selectedMiktar: '500', selectedBirim: OWN },
+  ],
+  [
+    'pieces',
+    { miktar: '5', anamiktar: '5', iadekalanmiktar: '3' },
+    { selectedMiktar: '3', selectedBirim: OWN },
+  ],
+])('what is left is told by its size: %s', (_name, row, start) => {
+  expect(startOf(row, 2)).toMatchObject(start);
+  expect(refusalOf({ ...row, ...start }) === undefined).toBe(!!start.selectedBirim);
+});
+
+test.each([
+  ['variants', 'OZL-VARYANT', 'm_varyantlar'],
+  ['serials', 'OZL-SERI', 'm_seriler'],
+])(
+  'of a line with %s the user says which come back, and all of them need no question',
+  async (_name, code, list) => {
+    const card = there.find('scf_stokkart', 'stokkartkodu', code)._key;
+    const codes = there
+      .result('scf_serilot_listele', { filters: [{ field: '_key_kalemturu', operator: '=', value: card }] })
+      .slice(0, 3)
+      .map(({ numarasi }: Row) => ({ numarasi, miktar: '1', turu: 'S' }));
+    const { m_varyantlar } = there.result('scf_stokkart_getir', { key: card });
+    const details = codes.length
+      ? codes
+      : m_varyantlar.slice(0, 3).map((one: Row) => ({ ...one, miktar: '1' }));
+    const { row } = await sold('FAT', '3', {
+      key: card,
+      [list]: details,
+      _key_sis_doviz: TL,
+      birimfiyati: '50',
+      kdv: '20',
+      kdvdurumu: 'H',
+    });
+    const one = { ...row(), ...startOf(row(), 2) };
+    for (const [call, wanted, net] of [
+      [undefined, '3', '180.00'],
+      [undefined, '1', '60.00'],
+      [bare, '1', '60.00'],
+    ] as const) {
+      if (call && list === 'm_varyantlar') continue;
+      const { road, session } = await roadOf('FAT', '8', call);
+      const choose = jest.fn(async (_: string, all: Row[]) => [all[1]!]);
+      await returnLines(road, [{ ...one, selectedMiktar: wanted }], choose);
+      await session.refresh();
+      expect([choose.mock.calls.length, session.lines[0]![list].length]).toEqual([
+        wanted === '3' ? 0 : 1,
+        Number(wanted),
+      ]);
+      expect(amount(session.document!.net).toFixed(2)).toBe(net);
+    }
+  },
+);

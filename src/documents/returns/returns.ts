@@ -1,0 +1,201 @@
+import { keyOf, sameKey } from '@/core/keys';
+import { amount, Big, over, total } from '@/core/numbers';
+import { same } from '@/framework/delivery/same';
+import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
+import { cardName, unitsOf } from '@/framework/session/lineCard';
+import { insist, sayRefusal } from '@/framework/session/road';
+import type { Road } from '../documentRoad';
+import { documentSession } from '../documentSession';
+import { hasRef } from '../entry';
+import { addLines } from '../scan/scan';
+import { MAIN } from './left';
+
+/** Which of a line's serials, lots or variants go back, where not all do; undefined: none, the line stays out. */
+export type ChooseDetails = (name: string, details: Row[], most: Big) => Promise<Row[] | undefined>;
+
+const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
+
+/** Return documents take their lines from what the account bought or sold. */
+export async function pickReturned({ of, io, session }: Road): Promise<Row[] | undefined> {
+  const account = session.document?._key_scf_carikart;
+  if (!hasRef(account)) {
+    io.say('Önce cari hesap seçiniz.', 'Warning');
+    return undefined;
+  }
+  const list = of.type === 'FAT' ? 'Scf2290' : 'Scf2280Functional';
+  return io.open(list, {
+    screenName: list,
+    isMultiLookup: true,
+    pageType: 'MLOOKUP',
+    widgetData: [],
+    parameters: { isIade: true },
+    defaultParam: { __tumdonemler: true },
+    multiLookupParameter: {
+      fieldname: 'scf_teklif_kalemi._key_stoklar',
+      targetresultkey: 'stokkartkodu',
+      increase: true,
+    },
+    listFilter: [
+      { field: '_key_scf_carikart', operator: '=', value: keyOf(account) },
+      { field: 'iadekalanmiktar', operator: '>', value: 0 },
+      { field: 'iptal', operator: '=', value: '-' },
+      { field: 'turu', operator: 'IN', value: of.sub?.returnOf?.join(',') },
+    ],
+  });
+}
+
+/** The document as it was sold; undefined without an answer, false where it can't be read. */
+async function readSold(road: Road, row: Row): Promise<Row | false | undefined> {
+  const { type, kind } = road.of;
+  const sold = new EditingSession(documentSession, road.io.call);
+  const key = keyOf(row[`_key_${kind.tag}`]);
+  const opened = await insist(road, () => sold.open({ key, sifType: type, sifTur: String(row.turu) }));
+  void sold.forget();
+  return opened.state === 'done' ? (sold.document ?? false) : opened.state === 'refused' ? false : undefined;
+}
+
+/** Without VAT and after the line's own discounts, in the company's currency. */
+function netOf(line: Row): Big {
+  const all = amount(line.tutari);
+  const base = line.kdvdurumu === 'D' ? all.times(100).div(amount(line.kdv).plus(100)) : all;
+  return base.minus(amount(line.indirimtutari));
+}
+
+/**
+ * Percentage by which the discounts on the whole document have made each of its lines cheaper. The items tell it to the last
+ * place, where they are in the same currency as the lines; the document's total only to its cents.
+ */
+export function sharedDiscount(sold: Row): Big {
+  const items = ((sold.m_altlar ?? []) as Row[]).filter(item => item.kalemturu === 'INDR');
+  const net = ((sold.m_kalemler ?? []) as Row[]).reduce<Big>(
+    (sum, line) => sum.plus(netOf(line)),
+    new Big(0),
+  );
+  if (!items.length || net.lte(0)) return new Big(0);
+  const rate = toRate(sold.dovizkuru);
+  const told = net.minus(amount(sold.toplam).minus(amount(sold.toplammasraf)).times(rate));
+  const exact = total(items, 'tutar');
+  const taken = exact.minus(told).abs().lte(rate.times('0.02')) ? exact : told;
+  return taken.times(100).div(net).round(8);
+}
+const toRate = (value: unknown): Big => (amount(value).gt(0) ? amount(value) : new Big(1));
+
+/** The line's discounts with one more: in the first free place, else joined to the last. */
+function discountsWith(line: Row, more: Big): Row {
+  const own = DISCOUNTS.map(name => amount(line[name]));
+  const free = own.findIndex((_, at) => own.slice(at).every(percent => percent.eq(0)));
+  const at = free < 0 ? own.length - 1 : free;
+  const left = new Big(100).minus(own[at]!).times(new Big(100).minus(more)).div(100);
+  return Object.fromEntries(
+    DISCOUNTS.map((name, n) => [name, (n === at ? new Big(100).minus(left) : own[n]!).round(8).toFixed()]),
+  );
+}
+
+/** A sold line turned round: as much of it as goes back, at what it has cost. The order is that in which values follow. */
+async function mirrorOf(
+  road: Road,
+  row: Row,
+  sold: Row | false,
+  choose: ChooseDetails,
+): Promise<Row | undefined> {
+  const own = sold ? sold.m_kalemler?.find((one: Row) => sameKey(one._key, row._key)) : undefined;
+  const line: Row = own ?? row;
+  const { units, chosen } = unitsOf(line);
+  const [main] = units;
+  const factor = over(amount(line.anamiktar), amount(line.miktar));
+  const one = factor.gt(0) ? factor : new Big(1);
+  const typed = amount(row.selectedMiktar);
+  const inMain = row.selectedBirim === MAIN && !!main && !sameKey(main[0], chosen);
+  const quantity = row.selectedBirim === MAIN && !inMain ? typed.div(one) : typed;
+  const price = amount(line.birimfiyati);
+
+  const details: Record<string, Row[]> = {};
+  for (const name of ['m_seriler', 'm_varyantlar']) {
+    const all: Row[] = line[name] ?? [];
+    const most = inMain ? quantity : quantity.times(one);
+    const only = all.length === 1 && [{ ...all[0]!, miktar: most.toFixed() }];
+    const back: Row[] | undefined = total(all, 'miktar').lte(most)
+      ? all
+      : only || (await choose(cardName(line), all, most));
+    if (!back) return undefined;
+    if (back.length)
+      details[name] = back.map(one =>
+        hasRef(one._key_varyant) ? { ...one, _key: keyOf(one._key_varyant) } : one,
+      );
+  }
+  const counted = Object.values(details)[0];
+  const inDetail = counted && total(counted, 'miktar').div(inMain ? 1 : one);
+  return {
+    kalem_turu: line.kalemturu ?? 'MLZM',
+    key: keyOf(line._key_kalemturu),
+    birim_key: inMain ? main[0] : chosen,
+    [linkOf(road)]: row._key,
+    _key_sis_doviz: keyOf(line._key_sis_doviz),
+    dovizkuru: line.dovizkuru,
+    kdvdurumu: line.kdvdurumu,
+    kdv: line.kdv,
+    ...(line.kdvtevkifatkodu && { kdvtevkifatkodu: line.kdvtevkifatkodu }),
+    birimfiyati: (inMain ? price.div(one).round(10) : price).toFixed(),
+    ...discountsWith(line, sold ? sharedDiscount(sold) : new Big(0)),
+    miktar: (inDetail ?? quantity).round(10).toFixed(),
+    ...details,
+  };
+}
+
+const linkOf = ({ of }: Road) => `_key_${of.kind.tag}_kalemi_iade`;
+
+/** Gives an added line what the server hasn't taken over from the sold one by itself. */
+async function complete(road: Road, id: LineId, wanted: Row): Promise<void> {
+  const { session, io } = road;
+  const { kalem_turu: _, key: __, birim_key, m_seriler, m_varyantlar, ...fields } = wanted;
+  const unit = { _key_scf_kalem_birimleri: birim_key };
+  for (const [name, value] of Object.entries({ ...unit, ...fields })) {
+    const line = session.lineOf(id);
+    if (!line) return;
+    const now = name in unit ? unitsOf(line).chosen : line[name];
+    const isDetail = name === 'miktar' && (line.m_seriler?.length || line.m_varyantlar?.length);
+    if (value === undefined || isDetail || same(now, value)) continue;
+    sayRefusal(io, await insist(road, () => session.changeLine(id, name, value)));
+  }
+  if (!m_seriler || session.lineOf(id)?.m_seriler?.length) return;
+  const codes = m_seriler.map((one: Row) => ({
+    no: one._key_scf_serilot?.numarasi ?? one.numarasi,
+    miktar: String(one.miktar),
+    turu: one.turu,
+    serilot_key: keyOf(one._key_scf_serilot),
+  }));
+  sayRefusal(io, await session.scan('multi_serial', codes, id));
+}
+
+/** Sold lines come back as their mirror: what was paid for them is what is given back. */
+export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails): Promise<LineId[]> {
+  const { io } = road;
+  const documents = new Map<string, Row | false>();
+  const lines: Row[] = [];
+  for (const row of rows) {
+    const key = String(keyOf(row[`_key_${road.of.kind.tag}`]));
+    if (!documents.has(key)) {
+      const sold = await readSold(road, row);
+      if (sold === undefined) return [];
+      documents.set(key, sold);
+    }
+    const mirror = await mirrorOf(road, row, documents.get(key)!, choose);
+    if (mirror) lines.push(mirror);
+  }
+  if ([...documents.values()].includes(false))
+    await io.ask(
+      'Uyarı!',
+      'İade edilen belgelerden biri okunamadı: belge indirimi satırlara yansımamış olabilir, fiyatları kontrol edin.',
+      ['Tamam'],
+      'Warning',
+    );
+  if (!lines.length) return [];
+  const added = (await addLines(road, lines)).map(({ id }) => id);
+  const { session } = road;
+  for (const [at, line] of lines.entries()) {
+    const isMirror = (id: LineId) => sameKey(keyOf(session.lineOf(id)?.[linkOf(road)]), line[linkOf(road)]);
+    const id = added.find(isMirror) ?? added[at];
+    if (id !== undefined) await complete(road, id, line);
+  }
+  return added;
+}
