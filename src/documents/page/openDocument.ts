@@ -44,7 +44,7 @@ import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
 import { askForTransferredRates } from './rates';
-import { transfer } from './transfers';
+import { takeSource } from './transfers';
 
 export type DocumentProps = EntryProps & RecordProps;
 
@@ -152,9 +152,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   /** What a new document starts with, beside the server's own defaults. */
-  protected async preset(): Promise<void> {
+  protected async preset(): Promise<boolean> {
     const { of, session, road } = this;
-    if (of.mode !== 'New') return;
+    if (of.mode !== 'New') return true;
     const { parameters } = of;
     const codes = data.ontanimliyetkikodlari;
     const first: [string, unknown][] = [
@@ -166,13 +166,14 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     ];
     for (const [field, key] of first)
       if (hasKey(key) && key && field in session.document!)
-        await session.change(field, key, {}, undefined, true);
+        await steady(road, () => session.change(field, key, {}, undefined, true));
     const account = parameters.cariData ?? parameters.potansiyelData;
     if (hasKey(refText(account))) await headerChanged(road, '_key_scf_carikart', account, account);
     if (parameters.aktarType && of.row._key) {
-      await transfer(road, [refText(of.row)], parameters.fisTur);
+      if (!(await takeSource(road, refText(of.row), parameters.fisTur))) return false;
       await askForTransferredRates(road);
     }
+    return true;
   }
 
   protected draw(): void {

@@ -9,7 +9,7 @@ import {
 import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { textsOf } from '@/core/webservice';
+import { type Outcome, textsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
 import { confirm, insist, questionsOf } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
@@ -178,7 +178,7 @@ export async function transferFrom(road: Road, key: ActionKey): Promise<void> {
   });
   if (!rows?.length) return;
   if (key === 'irsaliye') await askForOwnNote(road, rows);
-  await transfer(
+  await transferAloud(
     road,
     rows.map(row => refText(row)),
     key,
@@ -199,18 +199,43 @@ async function askForOwnNote({ of, session, io }: Road, rows: Row[]): Promise<vo
     }
 }
 
-export async function transfer(road: Road, keyler: string[], aktarim_tipi: string): Promise<Row | undefined> {
+/** Answers what of it has come in. Why something hasn't is left to whoever asked for it. */
+export async function transfer(road: Road, keyler: string[], aktarim_tipi: string): Promise<Outcome<any>> {
   const { session } = road;
   const before = session.standing();
-  const outcome = await insist(
+  return insist(
     road,
     () => session.run(methods.tsifmFisAktar, { keyler, aktarim_tipi }, 'document'),
     () => session.touchedSince(before).length > 0,
   );
-  if (outcome.state === 'unknown') return undefined;
-  const errors = textsOf(outcome.reply.errors);
+}
+
+const errorsOf = (outcome: Outcome<any>): string[] =>
+  outcome.state === 'unknown' ? [] : textsOf(outcome.reply.errors);
+
+async function transferAloud(road: Road, keys: string[], kind: string): Promise<Row | undefined> {
+  const outcome = await transfer(road, keys, kind);
+  const errors = errorsOf(outcome);
   if (errors.length) road.io.say(errors, 'Error');
   return outcome.state === 'done' ? outcome.reply : undefined;
+}
+
+/**
+ * The document that a new one is made from. False: nothing of it came in, since somebody was faster or the connection is
+ * gone, and the user has read why.
+ */
+export async function takeSource(road: Road, key: string, kind: string): Promise<boolean> {
+  const { session, io } = road;
+  const outcome = await transfer(road, [key], kind);
+  const errors = errorsOf(outcome);
+  if (session.lines.length) {
+    if (errors.length) io.say(errors, 'Error');
+    return true;
+  }
+  const reasons = outcome.state === 'refused' ? outcome.reasons : errors;
+  const text = outcome.state === 'unknown' ? 'Sunucuya erişilemiyor!' : 'Aktarılacak kalem bulunamadı.';
+  await io.ask('Uyarı!', reasons.join('\n') || text, ['Tamam'], 'Warning');
+  return false;
 }
 
 export const orderNumberTitle = (of: Entry): string =>
@@ -225,7 +250,7 @@ export async function transferByNumber(road: Road, typed: string, taken: Set<str
     road.io.say(`${number} ${translate._('numaralı sipariş daha önce aktarılmıştır.')}`, 'Error');
     return;
   }
-  const reply = await transfer(road, [number], 'siparisbarkod');
+  const reply = await transferAloud(road, [number], 'siparisbarkod');
   if (!reply) return;
   taken.add(number);
   const [question] = questionsOf(reply);

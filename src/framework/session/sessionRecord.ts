@@ -136,8 +136,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected abstract stampOf(document: Row): string;
   /** Reads what belongs to it and opens its session. */
   protected abstract open(): Promise<Opened>;
-  /** What a new one starts with, beside the server's own defaults. */
-  protected abstract preset(): Promise<void>;
+  /** What a new one starts with, beside the server's own defaults. False: what it was to be made from isn't there. */
+  protected abstract preset(): Promise<boolean>;
   /** Makes its form, with what an earlier visit has left of it. */
   protected abstract draw(left?: H): Promise<void> | void;
   protected abstract about(): Omit<H, 'waiting' | 'sent'>;
@@ -216,7 +216,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       left.draft.release();
       return this.leaveNow();
     }
-    if (!left) await this.preset();
+    if (!left && !(await this.preset())) {
+      changes.note();
+      return this.leaveNow();
+    }
     if (!this.isViewed) this.draft = left?.draft ?? Draft.start(this.kind);
     if (this.draft) this.draft.onState = isKept => tellRoom(this.io, isKept);
     this.sent = left?.head.sent;

@@ -160,8 +160,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   }
 
   /** What a new form starts with, beside the server's own defaults. */
-  protected async preset(): Promise<void> {
-    if (!this.isNew) return;
+  protected async preset(): Promise<boolean> {
+    if (!this.isNew) return true;
     const { my } = this.io.session();
     const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     for (const [name, key] of [
@@ -171,6 +171,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       if (hasKey(key) && !sameKey(keyOf(this.session.document?.[name]), key))
         await this.session.change(name, key, {}, undefined, true);
     if (hasKey(keyOf(account))) await this.takeAccount(account);
+    return true;
   }
 
   protected async draw(left?: KeptMore): Promise<void> {
