@@ -127,6 +127,8 @@ test('a copy takes the lines along, added ones too, and removes none of the orig
   const copied = call('scf_carikart_getir', { key: account('120.900')._key }).result;
   const original = call('scf_carikart_getir', { key: row._key }).result;
   expect(original.m_adresler).toHaveLength(3);
+  const { koordinat_latitude, koordinat_longitude } = original.m_adresler[0];
+  expect(copied.m_adresler[0]).toMatchObject({ koordinat_latitude, koordinat_longitude });
   expect(copied.m_yetkililer[0]._key_sis_rehber_karti.adsoyad).toBe(
     original.m_yetkililer[0]._key_sis_rehber_karti.adsoyad,
   );

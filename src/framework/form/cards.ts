@@ -23,10 +23,7 @@ export const units = (form: string): Tab & { copy: NonNullable<Tab['copy']> } =>
   gone: 'Birim silindi.',
   first: f => [{ anabirim: '1', ...ten('fiyat', '0'), ...prices(f) }],
   keep: index => (index === 0 ? 'Ana birim silinemez' : undefined),
-  copy: ({ oranlama, miktar, ...unit }, i) => ({
-    ...unit,
-    ...(i ? { anabirim: '0', oranlama, miktar } : { anabirim: '1' }),
-  }),
+  copy: (_, i) => (i ? { anabirim: '0' } : { anabirim: '1', oranlama: undefined, miktar: undefined }),
   words: { oranlama: { CP: 'X', BL: '/' } },
   card: design(
     ['_key_sis_stok_birim_listesi.birimadi #FF6D00 14 bold', 'oranlama+miktar 14 right miktar'],

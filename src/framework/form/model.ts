@@ -222,11 +222,19 @@ export class FormModel implements LiveForm {
       const fields = pages.find(page => page.tagname === tag)?.alanlar ?? [];
       let lines: Values[] = Array.isArray(this.record[tag]) ? this.record[tag] : [];
       if (this.isNew && !lines.length) lines = tab?.first?.(this) ?? [];
+      const given = new Map<Values, string[]>();
       if (this.copy)
-        lines = lines.map((line, i) => tab?.copy?.(line, i) ?? (tab?.keepKeys ? line : asNew(line)));
-      // A stored line sends what its form shows, a copied one all that the template knows of it.
+        lines = lines.map((line, i) => {
+          const own = tab?.copy?.(line, i) ?? {};
+          const all = Object.entries({ ...(tab?.keepKeys ? line : asNew(line)), ...own });
+          const copied = Object.fromEntries(all.filter(([, value]) => value !== undefined));
+          given.set(copied, Object.keys(own));
+          return copied;
+        });
+      // A stored line sends what its form shows, a copied one all that the template knows of it and what the copy has set.
       const names = (line: Values) => [
-        ...fields.filter(field => fresh || isSet(field.show)).map(field => valueName(field.fieldname)),
+        ...fields.filter(field => fresh || isSet(field.show)).flatMap(valueNames),
+        ...(given.get(line) ?? []),
         ...(fresh ? Object.keys(line).filter(name => isLineTag(name) && Array.isArray(line[name])) : []),
       ];
       const whole = (tab?.send === 'whole' && !this.copy) || this.isNew || (fresh && !this.isCopied);

@@ -206,7 +206,7 @@ export interface Tab {
   fixed?(line: Values): boolean;
   /** Lines that aren't sent. */
   skip?(line: Values): boolean;
-  /** A line of the source, as the copy starts with it. */
+  /** What a copied line has other than its source; `undefined` leaves a value behind. */
   copy?(line: Values, index: number): Values;
   /** The lines of a copy name those of the source by their keys. */
   keepKeys?: true;

@@ -128,6 +128,14 @@ test('a new card has its main unit, and each unit its own barcodes, however ofte
   expect(stored('T.1').m_birimler[0]._key_sis_stok_birim_listesi.birimadi).toBe('Adet');
 });
 
+test('a copied card has its main unit, although nobody has opened its units', async () => {
+  const { save, form } = await openCard({ mod: 'Copy', data: stock('KRT-001') });
+  form.choose('stokkartkodu', 'T.3');
+  await save();
+  const told = ({ m_birimler }: Values) => m_birimler.map((unit: Values) => [unit.anabirim, unit.fiyat1]);
+  expect(told(stored('T.3'))).toEqual(told(stored('KRT-001')));
+});
+
 test('a copy leaves the barcodes with their card, and takes a new one along', async () => {
   const { line, save, form } = await openCard({ mod: 'Copy', data: stock('OZL-EK') });
   form.choose('stokkartkodu', 'T.2');
