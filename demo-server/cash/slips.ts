@@ -169,13 +169,23 @@ const exchanges = (db: Db): Row[] =>
     return [end('', true), end('2', false)];
   });
 
-/** What was booked on an account for one invoice, and what is left of it. */
+/** Whether a line came from this order, at once or by a dispatch note. */
+const isOrdered = (line: Row | undefined, order: bigint, db: Db): boolean =>
+  !!line &&
+  (db.find(line._key_scf_siparis_kalemi)?._key_scf_siparis === order ||
+    isOrdered(db.find(line._key_scf_irsaliye_kalemi), order, db));
+
+/** What was booked on an account for one invoice, or for those of one order, and what is left of it. */
 function invoicePayments({ params }: Row, ctx: Ctx): Row[] {
   let open = 0;
   const wanted = keyOf(params?._key);
+  const isWanted = (invoice: bigint) =>
+    !wanted ||
+    invoice === wanted ||
+    !!ctx.db.find(invoice)?.m_kalemler.some((line: Row) => isOrdered(line, wanted, ctx.db));
   return ctx
     .ledger('cari')
-    .filter(row => row._key_scf_fatura && (!wanted || row._key_scf_fatura === wanted))
+    .filter(row => row._key_scf_fatura && isWanted(row._key_scf_fatura))
     .map(row => {
       open += Number(row.borc) - Number(row.alacak);
       return { ...row, fisturu: row.turuack, kalantutar: decimal(Math.abs(open).toFixed(2)) };

@@ -1,8 +1,8 @@
 import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
-import { copy, files, five, report, rowDesign, to, view } from '@/framework/list/entries';
+import { copy, files, five, report, rowDesign, view } from '@/framework/list/entries';
 import { tradeDocuments } from '@/framework/records/documentList';
-import { linkedLines, linkedTasks, newShelfSlip } from '@/framework/records/entries';
+import { linkedLines, linkedTasks, newShelfSlip, payments } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { cancelledWords } from '@/framework/rows/fields';
@@ -43,10 +43,7 @@ export const Scf2220 = defineList({
     copy,
     view,
     ...(c.rights.change ? [cancelEntry(cancelling.invoice)] : []),
-    to('Scf4210', 'Ödemeler', row => ({ defaultParam: { _key: row._key } }), {
-      key: 'odemeler',
-      right: 'scf.scf2220.00',
-    }),
+    payments,
     linkedLines('Scf2280', 'IRS', 'FAT', 'scf.scf2210.00'),
     linkedLines('Scf2270', 'SIP', 'FAT', 'scf.scf2200.00'),
     files('scf2220'),

@@ -1,16 +1,18 @@
 import { defineList } from '@/framework/list/define';
 import { files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
-import type { Row } from '@/framework/list/types';
+import type { Action, Ctx, Row } from '@/framework/list/types';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
 import {
   copyDocument,
+  linkedLines,
   linkedTasks,
   meetingNotes,
   newShelfSlip,
   onMap,
   originGround,
+  payments,
   reportOn,
 } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
@@ -24,6 +26,46 @@ const approval = approve('scf_siparis_onayla', 'scf.scf2200.05', row =>
 );
 
 const linked = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
+
+const menu = (row: Row, c: Ctx): Action[] => [
+  remove,
+  copyDocument('SIP'),
+  view,
+  convert('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
+  convert('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),
+  convert('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', order.deliver),
+  convert('konsinye', 'Konsinye', 'scf.scf2200.07', order.consign),
+  convert('karsisiparis', 'Karşı Sipariş Oluştur', 'add', order.counterOrder),
+  ...(c.rights.change ? [approval] : []),
+  to(
+    'Scf2280Functional',
+    'Bağlı İrsaliye Kalemleri',
+    one => ({
+      ...linked(one),
+      templateType: 'scf2280',
+      listFilter: [{ field: '_key_scf_siparis', operator: '=', value: one._key }],
+    }),
+    { key: 'bagliirsaliyeler', right: 'scf.scf2210.00' },
+  ),
+  to(
+    'Scf2510Functional',
+    'Bağlı Teklif Kalemleri',
+    one => ({
+      ...linked(one),
+      templateType: 'scf2510',
+      defaultParam: one._key,
+      filter: 'bagliteklifler',
+    }),
+    { key: 'bagliteklifler', right: 'scf.scf2500.00' },
+  ),
+  linkedLines('Scf2290', 'FAT', 'SIP', 'scf.scf2220.00'),
+  linkedTasks,
+  ...meetingNotes('SIP'),
+  ...onMap(row),
+  newShelfSlip('SIP'),
+  files('scf2200'),
+  rowDesign,
+];
 
 export const Scf2200 = defineList({
   code: 'Scf2200',
@@ -42,44 +84,7 @@ export const Scf2200 = defineList({
     ),
   },
   record: records.order,
-  menu: (row, c) => [
-    remove,
-    copyDocument('SIP'),
-    view,
-    convert('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
-    convert('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),
-    convert('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', order.deliver),
-    convert('konsinye', 'Konsinye', 'scf.scf2200.07', order.consign),
-    convert('karsisiparis', 'Karşı Sipariş Oluştur', 'add', order.counterOrder),
-    ...(c.rights.change ? [approval] : []),
-    to(
-      'Scf2280Functional',
-      'Bağlı İrsaliye Kalemleri',
-      one => ({
-        ...linked(one),
-        templateType: 'scf2280',
-        listFilter: [{ field: '_key_scf_siparis', operator: '=', value: one._key }],
-      }),
-      { key: 'bagliirsaliyeler', right: 'scf.scf2210.00' },
-    ),
-    to(
-      'Scf2510Functional',
-      'Bağlı Teklif Kalemleri',
-      one => ({
-        ...linked(one),
-        templateType: 'scf2510',
-        defaultParam: one._key,
-        filter: 'bagliteklifler',
-      }),
-      { key: 'bagliteklifler', right: 'scf.scf2500.00' },
-    ),
-    linkedTasks,
-    ...meetingNotes('SIP'),
-    ...onMap(row),
-    newShelfSlip('SIP'),
-    files('scf2200'),
-    rowDesign,
-  ],
+  menu,
   remove: { method: 'scf_siparis_sil', entity: 'Sipariş' },
   reports: [
     reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { more: { listeturu: 'sip' } }),
@@ -92,4 +97,5 @@ export const Scf2200 = defineList({
       report: 'scf2201b',
     },
   ],
+  functional: { menu: (row, c) => [...menu(row, c), payments] },
 });

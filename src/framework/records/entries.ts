@@ -71,6 +71,12 @@ export const onMap = (row: Row): Action[] =>
       ]
     : [];
 
+/** What was paid of an invoice, or of those made from an order. */
+export const payments = to('Scf4210', 'Ödemeler', row => ({ defaultParam: { _key: row._key } }), {
+  key: 'odemeler',
+  right: 'scf.scf2220.00',
+});
+
 export const linkedTasks = to(
   'Gts1000',
   'Bağlı Görevler',
