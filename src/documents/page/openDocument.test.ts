@@ -2,8 +2,9 @@ import { changes } from '@/core/changes';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { outside } from '@/framework/io';
+import { storage } from '@/platform/storage';
 import { company } from '../../../demo-server/testing.ts';
-import { OpenDocument } from './openDocument';
+import { type DocumentProps, OpenDocument } from './openDocument';
 
 test('all that a document of last year asks the server is about last year', async () => {
   const call = jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'unknown' });
@@ -15,35 +16,61 @@ test('all that a document of last year asks the server is about last year', asyn
   expect(call.mock.calls.map(([, args]) => args)).toMatchObject([{ donem_kodu: 1 }, { donem_kodu: 1 }]);
 });
 
+/** Until the device has the newest state. */
+const kept = () => new Promise(resolve => setTimeout(resolve, 80));
+
+const there = company();
+async function open(props: Partial<DocumentProps>) {
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
+  jest.spyOn(navigation, 'pop').mockReturnValue();
+  const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
+  ask.mockClear();
+  jest.spyOn(outside, 'say').mockReturnValue();
+  const document = new OpenDocument({ componentId: 'a', ...props }, () => ({}));
+  await document.load();
+  return { document, ask };
+}
+afterEach(() => jest.restoreAllMocks());
+
 describe('an order that becomes an invoice', () => {
-  const there = company();
   const order = there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
-  const open = async () => {
-    jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
-    jest.spyOn(navigation, 'pop').mockReturnValue();
-    const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
-    const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
-    const document = new OpenDocument({ componentId: 'a', mod: 'New', data: order, parameters }, () => ({}));
-    await document.load();
-    return { document, ask };
-  };
-  afterEach(() => jest.restoreAllMocks());
+  const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
+  const invoice = () => open({ mod: 'New', data: order, parameters });
 
   test('is taken over again when the login drops meanwhile', async () => {
     there.fault({ kind: 'lost', method: 'tsifm_fis_aktar' });
-    const { document } = await open();
+    const { document } = await invoice();
     expect(document.session.lines).toHaveLength(order.kalemsayisi);
     expect(document.session.document!._key_scf_carikart.carikartkodu).toBe(order.__carikartkodu);
   });
 
   test('opens nothing when a colleague was faster: why stands in a dialog, and the list is read again', async () => {
-    const { document } = await open();
+    const { document } = await invoice();
     await document.session.save({ earsivrapor: true });
     const read = changes.count();
-    const late = await open();
+    const late = await invoice();
     expect(late.ask.mock.calls.at(-1)![1]).toMatch(/aktarılacak miktar kalmamış/);
     expect(late.document.form).toBeUndefined();
     expect(navigation.pop).toHaveBeenCalledWith('a');
     expect(changes.count()).toBeGreaterThan(read);
   });
+});
+
+test('a line that was only looked at, or changed and taken back, is neither asked about nor offered again', async () => {
+  const others = await kept().then(storage.keys);
+  const data = there.find('scf_fatura', 'turu', '3');
+  const props = { mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '3' } };
+  const { document, ask } = await open(props);
+  const { session } = document;
+  const edit = session.editLine(session.state.ids[0]!);
+  await edit.begin();
+  await edit.keep();
+  await edit.change('miktar', '7');
+  await kept();
+  expect(await storage.keys()).not.toEqual(others);
+  await edit.undo();
+  await kept();
+  expect(await storage.keys()).toEqual(others);
+  await document.leave();
+  expect(ask).not.toHaveBeenCalled();
 });

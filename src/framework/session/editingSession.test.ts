@@ -153,6 +153,19 @@ test('a line in change is kept or taken back, and one that is only looked at is 
   expect(session.footers).toHaveLength(1);
   await item.undo();
   expect(session.footers).toHaveLength(0);
+  const looked = session.editLine(ids[0]!);
+  await looked.begin();
+  await looked.keep();
+  // Whoever asks what was changed hears of nothing.
+  expect(session.journal.steps).toEqual([]);
+  const kept = session.editLine(ids[0]!);
+  await kept.change('miktar', '3');
+  await kept.keep();
+  expect(session.journal.steps.map(({ fields }) => fields.islem_tipi ?? fields.deger)).toEqual([
+    'push_line',
+    '3',
+    'pop_n_forget_line',
+  ]);
 });
 
 test('a new login ends the session; the record is opened again with all that was done to it', async () => {

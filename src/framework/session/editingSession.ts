@@ -172,8 +172,8 @@ export class EditingSession {
   /** The record before anything was done to it. */
   opened?: Doc;
   private noted = 0;
-  /** Lines and footer items that are being changed: the server keeps what they were before. */
-  private held = new Set<string>();
+  /** Lines and footer items that are being changed, with the step that began it: the server keeps what they were before. */
+  private held = new Map<string, Step>();
   /** Hears when the server took in twice what was sent. */
   onSurplus?: (surplus: Surplus) => void;
   /** Hears the names of lines that went with a deleted one. */
@@ -300,7 +300,11 @@ export class EditingSession {
         fields: { ...last.fields, [CODES]: codes },
         made: all,
       };
-    } else steps.push({ ...step, made: made.length ? made : undefined });
+    } else {
+      // To begin a change is none yet.
+      const quiet = step.quiet || step.fields.islem_tipi === 'push_line';
+      steps.push({ ...step, made: made.length ? made : undefined, ...(quiet && { quiet }) });
+    }
   }
 
   private isPlainScan = ({ method, fields, line }: Step): boolean =>
@@ -330,19 +334,31 @@ export class EditingSession {
     const isPartly = isRefused && takes === 'lines' && Array.isArray(reply.result);
     if (outcome.state === 'done' || isPartly) {
       this.take(reply.result, takes, index);
-      this.hold(step, reply.result);
-      this.note(was === undefined ? step : { ...step, was }, ids);
+      const noted = was === undefined ? step : { ...step, was };
+      this.note(noted, ids);
+      this.hold(noted, reply.result);
     } else if (!isRefused) this.doubt = { step, document };
     return outcome;
   }
 
-  /** Follows what is being changed. */
+  /** Follows what is being changed. What was taken back, or only looked at, leaves no trace. */
   private hold({ method, fields, line }: Step, result: Row | undefined): void {
     const { names, held } = this;
     if (method !== names.line && method !== names.footer) return;
     const name = itemName(line, fields.alt_index ?? result?.alt_index);
-    if (fields.islem_tipi === 'push_line') held.add(name);
-    else held.delete(name);
+    const { steps } = this.made;
+    if (fields.islem_tipi === 'push_line') {
+      held.set(name, steps.at(-1)!);
+      return;
+    }
+    const first = held.get(name);
+    held.delete(name);
+    const from = first ? steps.indexOf(first) : -1;
+    const isOwn = (step: Step, at: number) =>
+      at === from || (at > from && itemName(step.line, step.fields.alt_index) === name);
+    const isChanged = steps.filter(isOwn).length > 2;
+    if (from < 0 || (isChanged && fields.islem_tipi === 'pop_n_forget_line')) return;
+    this.made.steps = steps.filter((step, at) => !isOwn(step, at));
   }
 
   private async request(method: string, fields: Row, silent = false): Promise<Outcome<any>> {
@@ -470,7 +486,7 @@ export class EditingSession {
       for (const id of this.state.ids) seen.add(id);
     }
     if (settles)
-      for (const name of [...this.held]) {
+      for (const name of [...this.held.keys()]) {
         const verb = { islem_tipi: 'pop_n_forget_line' };
         const done = name.startsWith('+')
           ? this.again({

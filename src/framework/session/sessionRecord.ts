@@ -256,9 +256,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const { session, scans } = this;
     const { document, saved } = session.state;
     if (!this.isReady || this.restoring || saved || !document) return;
-    if (!this.sent && !this.isWorthKeeping && !scans.scans.get().length) return;
     const { journal } = session;
     this.draft?.keep(() => {
+      // What was taken back leaves no copy.
+      if (!this.sent && !this.isWorthKeeping && !scans.scans.get().length) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
       const more = { sent: this.sent, waiting: waiting.map(({ kind, entry }) => [kind, entry]) };
