@@ -64,6 +64,33 @@ test('thirty lines survive the end of the app', async ({ app }) => {
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
 });
 
+test('codes that are being collected survive the end of the app, also where nothing else stands in the document', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app);
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await app.press('Toplu Barkod');
+  const field = page.getByRole('textbox', { name: 'Barkod', exact: true }).last();
+  const kept = () => page.evaluate(() => JSON.stringify(localStorage));
+  for (const code of codes(3)) {
+    const before = await kept();
+    await field.fill(code);
+    await field.press('Enter');
+    await expect(page.getByText(code, { exact: true })).toBeVisible();
+    await expect.poll(kept).not.toBe(before);
+  }
+
+  await app.login();
+  await newInvoice(app);
+  await page.getByTestId('Tamam').click();
+  for (const code of codes(3)) await expect(page.getByText(code, { exact: true })).toBeVisible();
+  await page.getByTestId('Kaydet').last().click();
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
+});
+
 test('a document given up for the menu is closed on the server and not offered again', async ({ app }) => {
   const { page, server } = app;
   await app.login();

@@ -16,8 +16,12 @@ test('all that a document of last year asks the server is about last year', asyn
   expect(call.mock.calls.map(([, args]) => args)).toMatchObject([{ donem_kodu: 1 }, { donem_kodu: 1 }]);
 });
 
-/** Until the device has the newest state. */
-const kept = () => new Promise(resolve => setTimeout(resolve, 80));
+/** Until so many records are kept on the device, or none. */
+async function kept(any: boolean): Promise<void> {
+  for (let turn = 0; turn < 100 && (await storage.keys()).length > 0 !== any; turn++)
+    await new Promise(resolve => setTimeout(resolve, 20));
+  expect((await storage.keys()).length > 0).toBe(any);
+}
 
 const there = company();
 async function open(props: Partial<DocumentProps>) {
@@ -42,6 +46,7 @@ describe('an order that becomes an invoice', () => {
     const { document } = await invoice();
     expect(document.session.lines).toHaveLength(order.kalemsayisi);
     expect(document.session.document!._key_scf_carikart.carikartkodu).toBe(order.__carikartkodu);
+    await document.leave();
   });
 
   test('opens nothing when a colleague was faster: why stands in a dialog, and the list is read again', async () => {
@@ -53,11 +58,11 @@ describe('an order that becomes an invoice', () => {
     expect(late.document.form).toBeUndefined();
     expect(navigation.pop).toHaveBeenCalledWith('a');
     expect(changes.count()).toBeGreaterThan(read);
+    await document.leave();
   });
 });
 
 test('a line that was only looked at, or changed and taken back, is neither asked about nor offered again', async () => {
-  const others = await kept().then(storage.keys);
   const data = there.find('scf_fatura', 'turu', '3');
   const props = { mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '3' } };
   const { document, ask } = await open(props);
@@ -66,11 +71,9 @@ test('a line that was only looked at, or changed and taken back, is neither aske
   await edit.begin();
   await edit.keep();
   await edit.change('miktar', '7');
-  await kept();
-  expect(await storage.keys()).not.toEqual(others);
+  await kept(true);
   await edit.undo();
-  await kept();
-  expect(await storage.keys()).toEqual(others);
+  await kept(false);
   await document.leave();
   expect(ask).not.toHaveBeenCalled();
 });

@@ -40,6 +40,7 @@ import {
   totalsOf,
 } from '../save/recovery';
 import { offerReport, prepareSave, sendSave } from '../save/save';
+import { type Collection, collect } from '../scan/collect';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
@@ -176,7 +177,17 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return true;
   }
 
-  protected draw(): void {
+  override async load(since?: (record: Row) => KeptMore): Promise<void> {
+    await super.load(since);
+    const before = this.form && this.before;
+    if (before) void collect(this, before.title, before.parameters, before.line, before.rows);
+  }
+
+  /** What was being collected when the app was closed. */
+  private before: KeptMore['collected'];
+
+  protected draw(left?: KeptMore): void {
+    this.before = left?.collected;
     const { of, session, road, io } = this;
     const names = this.pages
       .filter(page => !page.tagname)
@@ -303,6 +314,19 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return scanned.taken || { reason: scanned.reason, dropped: scanned.dropped };
   }
 
+  private collection?: Collection;
+  private collected(): BulkRow[] {
+    const sent = new Set(this.session.journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
+    return this.collection?.rows.get().filter(row => !sent.has(row)) ?? [];
+  }
+
+  /** What is being collected is kept on the device with the document, until it is in or given up. */
+  collect(collection: Collection | undefined): void {
+    this.collection = collection;
+    collection?.rows.watch(() => this.keep());
+    this.keep();
+  }
+
   async addRows(rows: Row[]): Promise<void> {
     this.marked.set(await addPicked(this.road, rows, this.showStock));
   }
@@ -311,12 +335,16 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   protected override get isWorthKeeping(): boolean {
     const { document, journal } = this.session;
+    if (this.collected().length) return true;
     return isUnsaved(this.of) ? isWorthKeeping(document!) : journal.steps.some(step => !step.quiet);
   }
 
   protected about() {
     const doc = this.session.document ?? ({} as Row);
-    return { totals: totalsOf(doc), about: aboutDocument(doc) };
+    const { collection } = this;
+    const rows = this.collected();
+    const collected = collection && rows.length ? { ...collection, rows } : undefined;
+    return { totals: totalsOf(doc), about: aboutDocument(doc), collected };
   }
 
   protected async differs(missing: Missing, { totals }: KeptMore): Promise<boolean> {

@@ -30,8 +30,8 @@ interface Props {
   hizliSay?: boolean;
   /** `line`: its serials or lots can also be chosen in their list. */
   parameters: { type: BulkMode; line?: TrackedLine };
-  /** What was collected before and didn't get through. */
-  rows?: BulkRow[];
+  /** What is collected, where its owner keeps it. */
+  rows?: Cell<BulkRow[]>;
 }
 
 const LABELS: Record<BulkMode, [placeholder: string, heading: string]> = {
@@ -41,17 +41,18 @@ const LABELS: Record<BulkMode, [placeholder: string, heading: string]> = {
   SeriAralik: ['Seri Aralık İlk', ''],
 };
 
+const NOTHING = { start: '', end: '' };
+
 /** Collects many codes and answers with all of them at once: `{ kind, rows }`. */
 export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters, ...before }: Props) {
   const mode = parameters.type;
-  const list = useOpened(componentId, () => new Cell<BulkRow[]>(before.rows ?? []));
+  const list = useOpened(componentId, () => before.rows ?? new Cell<BulkRow[]>([]));
   const rows = useCell(list);
-  const [range, setRange] = useState<Row>(
-    (mode === 'SeriAralik' && before.rows?.[0]) || { start: '', end: '' },
-  );
+  // A range is the one thing collected.
+  const range: Row = rows[0] ?? NOTHING;
   const [cameraOpen, setCameraOpen] = useState(false);
   const [placeholder, heading] = LABELS[mode];
-  const holds = () => rows.length > 0 || !!range.start || !!range.end;
+  const holds = () => (mode === 'SeriAralik' ? !!range.start || !!range.end : rows.length > 0);
   const leave = useLeaving(componentId, holds, () => mayForget(outside));
 
   async function accept() {
@@ -87,7 +88,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
         />
       ) : null}
       {mode === 'SeriAralik' ? (
-        <RangeFields ref={entry} range={range} onChange={setRange} />
+        <RangeFields ref={entry} range={range} onChange={next => list.set([next as BulkRow])} />
       ) : (
         <CodeEntry
           ref={entry}

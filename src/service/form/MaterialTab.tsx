@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
@@ -42,18 +42,17 @@ const card = design(
 
 /** Lets the user collect codes and sends them at once. A batch that didn't get through comes back. */
 async function collect(service: OpenService, type: 'Barkod' | 'Seri' | 'Lot'): Promise<void> {
-  let rows: Row[] | undefined;
-  do {
+  const rows = new Cell<Row[]>([]);
+  for (;;) {
     const answer: { kind: string; rows: Row[] } | undefined = await navigation.open('Scf2201TopluKalemEkle', {
       title: `Toplu ${type}`,
       parameters: { type },
       rows,
     });
     if (!answer?.rows.length) return;
-    rows = answer.rows;
     const kind = answer.kind === 'multi_serial' ? 'serilot' : answer.kind;
-    if ((await service.enter(kind, rows)) === true) return;
-  } while (rows);
+    if ((await service.enter(kind, answer.rows)) === true) return;
+  }
 }
 
 const picking = (screen: string, fieldname: string, targetresultkey: string) => ({
