@@ -124,7 +124,7 @@ const ROADS: Road[] = [
       {
         does: 'saved',
         method: 'tsifm_islem',
-        act: app => app.press('Kaydet', 'Tamam', 'Tamam'),
+        act: app => app.press('Kaydet', 'Tamam'),
         isDone: async app =>
           (await sees(app, /Kaydetme işlemi başarılı/)) || !(await button(app, 'Kaydet').isVisible()),
       },
@@ -263,7 +263,8 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
       await app.login();
       await road.start(app);
     }
-    await expect(page.getByRole('dialog')).toBeHidden();
+    // A question that the news has covered still waits for its answer.
+    await expect(back).toBeHidden();
   }
 
   const state = async () => ({
@@ -313,8 +314,7 @@ test('calls that reach the server twice and fingers that tap twice book nothing 
 
   server.set({ fault: { kind: 'closed', method: 'tsifm_islem' } });
   await button(app, 'Kaydet').dblclick();
-  // An invoice is confirmed twice; the second tap on the first question doesn't answer the second one.
-  for (const _ of [1, 2]) await button(app, 'Tamam').dblclick();
+  await button(app, 'Tamam').dblclick();
   await expect(page.getByText(/ama belge kaydedilmiş/)).toBeVisible();
   await app.press('Tamam');
   await expect(page.getByRole('heading', { name: 'Fatura Listesi' })).toBeVisible();

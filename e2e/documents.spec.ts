@@ -30,8 +30,9 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
   const net = await total.innerText();
 
   await page.getByTestId('Kaydet').click();
-  await page.getByTestId('Tamam').click();
-  await expect(page.getByTestId('Tamam')).toBeVisible();
+  const question = page.getByRole('dialog');
+  await expect(question).toContainText('Dağserpen Turizm İşletmeleri A.Ş.');
+  await expect(question).toContainText(`${net} TL`);
   await page.getByTestId('Tamam').click();
   await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
   await page.getByTestId('Vazgeç').click();
@@ -188,7 +189,6 @@ test('a save whose answer got lost is looked up, and never sent again', async ({
   await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();
   app.server.set({ fault: { kind: 'cut', method: 'tsifm_islem' } });
   await page.getByTestId('Kaydet').click();
-  await page.getByTestId('Tamam').click();
   await page.getByTestId('Tamam').click();
   await expect(page.getByText(/ama belge kaydedilmiş/)).toBeVisible();
   await page.getByTestId('Tamam').click();

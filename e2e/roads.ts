@@ -88,7 +88,7 @@ export const chooseEntry = async ({ page }: App, number: string, entry: string) 
 export async function saveDocument({ page }: App): Promise<string> {
   const saved = page.getByText('Rapor ekranına gidilsin mi?', { exact: true });
   await page.getByTestId('Kaydet').filter({ visible: true }).click();
-  // An invoice asks twice, the others once.
+  // One without a customer asks once more.
   const sure = page.getByRole('dialog').filter({ hasNotText: 'Rapor ekranına' }).getByTestId('Tamam');
   await expect(async () => {
     if (!(await saved.isVisible())) await sure.click({ timeout: 500 });

@@ -8,6 +8,7 @@ import { type EntryProps, readEntry } from '@/documents/entry';
 import { deleteLine, offerWithholding } from '@/documents/lines/lineSteps';
 import { applyPromotion, listPromotions, removePromotion } from '@/documents/lines/promotions';
 import { changePaymentPlan, headerChanged } from '@/documents/page/header';
+import { Standing } from '@/documents/page/standing';
 import { type ActionKey, sourceOf, transfer, transferFrom } from '@/documents/page/transfers';
 import { openingFields } from '@/documents/save/recovery';
 import { prepareSave, sendSave } from '@/documents/save/save';
@@ -159,7 +160,7 @@ test.each<[ActionKey, string, string]>([
 test('promotion, withholding and a plan for the lines', async () => {
   const { road, session } = await start(invoice('2'));
   await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
-  const [offer] = await listPromotions(road);
+  const [offer] = (await listPromotions(road))!;
   expect(await applyPromotion(road, offer!, { [String(offer!.hediyestokdetails[0]._key)]: '1' })).toBe(true);
   expect(session.lines).toHaveLength(2);
   await removePromotion(road, session.state.ids[0]!);
@@ -172,6 +173,46 @@ test('promotion, withholding and a plan for the lines', async () => {
   await scanCodes(purchase.road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '1' }]);
   await offerWithholding(purchase.road);
   expect(Number(purchase.session.document!.stopajyuzde)).toBe(20);
+});
+
+describe('between two entries', () => {
+  beforeEach(() => jest.useFakeTimers());
+  afterEach(() => jest.useRealTimers());
+  /** What stands over the lines a moment after twelve notebooks have been scanned. */
+  async function afterScan(par: Row = {}) {
+    const { road, session, told } = await start(invoice('2'));
+    road.of.par = name => par[name] ?? String(parameters[name] ?? '');
+    const standing = new Standing(road);
+    session.shown.watch(() => standing.follow());
+    standing.byCode = true;
+    told.length = 0;
+    await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
+    await jest.advanceTimersByTimeAsync(1000);
+    return { road, session, standing, told };
+  }
+
+  test.each([
+    ['is shown, and asks nothing', {}, 1],
+    ['stays unknown to a company that offers none', { 'scf.sif.promosyon.otomatik': 'H' }, 0],
+    ['stays unknown where codes aren’t checked', { 'scf.sif.barkod.promosyonkontrol': 'H' }, 0],
+  ])('a promotion that fits %s', async (_, par, count) => {
+    const { standing, told } = await afterScan(par);
+    expect([standing.promotions.get(), told.filter(text => text.includes('?'))]).toEqual([count, []]);
+  });
+
+  test('the total is the server’s, with its currency, also after a discount on all of it', async () => {
+    const { session, standing } = await afterScan();
+    const edit = session.editFooter();
+    await edit.change('oran', '10');
+    await edit.keep();
+    expect(standing.total.get()).toBeUndefined();
+    await jest.advanceTimersByTimeAsync(1000);
+    // 12 × 38,00 with VAT, less a tenth
+    expect(standing.total.get()).toEqual({ net: '410.4000000000', currency: 'TL' });
+    const dollars = (await ask('sis_doviz_listele')).find((row: Row) => row.adi === 'USD');
+    await session.change('_key_sis_doviz', dollars._key);
+    expect(standing.total.get()).toMatchObject({ net: session.document!.net, currency: 'USD' });
+  });
 });
 
 test('a lost document is built up again as it was, with its prices, changes and the order behind it', async () => {

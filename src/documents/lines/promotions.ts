@@ -5,7 +5,7 @@ import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { promotionsApply } from '../entry';
+import { type Entry, promotionsApply } from '../entry';
 
 /** What a promotion gives, by its `hediyeturu`. */
 export const promotionKinds = [
@@ -23,10 +23,15 @@ export const promotionKinds = [
   'Puan',
 ];
 
-export async function listPromotions({ of, session }: Road): Promise<Row[]> {
-  if (of.mode !== 'New' || !promotionsApply(of)) return [];
-  const outcome = await session.run(methods.tsifmPromosyonListele, {}, 'nothing');
-  return rowsOf(outcome) ?? [];
+/** Promotions are for documents that are being written, and for who may give them. */
+export const mayApply = (of: Entry): boolean =>
+  of.mode === 'New' && promotionsApply(of) && of.may('scf.scf2620.05');
+
+/** Those that fit the document; undefined where the server doesn't tell. */
+export async function listPromotions({ session, io }: Road, silent = false): Promise<Row[] | undefined> {
+  const outcome = await session.look(methods.tsifmPromosyonListele, {}, silent);
+  if (!silent) sayRefusal(io, outcome);
+  return rowsOf(outcome);
 }
 
 export const promotionQuantity = (promotion: Row): Big =>

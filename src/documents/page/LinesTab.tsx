@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { amount, Big, over, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { withoutPrices } from '@/framework/records/amounts';
 import { design as designOf, type RowDesign } from '@/framework/rows/design';
@@ -11,8 +12,10 @@ import type { Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { useSession } from '@/framework/session/useSession';
+import { NuvButton } from '@/ui/buttons/NuvButton';
 import { maySeeAmounts } from '../entry';
 import { pressLine, showLineMenu } from '../lines/lineMenu';
+import { offerPromotions } from './actions';
 import { EntryBar } from './EntryBar';
 import type { OpenDocument } from './openDocument';
 
@@ -22,7 +25,7 @@ const withAmounts = designOf(
   [
     'birimfiyati+doviz black 13 left 2 para',
     '"%"+indirimtoplam black 13 center 1 para',
-    'tutari black 15 bold right 2 para',
+    'satirtutari+doviz black 15 bold right 2 para',
   ],
 );
 const withoutAmounts = designOf(
@@ -34,6 +37,7 @@ const withoutAmounts = designOf(
 function shown(line: Row): Row {
   const card = cardOf(line);
   const { units, chosen } = unitsOf(line);
+  const rate = amount(line.dovizkuru);
   const kod = card.stokkartkodu ?? card.hizmetkartkodu ?? '';
   return {
     ...line,
@@ -41,6 +45,11 @@ function shown(line: Row): Row {
     aciklama: card.aciklama ?? '',
     birim: units.find(([key]) => String(key) === String(chosen))?.[1] ?? '',
     doviz: line._key_sis_doviz?.adi ?? '',
+    // After discounts, in the line's own currency and with as much VAT as its price.
+    satirtutari: over(amount(line.tutari), rate.gt(0) ? rate : new Big(1))
+      .times(new Big(100).minus(amount(line.indirimtoplam)))
+      .div(100)
+      .toFixed(),
     _key_kalemturu: { ...card, stokkartkodu: kod },
   };
 }
@@ -62,6 +71,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   return (
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
+      <Standing document={document} />
       {lines.length ? null : (
         <Text style={styles.none}>
           {translate._('Henüz satır yok.')}
@@ -82,7 +92,43 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   );
 }
 
+/** What the document comes to while it is being written, and that a promotion fits it. */
+function Standing({ document }: { document: OpenDocument }) {
+  const promotions = useCell(document.standing.promotions);
+  const total = useCell(document.standing.total);
+  return (
+    <>
+      {promotions ? (
+        <View style={styles.standing}>
+          <Text style={styles.text}>{`${promotions}${translate._(' adet uygun promosyon')}`}</Text>
+          <NuvButton text={translate._('Uygula')} onPress={() => void offerPromotions(document)} />
+        </View>
+      ) : null}
+      {total ? (
+        <View style={styles.standing}>
+          <Text style={styles.text}>{translate._('Genel Toplam')}</Text>
+          <Text testID="genel-toplam" style={styles.total}>
+            {`${showNumber(total.net, 2)} ${total.currency}`}
+          </Text>
+        </View>
+      ) : null}
+    </>
+  );
+}
+
 const styles = StyleSheet.create({
+  standing: {
+    flexDirection: 'row',
+    justifyContent: 'space-between',
+    alignItems: 'center',
+    minHeight: 36,
+    paddingHorizontal: 12,
+    backgroundColor: colors.LISTBACKGROUND,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+  },
+  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  total: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
 });

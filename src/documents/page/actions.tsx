@@ -13,7 +13,13 @@ import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { askInput } from '@/ui/scanner/askInput';
 import { unitTotals } from '../entry';
-import { applyPromotion, listPromotions, promotionKinds, promotionQuantity } from '../lines/promotions';
+import {
+  applyPromotion,
+  listPromotions,
+  mayApply,
+  promotionKinds,
+  promotionQuantity,
+} from '../lines/promotions';
 import type { OpenDocument } from './openDocument';
 import {
   type ActionKey,
@@ -65,18 +71,24 @@ interface Chosen {
 }
 
 /** Lists what fits the document and applies one; a refused choice of gifts is offered again. */
-async function offerPromotions(document: OpenDocument): Promise<void> {
-  const { road } = document;
-  if (document.promoted) return;
+export async function offerPromotions(document: OpenDocument): Promise<void> {
+  const { road, standing } = document;
+  const { io, of, session } = road;
+  if (standing.isPromoted) return io.say('Bu belgeye promosyon uygulandı.', 'Info');
+  if (!mayApply(of)) return io.say('Promosyon yalnız yeni belgeye uygulanır.', 'Info');
+  // Codes that are still on their way count.
+  await session.settled();
   const promotions = await listPromotions(road);
-  if (!promotions.length) return;
+  if (!promotions) return;
+  standing.promotions.set(promotions.length);
+  if (!promotions.length) return io.say('Uygun promosyon yok.', 'Info');
   for (;;) {
     const chosen = await show<Chosen>('Promosyon Uygula', close => (
       <Promotions promotions={promotions} close={close} />
     ));
     if (!chosen) return;
-    document.promoted = await applyPromotion(road, chosen.promotion, chosen.typed);
-    if (document.promoted) return;
+    standing.isPromoted = await applyPromotion(road, chosen.promotion, chosen.typed);
+    if (standing.isPromoted) return standing.promotions.set(0);
   }
 }
 

@@ -45,6 +45,7 @@ import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
 import { askForTransferredRates } from './rates';
+import { factsOf, Standing } from './standing';
 import { takeSource } from './transfers';
 
 export type DocumentProps = EntryProps & RecordProps;
@@ -74,8 +75,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   readonly settings = settingsNow();
   /** Orders that were transferred by their number. */
   readonly taken = new Set<string>();
-  /** A promotion was applied: a second one on the same lines would count twice. */
-  promoted = false;
+  /** What it comes to, and which promotions fit it. */
+  readonly standing: Standing;
   private live?: LiveFields;
   /** The usual withholding was proposed. */
   private isProposed = false;
@@ -98,6 +99,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const { session, renewed } = this;
     this.road = { of: this.of, session, io: inPeriod(io, props.donem_kodu), title: full, renewed };
+    this.standing = new Standing(this.road);
+    session.shown.watch(() => this.form && this.standing.follow());
   }
 
   get title(): string {
@@ -270,6 +273,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       model => ioOf(io, model),
     );
     this.stage.set({ at: 'ready', form });
+    this.standing.follow();
   }
 
   /** The header follows the session after anything but its own changes. */
@@ -299,6 +303,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** Codes of any kind; why not, when they should stay where they were entered. */
   async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | NotTaken> {
+    this.standing.byCode = true;
     const scanned = await scanCodes(this.road, kind, rows, {
       line,
       showStock: this.showStock,
@@ -328,6 +333,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   async addRows(rows: Row[]): Promise<void> {
+    this.standing.byCode = false;
     this.marked.set(await addPicked(this.road, rows, this.showStock));
   }
 
@@ -401,6 +407,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const parameters = { sifType: of.type, sifTur: of.turu, isKasaFisi: of.cash };
     await io.open('Scf2201', { mod: 'View', data: found, parameters });
   }
+
+  /** With what there is to check: whose document it is, and what it comes to. */
+  protected override facts = (): Promise<string[]> => factsOf(this.road);
 
   protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
     // What is wrong, and with what.

@@ -106,7 +106,7 @@ test.each<[string, Case, string[], unknown[]]>([
     [approve, 'Kaydedildi.'],
     [''],
   ],
-  ['an ordinary invoice is confirmed twice', { doc: account }, [approve, approve, 'Kaydedildi.'], ['']],
+  ['an ordinary invoice is confirmed once', { doc: account }, [approve, 'Kaydedildi.'], ['']],
   [
     'a plan without account',
     { doc: plan },
@@ -116,7 +116,7 @@ test.each<[string, Case, string[], unknown[]]>([
   [
     'no account, declined',
     { says: { 'Cari Kart': 'Vazgeç' } },
-    [approve, approve, 'Cari Kart: Fatura - Toptan Satışscf02135'],
+    [approve, 'Cari Kart: Fatura - Toptan Satışscf02135'],
     [],
   ],
   ['a material slip has none', { kind: ['MAL', '3'] }, [approve, 'Kaydedildi.'], ['']],
@@ -157,13 +157,13 @@ test.each<[string, Case, string[], unknown[]]>([
   [
     'two errors: the second',
     { doc: account, answers: { tsifm_islem: { code: 202, errors: ['Aşıldı', 'Kalem çok'] } } },
-    [approve, approve, 'Hata!: Kalem çok'],
+    [approve, 'Hata!: Kalem çok'],
     [''],
   ],
   [
     'one error',
     { doc: account, answers: { tsifm_islem: { code: 202, errors: ['Risk'] } } },
-    [approve, approve, 'Risk'],
+    [approve, 'Risk'],
     [''],
   ],
 ])('save: %s', async (_name, of, told, saves) => {

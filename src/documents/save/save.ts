@@ -131,7 +131,6 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
     if (!split) return undefined;
     params = { ...split };
   } else {
-    if (of.type === 'FAT' && !(await asking.isApproved())) return undefined;
     const anonymous = !isPlain(of) && !hasRef(doc._key_scf_carikart) && doc.karsifirma !== 'K';
     if (anonymous && !(await confirm(io, 'Cari Kart', `${title}${translate._('scf02135')}`)))
       return undefined;

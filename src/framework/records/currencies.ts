@@ -16,6 +16,8 @@ const FOREIGN: [amounts: RegExp, currency: string][] = [
   [/^scf_doviz_islem\.tutari$/, '_key_sis_doviz'],
   [/^scf_doviz_islem\.tutari2$/, '_key_sis_doviz2'],
   [/\.(borc|alacak|tutar)_cari$/, '_key_sis_doviz_cari'],
+  [/^scf_(teklif|siparis|irsaliye|fatura)\.(ara)?toplam(indirim|masraf|kdv)?$/, '_key_sis_doviz'],
+  [/^scf_(teklif|siparis|irsaliye|fatura)\.(net|stopajtutari)$/, '_key_sis_doviz'],
   // In a list `borc` is mostly what a slip comes to in the books.
   [/_listele\.doviz(borc|alacak)$/, '_key_sis_doviz'],
   [/^bcs_bankahesabi_listele\.(borc|alacak|bakiye)$/, '_key_sis_doviz'],

@@ -14,6 +14,7 @@ const TYPES: FieldTypeMap = {
   miktar: 'numeric',
   birimfiyati: 'numeric',
   tutari: 'numeric',
+  satirtutari: 'numeric',
   indirimtoplam: 'numeric',
   kdv: 'numeric',
 };

@@ -174,6 +174,8 @@ export class EditingSession {
   private noted = 0;
   /** Lines and footer items that are being changed, with the step that began it: the server keeps what they were before. */
   private held = new Map<string, Step>();
+  /** The header's totals are those of the lines as they stand: many answers tell of the lines alone. */
+  isSummed = false;
   /** Hears when the server took in twice what was sent. */
   onSurplus?: (surplus: Surplus) => void;
   /** Hears the names of lines that went with a deleted one. */
@@ -231,6 +233,7 @@ export class EditingSession {
   private take(result: any, takes: Takes, index: number) {
     const { lines, footers } = this.names;
     const before = this.state.document;
+    if (takes !== 'nothing') this.isSummed = takes === 'document' && lines in (result ?? {});
     if (takes === 'deleted') {
       this.set({
         document: { ...before!, [lines]: this.lines.toSpliced(index, 1) },
@@ -426,6 +429,7 @@ export class EditingSession {
     this.doubt = undefined;
     this.held.clear();
     const document: Doc = { ...outcome.reply.result };
+    this.isSummed = true;
     const ids = alignLines([], [], document[this.names.lines] ?? [], this.names.marks);
     this.set({ document, ids, ended: undefined, saved: false });
     this.opened = document;
@@ -521,6 +525,7 @@ export class EditingSession {
     const { serial, doubt, made, held, opened } = fresh;
     Object.assign(this, { serial, doubt, made, held, opened, saving: false });
     this.generation++;
+    this.isSummed = fresh.isSummed;
     this.set({ document: fresh.state.document, ids: fresh.state.ids, ended: undefined, saved: false });
     if (document && !ended) await this.discard(document._key);
   }
@@ -542,6 +547,20 @@ export class EditingSession {
 
   refresh = (): Promise<boolean> =>
     this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.reread()));
+
+  /** Asks about the record beside all that waits its turn: it changes nothing. */
+  look = (method: string, fields: Row = {}, silent = true): Promise<Outcome<any>> =>
+    this.request(method, { [this.names.key]: this.document?._key, ...fields }, silent);
+
+  /** Reads the totals. An answer that something newer has overtaken is dropped. */
+  async sum(): Promise<void> {
+    const { document, ended } = this.state;
+    if (this.isSummed || !document || ended) return;
+    const fields = { ...this.made.opening, copy_mode: undefined, [this.names.openKey]: document._key };
+    const outcome = await this.request(this.names.open, fields, true);
+    const isNewest = this.state.document === document && !this.state.busy && !this.doubt;
+    if (outcome.state === 'done' && isNewest) this.take(outcome.reply.result, 'document', -1);
+  }
 
   /** One header field; `pairs` sends several at once. */
   change = (

@@ -373,8 +373,12 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   readonly isApproved = async (): Promise<boolean> => {
     const { shouldPopUp, title, subject } = { ...APPROVE, ...this.props.alertParams?.alertApproveParams };
-    return shouldPopUp === false || confirm(this.io, title, subject, 'Info');
+    if (shouldPopUp === false) return true;
+    const text = [translate._(subject), ...(await this.facts())].join('\n');
+    return confirm(this.io, title, text, 'Info');
   };
+  /** What the user checks before it goes out. */
+  protected facts = async (): Promise<string[]> => [];
 
   readonly isFilled = async (): Promise<boolean> => {
     const form = this.form!;

@@ -1,0 +1,107 @@
+import { Cell } from '@/core/cell';
+import { amount, Big, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { Row } from '@/framework/session/editingSession';
+import type { Road } from '../documentRoad';
+import { isOff, maySeeAmounts } from '../entry';
+import { listPromotions, mayApply } from '../lines/promotions';
+
+/** Between two codes nobody asks; after the last one the answer is there before the user looks. */
+const PAUSE_MS = 1000;
+
+/** What the lines come to with their VAT, where nothing else counts and each of them tells it. */
+function sumOf(doc: Row): string | undefined {
+  const lines: Row[] = doc.m_kalemler ?? [];
+  const isPlain = !doc.m_altlar?.length && amount(doc.stopajyuzde).eq(0);
+  if (!isPlain || lines.some(line => line.sontutaryerel === undefined)) return undefined;
+  const sum = lines.reduce<Big>((all, line) => all.plus(amount(line.sontutaryerel)), new Big(0));
+  const rate = amount(doc.dovizkuru);
+  return (rate.gt(0) ? sum.div(rate) : sum).toFixed();
+}
+
+export interface Total {
+  net: string;
+  currency: string;
+}
+
+/** The document's total in its own currency; undefined without lines, and while only the server could tell it. */
+export function totalOf({ session, of }: Road): Total | undefined {
+  const doc = session.lines.length ? session.document : undefined;
+  const net = doc && maySeeAmounts(of) ? (session.isSummed ? doc.net : sumOf(doc)) : undefined;
+  return net === undefined ? undefined : { net: String(net), currency: doc!._key_sis_doviz?.adi ?? '' };
+}
+
+/** Nobody stands at the counter for a total that doesn't come. */
+const PATIENCE_MS = 3000;
+
+/** Whose document it is, and what it comes to. */
+export async function factsOf(road: Road): Promise<string[]> {
+  const { session } = road;
+  if (!session.isSummed) await inTime(session.settled().then(() => session.sum()));
+  const account = session.document?._key_scf_carikart;
+  const total = totalOf(road);
+  const facts = [
+    account?.unvan ?? account?.carikartkodu,
+    total && `${translate._('Genel Toplam')}: ${showNumber(total.net, 2)} ${total.currency}`.trim(),
+  ];
+  return facts.filter(Boolean).map(String);
+}
+
+async function inTime(work: Promise<unknown>): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise(resolve => {
+    timer = setTimeout(resolve, PATIENCE_MS);
+  });
+  await Promise.race([work, late]);
+  clearTimeout(timer);
+}
+
+/**
+ * What the user wants to know of a document between two entries: what it comes to, and whether a promotion fits it. The
+ * server is asked in a pause, so that no entry waits for it.
+ */
+export class Standing {
+  readonly total = new Cell<Total | undefined>(undefined);
+  /** So many promotions fit. */
+  readonly promotions = new Cell(0);
+  /** A promotion was applied: a second one on the same lines would count twice. */
+  isPromoted = false;
+  /** The lines came in by codes, for which the company decides apart. */
+  byCode = false;
+  private lines?: Row[];
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly road: Road) {}
+
+  private get offers(): boolean {
+    const { of } = this.road;
+    const automatic = of.turu === '1' ? 'scf.sif.promosyon.otomatik.alim' : 'scf.sif.promosyon.otomatik';
+    const isWanted = !isOff(of, automatic) && !(this.byCode && isOff(of, 'scf.sif.barkod.promosyonkontrol'));
+    return isWanted && !this.isPromoted && mayApply(of);
+  }
+
+  /** The document has changed, or something is on its way. */
+  follow(): void {
+    const { lines, state, isSummed } = this.road.session;
+    const [before, total] = [this.total.get(), totalOf(this.road)];
+    if (before?.net !== total?.net || before?.currency !== total?.currency) this.total.set(total);
+    if (lines === this.lines && isSummed) return;
+    this.stop();
+    if (!state.busy && !state.ended && !state.saved) this.timer = setTimeout(() => void this.ask(), PAUSE_MS);
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+  }
+
+  private async ask(): Promise<void> {
+    const { session } = this.road;
+    if (session.state.ended || session.state.saved) return;
+    await session.sum();
+    const { lines } = session;
+    this.lines = lines;
+    if (!this.offers) return;
+    const found = lines.length ? await listPromotions(this.road, true) : [];
+    if (session.lines === lines) this.promotions.set(found?.length ?? 0);
+  }
+}
