@@ -135,9 +135,12 @@ export const cashBookings = (db: Db): Row[] =>
       }),
     );
 
+/** `bySlip`: what has left an order by a delivery slip, which had announced it. */
+type Carried = Partial<Record<Kind['type'] | 'bySlip', Big>>;
+
 /** How much of each line went on into which kind of document, in the main unit. */
-export function carriedOn(db: Db): Map<bigint, Partial<Record<Kind['type'], Big>>> {
-  const sums = new Map<bigint, Partial<Record<Kind['type'], Big>>>();
+export function carriedOn(db: Db): Map<bigint, Carried> {
+  const sums = new Map<bigint, Carried>();
   for (const kind of Object.values(kinds))
     for (const doc of db.table(kind.tag)) {
       if (!alive(doc)) continue;
@@ -147,7 +150,9 @@ export function carriedOn(db: Db): Map<bigint, Partial<Record<Kind['type'], Big>
           if (!key) continue;
           const entry = sums.get(key) ?? {};
           sums.set(key, entry);
-          entry[kind.type] = (entry[kind.type] ?? new Big(0)).plus(big(line.anamiktar));
+          const announced = source.type === 'SIP' && line._key_scf_teslimat_fisi_kalemi;
+          for (const name of [kind.type, ...(announced ? (['bySlip'] as const) : [])])
+            entry[name] = (entry[name] ?? new Big(0)).plus(big(line.anamiktar));
         }
     }
   return sums;
@@ -185,5 +190,7 @@ export function openAmount(
   const gone = carried.get(line._key) ?? {};
   // An offer may become an order and an invoice: the two count separately.
   const kindsOfUse = from.type === 'TEK' && into ? [into] : (uses[from.type] ?? []);
-  return kindsOfUse.reduce((left, kind) => left.minus(gone[kind] ?? 0), big(line.anamiktar));
+  const left = kindsOfUse.reduce((all, kind) => all.minus(gone[kind] ?? 0), big(line.anamiktar));
+  // What earlier slips announce isn't announced again, whether it has left already or not.
+  return into === 'TSL' ? left.minus(gone.TSL ?? 0).plus(gone.bySlip ?? 0) : left;
 }

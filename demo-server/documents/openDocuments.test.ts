@@ -175,6 +175,38 @@ test('a box brings twelve, a scale its weight, a variant its size', () => {
   expect(lines[2]).toMatchObject({ varyantlistok: 1, m_varyantlar: [{ _key_varyant: shirt._key }] });
 });
 
+test('a second delivery slip announces what the first one has left, whether that has gone out or not', () => {
+  const ordered = open('SIP', '2');
+  ordered.set('_key_scf_carikart', account('120.002')._key);
+  ordered.scan({ no: stock('KRT-001').barkodu, miktar: '10' });
+  const order = ordered.save().result._key;
+  const take = (sifType: string, turu: string, from: unknown, aktarim_tipi: string) => {
+    const taken = open(sifType, turu);
+    const reply = taken.on('fis_aktar', { keyler: [String(from)], aktarim_tipi });
+    return { ...taken, amount: code(reply) === 200 ? Number(reply.result.m_kalemler[0].miktar) : 0 };
+  };
+  const first = take('TSL', '2', order, 'siparisfisi');
+  first.line(0, 'miktar', 4);
+  const slip = first.save().result._key;
+  expect(take('TSL', '2', order, 'siparisfisi').amount).toBe(6);
+  take('IRS', '3', slip, 'teslimatfisi').save();
+  const second = take('TSL', '2', order, 'siparisfisi');
+  expect(second.amount).toBe(6);
+  second.save();
+  expect(take('TSL', '2', order, 'siparisfisi').amount).toBe(0);
+});
+
+test('the last movement of a stock is the latest, whatever was written last', () => {
+  const { _key, barkodu } = stock('KRT-004');
+  const day = () => call('scf_malzeme_durumu_getir', { key: _key, params: {} }).result.soncikistarihi;
+  const before = day();
+  const { doc, set, scan, save } = open();
+  set('tarih', `${doc.tarih.slice(0, 4)}-01-05`);
+  scan({ no: barkodu, miktar: '1' });
+  expect(code(save({ earsivrapor: true }))).toBe(200);
+  expect(day()).toBe(before);
+});
+
 describe('a pushed line', () => {
   test.each<[string, string[], number]>([
     ['comes back', ['push_line', 'change', 'pop_line'], 1],

@@ -252,7 +252,8 @@ export const area: Area = {
         .filter(row => row._key_scf_stokkart === card._key && (!places || places.has(row._key_sis_depo)));
       const sum = (name: string) => moves.reduce((total, row) => total + Number(row[name]), 0);
       const bought = moves.filter(row => Number(row.giren) && Number(row.birimfiyati));
-      const last = (name: string) => moves.findLast(row => Number(row[name]))?.tarih ?? '';
+      const last = (name: string) =>
+        moves.reduce((day, row) => (Number(row[name]) && row.tarih > day ? row.tarih : day), '');
       const cost = bought.reduce((total, row) => total + Number(row.giren) * Number(row.birimfiyati), 0);
       const count = bought.reduce((total, row) => total + Number(row.giren), 0);
       return {

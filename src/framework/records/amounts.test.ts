@@ -17,6 +17,7 @@ test.each([
   ['bcs_banka_fisi_listele_ayrintili', BANK_ACCOUNTS, 'borc yerelalacak', 'bankahesapadi'],
   ['scf_stokkart_listele', 'gen.scf.scf1100.05', 'fiili_stok gercek_stok', 'fiyat1'],
   ['scf_stok_varyant_miktarlari_listele', 'gen.scf.scf1100.05', 'toplammiktar miktar$12', 'barkod'],
+  ['scf_malzeme_durumu_getir', INVOICES, 'ortalamamaliyet', 'fiili_stok girismiktari songiristarihi'],
   ['scf_hizmetkart_listele', 'gen.scf.scf1100.06', 'miktar', 'fiyat1'],
 ])('%s without %s', (method, right, hidden, shown) => {
   expect(hiddenAmounts(method, () => true)).toBeUndefined();

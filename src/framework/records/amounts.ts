@@ -73,6 +73,12 @@ const rules: Rule[] = [
     columns: PRICES,
     rights: [documents('FAT'), documents('IRS'), documents('MAL')],
   },
+  {
+    // What goods have cost on average comes out of all that was bought.
+    methods: /^scf_malzeme_durumu_/,
+    columns: new RegExp(`${PRICES.source}|maliyet`),
+    rights: [documents('FAT'), documents('IRS'), documents('MAL')],
+  },
   { methods: /^prj_proje_(hareket|fisi)_/, columns: PRICES, rights: Object.values(BOOKED) },
 ];
 

@@ -9,6 +9,7 @@ import type { Call } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
+import { valueName } from '@/framework/form/template';
 import type { LiveForm, Opening, Values } from '@/framework/form/types';
 import {
   ownWarehouse,
@@ -16,10 +17,13 @@ import {
   warehouseChoices,
   warehouseGroups,
 } from '@/framework/list/options';
+import { hiddenAmounts } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+
+const STATUS = 'scf_malzeme_durumu_getir';
 
 /** What the server computes the status for: one warehouse, or a group of them. */
 interface Query {
@@ -41,7 +45,7 @@ async function read({ row, opener }: Opening, call: Call) {
   const chosen = query._key_sis_depo ?? query._key_sis_depofiltre;
   const [status, card] = await Promise.all([
     // Without a warehouse the server would add up those that the user may not see.
-    chosen ? call('scf_malzeme_durumu_getir', { params: query, key }) : done({}),
+    chosen ? call(STATUS, { params: query, key }) : done({}),
     row.card ? done(row.card) : call('scf_stokkart_getir', { key }),
   ]);
   if (status.state !== 'done') return status;
@@ -132,8 +136,13 @@ export const Scf2130 = defineForm({
   code: 'Scf2130',
   title: 'Malzeme Durumu',
   template: ['scf2130', 'SHS'],
-  api: { get: read, add: 'scf_malzeme_durumu_getir' },
+  api: { get: read, add: STATUS },
   viewOnly: true,
+  pages(all, { may }) {
+    const isHidden = hiddenAmounts(STATUS, right => right === true || (!!right && may(right)));
+    for (const page of all)
+      page.alanlar = page.alanlar.filter(field => !isHidden?.(valueName(field.fieldname)));
+  },
   parts: { bar: Bar },
   rules: [{ on: 'press:secenekler', run: (_, __, { value }) => ({ load: value }) }],
 });
