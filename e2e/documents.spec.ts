@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount, codes, newInvoice, scan } from './roads.ts';
+import { addInvoice, chooseAccount, codes, newInvoice, pick, saveDocument, scan } from './roads.ts';
 
 const saves = ({ server }: App) =>
   server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
@@ -63,6 +63,46 @@ test('thirty lines survive the end of the app', async ({ app }) => {
   await expect.poll(() => app.server.calls('tsifm_barkod_islem').length).toBe(32);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
+});
+
+test('what was sold in boxes and at a discount comes back for what it cost, also when the list was left at first', async ({
+  app,
+}) => {
+  const { page } = app;
+  const customer = 'Dağserpen Turizm İşletmeleri A.Ş.';
+  const line = page.getByRole('button', { name: /^1\. / }).first();
+  const write = async (name: string, text: string) => {
+    await page.getByRole('textbox', { name, exact: true }).last().fill(text);
+    await page.keyboard.press('Tab');
+  };
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', customer);
+  await scan(app, codes(4).slice(3));
+  await line.click();
+  await pick(app, 'Birim', 'Koli');
+  await write('Miktar', '2');
+  await write('İndirim 1 %', '12,5');
+  await page.getByTestId('Kaydet').last().click();
+  // 2 × 97,20 less 12,5 %, and 20 % VAT
+  await expect(page.getByTestId('genel-toplam')).toHaveText('204,12 TL');
+  await expect(line).toContainText('170,10 TL');
+  await saveDocument(app);
+
+  await addInvoice(app, 'Toptan Satış İade');
+  await chooseAccount(app, '120.003', customer);
+  await app.press('Vazgeç', 'İşlemler');
+  await page.getByTestId('İade Ürünlerini Seç').click();
+  await page
+    .getByRole('checkbox', { name: /KRT-004/ })
+    .first()
+    .click();
+  await expect(page.getByRole('textbox', { name: 'Miktar', exact: true })).toHaveValue('2,00');
+  await app.press('Tamam (1)');
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await expect(line).toContainText('2,00 Koli');
+  await expect(page.getByTestId('genel-toplam')).toHaveText('204,12 TL');
+  await saveDocument(app);
 });
 
 test('codes that are being collected survive the end of the app, also where nothing else stands in the document', async ({

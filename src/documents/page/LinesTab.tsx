@@ -92,43 +92,55 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   );
 }
 
-/** What the document comes to while it is being written, and that a promotion fits it. */
+/** What the document comes to while it is being written, and that a promotion fits it: in one line, so that nothing jumps. */
 function Standing({ document }: { document: OpenDocument }) {
   const promotions = useCell(document.standing.promotions);
   const total = useCell(document.standing.total);
+  if (!promotions && !total) return null;
   return (
-    <>
+    <View style={styles.standing}>
+      <Text style={styles.text}>
+        {promotions ? `${promotions}${translate._(' uygun promosyon')}` : translate._('Genel Toplam')}
+      </Text>
       {promotions ? (
-        <View style={styles.standing}>
-          <Text style={styles.text}>{`${promotions}${translate._(' adet uygun promosyon')}`}</Text>
-          <NuvButton text={translate._('Uygula')} onPress={() => void offerPromotions(document)} />
-        </View>
+        <NuvButton
+          text={translate._('Uygula')}
+          style={styles.apply}
+          onPress={() => void offerPromotions(document)}
+        />
       ) : null}
       {total ? (
-        <View style={styles.standing}>
-          <Text style={styles.text}>{translate._('Genel Toplam')}</Text>
-          <Text testID="genel-toplam" style={styles.total}>
-            {`${showNumber(total.net, 2)} ${total.currency}`}
-          </Text>
-        </View>
+        <Text
+          testID="genel-toplam"
+          accessibilityLabel={`${translate._('Genel Toplam')} ${showNumber(total.net, 2)} ${total.currency}`}
+          style={styles.total}
+        >
+          {`${showNumber(total.net, 2)} ${total.currency}`}
+        </Text>
       ) : null}
-    </>
+    </View>
   );
 }
 
 const styles = StyleSheet.create({
   standing: {
     flexDirection: 'row',
-    justifyContent: 'space-between',
     alignItems: 'center',
-    minHeight: 36,
+    gap: 10,
+    minHeight: 48,
     paddingHorizontal: 12,
     backgroundColor: colors.LISTBACKGROUND,
     borderBottomWidth: 1,
     borderColor: colors.BORDERCOLOR,
   },
-  text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
-  total: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  text: { flexShrink: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  apply: { minHeight: 44 },
+  total: {
+    marginLeft: 'auto',
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTDARK,
+  },
   tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
 });

@@ -290,10 +290,17 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** Which serials, lots or variants of a line go back, where not all do. */
   chooseDetails: ChooseDetails = async () => undefined;
 
+  /** Lines that are still being made out belong to the document. */
+  private returning?: Promise<LineId[]>;
   /** Lines of what was bought or sold go back. */
   async takeReturns(): Promise<void> {
     const rows = await pickReturned(this.road);
-    if (rows?.length) this.marked.set((await returnLines(this.road, rows, this.chooseDetails)).at(-1));
+    if (!rows?.length) return;
+    this.returning = returnLines(this.road, rows, this.chooseDetails);
+    const added = await this.returning;
+    this.marked.set(added.at(-1));
+    if (added.length)
+      outside.say(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
   }
 
   // ---- lines --------------------------------------------------------------------------------------
@@ -370,7 +377,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   // ---- save and leave -----------------------------------------------------------------------------
 
-  protected prepare = (): Promise<Row | undefined> => prepareSave(this.road, this);
+  protected prepare = async (): Promise<Row | undefined> => {
+    await this.returning;
+    return prepareSave(this.road, this);
+  };
   protected send = (prepared: Row): Promise<Outcome<any>> => sendSave(this.road, prepared);
 
   protected get listed(): string {

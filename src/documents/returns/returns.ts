@@ -1,3 +1,4 @@
+import { whileSending } from '@/core/info';
 import { keyOf, sameKey } from '@/core/keys';
 import { amount, Big, over, total } from '@/core/numbers';
 import { same } from '@/framework/delivery/same';
@@ -175,7 +176,7 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
   for (const row of rows) {
     const key = String(keyOf(row[`_key_${road.of.kind.tag}`]));
     if (!documents.has(key)) {
-      const sold = await readSold(road, row);
+      const sold = await whileSending(readSold(road, row));
       if (sold === undefined) return [];
       documents.set(key, sold);
     }
@@ -190,7 +191,7 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
       'Warning',
     );
   if (!lines.length) return [];
-  const added = (await addLines(road, lines)).map(({ id }) => id);
+  const added = (await whileSending(addLines(road, lines))).map(({ id }) => id);
   const { session } = road;
   for (const [at, line] of lines.entries()) {
     const isMirror = (id: LineId) => sameKey(keyOf(session.lineOf(id)?.[linkOf(road)]), line[linkOf(road)]);
