@@ -22,9 +22,12 @@ import { parameters } from '../system/parameters.ts';
 import { createWorld } from '../world.ts';
 
 let world: ReturnType<typeof createWorld>;
+/** Methods in the order in which they were called. */
+const asked: string[] = [];
 
 /** As over the wire, so that a key that became a double on the way is found out. */
 const call: Call = async (method, given = {}) => {
+  asked.push(method);
   const { session_id, firma_kodu, donem_kodu } = data;
   const args: Row = readJson(toJson({ session_id, firma_kodu, donem_kodu, ...given }));
   const reply = parseJson(writeJson(world.answer(method, args))) as Row & { code: number };
@@ -81,6 +84,7 @@ beforeAll(() => {
   world = createWorld();
 });
 beforeEach(() => {
+  asked.length = 0;
   Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
   login();
 });
@@ -197,6 +201,9 @@ describe('between two entries', () => {
     ['stays unknown where codes aren’t checked', { 'scf.sif.barkod.promosyonkontrol': 'H' }, 0],
   ])('a promotion that fits %s', async (_, par, count) => {
     const { standing, told } = await afterScan(par);
+    await jest.advanceTimersByTimeAsync(5000);
+    // Asked once in a pause, however long it is.
+    expect(asked.filter(method => method === 'tsifm_promosyon_listele')).toHaveLength(count);
     expect([standing.promotions.get(), told.filter(text => text.includes('?'))]).toEqual([count, []]);
   });
 

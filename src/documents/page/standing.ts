@@ -98,6 +98,9 @@ export class Standing {
     const { session } = this.road;
     if (session.state.ended || session.state.saved) return;
     await session.sum();
+    // Something newer has come between, or the server can't be reached: the next change asks again.
+    if (!session.isSummed) return;
+    this.stop();
     const { lines } = session;
     this.lines = lines;
     if (!this.offers) return;

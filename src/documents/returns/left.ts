@@ -41,9 +41,11 @@ export function startOf(row: Row, decimals: number): Partial<Row> {
     : { birimList, selectedBirim: unit, selectedMiktar: left.toFixed() };
 }
 
+export const nameOf = (row: Row): string => row.kartaciklama ?? row.stokaciklama ?? row.fisno ?? '';
+
 /** Why the chosen quantity can't go back. */
 export function refusalOf(row: Row): string | undefined {
-  const name = row.kartaciklama ?? row.stokaciklama ?? row.fisno ?? '';
+  const name = nameOf(row);
   const typed = amount(row.selectedMiktar);
   if (!row.selectedBirim) return `${name}: ${translate._('birimi ve miktarı onaylayın.')}`;
   if (typed.lte(0)) return `${name}: ${translate._('miktar girin.')}`;

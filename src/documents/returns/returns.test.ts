@@ -151,6 +151,9 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
     expect([amount(session.document!.net).toFixed(2), asked]).toEqual([net, []]);
     expect(session.lines[0]!._key_scf_kalem_birimleri.at(-1)).toBe(box._key);
     expect(amount(session.lines[0]!.anamiktar).toFixed()).toBe('24');
+    // Picked once more by mistake.
+    await returnLines(road, [one], async () => undefined);
+    expect([session.lines.length, asked.length]).toEqual([1, 1]);
   }
 });
 
@@ -175,6 +178,14 @@ test('three pieces out of a box come back as pieces, and never more than is left
     state: 'refused',
     reasons: [expect.stringMatching(/fazlası iade/)],
   });
+});
+
+test('a price that the server doesn’t take is told in a dialog, not in passing', async () => {
+  const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
+  const { road, asked } = await roadOf('FAT', '8', bare);
+  there.fault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
+  await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+  expect(asked).toEqual([expect.stringMatching(/^Uyarı! .*tam aktarılamadı.*: \S/)]);
 });
 
 test.each<[string, Row, start: Row]>([

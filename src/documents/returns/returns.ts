@@ -1,15 +1,17 @@
 import { whileSending } from '@/core/info';
 import { keyOf, sameKey } from '@/core/keys';
 import { amount, Big, over, total } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { Outcome } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
 import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
 import { cardName, unitsOf } from '@/framework/session/lineCard';
-import { insist, sayRefusal } from '@/framework/session/road';
+import { insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { hasRef } from '../entry';
 import { addLines } from '../scan/scan';
-import { MAIN } from './left';
+import { MAIN, nameOf } from './left';
 
 /** Which of a line's serials, lots or variants go back, where not all do; undefined: none, the line stays out. */
 export type ChooseDetails = (name: string, details: Row[], most: Big) => Promise<Row[] | undefined>;
@@ -145,35 +147,45 @@ async function mirrorOf(
 
 const linkOf = ({ of }: Road) => `_key_${of.kind.tag}_kalemi_iade`;
 
-/** Gives an added line what the server hasn't taken over from the sold one by itself. */
-async function complete(road: Road, id: LineId, wanted: Row): Promise<void> {
-  const { session, io } = road;
+/** Gives an added line what the server hasn't taken over from the sold one by itself. False: not all of it went in. */
+async function complete(road: Road, id: LineId, wanted: Row): Promise<boolean> {
+  const { session } = road;
   const { kalem_turu: _, key: __, birim_key, m_seriler, m_varyantlar, ...fields } = wanted;
   const unit = { _key_scf_kalem_birimleri: birim_key };
+  const outcomes: Outcome[] = [];
   for (const [name, value] of Object.entries({ ...unit, ...fields })) {
     const line = session.lineOf(id);
-    if (!line) return;
+    if (!line) return false;
     const now = name in unit ? unitsOf(line).chosen : line[name];
     const isDetail = name === 'miktar' && (line.m_seriler?.length || line.m_varyantlar?.length);
     if (value === undefined || isDetail || same(now, value)) continue;
-    sayRefusal(io, await insist(road, () => session.changeLine(id, name, value)));
+    outcomes.push(await insist(road, () => session.changeLine(id, name, value)));
   }
-  if (!m_seriler || session.lineOf(id)?.m_seriler?.length) return;
-  const codes = m_seriler.map((one: Row) => ({
-    no: one._key_scf_serilot?.numarasi ?? one.numarasi,
-    miktar: String(one.miktar),
-    turu: one.turu,
-    serilot_key: keyOf(one._key_scf_serilot),
-  }));
-  sayRefusal(io, await session.scan('multi_serial', codes, id));
+  if (m_seriler && !session.lineOf(id)?.m_seriler?.length) {
+    const codes = m_seriler.map((one: Row) => ({
+      no: one._key_scf_serilot?.numarasi ?? one.numarasi,
+      miktar: String(one.miktar),
+      turu: one.turu,
+      serilot_key: keyOf(one._key_scf_serilot),
+    }));
+    outcomes.push(await session.scan('multi_serial', codes, id));
+  }
+  return outcomes.every(({ state }) => state === 'done');
 }
 
 /** Sold lines come back as their mirror: what was paid for them is what is given back. */
 export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails): Promise<LineId[]> {
-  const { io } = road;
+  const { io, session } = road;
   const documents = new Map<string, Row | false>();
   const lines: Row[] = [];
   for (const row of rows) {
+    if (session.lines.some(line => sameKey(keyOf(line[linkOf(road)]), row._key))) {
+      io.say(
+        `${nameOf(row)}: ${translate._('zaten bu belgede, miktarını satırında değiştirin.')}`,
+        'Warning',
+      );
+      continue;
+    }
     const key = String(keyOf(row[`_key_${road.of.kind.tag}`]));
     if (!documents.has(key)) {
       const sold = await whileSending(readSold(road, row));
@@ -192,11 +204,19 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
     );
   if (!lines.length) return [];
   const added = (await whileSending(addLines(road, lines))).map(({ id }) => id);
-  const { session } = road;
+  const partly: string[] = [];
   for (const [at, line] of lines.entries()) {
     const isMirror = (id: LineId) => sameKey(keyOf(session.lineOf(id)?.[linkOf(road)]), line[linkOf(road)]);
     const id = added.find(isMirror) ?? added[at];
-    if (id !== undefined) await complete(road, id, line);
+    if (id !== undefined && !(await complete(road, id, line)))
+      partly.push(cardName(session.lineOf(id) ?? {}));
   }
+  if (partly.length)
+    await io.ask(
+      'Uyarı!',
+      `${translate._('Satıştaki fiyat, indirim ya da seri tam aktarılamadı, satırı kontrol edin:')} ${partly.join(', ')}`,
+      ['Tamam'],
+      'Warning',
+    );
   return added;
 }

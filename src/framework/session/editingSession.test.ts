@@ -158,6 +158,12 @@ test('a line in change is kept or taken back, and one that is only looked at is 
   await looked.keep();
   // Whoever asks what was changed hears of nothing.
   expect(session.journal.steps).toEqual([]);
+  const added = session.editFooter();
+  await added.begin();
+  await added.keep();
+  expect(session.journal.steps).toHaveLength(2);
+  await session.deleteFooter(0);
+  session.journal.steps.length = 0;
   const kept = session.editLine(ids[0]!);
   await kept.change('miktar', '3');
   await kept.keep();

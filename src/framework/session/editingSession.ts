@@ -359,7 +359,7 @@ export class EditingSession {
     const from = first ? steps.indexOf(first) : -1;
     const isOwn = (step: Step, at: number) =>
       at === from || (at > from && itemName(step.line, step.fields.alt_index) === name);
-    const isChanged = steps.filter(isOwn).length > 2;
+    const isChanged = steps.filter(isOwn).length > 2 || first?.fields.alt_index === null;
     if (from < 0 || (isChanged && fields.islem_tipi === 'pop_n_forget_line')) return;
     this.made.steps = steps.filter((step, at) => !isOwn(step, at));
   }
