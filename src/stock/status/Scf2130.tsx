@@ -139,7 +139,7 @@ export const Scf2130 = defineForm({
   api: { get: read, add: STATUS },
   viewOnly: true,
   pages(all, { may }) {
-    const isHidden = hiddenAmounts(STATUS, right => right === true || (!!right && may(right)));
+    const isHidden = hiddenAmounts(STATUS, may);
     for (const page of all)
       page.alanlar = page.alanlar.filter(field => !isHidden?.(valueName(field.fieldname)));
   },
