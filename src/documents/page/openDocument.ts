@@ -5,6 +5,7 @@ import { hasKey, type Key } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
+import type { BulkRow } from '@/documents/scan/bulk';
 import type { NotTaken } from '@/framework/barcode/queue';
 import { ioOf } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';

@@ -213,14 +213,17 @@ test('a notice beside a refusal does not hide the refusal', async () => {
 });
 
 test('payments of a refused save don’t go out with the next one', async () => {
+  const doc = { ...account, ...plan };
   const { document, saves } = await save({
-    doc: { ...account, ...plan },
+    doc,
     opens: { Scf4200: { _odemeler: [1] } },
     answers: {
       tsifm_islem: { code: 202, errors: ['Risk'] },
       tsifm_degistir: { result: { _key_scf_odeme_plani: 0 } },
+      tsifm_getir: () => ({ result: { _key: 1, m_kalemler: [line()], m_altlar: [], ...doc } }),
     },
   });
+  Object.assign(doc, { _key_scf_odeme_plani: 0 });
   await document.session.change('_key_scf_odeme_plani', 0);
   await document.save();
   expect(saves().at(-1)).toBe('');
