@@ -116,10 +116,10 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
 /** Asks until everything is known that goes with the save. Undefined: the user left it, or something is missing. */
 export async function prepareSave(road: Road, asking: Asking): Promise<Row | undefined> {
   if (!(await asking.isApproved()) || !(await isComplete(road, asking))) return undefined;
-  return saveParameters(road, asking);
+  return saveParameters(road);
 }
 
-async function saveParameters(road: Road, asking: Asking): Promise<Row | undefined> {
+async function saveParameters(road: Road): Promise<Row | undefined> {
   const { of, session, io, title } = road;
   const doc = session.document!;
   const integrator = isArchive(session) ? of.par(INTEGRATOR) : undefined;
