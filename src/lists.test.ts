@@ -1,40 +1,24 @@
 /** Every declared list against the demo company: whoever types above it what its rows show finds them. */
-import { globSync } from 'node:fs';
-import { resolve } from 'node:path';
 import { data } from '@/core/data';
-import { parseJson } from '@/core/json';
 import { navigation } from '@/core/navigation';
-import { type Examples, registerScreens } from '@/core/registry';
-import { loadCompanies, openSession } from '@/core/session';
 import { foldTurkish } from '@/core/text';
 import { type Args, webservice } from '@/core/webservice';
 import { menuEntries, withScreen } from '@/framework/list/actions';
-import { ListModel, type Shared } from '@/framework/list/model';
+import type { ListModel } from '@/framework/list/model';
 import type { ListDef, Row } from '@/framework/list/types';
-import { bodyOf, openingOf, tabsFor } from '@/framework/list/useList';
 import { emptyDesignCell, LITERAL, linesOf, NONE, SLOTS } from '@/framework/rows/design';
 import { nameOf, plainFields } from '@/framework/rows/fields';
 import { cellText } from '@/framework/rows/text';
 import { declaredScreens } from '../demo-server/declared.ts';
-import { writeJson } from '../demo-server/json.ts';
-import { createWorld } from '../demo-server/world.ts';
+import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
+import { company } from '../demo-server/testing.ts';
 
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 
-const world = createWorld();
-const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
-function ask(method: string, args: Args = {}) {
-  const { firma_kodu, donem_kodu } = data;
-  const answer = world.answer(method, { session_id, firma_kodu, donem_kodu, ...args });
-  // As it comes off the wire, where keys are exact.
-  const reply: any = parseJson(writeJson(answer));
-  return Number(reply.code) === 200
-    ? { state: 'done' as const, reply }
-    : { state: 'refused' as const, reply, reasons: [String(reply.msg)] };
-}
-jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => ask(method, args));
+const there = company();
+jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
 
 const screens = declaredScreens(require);
 const defOf = (name: string): ListDef | undefined => {
@@ -43,52 +27,13 @@ const defOf = (name: string): ListDef | undefined => {
 };
 const names = [...screens.keys()].filter(defOf);
 
-beforeAll(async () => {
-  registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
-  const companies = (await loadCompanies())!;
-  const [company] = companies;
-  await openSession(company!, company!.donemler.at(-1)!, companies, () => false);
-});
+beforeAll(() => enter(screens));
 
-const examples: Examples = Object.assign(
-  {},
-  ...globSync('src/**/examples.ts').map(file => require(resolve(file)).examples),
-);
-
-/** What a list that belongs to a record is opened with. */
-function propsOf(name: string): Args {
-  const { row: table, where = () => true, props } = examples[name] ?? {};
-  const record =
-    table && ask(`${table}_listele`, { params: { __tumdonemler: true } }).reply.result.find(where);
-  return { ...(typeof props === 'function' ? props(record) : props) };
-}
-
-/** Each tab of the list, with its rows. */
-async function open(name: string, props = propsOf(name)): Promise<ListModel[]> {
-  const def = defOf(name)!;
-  const shared: Shared = {
-    componentId: name,
-    opening: openingOf({ screenName: name, ...props }),
-    dialect: name.endsWith('Functional') ? 'functional' : 'class',
-    options: def.tabs && def.options,
-    chosen: {},
-    load: def.load,
-  };
-  const bodies = await Promise.all(
-    def.tabs ? tabsFor(def.tabs, shared.opening).map(tab => bodyOf(def, tab)) : [def],
-  );
-  const lists = bodies.map(body => new ListModel(body, body.code, shared));
-  for (const list of lists) {
-    list.show();
-    await settled(list);
-  }
-  return lists.filter(list => list.state.rows.length);
-}
-
-/** Until nothing is on its way: the demo company answers at once. */
-async function settled(list: ListModel): Promise<void> {
-  do await new Promise(setImmediate);
-  while (list.state.phase === 'first' || list.state.foot === 'loading' || list.state.refreshing);
+/** Each tab of the list that has rows. */
+async function open(name: string, props?: Args): Promise<ListModel[]> {
+  const given =
+    props ?? exampleOf(name, table => there.result(`${table}_listele`, { params: { __tumdonemler: true } }));
+  return (await openList(name, defOf(name)!, given)).filter(list => list.state.rows.length);
 }
 
 /** The values that a row shows, as they are drawn. */
@@ -148,7 +93,7 @@ test('photos are kept with the code of their record', async () => {
 test('a dealer sees his own members, from the menu as in a look-up', async () => {
   const members = async (name: string) => (await open(name))[0]!.state.rows.map(row => row.uyekodu);
   const all = await members('Nuv1000');
-  data.tanimli__key_nuv_bayi = ask('nuv_bayi_listele').reply.result[0]._key;
+  data.tanimli__key_nuv_bayi = there.result('nuv_bayi_listele')[0]._key;
   const own = await members('Nuv1000');
   expect(own.length).toBeLessThan(all.length);
   expect(await members('Nuv1000Functional')).toEqual(own);

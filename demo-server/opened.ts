@@ -1,0 +1,59 @@
+/** Lists as the client opens them, for tests that take in all of them. */
+import { globSync } from 'node:fs';
+import { resolve } from 'node:path';
+import { type Examples, registerScreens } from '@/core/registry';
+import { loadCompanies, openSession } from '@/core/session';
+import { ListModel, type Shared } from '@/framework/list/model';
+import type { ListDef } from '@/framework/list/types';
+import { bodyOf, openingOf, tabsFor } from '@/framework/list/useList';
+import type { Row } from './core.ts';
+
+/** The app knows its screens, and is logged in to the company. */
+export async function enter(screens: Map<string, () => any>): Promise<void> {
+  registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
+  const companies = (await loadCompanies())!;
+  const [company] = companies;
+  await openSession(company!, company!.donemler.at(-1)!, companies, () => false);
+}
+
+const examples: Examples = Object.assign(
+  {},
+  ...globSync('src/**/examples.ts').map(file => require(resolve(file)).examples),
+);
+
+/** What a screen that belongs to a record is opened with; `rows` reads those of a table. */
+export function exampleOf(name: string, rows: (table: string) => Row[]): Row {
+  const { row: table, where = () => true, props } = examples[name] ?? {};
+  const data = table && rows(table).find(where);
+  return { ...(data && { data }), ...(typeof props === 'function' ? props(data) : props) };
+}
+
+/** Until nothing is on its way: the demo company answers at once. */
+export async function settled(list: ListModel): Promise<void> {
+  do await new Promise(setImmediate);
+  while (list.state.phase === 'first' || list.state.foot === 'loading' || list.state.refreshing);
+}
+
+/** Each tab of a list, with its rows. */
+export async function openList(name: string, def: ListDef, props: Row): Promise<ListModel[]> {
+  const shared: Shared = {
+    componentId: name,
+    opening: openingOf({ screenName: name, ...props }),
+    dialect: name.endsWith('Functional') ? 'functional' : 'class',
+    options: def.tabs && def.options,
+    chosen: {},
+    load: def.load,
+  };
+  const tabs = def.tabs ? tabsFor(def.tabs, shared.opening) : [undefined];
+  const lists = await Promise.all(
+    tabs.map(async tab => {
+      const body = tab ? await bodyOf(def, tab) : def;
+      return new ListModel(body, body.code, shared, undefined, tab?.label);
+    }),
+  );
+  for (const list of lists) {
+    list.show();
+    await settled(list);
+  }
+  return lists;
+}
