@@ -158,7 +158,10 @@ export function fieldList(rows: Row[], designs: string[]): Row[] {
   const samples = new Map<string, unknown>();
   for (const row of rows)
     for (const [name, value] of Object.entries(row))
-      if (!/^(_key|_user|m_|aws_url)/.test(name) && (!samples.get(name) || samples.get(name) === '-'))
+      if (
+        !/^(_key|_user|m_|aws_url|yetkili_cari)/.test(name) &&
+        (!samples.get(name) || samples.get(name) === '-')
+      )
         samples.set(name, value);
   const selector = {
     fieldname: 'filtre.__tablotercihleri',

@@ -34,6 +34,7 @@ process.chdir(place);
 try {
   require('./screens.test.ts');
   require('../src/forms.test.ts');
+  describe('names', () => void require('../src/names.test.ts'));
 } finally {
   process.chdir(root);
 }

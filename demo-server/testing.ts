@@ -65,6 +65,8 @@ export function company(user = 'demo') {
     find,
     fault: (fault: Fault) => world.faults.add(fault),
     well: () => world.faults.clear(),
+    /** Methods and columns that it was asked for and doesn't have. */
+    unknown: () => world.unknown(),
     /** The server's clock stands there. */
     at: (clock: string) => world.set({ clock }),
     /** What somebody else does meanwhile. */

@@ -100,7 +100,7 @@ ote_oda_tipi             Oda Tipi              kodu aciklama
 ote_pansiyon             Pansiyon              kodu aciklama
 ote_acente               Acente                kodu aciklama
 ote_departman            Otel Departmanı       kodu aciklama
-ote_poskarti             Pos Kartı             kodu aciklama
+ote_poskarti             Pos Kartı             kartno misafiradisoyadi
 ote_misafirkarti         Misafir               adisoyadi
 ote_rezervasyonkarti     Rezervasyon           rezno
 rst_salon                Salon                 kodu aciklama

@@ -100,6 +100,13 @@ export const area: Area = {
     'muh.muhasebefisi.durumontanimli': '1',
     'muh.muhasebefisi.yazdirmasorusu': 'E',
     'muh.muhasebefisi.boskaydet': 'H',
+    'muh.muhasebefisi.mfdurumusabitleme': 'H',
+    'muh.muhasebefisi.otomatiksatiraciklamasi': 'H',
+    'muh.muhasebefisi.formbabsdecarizorunlu': 'H',
+    'muh.muhasebefisi.belgetarihnoturzorunlulugu': 'H',
+    'muh.muhasebefisi.belgenoayniolsun': 'H',
+    'muh.muhasebefisi.belgeturuayniolsun': 'H',
+    'muh.muhasebefisi.odemeturuayniolsun': 'H',
   },
   words: `
     hesapkodu                            Hesap Kodu

@@ -141,7 +141,7 @@ const accountCard: Form = [
   {
     Genel: `*carikartkodu# *unvan carikayitturu tckimlikno verginumarasi _key_sis_vergidairesi _key_sis_sube potansiyel
           _key_scf_satiselemani _key_sis_seviyekodu _key_sis_doviz _key_scf_odeme_plani eposta kisaaciklama vadekontrolu
-          risklimiti uyarinotu durum`,
+          risklimiti uyarinotu durum ~acikrizaformuonayi`,
     'm_adresler:scf_carikart_adresleri Adresler': `adresadi adrestipi adres1 adres2 ilce _key_sis_ulkeler _key_sis_sehirler
           postakodu telefon1 telefon2 ceptel fax _key_dag_bolge koordinat`,
     'm_yetkililer:scf_carikart_yetkili Yetkililer': '*m_adsoyad m_gorev m_ceptelno m_eposta note',
@@ -341,7 +341,7 @@ export const area: Area = {
         Genel: `!turu fisno# belgeno *tarih saat _key_sis_sube _key_sis_ust_islem_turu _key_sis_seviyekodu _key_prj_proje
           aciklama kilitli`,
         'm_kalemler:scf_carihesap_fisi_kalemi Kalemler': `*_key_scf_carikart _key_sis_doviz dovizkuru borc alacak
-          yerelborc yerelalacak ~_key_sis_doviz_raporlama kurfarkiborc kurfarkialacak _key_bcs_bankahesabi _key_scf_banka_odeme_plani vade _key_scf_satiselemani
+          yerelborc yerelalacak ~_key_sis_doviz_raporlama ~raporlamadovizkuru kurfarkiborc kurfarkialacak _key_bcs_bankahesabi _key_scf_banka_odeme_plani vade _key_scf_satiselemani
           _key_prj_proje _key_sis_ozelkod aciklama`,
       },
     ],

@@ -76,7 +76,7 @@ export function seedAccounts(db: Db) {
       istelnobosluksuz: `0212000${String(i).padStart(4, '0')}`,
       eposta: `yetkili${i}@cari.example`,
     });
-    return db.add('scf_carikart', {
+    const account = db.add('scf_carikart', {
       carikartkodu: `120.${String(i).padStart(3, '0')}`,
       kisaaciklama: '',
       tckimlikno: company ? '' : identity(i),
@@ -115,6 +115,8 @@ export function seedAccounts(db: Db) {
       ...by,
       ...values,
     });
+    contact.yetkili_cari_key_list = [account._key];
+    return account;
   };
 
   add(0, { carikartkodu: 'NIHAI', unvan: 'Nihai Tüketici', carikayitturu: 'SHS', tckimlikno: '11111111111' });
@@ -161,8 +163,12 @@ export function seedAccounts(db: Db) {
       _key_bcs_cs_bordro_dovizfarki: 0,
       odemeplanikodu: i === 5 ? 'KKT3' : '',
       kilitli: i === 2 ? 't' : 'f',
+      m_muhasebefisi_baglantilari: [],
+      m_odemeislemleri_baglantilari: [],
+      m_satiselemani_prim_baglantilari: [],
       m_kalemler: [
         {
+          m_borcalacakesleme_baglantilari: [],
           _key_scf_carikart: account(who)._key,
           _key_sis_doviz: TL_KEY,
           dovizkuru: decimal(1),

@@ -48,6 +48,7 @@ export function seedSlips(db: Db) {
         const local = (wanted: boolean) => decimal((Number(side(wanted)) * Number(rate)).toFixed(2));
         const isCustomer = customers.includes(other!);
         return {
+          m_borcalacakesleme_baglantilari: [],
           _key_bcs_bankahesabi: account._key,
           _key_sis_doviz: account._key_sis_doviz,
           dovizkuru: rate,
@@ -158,6 +159,8 @@ function movements(args: Row, ctx: Ctx): Row[] {
         alacak: row.dovizalacak ?? row.alacak,
         kbakiye_yerel: row.bakiye,
         bilgi: row.bilgi ?? '',
+        _key_kaynak1: row._key_kaynak1 ?? 0n,
+        _key_kaynak2: row._key_kaynak2 ?? 0n,
       };
     });
 }

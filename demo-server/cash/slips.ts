@@ -52,6 +52,8 @@ function seed(db: Db) {
       _key_scf_kasaislemleri_toplu: 0n,
       m_muhasebefisi_baglantilari: [],
       m_borcalacakesleme_baglantilari: [],
+      m_odemeislemleri_baglantilari: [],
+      m_restoranodeme_baglantilari: [],
       ...more,
     });
   const costs: [string, string][] = [

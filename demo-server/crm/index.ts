@@ -106,7 +106,7 @@ export const area: Area = {
         Genel: `*gorevno# *_key_gts_gorev_tipi *_key_gts_gorev_surec aciklama *note oncelik planlamadurumu
           planlamatarihi1 planlamasaati1 planlamatarihi2 planlamasaati2 tahminisuresaat tamamlanmayuzdesi
           ilgilikullanicikeys takipcikullanicikeys _key_sis_departman _key_scf_carikart _key_sis_rehber_karti
-          _key_scf_satiselemani _key_shy_servisformu`,
+          _key_scf_satiselemani _key_shy_servisformu ~_key_sis_doviz`,
         'm_notlar:gts_notlar Notlar': `*note *gorusmesekli konu tarih saat _key_sis_kullanici
           _key_gts_gorusme_kategorileri _key_gts_gorusme_kategori _key_sis_seviyekodu yetkikodu`,
         'm_belgeler:gts_gorev_iliskilibelge Belgeler': '*belgeturu *_key_belge aciklama tarih',

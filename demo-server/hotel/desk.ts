@@ -105,7 +105,7 @@ export const desk = {
         Rezervasyon: `*rezno# durum *gelistarihi *ayrilistarihi geceleme *_key_ote_oda_tipi _key_ote_oda _key_ote_pansiyon
           *kisisayisi ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi _key_ote_acenta _key_ote_acenta_kontrat
           voucherno _key_sis_uyruk gelissaati ayrilissaati reztarihi odakat_te odaturu konaklamatipi kontenjantipi
-          gazetekeys cinnotu coutnotu iptaltarihi iptalnedeni iptaleden`,
+          gazetekeys cinnotu coutnotu iptaltarihi iptalnedeni iptaleden ~tarihGuncelle`,
         'm_misafirler:ote_rezervasyonkarti_misafir Misafirler': `_key_ote_misafirkarti turu *adi *soyadi cinsiyet
           dogumtarihi yasi _key_sis_uyruk gelistarihi ayrilistarihi`,
         Fiyat: `_key_sis_doviz dovizkuru odafiyati indirimyuzde ucretsizgun artigun yetiskinindirimorani
@@ -123,6 +123,8 @@ export const desk = {
   } satisfies Area['forms'],
   parameters: {
     'ote.cin.cinnotuuyarisi': 'E',
+    'ote.misafirkartikodu.enabled': 'E',
+    'ote.folyoislem.odemeturuacentetext': 'Acente',
     'ote.misafirkarti.eklemedebenzermisafirkontrolu': 'E',
     'ote.cout.alacakbakiyeuyari': 'E',
     'ote.cout.konaklamaekstresiyaz': 'sor',

@@ -104,7 +104,7 @@ export const area: Area = {
       {
         'Folyo İşlemi': `*fisno# *tarih odemeturu turu _key_ote_poskarti *_key_ote_rezervasyonkarti
           _key_ote_rezervasyonkarti_misafir _key_ote_departman _key_sis_doviz dovizkuru kdvorani kdvtutari
-          _key_sis_doviz_raporlama raporlamadovizkuru belgeno aciklama`,
+          _key_sis_doviz_raporlama raporlamadovizkuru belgeno aciklama ~__private.kasa_key_sis_sube`,
       },
     ],
     ote1101: [

@@ -41,7 +41,8 @@ export const area: Area = {
       'per_personel',
       {
         Genel: `*sicilno# *adisoyadi ceptel eposta gorevi _key_sis_departman *_key_sis_sube durum *isebaslamatarihi
-          istenayrilmatarihi _key_per_istenayrilmanedenleri _key_per_istenayrilmanedenleri_iskur _key_prj_proje`,
+          istenayrilmatarihi _key_per_istenayrilmanedenleri _key_per_istenayrilmanedenleri_iskur _key_prj_proje ~_key_sis_resim
+          ~_key_sis_proje`,
         Ücret: `ucretturu odemeturu asgariucretli maas sigortagrubu _key_per_izingrubu _key_per_mesaigunleri
           iskurmeslekkodu csgbiskolu kidemtarihi sozlesmebitistarihi gvmatrahmuafiyetibaslangic _key_sis_seviyekodu`,
         Kimlik: 'tckimlikno dogumtarihi cinsiyet medenihali _key_sis_uyruk mezuniyettarihi verilistarihi',
@@ -75,7 +76,7 @@ export const area: Area = {
     per1091: [
       'per_icra_dosyasi',
       {
-        Dosya: `*_key_per_personel !sicilno turu *dosyano islemtarihi durum nafakabitistarihi toplamtutar
+        Dosya: `*_key_per_personel !sicilno turu *dosyano islemtarihi durum ~_key_sis_sube nafakabitistarihi toplamtutar
           aylikkesintitutari tahsiledilentutar aciklama`,
       },
     ],
@@ -83,14 +84,14 @@ export const area: Area = {
       'per_personel_yakini',
       {
         Yakını: `*_key_per_personel *adisoyadi yakinlikderecesi cinsiyet tckimlikno dogumtarihi cocukdurumu
-          agiuygulansin agibaslangictarihi agibitistarihi !sicilno`,
+          agiuygulansin agibaslangictarihi agibitistarihi !sicilno ~_key_sis_sube`,
       },
     ],
     per1301: [
       'per_ekodemekesinti',
       {
         Fiş: `*_key_per_personel !sicilno *tarih turu _key_per_odemekesinti _key_per_kesinti _key_per_sosyalyardim
-          *tutar birim netbrut aciklama islemaciklamasi`,
+          *tutar birim netbrut aciklama islemaciklamasi ~_key_sis_sube`,
       },
     ],
   },
@@ -160,6 +161,8 @@ export const area: Area = {
   `,
   words: `
     sicilno                    Sicil No
+    _key_sis_resim             Resim                 text
+    _key_sis_proje             Proje                 text
     adisoyadi                  Adı Soyadı
     ceptel                     Cep Telefonu           telefon
     gorevi                     Görevi

@@ -212,6 +212,8 @@ export const area: Area = {
           birimkod: db.find(unit._key_sis_stok_birim_listesi)?.birimkod,
           birimadi: unitName(db, unit),
           carpan: unit.miktar,
+          _alt_key_sis_sube: 0,
+          _alt_key_sis_depo: 0,
         })),
       ),
   },

@@ -121,6 +121,7 @@ export function seedDefinitions(db: Db) {
       ceptelno: `0500 000 01 0${i}`,
       istelnobosluksuz: `021200000${i}0`,
       eposta: `rehber${i + 1}@yelduran.example`,
+      yetkili_cari_key_list: [],
       ...by,
     });
 }

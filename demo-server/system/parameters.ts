@@ -21,6 +21,7 @@ export const parameters: Record<string, string | number> = {
   'scf.satiselemani.islem.sec': 'E',
 
   'scf.stok.kdvdurum': 'H',
+  'scf.fiyat.uretimfisi': '1',
   'scf.stok.stoktakilerigoster': 'H',
   'scf.stok.barkod.eanonnumara': '20',
   'scf.stok.barkod.ondalik': 3,

@@ -7,6 +7,11 @@ const cheese = {
   stokkodu: 'OZL-LOT',
   stokaciklama: 'Beyaz Peynir',
   miktar_plan: '20',
+  anamiktar_plan: '20',
+  anamiktar_gercek: '0',
+  _key_muh_masrafmerkezi: 0,
+  takip: 'L',
+  ozelalanf: '',
 };
 const ofKind = { props: { parameters: { kalemInfo: cheese } }, shows: 'Beyaz Peynir' };
 

@@ -74,7 +74,7 @@ export const Scf1301 = defineForm({
   pages: withLocalAmounts,
   locks: [
     [
-      f => f.lines(LINES)[0]?.m_borcalacakesleme_baglantilari,
+      f => f.lines(LINES)[0]?.m_borcalacakesleme_baglantilari?.length,
       'BA Eşleme',
       'Borç-Alacak veya taksit eşlemesi yapılan cari hesap fişi değiştirilemez!',
     ],

@@ -8,7 +8,7 @@ import type { Form, Rule, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
-import { documentLists, notLinked, openDocument } from './linked';
+import { notLinked, openDocument, pickedFrom } from './linked';
 import { hoursBetween, keysOf, nextHour, offered, type Step } from './rules';
 
 const PLAN = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahminisuresaat';
@@ -259,7 +259,7 @@ export const Gts1001Belgeler = defineLineForm({
         );
   },
   look: f => ({
-    _key_belge: { title: 'Fiş No', list: documentLists[String(keyOf(f.v.belgeturu))] },
+    _key_belge: { title: 'Fiş No', ...pickedFrom(keyOf(f.v.belgeturu)) },
     aciklama: { title: 'Not' },
   }),
   rules: [{ on: 'belgeturu', run: () => ({ set: { _key_belge: null } }) }],

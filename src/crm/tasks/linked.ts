@@ -1,5 +1,5 @@
 import { keyOf } from '@/core/keys';
-import type { Rule, Values } from '@/framework/form/types';
+import type { Look, Rule, Values } from '@/framework/form/types';
 import type { Ctx, RecordForm } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 
@@ -20,9 +20,11 @@ const kinds: Record<string, [list: string, record?: RecordForm]> = {
   20: ['miy1100'],
 };
 
-export const documentLists: Record<string, string> = Object.fromEntries(
-  Object.entries(kinds).map(([kind, [list]]) => [kind, list]),
-);
+/** Where a document of this kind is picked from, and what names it there: cheques have no slip number. */
+export function pickedFrom(kind: unknown): Look {
+  const [list] = kinds[String(kind)] ?? [];
+  return { list, ...(list === 'bcs2000' && { code: 'serino', info: ['borclu'] }) };
+}
 /** These come from the server; nobody links them here. */
 export const notLinked = ['10', '12', '20'];
 

@@ -134,7 +134,8 @@ export class FormModel implements LiveForm {
   readonly next: Record<string, Values> = {};
 
   private readonly fields: Field[] = [];
-  private readonly template: Page[];
+  /** With the fields that aren't shown. */
+  readonly template: Page[];
   private readonly tabs = new Map<string, Lines>();
   /** Value names that go out: shown at least once, or set by a rule. */
   private readonly given = new Set<string>();

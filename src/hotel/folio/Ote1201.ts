@@ -66,14 +66,13 @@ export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ..
     .join('/');
 }
 
-async function guestsOf(f: Form, io: Io, stay: unknown): Promise<Values> {
+async function guestsOf(io: Io, stay: unknown): Promise<Values> {
   if (!hasKey(keyOf(stay))) return {};
   const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key: keyOf(stay) }));
   if (!booking) return {};
   return {
     $guests: (booking.m_misafirler ?? []).map((one: Values) => [one._key, `${one.adi} ${one.soyadi}`]),
-    misafirAciklama:
-      (sameKey(keyOf(stay), f.opener.keyNo) && f.opener.misafirBilgileri) || describeStay(booking),
+    misafirAciklama: describeStay(booking),
   };
 }
 
@@ -167,9 +166,9 @@ export const Ote1201 = defineForm({
       // The guests of another stay are gone at once.
       on: '_key_ote_rezervasyonkarti',
       by: 'load',
-      run: (f, io, { value, by }) => ({
+      run: (_, io, { value, by }) => ({
         set: by === 'load' ? {} : { _key_ote_rezervasyonkarti_misafir: 0, $guests: [], misafirAciklama: '' },
-        later: guestsOf(f, io, value).then(set => ({ set })),
+        later: guestsOf(io, value).then(set => ({ set })),
       }),
     },
     {

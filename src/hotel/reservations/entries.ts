@@ -49,11 +49,7 @@ const adds = (
 });
 
 const posts = (key: string, text: string, right: Right, selectedMenuItem: string, type?: string): Entry =>
-  adds('RK', key, text, right, 'Ote1201', row => ({
-    selectedMenuItem,
-    type,
-    isKonaklama: row.durum === 'K' ? 1 : undefined,
-  }));
+  adds('RK', key, text, right, 'Ote1201', () => ({ selectedMenuItem, type }));
 
 /** A cash slip of the stay itself: it knows what is owed. */
 const pays = (key: string, text: string, right: Right, fisTuru: string): Entry => ({

@@ -35,6 +35,7 @@ const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
   stokaciklama: '',
   stokkodu: '',
   takip: '',
+  ozelalanf: '',
 });
 
 /** A stock's units come with it, the main one chosen; what was typed stays. */

@@ -65,7 +65,6 @@ const lines = (label: string, name: string, right: string, p: Lines): Tab => ({
   search: p.search,
   // They are all of the one card: no picture, please.
   row: {
-    name: 'fisno',
     design: p.design,
     ...(fieldsOf(p.design).includes('onay') && { words: approvalWords }),
     picture: () => undefined,

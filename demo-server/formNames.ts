@@ -1,0 +1,63 @@
+/** What a form has, and what its declaration names without a function. */
+import type { FormModel } from '@/framework/form/model';
+import { type FieldDefinition, valueName } from '@/framework/form/template';
+import type { LineDef, Sheet } from '@/framework/form/types';
+import { fieldsOf } from '@/framework/rows/design';
+import { screenOf } from '@/ui/lookup/lookup';
+import type { Names } from './noted.ts';
+
+/** Of all fields, also those that aren't shown. */
+export const fieldNames = ({ template }: FormModel): string[] =>
+  template.flatMap(page => (page.tagname ? [] : page.alanlar)).map(field => field.fieldname);
+
+export const presses = ({ rules = [] }: Sheet): string[] =>
+  rules.flatMap(({ on }) => on).flatMap(on => (on.startsWith('press:') ? on.slice('press:'.length) : []));
+
+/** To be asked once more when the form has been filled: lines and remembered values come with that. */
+export function learnForm(names: Names, form: FormModel): void {
+  const { def, template, record, v, tags } = form;
+  const { code, tabs = [], actions = [], buttons = [], checks = [] } = def;
+  const fields = fieldNames(form);
+  const pages = template.flatMap(({ pagename, tagname }) => [`tab:${pagename}`, `tab:${tagname}`]);
+  names.know(`${code}'s values`, Object.keys(v));
+  names.know(`${code}'s record`, ['_key', ...Object.keys(record), ...fields.map(valueName)]);
+  names.know(`${code}'s fields`, [...fields, ...pages].map(valueName));
+  names.know(`${code}'s tabs`, tags);
+  for (const { tagname: tag, alanlar } of template) {
+    if (!tag) continue;
+    const columns = alanlar.map(field => valueName(field.fieldname));
+    names.know(`${code}'s ${tag}`, [...columns, ...form.lines(tag).flatMap(Object.keys)]);
+  }
+  const own = [...actions, ...buttons, ...tabs.flatMap(tab => tab.actions ?? [])].map(({ key }) => key);
+  const checked = checks.flatMap(check => (typeof check === 'string' ? check.replace('press:', '') : []));
+  names.know(`${code}'s buttons`, [...own, ...checked, ...fields.map(valueName)]);
+}
+
+export function useDeclared(names: Names, def: Sheet): void {
+  const { code, tabs = [], lead = [], remember = [], parts } = def as LineDef;
+  names.use(`${code}'s record`, [...lead, ...remember], code);
+  for (const { tag, card = [], hidden = {}, words = {} } of tabs) {
+    const shown = Array.isArray(card) ? card : fieldsOf(card);
+    names.use(`${code}'s ${tag}`, [...shown, ...Object.values(hidden).flat(), ...Object.keys(words)], code);
+  }
+  // Drawn parts have buttons of their own.
+  if (!parts) names.use(`${code}'s buttons`, presses(def), code);
+}
+
+/** Where a lookup finds its records, and by what: looks change each part of it. `columnsOf` knows every list. */
+export function useLookup(
+  names: Names,
+  code: string,
+  field: FieldDefinition,
+  columnsOf: (screen: string) => string[] | undefined,
+): void {
+  const { fieldname, widgettype, targetscreenid, targetresultkey, infofields = [], filter = [] } = field;
+  if (!/lookup/.test(widgettype) || !targetscreenid) return;
+  const screen = screenOf(targetscreenid);
+  const columns = columnsOf(screen);
+  const at = `${code} ${fieldname}`;
+  const used = [targetresultkey ?? '_key', ...infofields, ...[filter].flat().map(one => one.field)];
+  const missing = used.filter(name => !columns?.includes(name));
+  if (columns) names.use(`the rows of ${screen}`, missing, at);
+  else names.use('the registry', [screen], at);
+}

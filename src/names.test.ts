@@ -1,0 +1,305 @@
+/**
+ * The names that definitions use, held against the form, the demo company and the registry: values that rules, looks and
+ * checks read and set, columns, methods, screens, tabs, parameters. All functions run as users make them run: each kind of
+ * form as its openers open it, every field with plausible values, every entry of every menu.
+ *
+ * What isn't seen: names in drawn parts, in branches that none of this reaches, and names that exist but mean another.
+ */
+import { globSync, readFileSync } from 'node:fs';
+import { dailyRates, ownUser } from '@/core/behind';
+import { data } from '@/core/data';
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import { bodyOf } from '@/framework/form/body';
+import { editLine, ioOf, type LineAnswer, type LineOpening } from '@/framework/form/formRoad';
+import type { FormModel } from '@/framework/form/model';
+import { OpenForm } from '@/framework/form/open';
+import { OpenLine } from '@/framework/form/openLine';
+import { choicesOf, type FieldDefinition, isEmpty, valueName } from '@/framework/form/template';
+import type { FormDef, LineDef, Values } from '@/framework/form/types';
+import { type Io, outside } from '@/framework/io';
+import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
+import { allowed } from '@/framework/list/entries';
+import type { ListModel } from '@/framework/list/model';
+import { recordOf } from '@/framework/list/open';
+import type { ListDef } from '@/framework/list/types';
+import { layers } from '@/ui/dialogs/layers';
+import { screenOf } from '@/ui/lookup/lookup';
+import { declaredScreens } from '../demo-server/declared.ts';
+import { fieldNames, learnForm, presses, useDeclared, useLookup } from '../demo-server/formNames.ts';
+import { HANDED, Names, SERVER } from '../demo-server/noted.ts';
+import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
+import { company } from '../demo-server/testing.ts';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+jest.mock('@/ui/photos/choosePhoto', () => ({
+  choosePhotoFile: async () => ({ name: 'a.jpg', type: 'image/jpeg', size: 1, base64: 'AA==' }),
+}));
+// Jest can't load what makes PDFs.
+jest.mock('../demo-server/reports/paper.ts', () => ({
+  ...jest.requireActual('../demo-server/reports/paper.ts'),
+  asPdf: () => 'AA==',
+}));
+jest.mock('@/ui/dialogs/dialogs', () => ({
+  ...jest.requireActual('@/ui/dialogs/dialogs'),
+  ask: async ({ choices = ['Tamam'] }: { choices: string[] }) => choices[0],
+  askText: async () => '5',
+  askNumber: async () => '5',
+}));
+
+/** Forms of instalments: a tap says that they aren't there. */
+const NOT_YET = ['Scf4301', 'Scf4311'];
+/** What only the real server's menu hands over, and what only its reports take. */
+const ONLY_SERVER = ['hizliLotGuncelleme', 'baslangicSaati', 'bitisSaati', 'depozitokeys'];
+
+const names = new Names();
+const there = company();
+/** What is stored goes here: under a misspelt name it would become a column. */
+const elsewhere = company();
+
+const declared = declaredScreens(require);
+const screens = new Map(
+  [...declared].map(([name, load]) => {
+    const { def, line, ...screen } = load();
+    if (def) screen.def = names.note(def, name);
+    if (line) screen.line = names.note(line, line.code);
+    return [name, screen as { def?: FormDef | ListDef<any>; line?: LineDef }] as const;
+  }),
+);
+const lists = [...screens].flatMap(([name, { def }]) =>
+  def && 'method' in def ? [[name, def] as const] : [],
+);
+const forms = [...screens].flatMap(([name, { def }]) => (def && 'api' in def ? [[name, def] as const] : []));
+
+const read = new Map<string, { rows: Values[]; columns: string[] }>();
+/** All that a list has, and what its rows are made of. */
+function listed(method: string): { rows: Values[]; columns: string[] } {
+  const known = read.get(method);
+  if (known) return known;
+  const rows: Values[] = there.result(method, { params: { __tumdonemler: true } }) ?? [];
+  names.learn(rows);
+  const found = { rows, columns: [...new Set(rows.flatMap(Object.keys))] };
+  read.set(method, found);
+  return found;
+}
+const ofTable = (table: string) => listed(`${table}_listele`).rows;
+/** The list that a field's records are picked from. */
+function pickedFrom(screen: string): ReturnType<typeof listed> | undefined {
+  const method = declared.get(screen)?.().method;
+  return method && listed(method);
+}
+
+let running = '';
+const leadsTo = (screen: string) => {
+  if (!declared.has(screen)) names.use('the registry', [screen], running);
+};
+/** How forms are opened, each kind once. */
+const openings = new Map<string, Map<string, Values>>();
+function opened(screen: string, props: Values = {}): void {
+  leadsTo(screen);
+  const { mod, isDataCopy, parameters = {} } = props;
+  names.use(HANDED, Object.keys(parameters), running);
+  const kind = Object.entries(parameters).map(([name, value]) => (Object(value) === value ? name : value));
+  const all = openings.get(screen) ?? new Map();
+  openings.set(screen, all);
+  const sign = [mod, isDataCopy, ...kind].join();
+  if (!all.has(sign)) all.set(sign, props);
+}
+
+beforeAll(async () => {
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
+    const asked = /_(listele|getir)/.test(method) ? there : elsewhere;
+    const known = asked.unknown().length;
+    const outcome = asked.send(method, args);
+    names.use('the demo company', asked.unknown().slice(known), running);
+    if (outcome.state === 'done') names.learn(outcome.reply);
+    return outcome;
+  });
+  jest.spyOn(navigation, 'push').mockImplementation(opened);
+  jest
+    .spyOn(navigation, 'open')
+    .mockImplementation(async (screen, props) => opened(screen, props) as undefined);
+  jest.spyOn(layers, 'add').mockImplementation(({ leave }) => {
+    setImmediate(leave);
+    return 0;
+  });
+  await enter(new Map([...screens].map(([name, screen]) => [name, () => screen])));
+  await Promise.all([ownUser.read(), dailyRates.read()]);
+});
+
+/** What a list declares and does, with a few of its rows. */
+async function useList(list: ListModel): Promise<void> {
+  const { body, context: c } = list;
+  const { row, pick, remove } = body;
+  const own = `the rows of ${body.method}`;
+  names.know(own, [...listed(body.method).columns, ...list.state.rows.flatMap(Object.keys)]);
+  names.use(own, [row.name ?? '_key'], running);
+  // Lists of one kind hide the same columns, and not each has them all.
+  names.use(SERVER, [...Object.values(row.hidden ?? {}).flat(), ...Object.keys(row.types ?? {})], running);
+  names.know(
+    'the options',
+    list.options.map(({ key }) => key),
+  );
+  const run = async (entries: { run(row: any, c: any): unknown }[], one?: Values) => {
+    // Some entries need what their list's head has read.
+    for (const entry of entries) await (async () => entry.run(one, c))().catch(() => {});
+  };
+  for (const one of list.state.rows.slice(0, 3)) {
+    row.ground?.(one);
+    row.mark?.(one);
+    pick?.refuse?.(one, c);
+    pick?.answer?.([{ ...one, ...pick.fill?.(one, c), selectedMiktar: '1', selectedBirim: '' }], c);
+    remove?.key?.(one);
+    await remove?.ask?.(one, c);
+    for (const how of ['Modify', 'View', 'copy'] as const) c.open(how, one);
+    await run(
+      menuEntries(list, one).filter(({ key }) => key !== 'sil'),
+      one,
+    );
+    await run([...allowed(body.reports, one, c), ...(body.tap ? [body.tap] : [])], one);
+  }
+  for (const one of [undefined, ...list.state.rows]) {
+    const record = recordOf(body, one, c);
+    if (record) leadsTo(record.screen);
+  }
+  if (remove) await webservice.call(remove.method, { key: 0, params: '' });
+  await run([...addEntries(list, c), ...allowed(body.bar, undefined, c)]);
+  for (const option of list.options) {
+    const choices = option.read ? await list.readChoices(option) : list.choicesOf(option);
+    for (const [key] of choices.slice(0, 2)) {
+      list.choose({ [option.key]: option.as === 'many' ? [key] : key });
+      await settled(list);
+    }
+  }
+  list.search('7');
+  await settled(list);
+  if (body.scan) await list.scan('8690000000001');
+}
+
+test.each(lists)('%s', async (name, def) => {
+  running = name;
+  for (const list of await openList(name, def, exampleOf(name, ofTable))) await useList(withScreen(list));
+});
+
+const io: Io = {
+  ...outside,
+  ask: async (_title, _text, choices = ['Tamam']) => choices[0],
+  enter: async () => '5',
+  say: () => {},
+  async open(screen, props) {
+    opened(screen, props);
+    const { line } = screens.get(screen) ?? {};
+    if (!line || !props || !('up' in props)) return undefined;
+    let answer: LineAnswer | undefined;
+    const open = new OpenLine(line, props as LineOpening, io, given => {
+      answer = given;
+    });
+    await useForm(open.form);
+    await open.accept();
+    return answer;
+  },
+};
+
+/** A company that wants everything the other way round, and a user who may do nothing. */
+const strict: Io = {
+  ...io,
+  session() {
+    const { my, par } = outside.session();
+    const other: Values = { E: 'H', H: 'E', undefined: 'E' };
+    return { my, may: () => false, par: key => other[par(key)] ?? par(key) };
+  },
+};
+
+/** What a user could choose or type, in a lookup with its row. */
+function valuesOf({ widgettype, targetscreenid, ...field }: FieldDefinition): [unknown, Values?][] {
+  if (widgettype === 'combo') return choicesOf({ widgettype, ...field }).map(([key]) => [key]);
+  if (widgettype === 'mcombo') return [[choicesOf({ widgettype, ...field }).map(([key]) => key)]];
+  if (widgettype === 'date') return [['2026-05-05']];
+  if (widgettype === 'time') return [['10:00:00']];
+  if (!/lookup/.test(widgettype)) return [['7']];
+  const row = pickedFrom(screenOf(targetscreenid ?? ''))?.rows[0];
+  return row ? [[null], [widgettype === 'lookup' ? row : [row], row]] : [];
+}
+
+/** Everything that can be done in a form. */
+async function useForm(form: FormModel): Promise<void> {
+  const { def } = form;
+  const fields = fieldNames(form);
+  const definition = (name: string) => form.field(name).get().field;
+  const isShown = (name: string) => form.pages.get().some(page => page.fields.includes(name));
+  learnForm(names, form);
+  useDeclared(names, def);
+  for (const { page } of form.pages.get()) form.fire(`tab:${page.pagename}`);
+  for (const name of fields.filter(isShown)) {
+    const before = form.v[valueName(name)];
+    const values = valuesOf(definition(name));
+    if (!isEmpty(definition(name).widgettype, before)) values.push([before]);
+    for (const [value, row] of values) {
+      form.choose(name, value, row);
+      await form.settle();
+      for (const one of fields)
+        useLookup(names, def.code, definition(one), screen => pickedFrom(screen)?.columns);
+    }
+  }
+  for (const { when } of [...(def.actions ?? []), ...(def.buttons ?? [])]) when?.(form);
+  for (const key of presses(def)) {
+    form.fire(`press:${key}`);
+    await form.settle();
+  }
+  for (const tag of form.tags) {
+    await editLine(io, form, tag);
+    const [line] = form.tabLines(tag).list;
+    if (!line) continue;
+    await editLine(io, form, tag, line.id);
+    for (const { key, when } of form.tab(tag)?.actions ?? []) {
+      when?.(line.values, form);
+      form.fire(`press:${key}`, line.values, 0);
+      await form.settle();
+    }
+  }
+  for (const check of def.checks ?? []) if (typeof check === 'function') await check(form, ioOf(io, form));
+  learnForm(names, form);
+}
+
+test.each(forms)('%s', async (name, def) => {
+  running = name;
+  const example = exampleOf(name, ofTable);
+  if (Object.keys(example).length) opened(name, { mod: 'Modify', ...example });
+  if (!openings.has(name)) opened(name, { mod: 'New' });
+  // A form that reads no record of its own still stores one.
+  const { add } = Object(def.api);
+  if (typeof add === 'string')
+    names.know(`${def.code}'s record`, listed(add.replace(/_ekle$/, '_listele')).columns);
+  let times = 0;
+  for (const props of openings.get(name)!.values()) {
+    const open = new OpenForm(def, props, times % 2 ? strict : io, () => {});
+    await open.load();
+    const { form } = open;
+    if (!form) continue;
+    times++;
+    await useForm(form);
+    for (const [when] of def.locks ?? []) when(form);
+    const above = typeof def.list === 'function' ? def.list(form) : def.list;
+    if (above) leadsTo(above);
+    def.listProps?.(form);
+    bodyOf(form);
+    await open.save();
+    await def.after?.({ key: 1, result: {} }, form, io);
+  }
+  expect(times).toBeGreaterThan(0);
+});
+
+test('every name that is used is there', () => {
+  names.know('the registry', NOT_YET);
+  names.know(HANDED, ONLY_SERVER);
+  const parameters = data.sistemParametreleri[String(data.firma_kodu)]!;
+  names.know('the company parameters', Object.values(parameters).flatMap(Object.keys));
+  const words = new Map<string, number>();
+  for (const file of globSync('{src,demo-server}/**/*.{ts,tsx}'))
+    if (!/\.(test|cases)\./.test(file))
+      for (const [word] of readFileSync(file, 'utf8').matchAll(/[$\w]+/g))
+        words.set(word, (words.get(word) ?? 0) + 1);
+  expect(names.missing(name => words.get(name) === 1)).toEqual([]);
+});
