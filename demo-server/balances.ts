@@ -6,7 +6,7 @@ import { keyOf } from './json.ts';
 export function bookingsOf(db: Db, source: string): Row[] {
   const [table, lines] = source.split('.');
   return db
-    .table(table)
+    .table(table!)
     .filter(document => document.iptal !== 'X')
     .flatMap(document =>
       (lines ? (document[lines] ?? []) : [document]).map((line: Row) => ({

@@ -12,8 +12,9 @@ export const declaredScreens = (
   new Map(
     globSync(join(folder, 'src/**/screens.ts')).flatMap(file =>
       [...readFileSync(file, 'utf8').matchAll(entry)].map(([, name, path, exported]): [string, () => any] => [
-        name,
-        () => exported.split('.').reduce((value, part) => value?.[part], load(resolve(dirname(file), path))),
+        name!,
+        () =>
+          exported!.split('.').reduce((value, part) => value?.[part], load(resolve(dirname(file), path!))),
       ]),
     ),
   );

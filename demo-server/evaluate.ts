@@ -20,7 +20,7 @@ const letters: Record<string, string> = {
 export const fold = (value: unknown): string =>
   String(value ?? '')
     .toLocaleLowerCase('tr')
-    .replace(/[ışğüöçâîû]/g, c => letters[c])
+    .replace(/[ışğüöçâîû]/g, c => letters[c]!)
     .trim();
 
 const empty = (v: unknown) =>
@@ -43,7 +43,7 @@ function typedDate(value: unknown): string {
         (_, day, month, year) => `${year}-${month}-${day}`,
       ),
     ) ?? [];
-  return y ? `${y}-${m.padStart(2, '0')}-${d.padStart(2, '0')}${rest}` : String(value);
+  return y ? `${y}-${m!.padStart(2, '0')}-${d!.padStart(2, '0')}${rest}` : String(value);
 }
 
 const sameText = (a: unknown, b: unknown) => (fold(a) === fold(b) ? 0 : textOrder(a, b));
@@ -89,7 +89,7 @@ const oneOf = (cell: unknown, value: unknown) => parts(value).some(part => compa
 function typed(cell: unknown, value: unknown): boolean {
   const text = String(value);
   const [, operator, rest] = /^(>=|<=|!=|=|>|<|!)(.+)$/.exec(text) ?? [];
-  if (operator) return holds(cell, operator, rest.trim());
+  if (operator) return holds(cell, operator, rest!.trim());
   const [, from, to] = /^([^:]+):([^:]+)$/.exec(text) ?? [];
   if (from && !/^\d\d:\d\d$/.test(text)) return compare(cell, from) >= 0 && compare(cell, to) < 0;
   return typeof cell === 'number' || typeof cell === 'bigint'

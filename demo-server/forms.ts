@@ -46,7 +46,7 @@ function reference(db: Db, fieldname: string, name: string, named?: string): Row
       widgetinit: writeJson(choices),
       ...(table === 'sis_sube' && { specialwidgetinittype: common ? 'genel+subeler' : 'subeler' }),
       ...(table === 'sis_doviz' && {
-        default: /raporlama/.test(name) ? db.table('sis_doviz')[1]._key : TL_KEY,
+        default: /raporlama/.test(name) ? db.table('sis_doviz')[1]!._key : TL_KEY,
       }),
     };
   }
@@ -65,34 +65,34 @@ function reference(db: Db, fieldname: string, name: string, named?: string): Row
 function fieldOf(db: Db, table: string, token: string): Row {
   const [, marks, name, series] = /^([*!~]*)([^#]+)(#?)$/.exec(token)!;
   // What no table keeps stands under a name of its own.
-  const fieldname = name.startsWith('__private.') ? name : `${table}.${name}`;
-  const { title, kind } = wordOf(name.replace('__private.', ''), table);
+  const fieldname = name!.startsWith('__private.') ? name : `${table}.${name}`;
+  const { title, kind } = wordOf(name!.replace('__private.', ''), table);
   const field: Row = {
     fieldname,
     title,
     widgettype: 'text',
     tablefieldtype: 'text',
-    show: !marks.includes('~'),
-    mandatory: marks.includes('*'),
-    readonly: marks.includes('!'),
+    show: !marks!.includes('~'),
+    mandatory: marks!.includes('*'),
+    readonly: marks!.includes('!'),
   };
   const [type, detail] = kind.split(':');
   if (series) Object.assign(field, { widgettype: 'keyedit', templateType: '', statu: 1, oneki: '' });
   else if (type === 'lookup' || type === 'mlookup') {
-    const { title: own, ...rest } = reference(db, fieldname, name, detail);
-    const number = /\d*$/.exec(name)![0];
+    const { title: own, ...rest } = reference(db, fieldname!, name!, detail);
+    const number = /\d*$/.exec(name!)![0];
     Object.assign(field, rest, {
       ...(type === 'mlookup' && { widgettype: type }),
       title: title.startsWith('Key_') ? `${own ?? title} ${number}`.trim() : title,
     });
-  } else if (type.includes('=')) {
+  } else if (type!.includes('=')) {
     const choices = kind
       .split('|')
       .map(choice => [choice.split('=')[0], choice.slice(choice.indexOf('=') + 1)]);
     Object.assign(field, {
       widgettype: 'combo',
       widgetinit: JSON.stringify(choices),
-      default: choices[0][0],
+      default: choices[0]![0],
     });
   } else if (type === 'eposta') Object.assign(field, { extrawidgettype: 'email', autoCapitalize: 'none' });
   else if (type === 'numeric')
@@ -101,7 +101,7 @@ function fieldOf(db: Db, table: string, token: string): Row {
       tablefieldtype: type,
       precision: Number(detail ?? 2),
       // Nobody sells without tax because a new card was filled in hastily.
-      ...(/^kdv(satis|alis)/.test(name) && { default: '20' }),
+      ...(/^kdv(satis|alis)/.test(name!) && { default: '20' }),
     });
   else if (type === 'date' || type === 'time')
     Object.assign(field, { widgettype: type, tablefieldtype: type });
@@ -209,10 +209,10 @@ export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filte
   const last = (texts: string[]) => texts.findLast(text => text.startsWith(prefix) && /\d$/.test(text));
   const model = last(alike) ?? ((prefix && last(used)) || `${prefix}000000`);
   const [, head, digits] = /^(.*?)(\d+)$/.exec(model)!;
-  const taken = used.filter(text => text.startsWith(head) && /^\d+$/.test(text.slice(head.length)));
+  const taken = used.filter(text => text.startsWith(head!) && /^\d+$/.test(text.slice(head!.length)));
   const highest = taken.reduce((max, text) => {
-    const number = BigInt(text.slice(head.length));
+    const number = BigInt(text.slice(head!.length));
     return number > max ? number : max;
   }, 0n);
-  return head + String(highest + 1n).padStart(digits.length, '0');
+  return head + String(highest + 1n).padStart(digits!.length, '0');
 }

@@ -22,7 +22,7 @@ const trades = [
   'Ağaç Ürünleri San. Ltd. Şti.',
 ];
 
-export const at = <T>(list: readonly T[], i: number): T => list[i % list.length];
+export const at = <T>(list: readonly T[], i: number): T => list[i % list.length]!;
 export const person = (i: number): string => `${at(firsts, i)} ${at(families, i * 3 + Math.floor(i / 20))}`;
 /** 44 different ones. */
 export const firm = (i: number): string => `${at(places, i)} ${at(trades, i + Math.floor(i / 44))}`;

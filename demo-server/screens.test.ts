@@ -29,7 +29,7 @@ function designFields({ design }: ListBody['row']): string[] {
     (['One', 'Two', 'Three'] as const)
       // A slot with a text of its own shows that text where the row has no such column.
       .filter(slot => !field[`field${slot}`])
-      .map(slot => field[`label${slot}`].split('.')[0]),
+      .map(slot => field[`label${slot}`].split('.')[0]!),
   );
 }
 
@@ -154,7 +154,7 @@ function checkForm(form: FormDef): string[] {
   }
   if (typeof form.api !== 'string') return problems;
   const rows = call(`${form.api}_listele`, { limit: 1 }).result as Row[] | undefined;
-  const record = rows?.length ? call(`${form.api}_getir`, { key: rows[0]._key }) : undefined;
+  const record = rows?.length ? call(`${form.api}_getir`, { key: rows[0]!._key }) : undefined;
   return record && done(record) ? problems : [...problems, `${form.api}: no record to read`];
 }
 
@@ -199,9 +199,9 @@ test('every right that the client asks for exists', () => {
       ),
     ].flatMap(([, text]) => {
       // A code alone, or a key that ends in a value, stands for those that begin so.
-      const [start, ...rest] = text.split('${');
-      const begins = rest.length || !/\.\d\d$/.test(text);
-      return rights.has(text) || (begins && all.some(right => right.startsWith(start)))
+      const [start, ...rest] = text!.split('${');
+      const begins = rest.length || !/\.\d\d$/.test(text!);
+      return rights.has(text!) || (begins && all.some(right => right.startsWith(start!)))
         ? []
         : [`${file}: ${text}`];
     }),

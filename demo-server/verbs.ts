@@ -45,7 +45,7 @@ function cellOf(db: Db, row: Row, field: string): unknown {
       continue;
     }
     const names = path.split('.');
-    if (!(names[0] in row)) continue;
+    if (!(names[0]! in row)) continue;
     return (
       names.reduce<any>((value, name) => {
         const record = typeof value === 'object' ? value : db.find(value);
@@ -224,15 +224,15 @@ export function createCore(areas: Area[]) {
   };
 
   function run(method: string, args: Row, ctx: Ctx): Reply {
-    if (Object.hasOwn(methods, method)) return { ...methods[method](args, ctx) };
-    if (Object.hasOwn(views, method)) return { result: ctx.list(views[method](args, ctx), args) };
+    if (Object.hasOwn(methods, method)) return { ...methods[method]!(args, ctx) };
+    if (Object.hasOwn(views, method)) return { result: ctx.list(views[method]!(args, ctx), args) };
     const [, name, verb] = /^(.+)_(listele|getir|ekle|guncelle|sil)$/.exec(method) ?? [];
-    const table = aliases[name] ?? name;
-    if (!verb || !ctx.db.tables.has(table)) {
+    const table = aliases[name!] ?? name;
+    if (!verb || !ctx.db.tables.has(table!)) {
       ctx.unknown(`method ${method}`);
       throw fail(`Bilinmeyen metot: ${method}`);
     }
-    return verbs[verb](table, args, ctx);
+    return verbs[verb]!(table!, args, ctx);
   }
 
   return {

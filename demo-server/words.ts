@@ -169,12 +169,12 @@ const faces = new Map<string, Face>();
 export const addWords = (text: string, modules: string[] = []) => {
   for (const [name, title, kind] of columns(text))
     for (const scope of ['', ...modules.map(module => `${module}.`)])
-      words.set(scope + name, { title, kind });
+      words.set(scope + name, { title: title!, kind });
 };
 export const addRecords = (text: string) => {
   for (const [table, title, fields] of columns(text)) {
-    const [shown, ...more] = fields.split(' ');
-    faces.set(table, { title, shown, more });
+    const [shown, ...more] = fields!.split(' ');
+    faces.set(table!, { title: title!, shown: shown!, more });
   }
 };
 addWords(common);
@@ -212,7 +212,7 @@ export function wordOf(column: string, table = ''): Required<Word> {
   const name = column.replace(/^m_/, '');
   const [, stem, number] = /^(.*?)(\d*)$/.exec(name)!;
   const word = words.get(`${table}.${name}`) ?? words.get(`${table.slice(0, 3)}.${name}`) ?? words.get(name);
-  const general = word ?? words.get(stem);
+  const general = word ?? words.get(stem!);
   const title = word?.title ?? (general ? `${general.title} ${number}` : readable(name));
   return { title, kind: general?.kind ?? kindOf(name) };
 }

@@ -76,7 +76,7 @@ export function createWorld() {
 
   function contextOf(login: Login, args: Row): Ctx {
     login.company = Number(args.firma_kodu) || login.company;
-    const db = companies.find(one => one.company === login.company) ?? companies[0];
+    const db = companies.find(one => one.company === login.company) ?? companies[0]!;
     const ctx: Ctx = {
       db,
       companies,
@@ -96,7 +96,7 @@ export function createWorld() {
   }
 
   function run(method: string, args: Row, login?: Login): Reply {
-    if (method === 'login') return sessions.login(companies[0], args);
+    if (method === 'login') return sessions.login(companies[0]!, args);
     if (!login) return { code: 401, msg: 'INVALID_SESSION' };
     if (method === names.logout) {
       sessions.drop(login.id);
@@ -153,9 +153,9 @@ export function createWorld() {
         stopped = settings.clock ? new Date(settings.clock.replace(' ', 'T')) : undefined;
       if (settings.reset) {
         found();
-        sessions.renew(companies[0]);
+        sessions.renew(companies[0]!);
       }
-      if (settings.stock) manyStocks(companies[0], settings.stock);
+      if (settings.stock) manyStocks(companies[0]!, settings.stock);
       if (settings.numbers !== undefined) numbers = settings.numbers;
       if (settings.fault) faults.add(settings.fault);
       if (settings.logins) sessions.dropAll(settings.logins === 'taken');

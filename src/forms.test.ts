@@ -32,12 +32,12 @@ const stored = (def: FormDef, row: Values) => {
 test.each([...forms.keys()])('%s: opened and saved unchanged, the record stays as it was', async name => {
   const def = forms.get(name)!;
   const data = listed(def)[0];
-  const before = structuredClone(stored(def, data));
+  const before = structuredClone(stored(def, data!));
   const { closed, open, io } = await saveInTest(def, { mod: 'Modify', data }, { server });
   expect(open.problem.get()).toBe('');
   if (open.form?.viewOnly.get()) return expect(io.asked).toHaveLength(1);
   expect(closed).toBeTruthy();
-  expect(stored(def, data)).toEqual(before);
+  expect(stored(def, data!)).toEqual(before);
 });
 
 const cases: FormCase[] = globSync('src/**/*.cases.ts').flatMap(file => require(resolve(file)).cases);

@@ -38,7 +38,7 @@ export function seedChart(db: Db): void {
       anahesap: hesapkodu.includes('.') ? 'H' : 'E',
       adres1: '',
       adres2: '',
-      _key_sis_ulke: db.table('sis_ulkeler')[0]._key,
+      _key_sis_ulke: db.table('sis_ulkeler')[0]!._key,
       _key_sis_sehirler: 0n,
       _key_sis_vergidairesi: 0n,
       verginumarasi: '',
@@ -55,7 +55,7 @@ export function seedChart(db: Db): void {
     });
   for (const line of `${MAIN.trimEnd()}${MORE}`.trim().split('\n')) {
     const [, code, name, kind] = /^\s*(\S+) (.+) (\d)$/.exec(line)!;
-    add(code, name, kind);
+    add(code!, name!, kind!);
   }
   const number = (i: number) => String(i + 1).padStart(2, '0');
   // What has a card of its own elsewhere has an account of its own here.

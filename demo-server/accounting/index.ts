@@ -23,7 +23,7 @@ function seedCentres(db: Db): void {
       kodu: `MM${String(i + 1).padStart(3, '0')}`,
       aciklama,
       butce: decimal(250000 + i * 50000),
-      _key_sis_sube: branches[i % branches.length]._key,
+      _key_sis_sube: branches[i % branches.length]!._key,
       _key_sis_seviyekodu: 0,
       durum: 'A',
     });

@@ -9,8 +9,8 @@ const sides: [string, number, 'right'][] = [
   ['Alacak', 14, 'right'],
 ];
 const totals = (rows: Row[], names = ['borc', 'alacak']): [string, string][] => [
-  ['Toplam Borç', amount(total(rows, names[0]))],
-  ['Toplam Alacak', amount(total(rows, names[1]))],
+  ['Toplam Borç', amount(total(rows, names[0]!))],
+  ['Toplam Alacak', amount(total(rows, names[1]!))],
 ];
 
 const voucher: Report = {

@@ -22,7 +22,7 @@ const total = (lines: Row[], name: string) =>
 type Line = [code: string, debit: number, credit: number, more?: Row];
 
 export function seedVouchers(db: Db): void {
-  const [main] = db.table('sis_sube');
+  const [main] = db.table('sis_sube') as [Row];
   const centres = db.table('muh_masrafmerkezi');
   let n = 0;
   const write = (turu: string, tarih: string, aciklama: string, lines: Line[], more: Row = {}) =>
@@ -65,7 +65,7 @@ export function seedVouchers(db: Db): void {
     });
   const spread = (amount: number, ...percents: number[]): Row => ({
     m_masrafkalemleri: percents.map((oran, i) => ({
-      _key_muh_masrafmerkezi: centres[i]._key,
+      _key_muh_masrafmerkezi: centres[i]!._key,
       oran: decimal(oran),
       borc: decimal((amount * oran) / 100),
       alacak: decimal(0),
@@ -184,7 +184,7 @@ export function checkVoucher(row: Row, ctx: Ctx, old?: Row): void {
   for (const line of row.m_kalemler) checkLine(line, ctx.db);
   const [debit, credit] = ['yerelborc', 'yerelalacak'].map(name => total(row.m_kalemler, name));
   if ('1237'.includes(row.turu) && debit !== credit)
-    throw refuse(`Fiş dengede değil: borç ${debit.toFixed(2)}, alacak ${credit.toFixed(2)}.`);
+    throw refuse(`Fiş dengede değil: borç ${debit!.toFixed(2)}, alacak ${credit!.toFixed(2)}.`);
   row.saat ||= timeText(ctx.now());
   row.iptal ||= '-';
   row.yevmiyeno ||= String(rows.length + 1);

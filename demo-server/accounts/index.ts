@@ -245,8 +245,8 @@ export const area: Area = {
     [names.mukellef]({ numara, tur }, { db }) {
       // The registry knows everybody whose number has the right length; numbers ending in 9 have given up business.
       const known = String(numara ?? '').length === (tur === 'vkn' ? 10 : 11);
-      const city = db.table('sis_sehirler')[8];
-      const office = db.table('sis_vergidairesi')[0];
+      const city = db.table('sis_sehirler')[8]!;
+      const office = db.table('sis_vergidairesi')[0]!;
       return {
         result: {
           __data: known

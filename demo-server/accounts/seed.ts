@@ -21,8 +21,8 @@ function address(db: Db, i: number, name: string, first: boolean): Row {
     adres1: `${at(['Ihlamur', 'Gülbükmez', 'Ovakesen', 'Çınarlı'], i)} Mah.`,
     adres2: `${at(['Şelale', 'İğde', 'Üzüm', 'Işık'], i)} Sok. No: ${i + 1}`,
     ilce,
-    _key_sis_sehirler: db.table('sis_sehirler')[city]._key,
-    _key_sis_ulkeler: db.table('sis_ulkeler')[0]._key,
+    _key_sis_sehirler: db.table('sis_sehirler')[city]!._key,
+    _key_sis_ulkeler: db.table('sis_ulkeler')[0]!._key,
     _key_dag_bolge: at(db.table('dag_bolge'), i)._key,
     postakodu: '',
     telefon1: `0212 000 00 ${String(i).padStart(2, '0')}`,
@@ -44,7 +44,7 @@ const prospects = [
 ] as const;
 
 export function seedAccounts(db: Db) {
-  const by = { _user: db.table('sis_kullanici')[0]._key };
+  const by = { _user: db.table('sis_kullanici')[0]!._key };
   rows(
     db,
     'dag_bolge',
@@ -127,14 +127,14 @@ export function seedAccounts(db: Db) {
     add(60 + i, { carikartkodu: `P.00${i + 2}`, unvan, carikayitturu, kisaaciklama, potansiyel: 'E' });
 
   // One of each kind that a rule tells apart.
-  const account = (i: number) => db.table('scf_carikart')[i];
+  const account = (i: number) => db.table('scf_carikart')[i]!;
   Object.assign(account(5), { durum: 'P', kisaaciklama: 'Çalışılmıyor' });
   Object.assign(account(6), { potansiyel: 'E', carikartkodu: 'P.001' });
-  Object.assign(account(7), { _key_sis_doviz: db.table('sis_doviz')[1]._key });
+  Object.assign(account(7), { _key_sis_doviz: db.table('sis_doviz')[1]!._key });
   Object.assign(account(8), { risklimiti: decimal(5000), vadekontrolu: 'E' });
   Object.assign(account(9), { uyarinotu: 'Siparişleri yalnız Ömer Bey verir.' });
 
-  const branch = db.table('sis_sube')[0]._key;
+  const branch = db.table('sis_sube')[0]!._key;
   const slips: [string, number, number][] = [
     ['AF', 3, 12500],
     ['NT', 1, 1800],

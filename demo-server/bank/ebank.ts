@@ -12,7 +12,7 @@ export function seedEbanks(db: Db) {
   ];
   for (const [i, bank] of db.table('sis_banka').entries()) {
     const accounts = db.table('bcs_bankahesabi').filter(account => account.bankaadi === bank.aciklama);
-    const [hesapturu, dovizadi, amount] = more[i % more.length];
+    const [hesapturu, dovizadi, amount] = more[i % more.length]!;
     db.add('bcs_ebanka', {
       aciklama: bank.aciklama,
       ebanka_adi: bank.aciklama,
@@ -34,7 +34,7 @@ export function seedEbanks(db: Db) {
           dovizadi,
           bakiye: decimal(amount),
           hesapturu,
-          _key_sis_sube: db.table('sis_sube')[0]._key,
+          _key_sis_sube: db.table('sis_sube')[0]!._key,
         },
       ],
     });

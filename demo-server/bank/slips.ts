@@ -32,7 +32,7 @@ export function seedSlips(db: Db) {
       tarih: day,
       saat: turu === 'ACLS' ? '00:00:00' : `${String(9 + (n % 8)).padStart(2, '0')}:20:00`,
       aciklama,
-      _key_sis_sube_source: accounts[bookings[0][0]]._key_sis_sube,
+      _key_sis_sube_source: accounts[bookings[0]![0]]!._key_sis_sube,
       _key_sis_seviyekodu: 0n,
       _key_sis_ust_islem_turu: 0n,
       _key_prj_proje: 0n,
@@ -42,7 +42,7 @@ export function seedSlips(db: Db) {
       muhasebelesme: '-',
       kilitli: 'f',
       m_kalemler: bookings.map(([at, amount, other], i) => {
-        const account = accounts[at];
+        const account = accounts[at]!;
         const rate = rateOf(db, account._key_sis_doviz, day);
         const side = (wanted: boolean) => decimal(wanted ? Math.abs(amount) : 0);
         const local = (wanted: boolean) => decimal((Number(side(wanted)) * Number(rate)).toFixed(2));
@@ -88,13 +88,13 @@ export function seedSlips(db: Db) {
     [8, 4150],
     [12, 960.25],
   ].entries())
-    slip('GEHVL', db.day(-24 + 5 * i), 'Havale', [[i % 2, amount, customers[who]]]);
+    slip('GEHVL', db.day(-24 + 5 * i), 'Havale', [[i % 2, amount!, customers[who!]]]);
   slip('GEHVL', db.day(-3), 'İhracat bedeli', [[2, 2400, customers[4]]]);
   for (const [i, [who, amount]] of [
     [7, -15300],
     [10, -6480],
   ].entries())
-    slip('GOHVL', db.day(-16 + 9 * i), 'Mal bedeli', [[0, amount, customers[who]]]);
+    slip('GOHVL', db.day(-16 + 9 * i), 'Mal bedeli', [[0, amount!, customers[who!]]]);
   slip('VRM', db.day(-6), 'Sahil şubesine aktarma', [
     [0, -25000],
     [1, 25000],
@@ -227,7 +227,7 @@ export const slipArea = {
       if (row.turu === 'VRM' && borc !== alacak) throw refuse('Virman fişinin borcu ve alacağı eşit değil.');
       row.fisno ||= nextNumber(ctx, { table_name: 'bcs_banka_fisi', column_name: 'fisno' });
       row.saat ||= timeText(ctx.now());
-      row._key_sis_sube_source ||= ctx.db.table('sis_sube')[0]._key;
+      row._key_sis_sube_source ||= ctx.db.table('sis_sube')[0]!._key;
     },
   } satisfies Area['before'],
   parameters: { 'bcs.fisno.enabled': 'H', 'bcs.bordro.not.bilgi': 'E' } satisfies Area['parameters'],

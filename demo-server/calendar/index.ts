@@ -9,7 +9,7 @@ function moved(day: string, unit: string, count: number): string {
   const [year, month, date] = day.split('-').map(Number);
   const months = { ay: count, yıl: 12 * count }[unit] ?? 0;
   const days = { gün: count, hafta: 7 * count }[unit] ?? 0;
-  return dayText(new Date(year, month - 1 + months, date + days, 12));
+  return dayText(new Date(year!, month! - 1 + months, date! + days, 12));
 }
 
 const reminderUnits = ['', '', 'gün', 'hafta', 'ay'];

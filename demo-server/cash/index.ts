@@ -18,7 +18,7 @@ function seedMoney(db: Db) {
       kodu: kasakartkodu,
       adi,
       aciklama: adi,
-      _key_sis_sube: sube._key,
+      _key_sis_sube: sube!._key,
       _key_sis_doviz: currency,
       durum: 'A',
     });

@@ -266,8 +266,8 @@ export const slips = {
       );
       // An amount is whole in its own currency: up to half a cent is lost.
       const half = 0.005 * Math.max(Number(row.dovizkuru), Number(row.dovizkuru2));
-      if (!(incoming > 0) || Math.abs(incoming - outgoing) > half + 1e-6)
-        throw refuse(`İşlem dengede değil: alınan ${incoming.toFixed(2)}, verilen ${outgoing.toFixed(2)}.`);
+      if (!(incoming! > 0) || Math.abs(incoming! - outgoing!) > half + 1e-6)
+        throw refuse(`İşlem dengede değil: alınan ${incoming!.toFixed(2)}, verilen ${outgoing!.toFixed(2)}.`);
       row._key_giden ||= db.nextKey();
       row._date = row.tarih;
     },

@@ -67,7 +67,7 @@ export const area: Area = {
   rights: 'gen.sis sis5500*:05',
   tables: ['sis_chat_mesaj', 'sis_chat_grup'],
   seed(db) {
-    const [demo, sales, store] = db.table('sis_kullanici');
+    const [demo, sales, store] = db.table('sis_kullanici') as [Row, Row, Row];
     const group = db.add('sis_chat_grup', {
       grupadi: 'Mağaza',
       turu: 'O',

@@ -128,7 +128,7 @@ export const area: Area = {
     ],
   },
   seed(db) {
-    const [demo, sales] = db.table('sis_kullanici');
+    const [demo, sales] = db.table('sis_kullanici') as [Row, Row];
     const departments = db.table('sis_departman');
     const types = rows(
       db,
@@ -210,8 +210,8 @@ export const area: Area = {
       }
     }
     for (const i of [3, 6, 9]) {
-      const talk = db.table(TALKS)[i + 2];
-      talk._key_gts_gorev = db.table('gts_gorev')[i]._key;
+      const talk = db.table(TALKS)[i + 2]!;
+      talk._key_gts_gorev = db.table('gts_gorev')[i]!._key;
       tellTasks(db, talk);
     }
     const kinds = rows(
@@ -232,13 +232,13 @@ export const area: Area = {
       db.add('miy_firsat', {
         kodu: `FRS${String(i + 1).padStart(4, '0')}`,
         _key_miy_firsat_tipi: at(kinds, i)._key,
-        _key_scf_carikart: buyer._key,
+        _key_scf_carikart: buyer!._key,
         aciklama: at(['Yaz sezonu siparişi', 'Yeni depo rafları', 'Yıllık bakım'], i),
         durum: 'A',
         oncelik: String(1 + (i % 4)),
         olasilik: decimal(20 + 10 * (i % 7)),
         tutar: decimal(12_500 * (i + 1)),
-        _key_sis_doviz: db.table('sis_doviz')[0]._key,
+        _key_sis_doviz: db.table('sis_doviz')[0]!._key,
         _key_scf_satiselemani: at(db.table('scf_satiselemani'), i)._key,
         tarih: db.day(-2 * i),
       });

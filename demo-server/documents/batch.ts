@@ -21,7 +21,7 @@ function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx:
   const groups = Map.groupBy(docs, doc => `${doc._key_scf_carikart} ${doc.turu}`);
   const numbers: string[] = [];
   for (const rows of groups.values()) {
-    const sifTur = nextKind[from.type][rows[0].turu] ?? rows[0].turu;
+    const sifTur = nextKind[from.type]![rows[0]!.turu] ?? rows[0]!.turu;
     const key = (openSession({ sifType: into, sifTur }, ctx).result as Row)._key;
     const session = findSession({ tsifm_key: key }, ctx);
     transfer({ tsifm_key: key, aktarim_tipi: 'belge', keyler: rows.map(row => row._key) }, ctx);

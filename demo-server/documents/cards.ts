@@ -97,5 +97,5 @@ export function findCode(db: Db, code: string): Code | undefined {
         }
       }
   const card = db.table('scf_stokkart').find(row => row.stokkartkodu === code);
-  return card && { card, unit: unitsOf(card)[0] };
+  return card && { card, unit: unitsOf(card)[0]! };
 }

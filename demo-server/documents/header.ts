@@ -65,10 +65,10 @@ export function changeHeader(args: Row, ctx: Ctx): Reply {
     return { result: showDocument(session, ctx) };
   }
 
-  const [{ veri_key: name, deger }] = pairs;
+  const [{ veri_key: name, deger }] = pairs as [Row];
   const question = questionFor(session, name, deger, ctx);
   if (question) {
-    const answer = params[Object.keys(question)[0]];
+    const answer = params[Object.keys(question)[0]!];
     if (answer === undefined) return { result: showDocument(session, ctx), s_warnings: [question] };
     if (!said(answer)) return { result: showDocument(session, ctx) };
   }

@@ -54,14 +54,14 @@ function newDocument(kind: Kind, turu: string, ctx: Ctx): Row {
   for (const { name, widget } of headerColumns(kind))
     doc[name] = name.startsWith('_key') ? 0n : widget === 'num' ? zero : '';
   const [branch] = branchesOf(db, ctx.user);
-  const reporting = db.table('sis_doviz')[1];
+  const reporting = db.table('sis_doviz')[1]!;
   const sales = kind.type === 'FAT' && !isPurchase(kind, turu);
   Object.assign(doc, {
     turu,
     tarih: ctx.today(),
     saat: timeText(ctx.now()),
-    [kind.branch]: branch._key,
-    [kind.warehouse]: branch.depolar[0]._key,
+    [kind.branch]: branch!._key,
+    [kind.warehouse]: branch!.depolar[0]._key,
     _key_sis_doviz: TL_KEY,
     dovizkuru: one,
     _key_sis_ust_islem_turu: db.table('sis_ust_islem_turu')[0]?._key ?? 0n,

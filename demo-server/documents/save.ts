@@ -43,7 +43,7 @@ function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx):
   return [...leaving].flatMap(([place, lines]) => {
     const held = there.get(place) ?? big(0);
     const wanted = lines.reduce<Big>((sum, line) => sum.plus(big(line.anamiktar)), big(0));
-    const name = db.find(lines[0][kind.card])?.aciklama;
+    const name = db.find(lines[0]![kind.card])?.aciklama;
     return wanted.gt(held)
       ? [`${name}: depoda yeterli miktar yok. Mevcut: ${text(held)}, istenen: ${text(wanted)}`]
       : [];

@@ -152,7 +152,7 @@ export function serialRange({ start, end, check_digit, sonhaneolustur }: Row): s
   const [, head, first] = /^(.*?)(\d{1,18})$/.exec(body(start)) ?? [];
   const [, tail, last] = /^(.*?)(\d{1,18})$/.exec(body(end)) ?? [];
   if (!first || head !== tail) throw refuse('Seri aralığının ilk ve son numarası birbirine uymuyor.');
-  const count = Number(BigInt(last) - BigInt(first)) + 1;
+  const count = Number(BigInt(last!) - BigInt(first)) + 1;
   if (count < 1 || count > 1000) throw refuse('Seri aralığı 1 ile 1000 arasında numara içermelidir.');
   return Array.from({ length: count }, (_, i) => {
     const number = head + String(BigInt(first) + BigInt(i)).padStart(first.length, '0');
@@ -182,7 +182,7 @@ export function scan(args: Row, ctx: Ctx): Reply {
     for (const row of rows) {
       let code = String(row.no ?? '').trim();
       // A tracking code holds the item's number behind "01".
-      if (kind.startsWith('tbs_')) code = /^01(\d{14})/.exec(code)?.[1].replace(/^0/, '') ?? code;
+      if (kind.startsWith('tbs_')) code = /^01(\d{14})/.exec(code)?.[1]!.replace(/^0/, '') ?? code;
       const amount = String(row.miktar || 1);
       readNumber(amount);
       const variant = variantOf(code, ctx);

@@ -32,7 +32,7 @@ const series: Record<SifType, string> = {
 const official: Partial<Record<SifType, string>> = { FAT: 'YLD', IRS: 'YLI' };
 
 export function seedDocuments(db: Db) {
-  const clerk = db.table('sis_kullanici')[0];
+  const clerk = db.table('sis_kullanici')[0]!;
   const begin = db.table('sis_donem').find(row => row.ontanimli === 't')!.baslangictarihi;
   const ctx = {
     db,
@@ -82,7 +82,7 @@ export function seedDocuments(db: Db) {
   const accounts = db
     .table('scf_carikart')
     .filter((row, i) => i > 0 && row.durum === 'A' && row.potansiyel !== 'E');
-  const [main, shop, , coast] = db.table('sis_depo');
+  const [main, shop, , coast] = db.table('sis_depo') as [Row, Row, Row, Row];
   const services = db.table('scf_hizmetkart');
   const detail = (values: Row) => ({ _key: db.nextKey(), ...values });
 
@@ -115,7 +115,7 @@ export function seedDocuments(db: Db) {
       }),
     ),
   });
-  const [reader, cheese, shirt] = ['OZL-SERI', 'OZL-LOT', 'OZL-VARYANT'].map(stock);
+  const [reader, cheese, shirt] = ['OZL-SERI', 'OZL-LOT', 'OZL-VARYANT'].map(stock) as [Row, Row, Row];
   opening(main, [
     ...plain.map((card, i): [Row, number] => [card, 150 + (i % 7) * 50]),
     [reader, 0, tracked(reader, 1)],
@@ -143,21 +143,21 @@ export function seedDocuments(db: Db) {
       header: turu === '1' ? { belgeno2: `TED${String(5200 + i * 37).padStart(9, '0')}` } : {},
     });
   }
-  const dollars = db.table('sis_doviz')[1]._key;
+  const dollars = db.table('sis_doviz')[1]!._key;
   write('FAT', '3', { account: accounts[5], day: -4, header: { _key_sis_doviz: dollars }, lines: some(3) });
   write('FAT', '5', {
     account: accounts[2],
     day: -6,
     lines: [
-      [services[0], 1],
-      [services[1], 3],
+      [services[0]!, 1],
+      [services[1]!, 3],
     ],
   });
   write('FAT', '4', {
     account: accounts[4],
     day: -9,
     header: { belgeno2: 'ELK000000771' },
-    lines: [[services[5], 1]],
+    lines: [[services[5]!, 1]],
   });
   write('FAT', '3', {
     account: accounts[1],
@@ -196,7 +196,7 @@ export function seedDocuments(db: Db) {
   for (let i = 0; i < 22; i++)
     write('IRS', at(['3', '2', '1'], i), { account: at(accounts, i * 2), day: when(i), lines: some(i + 4) });
   // All of the first order has left, half of the second.
-  const shipped = write('IRS', '3', { day: -1, from: ['siparisfisi', [received[0]]] });
+  const shipped = write('IRS', '3', { day: -1, from: ['siparisfisi', [received[0]!]] });
   const half = received.find((row, i) => i > 0 && row.m_kalemler.length > 1)!;
   write('IRS', '3', { day: -1, from: ['siparishareketi', [half.m_kalemler[0]]] });
   write('FAT', '3', { from: ['irsaliye', [shipped]] });

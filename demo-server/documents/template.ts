@@ -242,7 +242,7 @@ function fields(text: string, kind: Kind, model: string, ctx: Ctx): Row[] {
     .map(found => {
       const [, , name, mark, widget, decimals, title] = found!;
       const field: Row = {
-        fieldname: name.includes('.') ? name : `${model}.${name}`,
+        fieldname: name!.includes('.') ? name : `${model}.${name}`,
         title,
         widgettype: widget === 'num' ? 'numeric' : widget,
         show: true,
@@ -251,14 +251,14 @@ function fields(text: string, kind: Kind, model: string, ctx: Ctx): Row[] {
       };
       if (widget === 'num') Object.assign(field, { precision: Number(decimals), default: '0' });
       if (widget === 'combo') {
-        const choices = options(kind, name, ctx);
+        const choices = options(kind, name!, ctx);
         field.widgetinit = writeJson(choices);
         field.default = (choices[0] as unknown[] | undefined)?.[0] ?? '';
       }
       if (widget === 'lookup') {
         const [targetscreenid, targetresultkey, ...infofields] =
-          lookups[name] ??
-          (name.includes('xslt') ? ['sis5300', 'kodu', 'aciklama'] : ['sis3500', 'kodu', 'aciklama']);
+          lookups[name!] ??
+          (name!.includes('xslt') ? ['sis5300', 'kodu', 'aciklama'] : ['sis3500', 'kodu', 'aciklama']);
         Object.assign(field, { targetscreenid, targetresultkey, infofields, filter: [] });
       }
       return field;
@@ -271,7 +271,7 @@ export function headerColumns(kind: Kind): { name: string; widget: string }[] {
     .flatMap(text => text.split('\n'))
     .map(row => pattern.exec(row))
     .filter(found => found && (!found[1] || found[1].split(' ').includes(kind.type)))
-    .map(found => ({ name: found![2], widget: found![4] }));
+    .map(found => ({ name: found![2]!, widget: found![4]! }));
 }
 
 export function documentTemplate(kind: Kind, ctx: Ctx): Row[] {
@@ -290,7 +290,7 @@ export function documentTemplate(kind: Kind, ctx: Ctx): Row[] {
     tagname: 'm_altlar',
     modelname: `${tag}_alti`,
   });
-  const [first, act, card] = items.alanlar as Row[];
+  const [first, act, card] = items.alanlar as [Row, Row, Row];
   first.widgetinit = writeJson([
     ['INDR', 'İndirim'],
     ['MSRF', 'Masraf'],

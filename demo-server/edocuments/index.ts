@@ -88,7 +88,7 @@ function seed(db: Db): void {
       ...made(db, doc, 'faturano', '_key_scf_fatura'),
       durum: i < 4 ? 'BBXB'[i] : 'ER'[i % 2],
       // Whoever buys at the till is the final consumer.
-      _key_scf_carikart: doc._key_scf_carikart || db.table('scf_carikart')[0]._key,
+      _key_scf_carikart: doc._key_scf_carikart || db.table('scf_carikart')[0]!._key,
       sebep: i === 2 ? 'Alıcının T.C. kimlik numarası hatalı' : '',
       eposta: db.find(doc._key_scf_carikart)?.eposta ?? '',
     });
@@ -186,7 +186,7 @@ function one(db: Db, table: string, keys: unknown): Row {
 }
 
 function pay(db: Db, price: number): void {
-  const [credit] = db.table('efa_kontor');
+  const [credit] = db.table('efa_kontor') as [Row];
   const left = Number(credit.sayi) - price;
   if (left < 0) throw refuse('Kontörünüz yetersiz. Belge gönderilmedi.');
   credit.sayi = left.toFixed(1);

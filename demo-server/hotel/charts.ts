@@ -50,7 +50,7 @@ const counts: Record<string, (stay: Row, day: string) => boolean> = {
 };
 
 function dayRow(day: string, all: Row[], filters: Row): Row {
-  const there = all.filter(stay => counts[filters.grafikturu ?? 'doluluk'](stay, day));
+  const there = all.filter(stay => counts[filters.grafikturu ?? 'doluluk']!(stay, day));
   const living = there.filter(stay => ['K', 'A'].includes(stay.durum));
   const coming = there.filter(stay => !living.includes(stay));
   const income = total(there, stay => Number(stay.odafiyati));
@@ -79,7 +79,7 @@ function barsOf(grafik: unknown, days: Row[]): Row[] {
   if (grafik !== '3' && grafik !== '4') return days;
   const bars = new Map<string, Row>();
   for (const [i, day] of days.entries()) {
-    const tarih = grafik === '3' ? days[i - (i % 7)].tarih : months[Number(day.tarih.slice(3)) - 1];
+    const tarih = grafik === '3' ? days[i - (i % 7)]!.tarih : months[Number(day.tarih.slice(3)) - 1];
     bars.set(tarih, { tarih, geceleme: (bars.get(tarih)?.geceleme ?? 0) + day.geceleme });
   }
   return [...bars.values()];

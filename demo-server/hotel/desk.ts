@@ -184,9 +184,9 @@ export const desk = {
       const named = ({ _key, ...row }: Row, field: string) => ({ _key, [field]: row[field] });
       return {
         result: {
-          _key_sis_uyruk: named(first('sis_uyruk'), 'aciklama'),
-          _key_ote_oda_tipi: named(first('ote_oda_tipi'), 'tipkodu'),
-          _key_ote_pansiyon: named(first('ote_pansiyon'), 'pansiyonkodu'),
+          _key_sis_uyruk: named(first('sis_uyruk')!, 'aciklama'),
+          _key_ote_oda_tipi: named(first('ote_oda_tipi')!, 'tipkodu'),
+          _key_ote_pansiyon: named(first('ote_pansiyon')!, 'pansiyonkodu'),
           konaklamatipi: 'N',
           kontenjantipi: 'N',
           gelissaati: '14:00:00',

@@ -54,7 +54,7 @@ const departments: [kodu: string, aciklama: string, kdvorani: number][] = [
 ];
 
 function seedDefinitions(db: Db) {
-  const _user = db.table('sis_kullanici')[0]._key;
+  const _user = db.table('sis_kullanici')[0]!._key;
   for (const [table, names, told] of definitions)
     for (const row of rows(db, table, names, told, { _user, _date: db.day(-40) })) {
       row.aciklama ??= row.adi;
@@ -113,10 +113,10 @@ function seedRooms(db: Db) {
       db.add('ote_oda', {
         odano: `${floor}${String(door).padStart(2, '0')}`,
         kat: String(floor),
-        _key_ote_oda_tipi: type[door === 10 ? 3 : door > 7 ? 2 : door > 4 ? 1 : 0]._key,
-        _key_ote_otel_blok: db.table('ote_otel_blok')[door > 5 ? 1 : 0]._key,
-        _key_ote_oda_manzara: db.table('ote_oda_manzara')[door > 5 ? 1 : 0]._key,
-        _key_ote_oda_konum: db.table('ote_oda_konum')[floor > 3 ? 1 : 0]._key,
+        _key_ote_oda_tipi: type[door === 10 ? 3 : door > 7 ? 2 : door > 4 ? 1 : 0]!._key,
+        _key_ote_otel_blok: db.table('ote_otel_blok')[door > 5 ? 1 : 0]!._key,
+        _key_ote_oda_manzara: db.table('ote_oda_manzara')[door > 5 ? 1 : 0]!._key,
+        _key_ote_oda_konum: db.table('ote_oda_konum')[floor > 3 ? 1 : 0]!._key,
         yataktipi: door % 3 ? 'Çift Kişilik' : 'İki Tek',
         odadurum: i % 17 === 0 ? 'A' : at(['T', 'T', 'K', 'T', 'M', 'T', 'R'], i),
         durum: 'A',
@@ -182,8 +182,8 @@ function seedStays(db: Db) {
           faturaadresikullan: 'H',
           karaliste: 'H',
           karalistetarihi: null,
-          begendigiodalar: one % 4 ? '{}' : `{${room._key}}`,
-          gazetekeys: one % 5 ? '{}' : `{${db.table('ote_gazete')[0]._key}}`,
+          begendigiodalar: one % 4 ? '{}' : `{${room!._key}}`,
+          gazetekeys: one % 5 ? '{}' : `{${db.table('ote_gazete')[0]!._key}}`,
           durum: 'A',
         });
       });
@@ -206,8 +206,8 @@ function seedStays(db: Db) {
         _key_sis_doviz: currency,
         dovizkuru,
         odafiyati: decimal(contract ? 0 : 3200 + 400 * (i % 4)),
-        _key_ote_oda: durum === 'B' ? 0 : room._key,
-        _key_ote_oda_tipi: room._key_ote_oda_tipi,
+        _key_ote_oda: durum === 'B' ? 0 : room!._key,
+        _key_ote_oda_tipi: room!._key_ote_oda_tipi,
         _key_ote_pansiyon: at(boards, i)._key,
         _key_sis_uyruk: nation,
         konaklamatipi: 'N',
@@ -240,7 +240,7 @@ function seedStays(db: Db) {
 /** What was done in the rooms, what broke, and what guests left behind. */
 function seedWork(db: Db) {
   const rooms = db.table('ote_oda');
-  const _user = db.table('sis_kullanici')[0]._key;
+  const _user = db.table('sis_kullanici')[0]!._key;
   const when = (i: number) => ({ tarih: db.day(-i % 6), saat: `${10 + (i % 8)}:20:00`, _user });
   for (let i = 0; i < 40; i++)
     db.add('ote_oda_durumtarihcesi', {
@@ -352,7 +352,7 @@ function seedWork(db: Db) {
       aciklama,
       rezno: String(10020 + i),
       reztarihi: db.day(-30),
-      _key_ote_acenta: db.table('ote_acente')[i]._key,
+      _key_ote_acenta: db.table('ote_acente')[i]!._key,
       toplamoda: 12 + i,
       toplamgeceleme: 36,
       gerceklestitext: i ? 'Bekliyor' : 'Gerçekleşti',
@@ -362,11 +362,11 @@ function seedWork(db: Db) {
   rows(db, 'ote_paket', 'kodu odemeturu aciklama', 'BAL Acente Balayı Paketi|SPA Ekstra Spa Hafta Sonu', {
     baslangictarihi: db.day(-60),
     bitistarihi: db.day(120),
-    _key_ote_departman: db.table('ote_departman')[0]._key,
+    _key_ote_departman: db.table('ote_departman')[0]!._key,
   });
   const lost = ['Gözlük', 'Telefon şarjı', 'Çocuk ayakkabısı', 'Yüzük', 'Kitap'];
   for (let i = 0; i < 9; i++) {
-    const stay = stays(db)[i];
+    const stay = stays(db)[i]!;
     db.add('ote_kayipesya', {
       ...when(i),
       bildirimtarihi: db.day(-i),

@@ -38,8 +38,8 @@ const lastStay = (fields: Record<string, (stay: Row, db: Db) => unknown>) =>
 
 /** By type, or room by room. */
 const someRooms = {
-  odatipikeys: (i: number, db: Db) => (i % 2 ? [db.table('ote_oda_tipi')[1 + (i % 3)]._key] : []),
-  odakeys: (i: number, db: Db) => (i % 2 ? [] : [0, 1].map(next => db.table('ote_oda')[3 * i + next]._key)),
+  odatipikeys: (i: number, db: Db) => (i % 2 ? [db.table('ote_oda_tipi')[1 + (i % 3)]!._key] : []),
+  odakeys: (i: number, db: Db) => (i % 2 ? [] : [0, 1].map(next => db.table('ote_oda')[3 * i + next]!._key)),
 };
 const keepRooms = (row: Row) => {
   for (const name of ['odatipikeys', 'odakeys']) row[name] = (row[name] ?? []).map(keyOf);
@@ -157,8 +157,8 @@ export const area: Area = {
       4,
       '',
       {
-        _key_ote_oda_eski: (i: number, db: Db) => db.table('ote_oda')[2 * i + 1]._key,
-        _key_ote_oda_yeni: (i: number, db: Db) => stays(db)[i]._key_ote_oda,
+        _key_ote_oda_eski: (i: number, db: Db) => db.table('ote_oda')[2 * i + 1]!._key,
+        _key_ote_oda_yeni: (i: number, db: Db) => stays(db)[i]!._key_ote_oda,
         aciklama: 'Klima arızası|Deniz manzarası istedi|Gürültü',
       },
     ],
@@ -167,7 +167,7 @@ export const area: Area = {
       '',
       {
         ...someRooms,
-        _key_ote_acenta: (i: number, db: Db) => db.table('ote_acente_kontrat')[i]._key_ote_acenta,
+        _key_ote_acenta: (i: number, db: Db) => db.table('ote_acente_kontrat')[i]!._key_ote_acenta,
         konaklamabitis: (i: number, db: Db) => db.day(3 - 2 * i),
       },
     ],
@@ -275,7 +275,7 @@ export const area: Area = {
         ['ayrilistarihi', 'ayrilistarihi'],
       ].map(([name, own]) => [
         name,
-        [(row: Row, db: Db) => (isRoom(row) ? (stayIn(db, row)?.[own] ?? '') : undefined)],
+        [(row: Row, db: Db) => (isRoom(row) ? (stayIn(db, row)?.[own!] ?? '') : undefined)],
       ]),
     ),
     bosdolu: [(row, db) => (isRoom(row) ? (stayIn(db, row) ? 'D' : 'B') : undefined)],

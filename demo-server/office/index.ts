@@ -58,7 +58,7 @@ export const area: Area = {
           data: 'sample',
           _key_list: owner._key,
           kayittipi,
-          _user: db.table('sis_kullanici')[0]._key,
+          _user: db.table('sis_kullanici')[0]!._key,
         });
     };
     for (const account of db.table('scf_carikart').slice(1, 4)) attach(account, 'scf1100');

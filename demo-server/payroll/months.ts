@@ -7,7 +7,7 @@ const DAYS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
 /** So many months ago. */
 export function monthEnd(db: Db, back: number): string {
   const [year, month] = db.day().split('-').map(Number);
-  const count = year * 12 + month - 1 - back;
+  const count = year! * 12 + month! - 1 - back;
   return `${Math.floor(count / 12)}-${String((count % 12) + 1).padStart(2, '0')}-${DAYS[count % 12]}`;
 }
 

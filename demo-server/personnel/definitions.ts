@@ -39,7 +39,7 @@ export function seedDefinitions(db: Db): void {
     _key_sis_sube: 0,
     _key_per_personel: 0,
     sicilno: '',
-    _user: db.table('sis_kullanici')[0]._key,
+    _user: db.table('sis_kullanici')[0]!._key,
   };
   for (const [table, text, columns = 'kodu aciklama'] of kinds)
     for (const [i, row] of rows(db, table, columns, text, own).entries())

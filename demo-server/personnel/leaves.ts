@@ -46,7 +46,7 @@ const other = (db: Db, row: Row, old?: Row): Row | undefined =>
 
 export function seedLeaves(db: Db, people: Row[]): void {
   const year = yearOf(db.day());
-  const [annual, unpaid, excused, ill] = db.table('per_izinkarti');
+  const [annual, unpaid, excused, ill] = db.table('per_izinkarti') as [Row, Row, Row, Row];
   const approver = db.table('sis_kullanici').find(row => row.rol === 'personel')!;
   for (const [i, { _key: _key_per_personel, sicilno, isebaslamatarihi }] of people.entries()) {
     for (const yil of [year - 1, year]) {

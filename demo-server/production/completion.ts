@@ -122,7 +122,7 @@ function book(
   const { _key } = openSession({ sifType: 'MAL', sifTur: turu }, ctx).result as Row;
   const session = findSession({ tsifm_key: _key }, ctx);
   const { doc } = session;
-  change(session, '_key_sis_depo', moved[0]._key_sis_depo, ctx);
+  change(session, '_key_sis_depo', moved[0]!._key_sis_depo, ctx);
   Object.assign(doc, {
     tarih: kart.tarih_sarf || ctx.today(),
     aciklama: work.isemrikodu,

@@ -95,7 +95,7 @@ function lineOf(db: Db, kind: string, stock: Row, planned: number, done = 0): Ro
       [1, 2, 3, 4, 5].flatMap(n => ['plan', 'kismi', 'gercek'].map(one => [`ozelalan${n}_${one}`, ''])),
     ),
     aciklama: '',
-    _key_sis_depo: db.table('sis_depo')[0]._key,
+    _key_sis_depo: db.table('sis_depo')[0]!._key,
     _key_muh_masrafmerkezi: 0,
     _key_scf_serilot: 0,
     _key_scf_siparis_kalemi: 0,
@@ -108,7 +108,7 @@ function lineOf(db: Db, kind: string, stock: Row, planned: number, done = 0): Ro
 }
 
 export function seedProduction(db: Db) {
-  const user = db.table('sis_kullanici')[0];
+  const user = db.table('sis_kullanici')[0]!;
   const by = { _user: user._key, kullaniciadi: user.kullaniciadi };
   for (const [i, text] of operators.split('|').entries()) {
     const [operatorkodu, ozelkod] = text.split(' ');
@@ -174,14 +174,14 @@ export function seedProduction(db: Db) {
       uretimemrikodu,
       aciklama,
       durum,
-      _key_scf_carikart: accounts[i + 2]._key,
+      _key_scf_carikart: accounts[i + 2]!._key,
       _key_prj_proje: 0,
       ...when(i - 1),
       ...by,
       m_satislar: sales.slice(i, i + 1).map(row => ({ _key_kalem: row.m_kalemler[0]._key, kalemturu: '1' })),
     });
     for (const [recipe, many, state, station, waits] of works) {
-      const [, name, product, parts] = recipes[recipe];
+      const [, name, product, parts] = recipes[recipe]!;
       const done = state === '2' ? Math.floor(many / 2) : 0;
       last = db.add('ure_is_emri', {
         isemrikodu: `IE-${String(db.table('ure_is_emri').length + 1).padStart(3, '0')}`,
@@ -189,7 +189,7 @@ export function seedProduction(db: Db) {
         durum: state,
         turu: '2',
         _key_ure_uretim_emri: order._key,
-        _key_ure_is_istasyonu: places[station]._key,
+        _key_ure_is_istasyonu: places[station]!._key,
         _key_ure_is_emri_bagimli: waits ? last!._key : 0,
         ...when(i - 1),
         baslangictarihi_gercek: state === '2' ? db.day(i - 1) : null,
@@ -209,7 +209,7 @@ export function seedProduction(db: Db) {
         db.add('ure_is_emri_operator_hareket', {
           hareketkodu: `OH${String(db.table('ure_is_emri_operator_hareket').length + 1).padStart(6, '0')}`,
           _key_ure_is_emri: last._key,
-          _key_ure_operator: db.table('ure_operator')[recipe]._key,
+          _key_ure_operator: db.table('ure_operator')[recipe]!._key,
           _key_ure_is_emri_operator_hareket_bagimli: 0,
           _key_scf_stokkart_fire: 0,
           _key_scf_stokkart_yan: 0,

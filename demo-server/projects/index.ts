@@ -59,8 +59,8 @@ function seed(db: Db): void {
     for (const [i, row] of (db.tables.get(table) ?? []).entries())
       row._key_prj_proje = i % 3 || isOpening(row) ? 0 : at(projects.slice(0, 4), i / 3)._key;
 
-  const [place] = db.table('sis_depo');
-  const [lira, dollar] = db.table('sis_doviz');
+  const [place] = db.table('sis_depo') as [Row];
+  const [lira, dollar] = db.table('sis_doviz') as [Row, Row];
   const linked = kinds.flatMap(([table, belgeturu]) =>
     (db.tables.get(table) ?? [])
       .filter(row => row._key_prj_proje && Number(row.net) > 0)
@@ -89,7 +89,7 @@ function seed(db: Db): void {
 
   const centres = db.table('muh_masrafmerkezi');
   const share = (i: number, oran: number) => ({
-    _key_prj_proje: projects[i]._key,
+    _key_prj_proje: projects[i]!._key,
     _key_muh_masrafmerkezi: centres.length ? at(centres, i)._key : 0,
     oran: decimal(oran),
   });

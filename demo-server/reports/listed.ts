@@ -25,8 +25,8 @@ const columnsOf = (list: string, names: string) =>
   });
 
 function rowsOf(list: string, ctx: Ctx, params: Row = {}): Row[] {
-  const method = lists[list].includes('_listele_') ? lists[list] : `${lists[list]}_listele`;
-  return ctx.call(method, { params: { __tumdonemler: true, ...params } }).result as Row[];
+  const method = lists[list]!.includes('_listele_') ? lists[list] : `${lists[list]}_listele`;
+  return ctx.call(method!, { params: { __tumdonemler: true, ...params } }).result as Row[];
 }
 
 const chosen = (param: Row, ctx: Ctx) => wanted(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');
@@ -73,7 +73,7 @@ export const listing = (
 ): Report => ({
   title,
   fields: ctx => [
-    ...(of ? [record(faceOf(lists[of[0]])?.title ?? title, of[0], of[1])] : []),
+    ...(of ? [record(faceOf(lists[of[0]]!)?.title ?? title, of[0], of[1])] : []),
     ...(on ? [field('tarih', 'Tarih', 'date', { default: ctx.db.day() })] : []),
     ...(by ? dates(ctx) : []),
   ],
@@ -94,9 +94,9 @@ export const listing = (
     const sums = shown.filter(one => one.sums && rows.some(row => isAmount(row[one.name])));
     return {
       title,
-      facts: of ? [[faceOf(lists[of[0]])?.title ?? title, String(one?.[of[1]] ?? '')]] : [],
+      facts: of ? [[faceOf(lists[of[0]]!)?.title ?? title, String(one?.[of[1]] ?? '')]] : [],
       columns: shown.map((column, at) => {
-        const width = Math.max(column.title.length, ...cells.map(texts => texts[at].length));
+        const width = Math.max(column.title.length, ...cells.map(texts => texts[at]!.length));
         return [column.title, Math.min(width, 26) + 3, sums.includes(column) ? 'right' : undefined];
       }),
       rows: cells,

@@ -11,7 +11,7 @@ const cell = (text: string, width: number, side?: 'right') =>
 /** Code page 857; condensed print is switched on ahead of the pages, and each page ends with a form feed. */
 export function asText({ title, facts, columns, rows, totals }: Paper): string {
   const line = (cells: string[]) =>
-    columns.map(([, width, side], at) => cell(cells[at], width, side)).join(' ');
+    columns.map(([, width, side], at) => cell(cells[at]!, width, side)).join(' ');
   const width = Math.max(
     columns.reduce((sum, [, one]) => sum + one + 1, -1),
     title.length + 12,

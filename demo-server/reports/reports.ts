@@ -22,7 +22,7 @@ export const field = (name: string, title: string, widgettype: string, more: Row
   readonly: false,
   ...more,
 });
-export const choice = (name: string, title: string, options: [unknown, string][], first = options[0][0]) =>
+export const choice = (name: string, title: string, options: [unknown, string][], first = options[0]![0]) =>
   field(name, title, 'combo', { widgetinit: writeJson(options), default: first });
 export const yesNo = (name: string, title: string, first: 'True' | 'False') =>
   choice(

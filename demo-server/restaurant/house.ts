@@ -32,7 +32,7 @@ function seedMenu(db: Db) {
   let i = 0;
   for (const [ustgrup, kodu, aciklama, dishes] of menu) {
     const anamenu = menu.some(([, other]) => other.startsWith(`${kodu}.`)) ? 'E' : 'H';
-    const _user = db.table('sis_kullanici')[0]._key;
+    const _user = db.table('sis_kullanici')[0]!._key;
     const heading = db.add('rst_menugrubu', { kodu, aciklama, ustgrup, anamenu, durum: 'A', _user });
     for (const dish of dishes.split(', ').filter(Boolean)) {
       const [, name, price] = /^(.+) (\d+)$/.exec(dish)!;
@@ -53,13 +53,13 @@ function seedMenu(db: Db) {
   const notes = 'Az Pişmiş 0|Çok Pişmiş 0|Acısız 0|Bol Acılı 0|Kaşarlı 35|Ekstra Lavaş 12.5';
   for (const note of notes.split('|')) {
     const [, aciklama, price] = /^(.+) ([\d.]+)$/.exec(note)!;
-    db.add('rst_siparisnotu', { aciklama, ekmalzemefiyat: decimal(price), durum: 'A' });
+    db.add('rst_siparisnotu', { aciklama, ekmalzemefiyat: decimal(price!), durum: 'A' });
   }
 }
 
 export function seedRestaurant(db: Db) {
-  const _user = db.table('sis_kullanici')[0]._key;
-  const branch = db.table('sis_sube')[0];
+  const _user = db.table('sis_kullanici')[0]!._key;
+  const branch = db.table('sis_sube')[0]!;
   for (const [kodu, salonadi, masasayisi, values] of halls) {
     const hall = db.add('rst_salon', {
       kodu,
@@ -103,7 +103,7 @@ export function seedRestaurant(db: Db) {
     });
   const service = (i: number) => at(db.table('scf_hizmetkart'), i)._key;
   db.add('rst_restoran_parametleri', {
-    _key_scf_kasakart: db.table('scf_kasakart')[0]._key,
+    _key_scf_kasakart: db.table('scf_kasakart')[0]!._key,
     _key_scf_hizmetkart_yiyecek: service(0),
     _key_scf_hizmetkart_icecek: service(1),
     _key_scf_hizmetkart_kuver: service(2),

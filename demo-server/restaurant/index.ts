@@ -8,16 +8,16 @@ import { linesOf, orders } from './orders.ts';
 /** Three tables are taken when the evening begins. */
 function seedOrders(db: Db) {
   const dish = (name: string) => db.table('scf_stokkart').find(card => card.aciklama === name)!;
-  const [waiter] = db.table('rst_garson');
-  const hall = db.table('rst_salon')[0];
+  const [waiter] = db.table('rst_garson') as [Row];
+  const hall = db.table('rst_salon')[0]!;
   const tables = db.table('rst_masa').filter(table => table._key_rst_salon === hall._key);
   for (const [masa, kisisayisi, names, more] of [
     [3, 2, 'Mercimek Çorbası|Adana Kebap|Ayran', {}],
     [7, 4, 'Karışık Izgara|Çoban Salata|Kola|Künefe', { masanotu: 'Pencere kenarı istediler.' }],
-    [12, 2, 'Kuzu Şiş|Şalgam', { _key_scf_carikart: db.table('scf_carikart')[2]._key }],
+    [12, 2, 'Kuzu Şiş|Şalgam', { _key_scf_carikart: db.table('scf_carikart')[2]!._key }],
   ] as [number, number, string, Row][]) {
     const order = newOrder(db, {
-      _key_rst_masa: tables[masa - 1]._key,
+      _key_rst_masa: tables[masa - 1]!._key,
       _key_rst_salon: hall._key,
       _key_rst_garson: waiter._key,
       kisisayisi,

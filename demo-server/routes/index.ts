@@ -28,9 +28,9 @@ const districts: Record<string, string> = {
 };
 
 function seed(db: Db) {
-  const [demo, sales] = db.table('sis_kullanici');
+  const [demo, sales] = db.table('sis_kullanici') as [Row, Row];
   const vehicle = db.add('scf_sevkaraci', {
-    _key_sis_sube: db.table('sis_sube')[0]._key,
+    _key_sis_sube: db.table('sis_sube')[0]!._key,
     kodu: 'AR1',
     plaka: '34 DNM 001',
     aciklama: 'Dağıtım aracı',
@@ -57,8 +57,8 @@ function seed(db: Db) {
         sirano: i + 1,
         surucunotu: i === 1 ? 'Arka kapıdan teslim' : '',
         ongorulensaat: `${String(9 + i).padStart(2, '0')}:30`,
-        _key_scf_carikart: account(who)._key,
-        _key_scf_carikart_adresleri: account(who).m_adresler[0]._key,
+        _key_scf_carikart: account(who)!._key,
+        _key_scf_carikart_adresleri: account(who)!.m_adresler[0]._key,
       })),
     });
     for (const stop of route.m_cariler) stop._key_dag_rota = route._key;

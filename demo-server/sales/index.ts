@@ -52,7 +52,7 @@ function serviceLines({ params }: Row, { db }: Ctx): Row[] {
 }
 
 function seedDefinitions(db: Db) {
-  const [first] = db.table('scf_kampanya');
+  const [first] = db.table('scf_kampanya') as [Row];
   Object.assign(first, { turu: 'Malzeme' });
   for (const [kodu, turu, aciklama, from, to] of [
     ['K2', 'Malzeme', 'Kış indirimi', 20, 90],

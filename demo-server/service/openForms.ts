@@ -55,9 +55,9 @@ function fresh(ctx: Ctx): Row {
     garantikapsaminda: 'f',
     giristarihi: ctx.today(),
     girissaati: timeText(ctx.now()),
-    _key_sis_sube: branch._key,
-    _key_sis_depo: branch.depolar[0]._key,
-    _key_sis_depo_kullanilan: branch.depolar[0]._key,
+    _key_sis_sube: branch!._key,
+    _key_sis_depo: branch!.depolar[0]._key,
+    _key_sis_depo_kullanilan: branch!.depolar[0]._key,
     ...Object.fromEntries([...LISTS, LINES].map(name => [name, []])),
   };
 }

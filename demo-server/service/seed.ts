@@ -58,7 +58,7 @@ export function newServiceLine(db: Db, card: Row, unit: unknown, amount: string,
 }
 
 export function seedService(db: Db) {
-  const user = db.table('sis_kullanici')[0];
+  const user = db.table('sis_kullanici')[0]!;
   const by = { _user: user._key };
   const department = db.add('sis_departman', { kodu: 'SRV', aciklama: 'Servis', durum: 'A' })._key;
   const types = Object.entries(processes).map(([text, steps]) => {
@@ -95,7 +95,7 @@ export function seedService(db: Db) {
   const serials = db.table('scf_serilot').filter(row => row.turu === 'S');
   const stocks = db.table('scf_stokkart');
   const services = db.table('scf_hizmetkart');
-  const depot = db.table('sis_depo')[0];
+  const depot = db.table('sis_depo')[0]!;
   for (const [i, serial] of serials.entries()) {
     const account = at(accounts, i * 2);
     Object.assign(serial, {
@@ -151,7 +151,7 @@ export function seedService(db: Db) {
       _key_scf_serilot: at(serials, i)._key,
       _key_scf_serilot_karsi: 0n,
       _key_scf_stokkart_karsi: 0n,
-      _key_sis_departman: i % 5 === 3 ? db.table('sis_departman')[1]._key : department,
+      _key_sis_departman: i % 5 === 3 ? db.table('sis_departman')[1]!._key : department,
       _key_sis_sube: depot._key_sis_sube,
       _key_sis_depo: depot._key,
       _key_sis_depo_kullanilan: depot._key,

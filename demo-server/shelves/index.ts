@@ -63,8 +63,8 @@ function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [numbe
   for (const [i, card] of cards.entries()) {
     if (card.stokkartkodu === 'OZL-POSET') card.rafyeritakibi = 'f';
     else if (card.takip === '-') {
-      put(card, places[i % places.length], amounts[0]);
-      put(card, places[(i + 7) % places.length], amounts[1]);
+      put(card, places[i % places.length]!, amounts[0]);
+      put(card, places[(i + 7) % places.length]!, amounts[1]);
     } else if (at === 1) {
       const many = card.takip === 'S' ? 1 : 40;
       const numbers = db.table('scf_serilot').filter(row => row._key_kalemturu === card._key);
@@ -74,7 +74,7 @@ function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [numbe
         miktar: decimal(many),
         aciklama: card.aciklama,
       }));
-      put(card, places[i % places.length], many * rows.length, rows);
+      put(card, places[i % places.length]!, many * rows.length, rows);
     }
   }
 }
@@ -90,7 +90,7 @@ export const area: Area = {
   rights: 'scf scf7000* scf7100*:05-06',
   tables: [SLIPS, STEPS],
   seed(db) {
-    const [main, coast] = db.table('sis_depo').filter(row => row.rafyeritakibi === 't');
+    const [main, coast] = db.table('sis_depo').filter(row => row.rafyeritakibi === 't') as [Row, Row];
     fill(db, main, addPlaces(db, main, 'ABC'), 1, [60, 40]);
     fill(db, coast, addPlaces(db, coast, 'S'), 2, [10, 5]);
   },

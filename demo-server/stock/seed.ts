@@ -55,7 +55,7 @@ function unit(db: Db, name: string, prices: number[], currency: bigint, values: 
     // 1: retail, 2: wholesale, 10: what the company itself pays.
     ...Object.fromEntries(
       Array.from({ length: 10 }, (_, n) => [
-        [`fiyat${n + 1}`, decimal((n === 9 ? price(0) * 0.7 : price(n) * (n === 1 ? 0.9 : 1)).toFixed(2))],
+        [`fiyat${n + 1}`, decimal((n === 9 ? price(0)! * 0.7 : price(n)! * (n === 1 ? 0.9 : 1)).toFixed(2))],
         [`kdvdurumu${n + 1}`, n === 0 ? 'D' : 'H'],
         [`_key_sis_doviz${n + 1}`, currency],
       ]).flat(),
@@ -88,7 +88,7 @@ export function addStock(db: Db, i: number, values: Row, price: number, vat: num
     _key_rst_menugrubu: 0,
     karebarkod: '',
     durum: 'A',
-    _user: db.table('sis_kullanici')[0]._key,
+    _user: db.table('sis_kullanici')[0]!._key,
     m_birimler: [
       unit(db, 'Adet', [price], currency, { anabirim: '1', m_barkodlar: code(i) }),
       ...(i % 4 === 0
@@ -105,7 +105,7 @@ export function addStock(db: Db, i: number, values: Row, price: number, vat: num
 }
 
 export function seedStock(db: Db) {
-  const by = { _user: db.table('sis_kullanici')[0]._key };
+  const by = { _user: db.table('sis_kullanici')[0]!._key };
   rows(
     db,
     'scf_marka',
@@ -135,7 +135,7 @@ export function seedStock(db: Db) {
   for (const [group, vat, text] of goods)
     for (const line of text.split('\n')) {
       const [, price, name, varieties] = /^\s*([\d.]+) (.+?): (.+)$/.exec(line)!;
-      for (const [n, variety] of varieties.split(/, (?!\d+ lt)/).entries()) {
+      for (const [n, variety] of varieties!.split(/, (?!\d+ lt)/).entries()) {
         i++;
         const values = {
           stokkartkodu: `${group}-${String(i).padStart(3, '0')}`,
@@ -150,7 +150,7 @@ export function seedStock(db: Db) {
   // One of each kind that a rule tells apart.
   const add = (code: string, aciklama: string, price: number, values: Row = {}, currency?: bigint) =>
     addStock(db, ++i, { stokkartkodu: code, aciklama, ...values }, price, 20, currency);
-  const reader = add('OZL-SERI', 'Barkod Okuyucu', 1850, { takip: 'S' }, db.table('sis_doviz')[1]._key);
+  const reader = add('OZL-SERI', 'Barkod Okuyucu', 1850, { takip: 'S' }, db.table('sis_doviz')[1]!._key);
   Object.assign(reader.m_birimler[0], { fiyat1: decimal(45), fiyat2: decimal(41), fiyat10: decimal(30) });
   const cheese = add('OZL-LOT', 'Beyaz Peynir', 240, { takip: 'L' });
   add('OZL-PASIF', 'Daktilo Şeridi', 75, { durum: 'P' });
@@ -173,7 +173,7 @@ export function seedStock(db: Db) {
       _key_ustler: above?._key ?? 0,
       ustler: above ? [above.ustler, above.aciklama].filter(Boolean).join(' > ') : '',
       altlar: '',
-      kullaniciadi: db.table('sis_kullanici')[0].kullaniciadi,
+      kullaniciadi: db.table('sis_kullanici')[0]!.kullaniciadi,
       seviye: String(above ? Number(above.seviye) + 1 : 1),
       b2cgoster: 'E',
       b2bgoster: 'E',
@@ -185,11 +185,11 @@ export function seedStock(db: Db) {
   for (const name of ['Kahvaltılık', 'Bakliyat']) kategori(name, food);
   Object.assign(gift, {
     m_tedarikciler: [
-      { _key_scf_carikart: db.table('scf_carikart')[4]._key, aciklama: 'Perşembe teslim eder' },
+      { _key_scf_carikart: db.table('scf_carikart')[4]!._key, aciklama: 'Perşembe teslim eder' },
     ],
     m_alternatifler: [{ _key_scf_stokkart: bag._key, miktar: decimal(2) }],
     m_kategoriler: [
-      { _key_scf_malzeme_kategori_1: presents._key, _key_scf_malzeme_kategori_2: baskets._key },
+      { _key_scf_malzeme_kategori_1: presents!._key, _key_scf_malzeme_kategori_2: baskets._key },
     ],
   });
 
@@ -199,13 +199,13 @@ export function seedStock(db: Db) {
       db.add('scf_malzeme_ozellik_degeri', {
         deger,
         aciklama: deger,
-        _key_scf_malzeme_ozellik: kinds[n]._key,
+        _key_scf_malzeme_ozellik: kinds[n]!._key,
       }),
     ),
   );
   add('OZL-VARYANT', 'Personel Tişörtü', 190, {
-    m_varyantlar: values[0].flatMap((colour, a) =>
-      values[1].map((size, b) => ({
+    m_varyantlar: values[0]!.flatMap((colour, a) =>
+      values[1]!.map((size, b) => ({
         asorti: b + 1,
         barkod: barcode(10 * a + b, 22),
         ...Object.fromEntries(Array.from({ length: 9 }, (_, n) => [`_key_scf_stokkart_ozellik${n + 1}`, ''])),
@@ -226,7 +226,7 @@ export function seedStock(db: Db) {
       aciklama: '',
       tarih: db.day(-40 + n),
       _key_kalemturu: stock._key,
-      _key_sis_depo: db.table('sis_depo')[0]._key,
+      _key_sis_depo: db.table('sis_depo')[0]!._key,
       durum: 'A',
       ...by,
     });
@@ -266,7 +266,7 @@ export function seedStock(db: Db) {
   add('YMML-KUTU', 'Baskılı Kutu', 12, { stokkartturu: 'YMML' });
   add('KK-OKUL', 'Okul Başlangıç Kolisi', 480, { stokkartturu: 'KK' });
 
-  const offer = db.table('scf_stokkart')[3];
+  const offer = db.table('scf_stokkart')[3]!;
   db.add('scf_fiyatkart', {
     turu: 'MS',
     _key_scf_kampanya: db.add('scf_kampanya', {
@@ -276,7 +276,7 @@ export function seedStock(db: Db) {
       bittarih: db.day(40),
       durum: 'A',
     })._key,
-    _key_sis_sube: db.table('sis_sube')[0]._key,
+    _key_sis_sube: db.table('sis_sube')[0]!._key,
     _key_scf_carikart: 0,
     _key_scf_kart: offer._key,
     oncelik: 1,
@@ -294,14 +294,14 @@ export function seedStock(db: Db) {
   db.add('scf_promosyon', {
     kodu: 'P1',
     aciklama: '12 defter alana 1 kalem',
-    _key_scf_stokkart: db.table('scf_stokkart')[0]._key,
+    _key_scf_stokkart: db.table('scf_stokkart')[0]!._key,
     sartmiktari: decimal(12),
     hediyeturu: 0,
     hediyemiktar: decimal(1),
     hediyebirimfiyat: decimal(0.01),
     hediyeindirimorani: decimal(0),
     hediyeindirimtutari: decimal(0),
-    m_hediyeler: [3, 4, 5].map(n => ({ _key_scf_stokkart: db.table('scf_stokkart')[n]._key })),
+    m_hediyeler: [3, 4, 5].map(n => ({ _key_scf_stokkart: db.table('scf_stokkart')[n]!._key })),
     durum: 'A',
   });
 }

@@ -46,7 +46,7 @@ export function seedCompany(db: Db) {
     db.add('sis_kullanici', {
       kullaniciadi,
       gercekadi,
-      aciklama: roles[rol].title,
+      aciklama: roles[rol!]!.title,
       rol,
       ikiadimli,
       durum,
@@ -81,8 +81,8 @@ export function seedCompany(db: Db) {
 
   // Before April last year's period is still the default one, else every list is bare in January.
   const [year, month] = db.day().split('-').map(Number);
-  const current = month < 4 ? year - 1 : year;
-  for (const [i, first] of [current - 1, current].entries())
+  const current = month! < 4 ? year! - 1 : year;
+  for (const [i, first] of [current! - 1, current].entries())
     db.add('sis_donem', {
       donemkodu: i + 1,
       baslangictarihi: `${first}-01-01`,
@@ -143,7 +143,7 @@ export function companyRow(db: Db, { user }: Ctx): Row {
   const first = (table: string) => db.table(table)[0]?._key ?? 0;
   const own = db.company === 1;
   const subeler = branchesOf(db, user);
-  const ust = db.table('sis_ust_islem_turu')[0];
+  const ust = db.table('sis_ust_islem_turu')[0]!;
   return {
     firmakodu: db.company,
     firmaadi: own ? 'Yelduran Grup Ticaret ve Turizm A.Ş.' : 'Yelduran Deneme Ltd. Şti.',
@@ -154,13 +154,13 @@ export function companyRow(db: Db, { user }: Ctx): Row {
     ontanimliyetkikodlari: [],
     anadovizkey: TL_KEY,
     anadovizadi: 'TL',
-    _key_sis_doviz_raporlama: db.table('sis_doviz')[1]._key,
+    _key_sis_doviz_raporlama: db.table('sis_doviz')[1]!._key,
     subeler,
     aktifpasifsubeler: subeler.map(() => 1),
     // The country that new addresses start with.
-    ulkeler: [db.table('sis_ulkeler')[0]._key, db.table('sis_ulkeler')[0].ulkeadi],
-    ontanimli__key_sis_sube: subeler[0]._key,
-    ontanimli__key_sis_depo: subeler[0].depolar[0]._key,
+    ulkeler: [db.table('sis_ulkeler')[0]!._key, db.table('sis_ulkeler')[0]!.ulkeadi],
+    ontanimli__key_sis_sube: subeler[0]!._key,
+    ontanimli__key_sis_depo: subeler[0]!.depolar[0]._key,
     ontanimli__key_scf_carikart: 0,
     ontanimli__key_scf_kasakart: first('scf_kasakart'),
     ontanimli__key_scf_satiselemani: first('scf_satiselemani'),

@@ -19,9 +19,9 @@ export function rows(db: Db, table: string, names: string, text: string, more: R
 }
 
 export function seedDefinitions(db: Db) {
-  const demo = db.table('sis_kullanici')[0]._key;
+  const demo = db.table('sis_kullanici')[0]!._key;
   const by = { _user: demo };
-  const { kullaniciadi } = db.table('sis_kullanici')[0];
+  const { kullaniciadi } = db.table('sis_kullanici')[0]!;
   const [turkey, germany] = rows(
     db,
     'sis_ulkeler',
@@ -34,10 +34,10 @@ export function seedDefinitions(db: Db) {
     'plaka sehiradi',
     `01 Adana|06 Ankara|07 Antalya|16 Bursa|20 Denizli|26 Eskişehir|27 Gaziantep|32 Isparta|34 İstanbul|35 İzmir
      38 Kayseri|42 Konya|48 Muğla|54 Sakarya|55 Samsun|61 Trabzon|63 Şanlıurfa|65 Van`,
-    { _key_sis_ulkeler: turkey._key, kullaniciadi, ...by },
+    { _key_sis_ulkeler: turkey!._key, kullaniciadi, ...by },
   );
   rows(db, 'sis_sehirler', 'plaka sehiradi', 'B Berlin|K Köln', {
-    _key_sis_ulkeler: germany._key,
+    _key_sis_ulkeler: germany!._key,
     kullaniciadi,
     ...by,
   });

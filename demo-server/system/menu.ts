@@ -220,9 +220,9 @@ Bayi ico_bayi
  */
 function launch(entry: string, title: string) {
   const [, screen, more] = /^(Rpr2101|Scf2401|\w+)(\w*)$/.exec(entry)!;
-  const template = screen.toLowerCase().replace('functional', '');
+  const template = screen!.toLowerCase().replace('functional', '');
   const parameters = screen === 'Rpr2101' ? { report_code: more } : more ? { [more]: true } : {};
-  return [screen, template, screen.slice(0, 3).toLowerCase(), 'New', 'Normal', title, parameters];
+  return [screen, template, screen!.slice(0, 3).toLowerCase(), 'New', 'Normal', title, parameters];
 }
 
 interface Entry {
@@ -240,13 +240,13 @@ function addEntries(text: string, top: Entry[]): void {
   for (const line of lines) {
     const depth = (line.search(/\S/) - indent) / 2;
     const [, screen, rest] = /^\s*(?:([A-Z][a-z]{2}\d{4}\w*) )?(.+)$/.exec(line)!;
-    const [, caption, icon = ''] = /^(.+?)(?: (ico_\w+))?$/.exec(rest)!;
+    const [, caption, icon = ''] = /^(.+?)(?: (ico_\w+))?$/.exec(rest!)!;
     const level = levels[depth];
     if (!level) throw new Error(`Menu: "${line.trim()}" stands two levels below the line before it`);
     let entry = level.find(one => one.caption === caption && one.screen === screen);
     if (!entry) {
-      entry = { caption, icon, screen, below: [] };
-      if (!screen || !standsIn(top, screen, caption)) level.push(entry);
+      entry = { caption: caption!, icon, screen, below: [] };
+      if (!screen || !standsIn(top, screen, caption!)) level.push(entry);
     }
     levels.length = depth + 1;
     if (!screen) levels.push(entry.below);
@@ -266,7 +266,7 @@ const entryRights: Record<string, string[]> = {
 
 /** Everybody is shown what he may open. */
 function sees(role: string, screen: string): boolean {
-  if (screen in entryRights) return entryRights[screen].every(right => holds(role, right));
+  if (screen in entryRights) return entryRights[screen]!.every(right => holds(role, right));
   const key = `${screen.slice(0, 3)}.${screen.replace('Functional', '')}`.toLowerCase();
   const right = [`${key}.00`, key, `gen.${key}.00`, `gen.${key}`].find(one => rights.has(one));
   return holds(role, right ?? `${key}.00`);

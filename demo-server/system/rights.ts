@@ -3,7 +3,7 @@
 /** "scf1100*:05,07", as an area writes it, in single keys. */
 function keysOf(module: string, entry: string): string[] {
   const [, code, usual, more] = /^(\w+)(\*?):?(.*)$/.exec(entry)!;
-  const numbers = [...(usual ? ['00-04'] : []), ...more.split(',').filter(Boolean)].flatMap(part => {
+  const numbers = [...(usual ? ['00-04'] : []), ...more!.split(',').filter(Boolean)].flatMap(part => {
     const [, before, first, last] = /^(.*?)(\d\d)-(\d\d)$/.exec(part) ?? [];
     if (!first) return [part];
     const count = Number(last) - Number(first) + 1;
@@ -88,7 +88,7 @@ const HIDES = 'gen.sis.sis4100.00';
 
 export function holds(role: string, right: string): boolean {
   if (right === HIDES) return false;
-  const { not = '', only, without } = roles[role];
+  const { not = '', only, without } = roles[role]!;
   return !not.includes(moduleOf(right)) && (!only || only.test(right)) && !without?.test(right);
 }
 
@@ -96,4 +96,4 @@ export const rightsOf = (role: string): string[] => [...rights].filter(right => 
 
 /** What a role that may not see a module calls there is refused, too. */
 export const mayCall = (role: string, method: string): boolean =>
-  !roles[role].not?.includes(method.slice(0, 3)) && !(roles[role].keeps && /^scf_.*_sil$/.test(method));
+  !roles[role]!.not?.includes(method.slice(0, 3)) && !(roles[role]!.keeps && /^scf_.*_sil$/.test(method));

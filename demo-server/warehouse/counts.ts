@@ -328,7 +328,7 @@ export const counts: Pick<Area, 'methods' | 'views' | 'before' | 'joins'> = {
 
 /** An open count with some lines, a colleague's for the same warehouse, and one that is finished. */
 export function seedCounts(db: Db) {
-  const [main, shop] = db.table('sis_depo');
+  const [main, shop] = db.table('sis_depo') as [Row, Row];
   const cards = db.table('scf_stokkart').filter(card => card.takip === '-' && !card.m_varyantlar.length);
   const [operation] = db.table('sis_ust_islem_turu');
   const slips: [string, string, Row, string, number, number, number][] = [
@@ -356,7 +356,7 @@ export function seedCounts(db: Db) {
   }
   // What the finished one found missing was written off the same day.
   const papers = db.table('scf_malzeme_fisi');
-  const [finished] = db.table('scf_sayimfisi');
+  const [finished] = db.table('scf_sayimfisi') as [Row];
   for (const paper of papers) paper._key_scf_depo_sayimi = 0n;
   Object.assign(papers.find(paper => paper.turu === '9')!, {
     tarih: finished.tarih,

@@ -111,8 +111,8 @@ export const production: Pick<Area, 'methods' | 'views' | 'forms' | 'words'> = {
 };
 
 export function seedProduction(db: Db) {
-  const [place] = db.table('sis_depo');
-  const user = db.table('sis_kullanici')[0];
+  const [place] = db.table('sis_depo') as [Row];
+  const user = db.table('sis_kullanici')[0]!;
   for (const [at, [code, { name, kind }]] of Object.entries(recipes).entries()) {
     const values = { stokkartkodu: code, aciklama: name, stokkartturu: kind };
     const card = addStock(db, 200 + at, values, 480 + at * 200, 20);

@@ -101,5 +101,5 @@ export const movementRules: Rule[] = [
     }),
   ),
   // Among the movements themselves it is one of them that comes before.
-  { on: `press:${ADD}`, run: (f, io) => enter(f, io, movements[0], f.row._key) },
+  { on: `press:${ADD}`, run: (f, io) => enter(f, io, movements[0]!, f.row._key) },
 ];
