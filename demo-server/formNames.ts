@@ -30,7 +30,7 @@ export function learnForm(names: Names, form: FormModel): void {
   }
   const own = [...actions, ...buttons, ...tabs.flatMap(tab => tab.actions ?? [])].map(({ key }) => key);
   const checked = checks.flatMap(check => (typeof check === 'string' ? check.replace('press:', '') : []));
-  names.know(`${code}'s buttons`, [...own, ...checked, ...fields.map(valueName)]);
+  names.know('the buttons', [...own, ...checked, ...fields.map(valueName)]);
 }
 
 export function useDeclared(names: Names, def: Sheet): void {
@@ -40,8 +40,8 @@ export function useDeclared(names: Names, def: Sheet): void {
     const shown = Array.isArray(card) ? card : fieldsOf(card);
     names.use(`${code}'s ${tag}`, [...shown, ...Object.values(hidden).flat(), ...Object.keys(words)], code);
   }
-  // Drawn parts have buttons of their own.
-  if (!parts) names.use(`${code}'s buttons`, presses(def), code);
+  // Forms share rules, so one of them has the button. Drawn parts have others.
+  if (!parts) names.use('the buttons', presses(def), code);
 }
 
 /** Where a lookup finds its records, and by what: looks change each part of it. `columnsOf` knows every list. */

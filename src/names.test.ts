@@ -35,7 +35,9 @@ jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 jest.mock('@/ui/photos/choosePhoto', () => ({
-  choosePhotoFile: async () => ({ name: 'a.jpg', type: 'image/jpeg', size: 1, base64: 'AA==' }),
+  ...jest.requireActual('@/ui/photos/choosePhoto'),
+  askPhotoSource: async () => 'gallery',
+  photoFiles: async () => [{ name: 'a.jpg', type: 'image/jpeg', size: 1, base64: 'AA==' }],
 }));
 // Jest can't load what makes PDFs.
 jest.mock('../demo-server/reports/paper.ts', () => ({
@@ -296,10 +298,10 @@ test('every name that is used is there', () => {
   names.know(HANDED, ONLY_SERVER);
   const parameters = data.sistemParametreleri[String(data.firma_kodu)]!;
   names.know('the company parameters', Object.values(parameters).flatMap(Object.keys));
-  const words = new Map<string, number>();
-  for (const file of globSync('{src,demo-server}/**/*.{ts,tsx}'))
-    if (!/\.(test|cases)\./.test(file))
-      for (const [word] of readFileSync(file, 'utf8').matchAll(/[$\w]+/g))
-        words.set(word, (words.get(word) ?? 0) + 1);
-  expect(names.missing(name => words.get(name) === 1)).toEqual([]);
+  const files = globSync('{src,demo-server}/**/*.{ts,tsx}').filter(file => !/\.(test|cases)\./.test(file));
+  const text = files.map(file => readFileSync(file, 'utf8')).join('\n');
+  // A constant stands for its name wherever that is used.
+  const words = text.replace(/= '([$\w]+)';/g, '$1 $1').match(/[$\w]+/g)!;
+  const counts = Map.groupBy(words, word => word);
+  expect(names.missing(name => counts.get(name)?.length === 1)).toEqual([]);
 });

@@ -182,7 +182,7 @@ export function scan(args: Row, ctx: Ctx): Reply {
     for (const row of rows) {
       let code = String(row.no ?? '').trim();
       // A tracking code holds the item's number behind "01".
-      if (kind.startsWith('tbs_')) code = /^01(\d{14})/.exec(code)?.[1]!.replace(/^0/, '') ?? code;
+      if (kind.startsWith('tbs_')) code = /^01(\d{14})/.exec(code)?.[1]?.replace(/^0/, '') ?? code;
       const amount = String(row.miktar || 1);
       readNumber(amount);
       const variant = variantOf(code, ctx);

@@ -117,7 +117,7 @@ const payroll = (code: keyof typeof payrollReports, title: string): Report => ({
     const layout = payrolls[code];
     const common = { title, facts: [['Ay', day(duzenlemetarihi).slice(3)]] as Paper['facts'] };
     if (typeof layout === 'function') return { ...common, ...layout(sheets) } as Paper;
-    const sums = layout.filter(([, , of]) => typeof of(sheets[0]) === 'number');
+    const sums = layout.filter(([, , of]) => typeof of(sheets[0]!) === 'number');
     return {
       ...common,
       columns: [
