@@ -33,7 +33,7 @@ const known = new Set(GUARDED);
 for (const { name, members } of supplied)
   for (const member of Object.keys(members)) known.add(`${name}.${member}`);
 
-const { builtins } = compat.javascript;
+const builtins = compat.javascript.builtins!;
 const tables: Record<string, any> = { ...compat.api, ...builtins };
 const globals: Record<string, any> = {
   ...compat.api,
