@@ -17,6 +17,8 @@ const MAKERS = ['menu', 'reports', 'add', 'bar', 'record'];
 
 /** Names that only the client's own screens know: what one hands over, another takes. */
 export const HANDED = 'what is handed over';
+/** For names that were read in the source, where nothing says whose they are. */
+export const ANYWHERE = 'any other place';
 export const SERVER = "the server's replies";
 
 /** What stands behind a noted value. */
@@ -56,7 +58,7 @@ export class Names {
     const has = (whose: string, name: string) => this.known.get(whose)?.has(name);
     const isThere = ([whose, name]: [string, string, string]) => {
       if (has(whose, name)) return true;
-      if (whose === HANDED) return has(SERVER, name) || !isAlone(name);
+      if (whose === HANDED || whose === ANYWHERE) return has(SERVER, name) || !isAlone(name);
       if ((this.sharing.get(whose)?.size ?? 0) > 1) return has(SERVER, name);
       // What a form remembers, mostly beside the field of that name, and what it tells the server besides.
       return /^(\$|__)/.test(name) && (has(whose, name.slice(1)) || !isAlone(name));

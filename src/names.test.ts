@@ -1,9 +1,13 @@
 /**
  * The names that definitions use, held against the form, the demo company and the registry: values that rules, looks and
  * checks read and set, columns, methods, screens, tabs, parameters. All functions run as users make them run: each kind of
- * form as its openers open it, every field with plausible values, every entry of every menu.
+ * form as its openers open it, every field with plausible values, every entry of every menu, with all rights and with none.
  *
- * What isn't seen: names in drawn parts, in branches that none of this reaches, and names that exist but mean another.
+ * Of what none of this reaches, such as drawn parts, only names behind a point are seen, and only when they stand nowhere
+ * else. Not seen: what such places set or call, and a name that exists but means something else.
+ *
+ * Whoever reads a name that only the real server knows teaches it to the demo company: "~name" in a form is a column that
+ * isn't shown.
  */
 import { globSync, readFileSync } from 'node:fs';
 import { dailyRates, ownUser } from '@/core/behind';
@@ -27,7 +31,7 @@ import { layers } from '@/ui/dialogs/layers';
 import { screenOf } from '@/ui/lookup/lookup';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { fieldNames, learnForm, presses, useDeclared, useLookup } from '../demo-server/formNames.ts';
-import { HANDED, Names, SERVER } from '../demo-server/noted.ts';
+import { ANYWHERE, HANDED, Names, SERVER } from '../demo-server/noted.ts';
 import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
 
@@ -53,8 +57,9 @@ jest.mock('@/ui/dialogs/dialogs', () => ({
 
 /** Forms of instalments: a tap says that they aren't there. */
 const NOT_YET = ['Scf4301', 'Scf4311'];
-/** What only the real server's menu hands over, and what only its reports take. */
-const ONLY_SERVER = ['hizliLotGuncelleme', 'baslangicSaati', 'bitisSaati', 'depozitokeys'];
+/** Of the real server: what its own menu and reports take, and columns that the demo company has no use for. */
+const ONLY_SERVER = `hizliLotGuncelleme baslangicSaati bitisSaati depozitokeys departmankeys grupkodkeys
+  _key_per_personel_yakini dosya_tipi harcamatutari kredilimiti sevkedilenmiktar dovizkurturu`.split(/\s+/);
 
 const names = new Names();
 const there = company();
@@ -296,12 +301,23 @@ test.each(forms)('%s', async (name, def) => {
 test('every name that is used is there', () => {
   names.know('the registry', NOT_YET);
   names.know(HANDED, ONLY_SERVER);
+  names.know(ANYWHERE, ONLY_SERVER);
   const parameters = data.sistemParametreleri[String(data.firma_kodu)]!;
   names.know('the company parameters', Object.values(parameters).flatMap(Object.keys));
   const files = globSync('{src,demo-server}/**/*.{ts,tsx}').filter(file => !/\.(test|cases)\./.test(file));
-  const text = files.map(file => readFileSync(file, 'utf8')).join('\n');
+  const texts = files.map(file => readFileSync(file, 'utf8'));
+  // What no run reaches is looked at as text, at least: the server's names are in small letters.
+  for (const [i, file] of files.entries()) {
+    if (!file.startsWith('src') || /^src.(core|framework|platform|shell|ui)/.test(file)) continue;
+    const code = texts[i]!.replace(/'[^'\n]*'|`[^`]*`/g, '');
+    const read = [...code.matchAll(/[\w)\]]\??\.([a-z_][a-z\d_]{4,})\b(?!\()/g)].map(([, name]) => name!);
+    names.use(ANYWHERE, read, file);
+  }
   // A constant stands for its name wherever that is used.
-  const words = text.replace(/= '([$\w]+)';/g, '$1 $1').match(/[$\w]+/g)!;
+  const words = texts
+    .join('\n')
+    .replace(/= '([$\w]+)';/g, '$1 $1')
+    .match(/[$\w]+/g)!;
   const counts = Map.groupBy(words, word => word);
   expect(names.missing(name => counts.get(name)?.length === 1)).toEqual([]);
 });
