@@ -112,7 +112,8 @@ test('codes that are being collected survive the end of the app, also where noth
   await app.login();
   await newInvoice(app);
   await page.getByRole('tab', { name: 'Kalemler' }).click();
-  await app.press('Toplu Barkod');
+  await app.press('Diğer');
+  await page.getByTestId('Toplu Barkod').click();
   const field = page.getByRole('textbox', { name: 'Barkod', exact: true }).last();
   const kept = () => page.evaluate(() => JSON.stringify(localStorage));
   for (const code of codes(3)) {
