@@ -18,7 +18,8 @@ function waiter({ page }: App) {
       }
     },
     table: (number: number) => seen(new RegExp(`^Masa ${number},`)),
-    total: () => page.getByRole('status').filter({ visible: true, hasText: /TL|₺/ }),
+    total: () =>
+      page.getByRole('status').filter({ visible: true, hasText: /^(₺ [\d .]+,\d\d|[\d .]+,\d\d TL)$/ }),
   };
 }
 

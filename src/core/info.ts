@@ -60,8 +60,8 @@ export const infoPanel = {
 };
 
 /** The bar still tells of what was done before, which would be taken for this: a slow answer is said to be on its way. */
-export async function whileSending<T>(answer: Promise<T>): Promise<T> {
-  const slow = setTimeout(() => infoPanel.updatePanel('Gönderiliyor ...', 'Info'), 500);
+export async function whileSending<T>(answer: Promise<T>, text = 'Gönderiliyor ...'): Promise<T> {
+  const slow = setTimeout(() => infoPanel.updatePanel(text, 'Info'), 500);
   try {
     return await answer;
   } finally {

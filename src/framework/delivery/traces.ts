@@ -25,11 +25,13 @@ const known = new Set<string>();
 
 const parse = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime();
 
-/** A moment on the server's clock, as its records bear it; never too late. */
-const onServer = (now: unknown, at: number): string => {
-  const then = new Date(parse(now) - Math.max(0, Date.now() - at));
+/** A moment on the server's clock, as its records bear it; never too late. The outcome where nobody says how late it is. */
+export async function onServer(call: Call, at: number): Promise<string | Outcome> {
+  const clock = await call('sis_sistem_zamani_getir', { params: {} }, OPTIONS);
+  if (clock.state !== 'done') return clock;
+  const then = new Date(parse(clock.reply.result) - Math.max(0, Date.now() - at));
   return `${dayOf(then)} ${secondOf(then)}`;
-};
+}
 
 /** Undefined where a row doesn't say who stored it. */
 function isMine(row: Row): boolean | undefined {
@@ -49,8 +51,8 @@ export async function tracesOf(
   { list, get, free }: Table,
   { at, body }: Sent & { body: Row },
 ): Promise<Traces | undefined> {
-  const clock = await call('sis_sistem_zamani_getir', { params: {} }, OPTIONS);
-  const since = onServer(resultOf(clock), at);
+  const since = await onServer(call, at);
+  if (typeof since !== 'string') return since.state === 'unknown' ? undefined : NOBODY;
   const query = {
     filters: [{ field: '_cdate', operator: '>=', value: since }],
     sorts: [{ field: '_cdate', sorttype: 'DESC' }],
@@ -58,7 +60,7 @@ export async function tracesOf(
     limit: MOST,
     offset: 0,
   };
-  const listed = clock.state === 'done' ? await call(list, query, OPTIONS) : clock;
+  const listed = await call(list, query, OPTIONS);
   if (listed.state !== 'done') return listed.state === 'unknown' ? undefined : NOBODY;
   const own: Row[] = [];
   const like: Row[] = [];

@@ -5,9 +5,9 @@ import { fonts } from '@/core/fonts';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { isTreat } from '../house/numbers';
+import { countText, isTreat } from '../house/numbers';
 import type { OrderLine } from './lines';
-import { currencyName, type Order } from './order';
+import { currencyName, type Order, type State } from './order';
 
 interface Props {
   order: Order;
@@ -17,37 +17,38 @@ interface Props {
 /** What was said so far, the newest first. */
 export function Lines({ order, onOpen }: Props) {
   const lines = useCell(order.lines);
-  const isLocked = useCell(order.state) !== 'typing';
+  const state = useCell(order.state);
   return (
     <ScrollView keyboardShouldPersistTaps="handled" style={styles.lines} testID="siparis-satirlari">
       {lines.map(line => (
-        <Line key={line.kalemid} line={line} order={order} isLocked={isLocked} onOpen={onOpen} />
+        <Line
+          key={line.kalemid}
+          line={line}
+          order={order}
+          waits={order.isLocked(line) ? state : undefined}
+          onOpen={onOpen}
+        />
       ))}
       {lines.length ? null : <Text style={styles.hint}>{translate._('Henüz ürün seçilmedi.')}</Text>}
     </ScrollView>
   );
 }
 
-const plain = (value: string) => showNumber(amount(value).toFixed());
-
-function Line({ line, order, isLocked, onOpen }: Props & { line: OrderLine; isLocked: boolean }) {
+/** `waits`: it was sent and can't be changed until it is known what became of it. */
+function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?: State }) {
   const { house } = order.opening;
   const portion = house.par.portions.find(one => amount(one.factor).eq(amount(line.porsiyon)));
   const details = [
-    amount(line.porsiyon).eq(1) ? '' : (portion?.label ?? `${plain(line.porsiyon)} P`),
+    amount(line.porsiyon).eq(1) ? '' : (portion?.label ?? `${countText(line.porsiyon)} P`),
     isTreat(line) ? translate._('İkram') : '',
     house.par.courses ? `M${line.mars}` : line.siparisgeliszamani === 'N' ? '' : line.siparisgeliszamani,
     line.kisino === '1' ? '' : `${translate._('Hesap')} ${line.kisino}`,
-    line._key_rst_siparisnotu.length || line.__cikarilacakurunler.length || line.digersiparisnotlari
-      ? translate._('Notlu')
-      : '',
     line.kampanyaadi,
   ].filter(Boolean);
   const button = (icon: string, label: string, onPress: () => void, color: string = colors.BUTTONDARK) => (
     <Pressable
       role="button"
       accessibilityLabel={`${line.stokaciklamasi}: ${translate._(label)}`}
-      disabled={isLocked}
       onPress={onPress}
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}
     >
@@ -55,19 +56,39 @@ function Line({ line, order, isLocked, onOpen }: Props & { line: OrderLine; isLo
     </Pressable>
   );
   return (
-    <View style={[styles.line, isTreat(line) && styles.treat]}>
-      {button('trash', 'Sil', () => order.remove(line.kalemid), colors.TEXTERROR)}
-      <Pressable role="button" disabled={isLocked} onPress={() => onOpen(line)} style={styles.texts}>
-        <Text numberOfLines={1} style={styles.name}>{`${plain(line.miktar)} X ${line.stokaciklamasi}`}</Text>
+    <View style={[styles.line, isTreat(line) && styles.treat, waits && styles.waits]}>
+      {waits ? (
+        <View style={styles.button}>
+          <Icon name="lock" size={22} color={colors.LISTGRAYDARK} />
+        </View>
+      ) : (
+        button('trash', 'Sil', () => order.remove(line.kalemid), colors.TEXTERROR)
+      )}
+      <Pressable role="button" disabled={!!waits} onPress={() => onOpen(line)} style={styles.texts}>
+        <Text
+          numberOfLines={1}
+          style={styles.name}
+        >{`${countText(line.miktar)} X ${line.stokaciklamasi}`}</Text>
         <Text numberOfLines={1} style={styles.detail}>
           {[
             `${showNumber(line.birimfiyati, 2)} ${currencyName(house, line._key_sis_doviz)}`,
             ...details,
           ].join(' · ')}
         </Text>
+        {line.notlar ? (
+          <Text numberOfLines={2} style={styles.note}>
+            {line.notlar}
+          </Text>
+        ) : null}
       </Pressable>
-      {button('remove-circle', 'Azalt', () => order.more(line, -1))}
-      {button('add-circle', 'Artır', () => order.more(line, 1))}
+      {waits ? (
+        <Text style={styles.fate}>{translate._(waits === 'sending' ? 'Gönderiliyor' : 'Ulaştı mı?')}</Text>
+      ) : (
+        <>
+          {button('remove-circle', 'Azalt', () => order.more(line, -1))}
+          {button('add-circle', 'Artır', () => order.more(line, 1))}
+        </>
+      )}
     </View>
   );
 }
@@ -81,6 +102,9 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
     borderColor: colors.BORDERCOLOR,
   },
+  waits: { backgroundColor: colors.DISABLEDBACKGROUND },
+  fate: { padding: 8, fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold', color: '#8A4400' },
+  note: { fontSize: fonts.FONTSIZESMALLTEXT, fontStyle: 'italic', color: colors.TEXTDARK },
   treat: { backgroundColor: '#FBE9E7' },
   button: { width: 46, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.5 },

@@ -34,7 +34,7 @@ function Options({ order, search, onSearch, close }: Props & { close: () => void
     <NuvCombo
       label={label}
       options={options}
-      readonly={readonly || order.isLocked}
+      readonly={readonly}
       value={hasKey(choices[name]) ? String(choices[name]) : ''}
       onChange={value => order.choose({ [name]: value })}
     />

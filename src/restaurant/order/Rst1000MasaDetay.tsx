@@ -6,25 +6,25 @@ import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
+import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, choose } from '@/ui/dialogs/dialogs';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { kept } from '../house/draft';
-import { GUESTS } from '../house/options';
 import { Problem } from '../house/Problem';
 import type { Dish } from '../house/types';
 import { payCash } from '../payment/payCash';
-import { isThisOne } from './isThisOne';
+import { billMarks } from '../tables/tables';
 import { showLineActions } from './LineActions';
 import { Lines } from './Lines';
 import { type OrderLine, totalOf } from './lines';
 import { Menu } from './Menu';
 import { type SearchMode, showOptions } from './Options';
-import { Order, type OrderOpening, type Typed } from './order';
+import { billedOf, type Order, type OrderOpening } from './order';
+import { orders } from './orders';
+import { questions } from './questions';
 import type { Notes } from './Rst1000SiparisNotu';
 import { Search, type SearchHandle } from './Search';
 
@@ -35,29 +35,10 @@ interface Props extends OrderOpening {
   closes?: string;
 }
 
-const questions = {
-  async price(dish: string): Promise<string | undefined> {
-    const typed = await askAmount({ title: 'Fiyat Gir', text: dish });
-    if (typed === undefined || Number(typed)) return typed;
-    const text = `${dish}: ${translate._('Fiyat 0 olsun mu?')}`;
-    const answer = await ask({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
-    return answer === 'Tamam' ? typed : undefined;
-  },
-  guests: () => choose({ title: 'Kişi Sayısı', options: GUESTS }),
-  isThisOne,
-};
+const LOOK_MS = 5000;
 
 export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
-  const place = [opening.kind, opening.table?._key] as const;
-  const order = useOpened(
-    componentId,
-    () =>
-      new Order(opening, outside, {
-        ...questions,
-        keep: typed => kept.write(typed, ...place),
-        left: () => kept.read<Typed>(...place),
-      }),
-  );
+  const order = useOpened(componentId, () => orders().at(opening, outside, questions));
   const { par } = opening.house;
   const [search, setSearch] = useState<SearchMode>(par.search === '-' ? '' : (par.search as SearchMode));
   const [found, setFound] = useState<Dish[]>();
@@ -70,22 +51,20 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const problem = useCell(order.problem);
   const isWide = useWindowDimensions().width > 700;
 
-  const isUnsent = () => order.lines.get().length > 0;
+  // What is on its way, or may be there, is looked after without this screen.
+  const isUnsent = () => state !== 'sending' && lines.some(line => !order.isLocked(line));
   const leave = useWayOut(async () => {
-    if (order.state.get() === 'sending') return;
     if (isUnsent()) {
-      const text =
-        order.state.get() === 'unsure'
-          ? 'Siparişin ulaşıp ulaşmadığı bilinmiyor. Sonra bakmak için saklansın mı?'
-          : 'Sipariş gönderilmedi. Saklansın mı?';
       const choices = ['Sakla', 'Sil', 'Vazgeç'] as const;
+      const text = 'Sipariş gönderilmedi. Saklansın mı?';
       const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
       if (!answer || answer === 'Vazgeç') return;
-      if (answer === 'Sil') await kept.write(undefined, ...place);
+      if (answer === 'Sil') order.drop();
     }
     navigation.pop(componentId);
   });
   useUnsaved(isUnsent);
+  useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
 
   async function openNotes(kalemid: number, atOnce = false): Promise<boolean> {
     const line = order.lines.get().find(one => one.kalemid === kalemid);
@@ -131,7 +110,8 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       const unpayable = await choose({ title: 'Ödenmez', options: accounts });
       if (unpayable) order.choose({ unpayable });
     }
-    if (await order.send()) navigation.pop(closes ?? componentId);
+    // Who has left meanwhile isn't taken away from another table.
+    if ((await order.send()) && navigation.isOpen(componentId)) navigation.pop(closes ?? componentId);
   }
 
   /** Over the counter a sale is stored with its money, and the next one begins. */
@@ -140,10 +120,10 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     isSelling.current = true;
     setSelling(true);
     try {
-      const sale = await order.ready();
+      const sale = await order.sale();
       if (!sale) return;
       const { house, hall, info } = opening;
-      const till = { house, hall, info, person: 0, sale: order.saleOf(sale) };
+      const till = { house, hall, info, person: 0, sale };
       const isPaid =
         how === 'cash'
           ? await payCash(till, order.problem)
@@ -169,6 +149,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   };
 
   const isBusy = isBeingSold || state === 'sending';
+  const isBilled = billedOf(order.opening.table?.order, lines).length > 0;
   return (
     <View style={styles.screen}>
       <NuvNavbar
@@ -189,7 +170,10 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
             onPress: () => void showOptions({ order, search, onSearch: setSearch }),
           },
         ]}
-      />
+      >
+        {opening.kind === 'table' && !opening.table?.order ? <Guests order={order} /> : null}
+      </NuvNavbar>
+      <Billed order={order} />
       {search ? <Search key={search} ref={field} order={order} mode={search} onFound={find} /> : null}
       <View style={[styles.body, isWide && styles.wide]}>
         <Menu
@@ -229,7 +213,13 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
           </View>
         ) : (
           <NuvButton
-            text={translate._(isBusy ? 'Gönderiliyor ...' : 'Kaydet')}
+            text={translate._(
+              isBusy
+                ? 'Gönderiliyor ...'
+                : isBilled && order.mayTakeBack
+                  ? 'Hesabı Geri Al ve Gönder'
+                  : 'Kaydet',
+            )}
             testID="Kaydet"
             icon={isBusy ? undefined : 'ico_ok_light'}
             color={colors.ACTIONPOSITIVE}
@@ -240,6 +230,41 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
         )}
       </View>
     </View>
+  );
+}
+
+/** Where a hall charges for each guest, a number that nobody has looked at costs money. */
+function Guests({ order }: { order: Order }) {
+  const { guests } = useCell(order.choices);
+  const { cover, house } = order.opening;
+  if (cover?.kuvercinsi !== 'K' && !house.par.guestsNeeded) return null;
+  const change = async () => {
+    const chosen = await questions.guests();
+    if (chosen) order.choose({ guests: chosen });
+  };
+  return (
+    <NuvButton
+      text={`${guests} ${translate._('kişi')}`}
+      label={`${translate._('Kişi Sayısı')}: ${guests}`}
+      color={colors.ACTIONBUTTONCOLOR}
+      onPress={() => void change()}
+    />
+  );
+}
+
+/** Said before anybody types: the bill is out, and a dish more changes it. */
+function Billed({ order }: { order: Order }) {
+  const { table } = order.opening;
+  const persons = billMarks(table?.order).filter(mark => mark.taken);
+  if (!persons.length) return null;
+  const who = persons.map(mark => mark.person).join(', ');
+  const then = order.mayTakeBack
+    ? 'Yeni sipariş gönderilirken hesap geri alınır.'
+    : 'Yeni sipariş için önce hesap iptal edilmeli.';
+  return (
+    <Text role="status" style={styles.billed}>
+      {`${translate._('Hesap alındı')} (${translate._('Kişi')}: ${who}). ${translate._(then)}`}
+    </Text>
   );
 }
 
@@ -259,6 +284,12 @@ const styles = StyleSheet.create({
   total: { flexGrow: 1 },
   // On a narrow phone the total stands above them, whole.
   ways: { flexDirection: 'row', gap: 12, flexGrow: 1, minWidth: 220 },
+  billed: {
+    padding: 10,
+    fontSize: fonts.FONTSIZETEXT,
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTWARNINGBACKGROUND,
+  },
   label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
   sum: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
   save: { flexGrow: 1, flexBasis: 100, minHeight: 52 },

@@ -12,12 +12,15 @@ import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import type { Row } from '../house/types';
+import { notesText } from './notes';
 
 /** What the kitchen is told about one dish. */
 export interface Notes {
   _key_rst_siparisnotu: Key[];
   __cikarilacakurunler: Row[];
   digersiparisnotlari: string;
+  /** All of it in words. */
+  notlar?: string;
 }
 interface Props extends Notes {
   componentId: string;
@@ -42,6 +45,11 @@ export function Rst1000SiparisNotu({ componentId, title, siparisnotlarilist, uru
   const toggleNote = ({ _key }: Row) =>
     change({
       _key_rst_siparisnotu: has(chosen, _key) ? chosen.filter(key => !sameKey(key, _key)) : [_key, ...chosen],
+    });
+  const inWords = () =>
+    notesText({
+      ...notes,
+      names: siparisnotlarilist.filter(({ _key }) => has(chosen, _key)).map(({ aciklama }) => aciklama),
     });
   const togglePart = (part: Row) =>
     change({
@@ -87,7 +95,7 @@ export function Rst1000SiparisNotu({ componentId, title, siparisnotlarilist, uru
           text={translate._('Kaydet')}
           icon="ico_ok_light"
           color={colors.ACTIONPOSITIVE}
-          onPress={() => navigation.answer(componentId, notes)}
+          onPress={() => navigation.answer(componentId, { ...notes, notlar: inWords() })}
         />
       </View>
     </View>

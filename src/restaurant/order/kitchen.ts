@@ -1,40 +1,76 @@
 import { data } from '@/core/data';
-import { type Key, keyNumber } from '@/core/keys';
-import type { Outcome } from '@/core/webservice';
+import { hasKey, type Key, keyNumber, keyOf, sameKey } from '@/core/keys';
+import { type CallOptions, mayBeDone, type Outcome, resultOf, rowsOf } from '@/core/webservice';
+import type { Sent, Traces } from '@/framework/delivery/deliver';
+import { NOBODY, onServer } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
-import { printerClient } from '../house/house';
+import { ALL, printerClient } from '../house/house';
 import type { Row, TableLine } from '../house/types';
 import { readTable } from '../table/read';
-import { hasArrived, type OrderLine, sent, totalOf } from './lines';
+import { arrivedOf, type OrderLine, sent, totalOf } from './lines';
 import type { Choices, OrderOpening } from './order';
-import { findSale } from './sales';
+import { saleTraces } from './sales';
 
-/** The way of an order to the server, and back when its answer was lost. */
-export class Kitchen {
+/** An order that went out, as the device remembers it. */
+export interface SentOrder extends Sent {
+  lines: readonly OrderLine[];
   /** What stood on the table before: whatever is new afterwards can be this order's. */
-  known?: readonly Key[];
+  known: readonly Key[];
+  /** What was open there. */
+  order: Key;
+}
+
+const BEHIND: CallOptions = { silent: true, ms: 20_000 };
+
+/** The way of an order to the server, and what became of it when its answer was lost. */
+export class Kitchen {
+  private known?: readonly Key[];
 
   constructor(
-    private readonly opening: OrderOpening,
+    private readonly opening: () => OrderOpening,
     private readonly io: Io,
-    private readonly isThisOne: (order: Row) => Promise<boolean | undefined>,
-  ) {
-    if (!opening.table?.order) this.known = [];
+  ) {}
+
+  private get order(): Key {
+    return this.opening().table?.order?._key ?? '';
   }
 
-  /** The table's lines; undefined when nobody answered. */
-  async look(): Promise<TableLine[] | undefined> {
-    const there = await readTable(this.io, this.opening.table!._key);
-    if (there) this.known = there.map(line => line._key);
-    return there;
+  /** All lines of an order, paid or not. */
+  private async linesOf(key: Key): Promise<Outcome<Row[]>> {
+    const outcome = await this.io.call('rst_siparis_getir', { key }, BEHIND);
+    if (outcome.state !== 'done') return outcome;
+    const lines: Row[] = outcome.reply.result?.m_kalemler ?? [];
+    const result = lines.map(line => ({ ...line, _key_rst_siparis: key }));
+    return { ...outcome, reply: { ...outcome.reply, result } };
   }
+
+  private look = (): Promise<TableLine[] | undefined> => readTable(this.io, this.opening().table!._key);
 
   /** Without knowing what was there, nobody could tell later whether an order has arrived. */
-  isReady = async (): Promise<boolean> => !!this.known || !!(await this.look());
+  async isReady(): Promise<boolean> {
+    if (!hasKey(this.order)) this.known ??= [];
+    if (this.known) return true;
+    const all = await this.linesOf(this.order);
+    // Who may not read orders sees at least what isn't paid yet.
+    const lines = all.state === 'refused' ? await this.look() : rowsOf(all);
+    this.known = lines?.map(line => line._key);
+    return !!this.known;
+  }
+
+  /** Another visit to the table: since the last one others have been there. */
+  reopen(): void {
+    this.known = undefined;
+  }
+
+  outgoing = (lines: readonly OrderLine[]): Omit<SentOrder, 'at'> => ({
+    lines,
+    known: this.known ?? [],
+    order: this.order,
+  });
 
   store(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<Outcome> {
-    const { house, hall, table, kind } = this.opening;
+    const { house, hall, table, kind } = this.opening();
     const isUnpayable = kind === 'unpayable';
     const kart = {
       // The kitchen reads them in the order in which they were said.
@@ -49,38 +85,60 @@ export class Kitchen {
       ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
     };
     const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
-    return this.io.call(method, { kart }, PATIENCE);
+    return this.io.call(method, { kart }, { ...PATIENCE, tells: true });
   }
 
-  /** Looks whether an order without an answer was stored all the same. */
-  async find(lines: readonly OrderLine[]): Promise<{ order: Key } | 'none' | 'unknown'> {
-    if (this.opening.kind !== 'table') {
-      const sought = await findSale(this.io, 'O', totalOf(lines), this.isThisOne);
-      return sought === 'found' ? { order: 0 } : sought;
+  /** What the server has of an order: on its table, or among what was paid there since. */
+  async find(order: SentOrder): Promise<Traces | undefined> {
+    const { kind } = this.opening();
+    if (kind !== 'table')
+      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, totalOf(order.lines));
+    const there = await readTable(this.io, this.opening().table!._key, BEHIND);
+    if (!there) return undefined;
+    const open = arrivedOf(order, there);
+    return open.own.length ? open : this.findPaid(order, there);
+  }
+
+  private async findPaid(order: SentOrder, there: readonly Row[]): Promise<Traces | undefined> {
+    const table = this.opening().table!._key;
+    const since = await onServer(this.io.call, order.at);
+    if (typeof since !== 'string') return since.state === 'unknown' ? undefined : NOBODY;
+    const filters = [
+      { field: '_cdate', operator: '>=', value: since },
+      { field: '_key_rst_masa', operator: '=', value: table },
+    ];
+    const listed = await this.io.call<Row[]>('rst_siparis_listele', { ...ALL, filters }, BEHIND);
+    if (listed.state !== 'done') return listed.state === 'unknown' ? undefined : NOBODY;
+    const later = (rowsOf(listed) ?? []).filter(row => sameKey(keyOf(row._key_rst_masa), table));
+    const orders = [order.order, ...later.map(row => row._key)].filter(hasKey);
+    const lines = new Map(there.map(line => [String(line._key), line]));
+    for (const key of orders) {
+      const read = await this.linesOf(key);
+      if (read.state !== 'done') return read.state === 'unknown' ? undefined : NOBODY;
+      for (const line of resultOf(read)!) lines.set(String(line._key), line);
     }
-    const before = this.known ?? [];
-    const there = await this.look();
-    if (!there) return 'unknown';
-    return hasArrived(lines, there, before) ? { order: there.at(-1)!._key_rst_siparis } : 'none';
+    return arrivedOf(order, [...lines.values()]);
   }
 
   /**
    * What belongs to a new table follows its first order; a failure there is told, and harms nothing. `count`: so many
    * lines are this order's. Where there are more, somebody else has opened the table meanwhile, and charged its cover.
    */
-  async complete(order: Key, count: number, { guests, waiter }: Choices): Promise<void> {
-    const { info, cover, table, kind } = this.opening;
-    if (kind !== 'table' || table?.order || !(info || cover)) return;
+  async complete(order: Key, count: number, { guests, waiter }: Choices): Promise<string> {
+    const { info, cover, table, kind } = this.opening();
+    if (kind !== 'table' || table?.order || !(info || cover)) return '';
     const there = await this.look();
-    if (there && there.length > count) return;
+    if (there && there.length !== count) return '';
     const { inform, cover: charge } = commands(this.io);
     const kisisayisi = Number(guests);
     const failed: string[] = [];
     if (info && (await inform(order, { ...info, kisisayisi })).state !== 'done') failed.push('masa bilgisi');
     if (cover) {
       const args = { _key_rst_masa: table!._key, _key_rst_garson: keyNumber(waiter), kisisayisi };
-      if ((await charge({ ...cover, ...args })).state !== 'done') failed.push('küver');
+      const charged = await charge({ ...cover, ...args });
+      const isThere = mayBeDone(charged) && (await this.look())?.some(line => line.kalemturu === 'K');
+      if (charged.state !== 'done' && !isThere) failed.push('küver');
     }
-    if (failed.length) this.io.say(`Sipariş mutfakta, ${failed.join(' ve ')} kaydedilemedi.`, 'Warning');
+    return failed.join(' ve ');
   }
 }

@@ -1,5 +1,6 @@
 import { dish, LIRA, tableLine } from '../house/testing';
-import { hasArrived, type OrderLine, priced, priceOf, totalOf, withCampaign } from './lines';
+import type { Row } from '../house/types';
+import { arrivedOf, type OrderLine, priced, priceOf, totalOf, withCampaign } from './lines';
 
 const line = (more: Partial<OrderLine> = {}) =>
   priced({
@@ -52,13 +53,24 @@ test('a campaign names its price, or which of the prices holds', () => {
   expect(withCampaign(line(), tea, third, currencies)).toMatchObject({ birimfiyati: '20', tutari: '18.00' });
 });
 
-test('an order has arrived when all its lines stand there anew', () => {
-  const old = tableLine('Künefe', 220, { _key: 1 });
-  const fresh = (key: number, more = {}) =>
-    tableLine('Künefe', 220, { _key: key, _key_rst_garson: 3, ...more });
-  const two = [line(), line()];
-  expect(hasArrived(two, [old, fresh(2), fresh(3)], [1])).toBe(true);
-  expect(hasArrived(two, [old, fresh(2)], [1])).toBe(false);
-  expect(hasArrived(two, [fresh(2), fresh(3, { _key_rst_garson: 4 })], [])).toBe(false);
-  expect(hasArrived([line({ miktar: '2' })], [fresh(2)], [])).toBe(false);
+const ayran = { _key_scf_stokkart: 8, stokaciklamasi: 'Ayran' };
+const there = (key: number, more = {}) =>
+  tableLine('Künefe', 220, { _key: key, _key_rst_garson: 3, ...more });
+test.each<[string, Partial<OrderLine>[], Row[], own: number, like: number]>([
+  ['is there', [{}, {}], [there(2), there(3)], 1, 0],
+  ['is there twice', [{}], [there(2), there(3)], 2, 0],
+  ['isn’t there: only what stood there before', [{}], [there(1)], 0, 0],
+  ['isn’t there: a colleague has ordered the same', [{}], [there(2, { _key_rst_garson: 4 })], 0, 0],
+  ['may be there: somebody has returned one of two', [{ miktar: '2' }], [there(2)], 0, 1],
+  ['may be there: a half of it', [{}, ayran], [there(2)], 0, 1],
+  [
+    'may be there: nobody knows whose it is',
+    [{ _key_rst_garson: '' }],
+    [there(2, { _key_rst_garson: 0 })],
+    0,
+    1,
+  ],
+])('an order whose answer was lost %s', (_, lines, now, own, like) => {
+  const traces = arrivedOf({ lines: lines.map(more => line(more)), known: [1] }, now);
+  expect([traces.own.length, traces.like?.length ?? 0]).toEqual([own, like]);
 });

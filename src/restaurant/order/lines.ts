@@ -1,8 +1,9 @@
-import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
 import { amount, type Big } from '@/core/numbers';
-import { sumOf } from '../house/numbers';
-import type { Currency, Dish, Row, TableLine } from '../house/types';
+import type { Traces } from '@/framework/delivery/deliver';
+import { countText, sumOf } from '../house/numbers';
+import type { Currency, Dish, Row } from '../house/types';
 
 /** A line that the kitchen doesn't know yet. Amounts are texts, exact to the kuruş. */
 export interface OrderLine {
@@ -37,6 +38,8 @@ export interface OrderLine {
   _key_rst_siparisnotu: Key[];
   __cikarilacakurunler: Row[];
   digersiparisnotlari: string;
+  /** What the kitchen is told, in words. */
+  notlar?: string;
 }
 
 export interface Campaign {
@@ -191,27 +194,40 @@ export const sent = (line: OrderLine): Row => ({
   tutari: Number(line.tutari),
 });
 
+const isSame = (line: OrderLine, one: Row): boolean =>
+  amount(one.miktar).eq(amount(line.miktar)) &&
+  amount(one.porsiyon ?? 1).eq(amount(line.porsiyon)) &&
+  String(one.kisino ?? line.kisino) === line.kisino;
+
 /**
- * Whether an order whose answer was lost has reached the kitchen after all: each of its lines stands on the table and
- * didn't before. An order is stored whole or not at all.
+ * An order whose answer was lost, among the lines that its table has had: each of its dishes is there, by the same
+ * waiter, and wasn't before. An order is stored whole or not at all; where some of it is there, others may have changed it.
  */
-export function hasArrived(
-  order: readonly OrderLine[],
-  table: readonly TableLine[],
-  before: readonly Key[],
-): boolean {
-  const fresh = table.filter(line => !before.some(key => sameKey(key, line._key)));
-  return order.every(line => {
-    const at = fresh.findIndex(
-      one =>
-        one.stokadi === line.stokaciklamasi &&
-        amount(one.miktar).eq(amount(line.miktar)) &&
-        amount(one.porsiyon).eq(amount(line.porsiyon)) &&
-        String(one.kisino) === line.kisino &&
-        (one._key_rst_garson === undefined || sameKey(one._key_rst_garson, line._key_rst_garson)),
-    );
-    if (at < 0) return false;
-    fresh.splice(at, 1);
-    return true;
-  });
+export function arrivedOf(
+  { lines, known }: { lines: readonly OrderLine[]; known: readonly Key[] },
+  there: readonly Row[],
+): Traces {
+  const isOwn = (line: OrderLine, one: Row) =>
+    (hasKey(keyOf(one._key_scf_stokkart))
+      ? sameKey(keyOf(one._key_scf_stokkart), line._key_scf_stokkart)
+      : one.stokadi === line.stokaciklamasi) &&
+    (one._key_rst_garson === undefined || sameKey(keyOf(one._key_rst_garson), line._key_rst_garson));
+  const fresh = there.filter(one => !known.some(key => sameKey(key, one._key)));
+  const like = fresh.filter(one => lines.some(line => isOwn(line, one)));
+  const left = [...like];
+  const own: Row[] = [];
+  for (;;) {
+    const found = lines.map(line => {
+      const at = left.findIndex(one => isOwn(line, one) && isSame(line, one));
+      return at < 0 ? undefined : left.splice(at, 1)[0]!;
+    });
+    if (!found.length || !found.every(Boolean)) break;
+    own.push({ _key: found.at(-1)!._key_rst_siparis });
+  }
+  const isSure = lines.every(line => hasKey(line._key_rst_garson));
+  if (own.length && isSure) return { own };
+  const names = like.map(
+    one => `${countText(one.miktar)} X ${one.stokadi ?? one._key_scf_stokkart?.aciklama ?? ''}`,
+  );
+  return like.length ? { own: [], like: [{ ...own[0], urunler: names.join(', ') }] } : { own: [] };
 }

@@ -19,6 +19,7 @@ interface Kitchen {
   table?: (Row[] | undefined)[];
   price?: string;
   guests?: string;
+  rights?: string[];
 }
 
 function take({
@@ -29,10 +30,12 @@ function take({
   price,
   guests,
   left,
+  rights,
 }: Kitchen = {}) {
   const sent: Row[][] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
   const io = testIo({
+    rights,
     server(method, args) {
       if (method === 'rst_masa_siparis_ekle') {
         sent.push(args.kart.__siparisler);
@@ -42,6 +45,10 @@ function take({
         const result = next(table);
         return result ? done({ result }) : unknown;
       }
+      if (method === 'rst_siparis_getir')
+        return done({ result: { m_kalemler: table[0], siparisturu: 'S', tumsiparistutari: '95' } });
+      if (method === 'rst_siparis_listele') return done({ result: [{ _key: 5 }] });
+      if (method === 'sis_sistem_zamani_getir') return done({ result: '2026-03-05 10:05:00' });
       if (method === 'rst_stok_restoran_kampanyasi_listele')
         return done({ result: [{ fiyattipi: 'S', sabitfiyat: '50', dovizkey: LIRA, indirimorani: '0' }] });
       return done();
@@ -59,7 +66,7 @@ function take({
     price: async () => price,
     guests: async () => guests,
     left: async () => left,
-    isThisOne: async () => true,
+    isThere: async () => ({}),
     keep: async typed => void kept.push(typed),
   });
   return { order, io, sent, kept };
@@ -85,7 +92,7 @@ test('what the server refuses stays, says why, and can be sent again', async () 
   expect(await order.send()).toBe(false);
   expect(order.problem.get()).toBe('Masa kapalı.');
   expect(order.lines.get()).toHaveLength(1);
-  expect(order.isLocked).toBe(false);
+  expect(order.isLocked(order.lines.get()[0]!)).toBe(false);
   expect(await order.send()).toBe(true);
   expect(sent).toHaveLength(2);
 });
@@ -106,16 +113,6 @@ test.each<[string, Kitchen['table'], number, boolean]>([
   expect(order.lines.get()).toHaveLength(arrives ? 0 : 1);
 });
 
-test('while nobody knows whether it arrived nothing is changed', async () => {
-  const { order } = take({ saves: [unknown], table: [undefined] });
-  await order.add(soup);
-  await order.send();
-  await order.add(soup);
-  order.more(order.lines.get()[0]!, 1);
-  order.remove(0);
-  expect(order.lines.get()).toMatchObject([{ miktar: '1' }]);
-});
-
 test('the app dies while an order is on its way: the next one looks before it sends', async () => {
   const before = take({ saves: [unknown], table: [undefined] });
   await before.order.add(soup);
@@ -124,7 +121,23 @@ test('the app dies while an order is on its way: the next one looks before it se
   expect(await after.order.send()).toBe(true);
   expect(after.sent).toHaveLength(0);
   // And should it die once more, it still knows.
-  expect(after.kept[0]).toMatchObject({ pending: [{ stokaciklamasi: 'Çorba' }] });
+  expect(before.kept.at(-1)).toMatchObject({
+    isUnknown: true,
+    sent: { lines: [{ stokaciklamasi: 'Çorba' }] },
+  });
+});
+
+test('the app dies while a sale is paid: the next one looks before it sells', async () => {
+  const opening = { kind: 'counter' as const, table: undefined };
+  const before = take({ opening });
+  await before.order.add(soup);
+  const sale = await before.order.sale();
+  await sale!.mark(Date.now());
+  const after = take({ opening, left: before.kept.at(-1) });
+  await after.order.add(dish('Çay', 30));
+  expect((await after.order.sale())?.lines).toMatchObject([{ stokaciklamasi: 'Çay' }]);
+  // Both are sold, and no dish of them is left.
+  after.order.sold();
 });
 
 test('what stood on the table before is no answer, whoever ordered it', async () => {
@@ -171,13 +184,22 @@ test('what is refused before it is sent', async () => {
   await empty.order.send();
   expect(empty.io.said).toEqual(['rst00023']);
 
-  const billed = take({ opening: { table: testTable({ _key: 77, hesapalindi2: 'E' }) } });
+  const billed = take({ opening: { table: testTable({ _key: 77, hesapalindi2: 'E' }) }, rights: [] });
   await billed.order.add(soup);
   billed.order.choose({ person: '2' });
   await billed.order.send();
   expect(billed.io.said).toEqual(['Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: 2)']);
 
   expect([...empty.sent, ...billed.sent]).toEqual([]);
+});
+
+test('a bill that was taken is taken back for one more tea, by whoever may', async () => {
+  const { order, io } = take({ opening: { table: testTable({ _key: 77, hesapalindi1: 'E' }) } });
+  await order.add(soup);
+  expect(await order.send()).toBe(true);
+  const sent = io.calls.map(call => call.args.params ?? call.method);
+  expect(sent).toContainEqual(expect.objectContaining({ _key: 77, kisino: 1 }));
+  expect(sent.findIndex(one => one.kisino === 1)).toBeLessThan(sent.indexOf('rst_masa_siparis_ekle'));
 });
 
 test.each([
@@ -199,6 +221,8 @@ test('a new table gets its information and its cover after the order, with its k
   await order.send();
   expect(io.calls.map(call => call.args.params ?? call.method)).toMatchObject([
     'rst_masa_siparis_ekle',
+    // Whether the network has sent it twice, and whether somebody else was faster.
+    { __where: expect.any(Array) },
     { __where: expect.any(Array) },
     { basitsiparisbilgisiekle: true, _key: 77, _key_scf_carikart: 4 },
     { kuveruygula: true, kisisayisi: 3, _key_rst_masa: 21, kuvercinsi: 'K' },

@@ -1,15 +1,18 @@
 import { Cell } from '@/core/cell';
+import { whileSending } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { reasonOf } from '@/core/webservice';
 import { type LoggedRead, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { deliver, type Fate } from '@/framework/delivery/deliver';
 import type { Io } from '@/framework/io';
+import { commands } from '../house/commands';
 import { ALL, type House } from '../house/house';
 import { isTreat } from '../house/numbers';
-import type { CoverCharge, Dish, Hall, Row, Table, TableInfo } from '../house/types';
-import { Kitchen } from './kitchen';
+import type { CoverCharge, Dish, Hall, OpenOrder, Row, Table, TableInfo } from '../house/types';
+import { Kitchen, type SentOrder } from './kitchen';
 import {
   type Campaign,
   dishOf,
@@ -19,7 +22,6 @@ import {
   priceOf,
   rateOf,
   toSend,
-  totalOf,
   withCampaign,
 } from './lines';
 
@@ -47,35 +49,42 @@ export interface Choices {
   unpayable: Key;
 }
 
-/** `unsure`: it was sent, and nobody knows whether it arrived. Until that is clear nothing is changed. */
-type State = 'typing' | 'sending' | 'unsure';
+/** `unknown`: it was sent, and nobody knows whether it arrived. What was sent is locked until that is clear. */
+export type State = 'typing' | 'sending' | 'unknown';
 
-const UNSURE = 'Siparişin mutfağa ulaşıp ulaşmadığı bilinmiyor.';
+const UNKNOWN = 'Siparişin mutfağa ulaşıp ulaşmadığı bilinmiyor. Bağlantı gelince kendiliğinden bakılır.';
+const UNSENT = 'Bağlantı yok, sipariş gönderilmedi.';
+const MISSING = 'Sipariş mutfağa ulaşmadı. Tekrar gönderebilirsiniz.';
 
+/** What the device keeps of an order: all that was chosen for it. */
 export interface Typed {
   lines: readonly OrderLine[];
-  pending?: readonly OrderLine[];
-  known?: readonly Key[];
+  choices: Choices;
+  info?: TableInfo;
+  cover?: CoverCharge;
+  /** What was open on the table when it was begun. */
+  order: Key;
+  sent?: SentOrder;
+  isUnknown: boolean;
 }
 
 /** Lines that are stored together with their money. */
 export interface Sale {
   lines: readonly OrderLine[];
-  /** The total of an earlier try that nobody answered. */
-  unanswered?: string;
-  mark(isOut: boolean): Promise<void>;
+  /** They go out now; without a time they didn't. */
+  mark(at?: number): Promise<void>;
 }
 
 /** What an order asks the waiter. */
-interface Questions {
+export interface Questions {
   price(dish: string): Promise<string | undefined>;
   guests(): Promise<string | undefined>;
-  /** Has the device keep what was typed; nothing when all of it was sent. */
+  /** Has the device keep what was typed; nothing when all of it is stored. */
   keep(typed: Typed | undefined): Promise<void>;
   /** What it has kept from an earlier visit. */
   left(): Promise<Typed | undefined>;
-  /** A sale with the same total was stored a moment ago: is it this one? */
-  isThisOne(order: Row): Promise<boolean | undefined>;
+  /** Something like it is there, or nobody may look: is it this one? */
+  isThere(like: readonly Row[]): Promise<Row | 'missing' | undefined>;
 }
 
 function firstPrice({ house: { par }, hall, kind }: OrderOpening): string {
@@ -86,7 +95,26 @@ function firstPrice({ house: { par }, hall, kind }: OrderOpening): string {
   return ofHall ?? (usual && usual !== 'yok' ? usual : 'fiyat1');
 }
 
-/** An order that is being taken down. Its lines live here until the server has said that it has them. */
+function firstChoices(opening: OrderOpening): Choices {
+  const { house, kind, table, info } = opening;
+  const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
+  return {
+    waiter: house.waiter.get(),
+    price: firstPrice(opening),
+    currency: '',
+    person: '1',
+    guests: guests || (house.par.guestsNeeded && kind === 'table' ? '-' : '1'),
+    unpayable: '',
+  };
+}
+
+/** Whose bills were taken and have to be taken back for these lines. */
+export const billedOf = (order: OpenOrder | undefined, lines: readonly OrderLine[]): string[] =>
+  [...new Set(toSend(lines).map(line => line.kisino))]
+    .filter(person => order?.[`hesapalindi${person}`] === 'E')
+    .sort();
+
+/** The order of one place, on its whole way. Its lines live here until the server has said that it has them. */
 export class Order {
   /** The newest first. */
   readonly lines = new Cell<readonly OrderLine[]>([]);
@@ -97,50 +125,88 @@ export class Order {
   readonly problem = new Cell('');
   readonly scans = new ScanQueue((_, [entry]) => this.scan(entry!), true);
   private lastId = -1;
-  /** Sent without an answer. */
-  private pending?: readonly OrderLine[];
+  /** Went out without an answer. Also where it wasn't found: what got lost on the way can still arrive. */
+  private sent?: SentOrder;
+  /** It went out at an earlier visit: the table may be somebody else's by now. */
+  private isLate = false;
+  /** What was open on the table when it was begun. */
+  private begunAt: Key = '';
   /** So many lines are in the kitchen. */
   private stored = 0;
   private readonly kitchen: Kitchen;
   /** What an earlier visit has left is back. */
-  private readonly back: Promise<void>;
+  readonly back: Promise<void>;
   /** And what stands on the table is known. */
-  private readonly opened: Promise<boolean>;
+  private opened: Promise<boolean>;
+  private looking?: Promise<void>;
   private readonly pricing = new Set<Promise<unknown>>();
   private counting?: Promise<string | undefined>;
 
   constructor(
-    readonly opening: OrderOpening,
+    public opening: OrderOpening,
     private readonly io: Io,
     private readonly questions: Questions,
   ) {
-    const { house, kind, table, info } = opening;
-    this.kitchen = new Kitchen(opening, io, questions.isThisOne);
-    this.lines.watch(() => void questions.keep(this.typed));
+    this.kitchen = new Kitchen(() => this.opening, io);
+    this.choices = new Cell(firstChoices(opening));
     this.back = questions.left().then(typed => {
       if (typed?.lines.length) this.restore(typed);
     });
-    this.opened = this.back.then(this.kitchen.isReady);
-    const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
-    this.choices = new Cell<Choices>({
-      waiter: house.waiter.get(),
-      price: firstPrice(opening),
-      currency: '',
-      person: '1',
-      guests: guests || (house.par.guestsNeeded && kind === 'table' ? '-' : '1'),
-      unpayable: '',
-    });
+    this.opened = this.back.then(() => this.kitchen.isReady());
+    const keep = () => void this.keep();
+    this.lines.watch(keep);
+    this.choices.watch(keep);
   }
 
-  get isLocked(): boolean {
-    return this.state.get() !== 'typing';
+  /** The same place is visited again: what waits there goes on as it was. */
+  reopen(opening: OrderOpening): void {
+    const { info, cover } = this.opening;
+    if (this.lines.get().length) {
+      this.opening = { ...opening, info: opening.info ?? info, cover: opening.cover ?? cover };
+      this.isLate = !!this.sent;
+    } else {
+      this.opening = opening;
+      this.stored = 0;
+      this.problem.set('');
+      this.count.set('1');
+      this.choices.set(firstChoices(opening));
+    }
+    if (this.state.get() === 'sending') return;
+    this.kitchen.reopen();
+    this.opened = this.kitchen.isReady();
   }
+
+  /** What has changed about the table's open order by what was done here. */
+  private learn(change: Partial<OpenOrder>): void {
+    const { table } = this.opening;
+    if (table)
+      this.opening = {
+        ...this.opening,
+        table: { ...table, order: { ...table.order, ...change } as OpenOrder },
+      };
+  }
+
+  /** How the waiter calls it. */
+  private get place(): string {
+    const { kind, table } = this.opening;
+    if (kind === 'table') return `${translate._('Masa')} ${table!.masano}`;
+    return translate._(kind === 'counter' ? 'Self Servis' : 'Ödenmez Fişi');
+  }
+
+  private say(text: string, type: 'Success' | 'Warning' | 'Error'): void {
+    this.io.say(`${this.place}: ${translate._(text)}`, type);
+  }
+
+  /** It is on its way, or may be there: nobody can change it now. */
+  isLocked = (line: Pick<OrderLine, 'kalemid'>): boolean =>
+    this.state.get() !== 'typing' && !!this.sent?.lines.some(one => one.kalemid === line.kalemid);
 
   choose(change: Partial<Choices>): void {
     this.choices.set({ ...this.choices.get(), ...change });
     if (change.waiter !== undefined) this.opening.house.waiter.set(change.waiter);
     const [newest] = this.lines.get();
-    if (change.person && newest) this.change(newest.kalemid, { kisino: change.person });
+    if (change.person && newest && !this.isLocked(newest))
+      this.change(newest.kalemid, { kisino: change.person });
   }
 
   change(kalemid: number, change: Partial<OrderLine>): void {
@@ -150,14 +216,14 @@ export class Order {
   }
 
   more(line: OrderLine, by: unknown): void {
-    if (this.isLocked) return;
+    if (this.isLocked(line)) return;
     const count = amount(line.miktar).plus(amount(by));
     if (count.gte(0)) this.change(line.kalemid, { miktar: count.toFixed() });
   }
 
   remove(kalemid: number): void {
-    if (this.isLocked) return;
-    this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
+    if (!this.isLocked({ kalemid }))
+      this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
   }
 
   /** Nothing goes out before this is done. */
@@ -174,7 +240,7 @@ export class Order {
     await this.back;
     const { house, hall, table } = this.opening;
     const { currencies, par } = house;
-    if (this.isLocked || !(await this.knowsGuests())) return undefined;
+    if (!(await this.knowsGuests())) return undefined;
     const chosen = this.choices.get();
     const price = priceOf(dish, chosen.price, hall._key_sis_sube);
     const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.lira;
@@ -218,6 +284,7 @@ export class Order {
   }
 
   private put(line: OrderLine): OrderLine {
+    if (!this.lines.get().length) this.begunAt = this.opening.table?.order?._key ?? '';
     const own = { ...line, kalemid: ++this.lastId };
     this.lines.set([own, ...this.lines.get()]);
     return own;
@@ -257,7 +324,9 @@ export class Order {
     if (outcome.state !== 'done') return reasonOf(outcome);
     const { stokkart: card, birimcomboinit = [], _key_secilibirim }: Row = outcome.reply.result?.[0] ?? {};
     if (!card) return translate._('Ürün bulunamadı.');
-    const there = this.lines.get().find(line => sameKey(line._key_scf_stokkart, card._key));
+    const there = this.lines
+      .get()
+      .find(line => sameKey(line._key_scf_stokkart, card._key) && !this.isLocked(line));
     if (there) this.more(there, miktar);
     const listed = this.opening.house.menu
       .flatMap(heading => heading.__urunler)
@@ -272,22 +341,32 @@ export class Order {
   /** So many were meant by a code. */
   correct({ id, of, amount: before }: LoggedRead, meant: string): void {
     const line = this.lines.get().find(one => one.kalemid === of);
-    if (!line) return;
+    if (!line || this.isLocked(line)) return;
     this.more(line, amount(meant).minus(amount(before)));
     this.scans.tell({ amount: meant }, id);
   }
 
+  private get billed(): string[] {
+    return billedOf(this.opening.table?.order, this.lines.get());
+  }
+
+  get mayTakeBack(): boolean {
+    return this.io.session().may('rst.rst1000.06');
+  }
+
   /** Why this order can't be sent as it is. */
   private refusal(lines: readonly OrderLine[]): string | undefined {
-    const { kind, table } = this.opening;
     if (!lines.length) return 'rst00023';
-    if (kind === 'unpayable' && !hasKey(this.choices.get().unpayable)) return 'Ödenmez Seçilmeli!';
-    const billed = lines.find(line => table?.order?.[`hesapalindi${line.kisino}`] === 'E');
-    return billed && `Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${billed.kisino})`;
+    if (this.opening.kind === 'unpayable' && !hasKey(this.choices.get().unpayable))
+      return 'Ödenmez Seçilmeli!';
+    const [billed] = this.billed;
+    return billed && !this.mayTakeBack
+      ? `Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${billed})`
+      : undefined;
   }
 
   /** Lines that can be sent or paid, with their final prices; undefined when something is in the way. */
-  async ready(): Promise<OrderLine[] | undefined> {
+  private async ready(): Promise<OrderLine[] | undefined> {
     await this.scans.settled();
     while (this.pricing.size) await Promise.allSettled(this.pricing);
     const lines = toSend(this.lines.get());
@@ -296,106 +375,218 @@ export class Order {
     return refusal ? undefined : lines;
   }
 
+  /** What has waited since another visit may be for guests who have left. */
+  private async isStillWanted(): Promise<boolean> {
+    const { table, kind } = this.opening;
+    const isOther = kind === 'table' && !sameKey(this.begunAt, table?.order?._key);
+    if (!this.isLate && !isOther) return true;
+    const text = `${this.place}: ${translate._('Bu sipariş mutfağa ulaşmamış. Masa bu arada değişmiş olabilir. Şimdi gönderilsin mi?')}`;
+    const answer = await this.io.ask('Uyarı!', text, ['Gönder', 'Vazgeç'], 'Warning');
+    if (answer === 'Gönder') this.isLate = false;
+    return answer === 'Gönder';
+  }
+
+  /** Bills that were taken are taken back: the guest has ordered once more. */
+  private async takeBack(): Promise<boolean> {
+    const order = this.opening.table?.order;
+    for (const person of this.billed) {
+      const outcome = await commands(this.io).cancelBill(order!._key, Number(person));
+      if (outcome.state !== 'done') return false;
+      this.learn({ [`hesapalindi${person}`]: 'H' });
+    }
+    return true;
+  }
+
+  private async goes(): Promise<Omit<SentOrder, 'at'> | undefined> {
+    const first = await this.ready();
+    if (!first || !(await this.isStillWanted())) return undefined;
+    if (!(await this.kitchen.isReady())) return this.stop(UNSENT);
+    if (!(await this.takeBack())) return this.stop('Hesap geri alınamadı, sipariş gönderilmedi.');
+    const lines = await this.ready();
+    return lines && this.kitchen.outgoing(lines);
+  }
+
+  private deliver(now: () => Promise<Omit<SentOrder, 'at'> | undefined>, asks: boolean): Promise<Fate> {
+    return deliver<SentOrder>({
+      before: this.sent,
+      now,
+      mark: sent => this.mark(sent),
+      send: () =>
+        whileSending(
+          this.kitchen.store(this.sent!.lines, this.choices.get()),
+          `${this.place}: ${translate._('Gönderiliyor ...')}`,
+        ),
+      find: sent => this.kitchen.find(sent),
+      ask: async like => (asks ? this.questions.isThere(like) : undefined),
+      twins: () => {
+        const text = `${this.place}: ${translate._('Ağ siparişi iki kez iletti, mutfakta iki kez görünüyor. Fazlasını iade edin.')}`;
+        void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+      },
+    });
+  }
+
+  private async mark(sent?: SentOrder): Promise<void> {
+    this.sent = sent;
+    // What is on its way is locked from here on.
+    this.lines.set([...this.lines.get()]);
+    await this.keep();
+  }
+
   /** Sends the order to the kitchen, once. True when all of it is there. */
   async send(): Promise<boolean> {
     if (this.state.get() === 'sending') return false;
+    const before = this.state.get();
     this.state.set('sending');
     this.problem.set('');
     let end: State = 'typing';
     try {
+      await this.looking;
       await this.opened;
-      // What may have arrived is looked for before it goes out again.
-      const earlier = this.pending && (await this.kitchen.find(this.pending));
-      if (earlier === 'unknown') {
-        end = 'unsure';
-        return this.stop(UNSURE);
+      let fate = await this.deliver(() => this.goes(), true);
+      if (fate.state === 'stored' && fate.earlier) {
+        await this.settle(fate, 'Önceki gönderim mutfağa ulaşmış.');
+        // What has been added since goes now.
+        if (!this.lines.get().length) return true;
+        fate = await this.deliver(() => this.goes(), true);
       }
-      if (earlier && earlier !== 'none') {
-        this.settle();
-        if (!this.lines.get().length) return await this.finish(earlier.order);
+      if (fate.state === 'stored') {
+        await this.settle(fate, fate.reply.msg || 'Sipariş mutfağa iletildi.');
+        return !this.lines.get().length;
       }
-      const lines = await this.ready();
-      if (!lines) return false;
-      if (!(await this.kitchen.isReady())) return this.stop('Bağlantı yok, sipariş gönderilmedi.');
-      // From here on the app may die: then the next one knows that this was on its way.
-      this.pending = lines;
-      await this.questions.keep(this.typed);
-      const outcome = await this.kitchen.store(lines, this.choices.get());
-      if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) {
-        this.pending = undefined;
-        await this.questions.keep(this.typed);
-      }
-      if (outcome.state === 'done') {
-        this.io.say(outcome.reply.msg || 'Sipariş mutfağa iletildi.', 'Success');
-        return await this.finish(outcome.reply.key ?? outcome.reply.result?._key);
-      }
-      if (outcome.state === 'refused') return this.stop(outcome.reasons.join('\n'));
-      if (outcome.unsent) return this.stop('Bağlantı yok, sipariş gönderilmedi.');
-      const found = await this.kitchen.find(lines);
-      if (found === 'none') return this.stop('Sipariş mutfağa ulaşmadı. Tekrar gönderebilirsiniz.');
-      if (found !== 'unknown') return await this.finish(found.order);
-      end = 'unsure';
-      return this.stop(UNSURE);
+      if (fate.state === 'unknown') end = 'unknown';
+      if (fate.state === 'refused') this.stop(fate.reasons.join('\n'));
+      if (fate.state === 'missing') this.stop(fate.unsent ? UNSENT : MISSING);
+      if (fate.state === 'unknown') this.stop(UNKNOWN);
+      return false;
+    } catch (error) {
+      if (before === 'unknown') end = 'unknown';
+      throw error;
     } finally {
       this.state.set(end);
+      await this.keep();
     }
   }
 
-  /** What was sent without an answer is in the kitchen: only what was added since is left. */
-  private settle(): void {
-    const there = this.pending ?? [];
+  /** Whether what nobody has answered is there: looked up by itself, and nobody is asked. */
+  look(): Promise<void> {
+    this.looking ??= this.lookOnce().finally(() => {
+      this.looking = undefined;
+    });
+    return this.looking;
+  }
+
+  private async lookOnce(): Promise<void> {
+    await this.back;
+    if (this.state.get() !== 'unknown') return;
+    const fate = await this.deliver(async () => undefined, false);
+    if (fate.state === 'unknown') return;
+    this.state.set('typing');
+    if (fate.state === 'stored') await this.settle(fate, 'Sipariş mutfağa ulaşmış.');
+    else {
+      this.isLate = true;
+      this.stop(MISSING);
+      await this.keep();
+    }
+  }
+
+  /** What was sent is stored: only what has been added since is left. */
+  private strike(): void {
+    const there = this.sent?.lines ?? [];
     this.stored += there.length;
-    this.pending = undefined;
-    this.lines.set(this.lines.get().filter(line => !there.some(one => one.kalemid === line.kalemid)));
-    this.io.say('Önceki gönderim mutfağa ulaşmış.', 'Success');
-  }
-
-  /** A sale over the counter, for the till: it says when the money is on its way, and whether it wasn't taken. */
-  saleOf(lines: readonly OrderLine[]): Sale {
-    return {
-      lines,
-      unanswered: this.pending && totalOf(this.pending),
-      mark: isOut => {
-        this.pending = isOut ? lines : undefined;
-        return this.questions.keep(this.typed);
-      },
-    };
-  }
-
-  /** All of it is stored. */
-  sold(): void {
-    this.pending = undefined;
+    this.sent = undefined;
+    this.isLate = false;
     this.problem.set('');
-    this.lines.set([]);
-    this.scans.reads.set([]);
-  }
-
-  private async finish(order: Key): Promise<true> {
-    this.stored += toSend(this.lines.get()).length;
-    this.sold();
-    await this.kitchen.complete(order, this.stored, this.choices.get());
-    return true;
-  }
-
-  private stop(problem: string): false {
-    this.problem.set(problem);
-    return false;
-  }
-
-  /** What is kept of it on the device. */
-  get typed(): Typed | undefined {
-    const lines = this.lines.get();
-    return lines.length ? { lines, pending: this.pending, known: this.kitchen.known } : undefined;
-  }
-
-  private restore({ lines, pending, known }: Typed): void {
-    this.lastId = Math.max(...lines.map(line => line.kalemid));
-    this.pending = pending;
-    if (pending) this.kitchen.known = known;
-    this.lines.set(lines);
-    this.problem.set(
-      pending && this.opening.kind !== 'counter' ? UNSURE : 'Gönderilmemiş sipariş geri getirildi.',
+    this.lines.set(
+      this.lines.get().flatMap(line => {
+        const own = there.find(one => one.kalemid === line.kalemid);
+        const count = amount(line.miktar).minus(own ? amount(own.miktar) : 0);
+        if (count.lte(0)) return [];
+        return [own ? priced({ ...line, kalemid: ++this.lastId, miktar: count.toFixed() }) : line];
+      }),
     );
+    if (!this.lines.get().length) this.scans.reads.set([]);
+  }
+
+  private async settle({ reply }: Extract<Fate, { state: 'stored' }>, said: string): Promise<void> {
+    this.strike();
+    const order: Key = reply.key ?? reply.result?._key ?? '';
+    const failed = await this.kitchen.complete(order, this.stored, this.choices.get());
+    this.begunAt = order;
+    this.learn({ _key: order });
+    this.kitchen.reopen();
+    if (failed) this.say(`Sipariş mutfakta, ${failed} kaydedilemedi.`, 'Warning');
+    else this.say(said, 'Success');
+  }
+
+  /** A sale over the counter, for the till; first comes what an earlier one without an answer has become. */
+  async sale(): Promise<Sale | undefined> {
+    await this.back;
+    if (this.sent) {
+      const fate = await this.deliver(async () => undefined, true);
+      if (fate.state === 'unknown')
+        return this.stop('Önceki tahsilatın kaydedilip kaydedilmediği bilinmiyor.');
+      this.state.set('typing');
+      if (fate.state === 'stored') {
+        this.strike();
+        this.say('Önceki satış kaydedilmiş.', 'Success');
+        if (!this.lines.get().length) return undefined;
+      } else await this.mark();
+    }
+    const lines = await this.ready();
+    const mark = async (at?: number) => {
+      this.state.set(at ? 'unknown' : 'typing');
+      await this.mark(at ? { at, lines: lines!, known: [], order: '' } : undefined);
+    };
+    return lines && { lines, mark };
+  }
+
+  /** It is stored with its money. */
+  sold(): void {
+    this.strike();
+    this.state.set('typing');
+  }
+
+  /** Nobody wants what wasn't sent. What may be there is still looked for. */
+  drop(): void {
+    this.lines.set(this.lines.get().filter(this.isLocked));
+    if (this.state.get() === 'typing') this.sent = undefined;
+  }
+
+  private stop(problem: string): undefined {
+    this.problem.set(problem);
+    this.say(problem, 'Warning');
+    return undefined;
+  }
+
+  private keep(): Promise<void> {
+    const lines = this.lines.get();
+    const { info, cover } = this.opening;
+    return this.questions.keep(
+      lines.length
+        ? {
+            lines,
+            choices: this.choices.get(),
+            info,
+            cover,
+            order: this.begunAt,
+            sent: this.sent,
+            // The app may die before the answer comes.
+            isUnknown: !!this.sent && this.state.get() !== 'typing',
+          }
+        : undefined,
+    );
+  }
+
+  private restore({ lines, choices, info, cover, order, sent, isUnknown }: Typed): void {
+    this.lastId = Math.max(...lines.map(line => line.kalemid));
+    this.sent = sent;
+    this.isLate = !!sent;
+    this.begunAt = order;
+    this.opening = { ...this.opening, info: this.opening.info ?? info, cover: this.opening.cover ?? cover };
+    this.state.set(isUnknown ? 'unknown' : 'typing');
+    this.choices.set(choices);
+    this.lines.set(lines);
+    this.problem.set(isUnknown ? UNKNOWN : 'Gönderilmemiş sipariş geri getirildi.');
   }
 }
 

@@ -18,7 +18,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { money } from '../house/numbers';
 import { Problem } from '../house/Problem';
 import type { Row } from '../house/types';
-import { isThisOne } from '../order/isThisOne';
+import { isThere } from '../order/questions';
 import { type Asked, Collection, type CollectionOpening } from './collection';
 import { colorOf, isOffered, restIn, type Way } from './ways';
 
@@ -35,7 +35,7 @@ const asked: Asked = {
   amount: (way, value, limit) => askAmount({ text: way.aciklama, value, limit }),
   account: pick('Scf1100', 'unvan'),
   card: pick('Ote1060', 'kartno'),
-  isThisOne,
+  isThere,
 };
 
 interface Props extends CollectionOpening {

@@ -42,7 +42,12 @@ function till({
         const result = next(open);
         return result ? done({ result }) : unknown;
       }
-      if (method === 'rst_siparis_listele') return done({ result: [{ _key: 5, tumsiparistutari: 145 }] });
+      if (method === 'rst_menu_getir')
+        return done({ result: { __kalemler: given.lines?.map(line => ({ ...line, kisino: '2' })) } });
+      if (method === 'sis_sistem_zamani_getir') return done({ result: '2026-03-05 10:05:00' });
+      if (method === 'rst_siparis_listele') return done({ result: [{ _key: 5 }] });
+      if (method === 'rst_siparis_getir')
+        return done({ result: { _key: 5, siparisturu: 'S', tumsiparistutari: '145.0000000000' } });
       return done({ result: method === 'scf_carikart_listele' ? [{ _key: 4, indirimorani: '10' }] : [] });
     },
   });
@@ -60,7 +65,7 @@ function till({
     amount: async (_, value) => typed.shift() ?? value,
     account: async () => undefined,
     card: async () => next(cards),
-    isThisOne: async () => true,
+    isThere: async ([one]) => one,
   });
   const press = (name: string) =>
     collection.press(collection.bill.get().ways.find(way => way.aciklama === name)!);
@@ -97,9 +102,10 @@ test('more money in advance than was eaten for is said so, and nothing is sent',
   expect([io.said.join(), sent.length]).toEqual([expect.stringContaining('ön ödeme'), 0]);
 });
 
+const salad = tableLine('Salata', 145);
 test.each<[string, Till['open'], number, boolean]>([
   ['was booked', [[]], 1, true],
-  ["wasn't", [[{}], [{}]], 2, true],
+  ["wasn't", [[salad], [salad]], 2, true],
   ['can’t be seen', [undefined], 1, false],
 ])('a payment without an answer %s', async (_, open, times, isPaid) => {
   const { collection, press, sent } = till({ saves: [unknown, done()], open });
@@ -109,21 +115,18 @@ test.each<[string, Till['open'], number, boolean]>([
 });
 
 test('a sale over the counter without an answer is found by its total, and nothing is sold twice', async () => {
-  const marks: boolean[] = [];
+  const marks: (number | undefined)[] = [];
   const sale = {
     lines: [{ tutari: '145.00' } as OrderLine],
-    mark: async (isOut: boolean) => void marks.push(isOut),
+    mark: async (at?: number) => void marks.push(at),
   };
   const opening = { order: undefined, table: undefined, lines: undefined, sale };
-  const first = till({ opening, saves: [unknown] });
-  await first.press('NAKİT - TL');
-  expect(await first.collection.save()).toBe(true);
-  // The app died before the answer: the next try looks before it sells.
-  const later = till({ opening: { ...opening, sale: { ...sale, unanswered: '145.00' } } });
-  await later.press('NAKİT - TL');
-  expect(await later.collection.save()).toBe(true);
-  expect([first.sent.length, later.sent.length]).toEqual([1, 0]);
-  expect(marks).toEqual([true]);
+  const { press, collection, sent } = till({ opening, saves: [unknown] });
+  await press('NAKİT - TL');
+  expect(await collection.save()).toBe(false);
+  // The waiter could look himself by now, and says that it is this one.
+  expect(await collection.save()).toBe(true);
+  expect([sent.length, marks]).toEqual([1, [expect.any(Number)]]);
 });
 
 test('with direct payment one tap settles and saves, and a discount alone never does', async () => {

@@ -1,21 +1,35 @@
 import { Cell } from '@/core/cell';
-import { hasKey, type Key, keyText } from '@/core/keys';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
+import { deliver, type Sent, type Traces } from '@/framework/delivery/deliver';
 import type { Io } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
-import { sumOf } from '../house/numbers';
+import { money, sumOf } from '../house/numbers';
 import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
 import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
-import { findSale, type Sought } from '../order/sales';
-import { readTable } from '../table/read';
+import { saleTraces } from '../order/sales';
+import { readOrder } from '../table/read';
 import { settleReceipt, takeReceipt } from './receipt';
 import { storePayment } from './save';
-import { type Bill, emptied, limitOf, openBill, pay, restIn, type Way, waysOf, withDiscount } from './ways';
+import {
+  type Bill,
+  emptied,
+  limitOf,
+  openBill,
+  pay,
+  restIn,
+  type Way,
+  waysOf,
+  withDiscount,
+  withDue,
+} from './ways';
 
 export interface CollectionOpening {
   house: House;
@@ -42,10 +56,20 @@ export interface Asked {
   amount(way: Way, value: string, limit?: string): Promise<string | undefined>;
   account(): Promise<Row | undefined>;
   card(): Promise<Row | undefined>;
-  isThisOne(order: Row): Promise<boolean | undefined>;
+  isThere(like: readonly Row[]): Promise<Row | 'missing' | undefined>;
 }
 
-const UNSURE = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
+/** Money that was sent, as the device remembers it. */
+interface SentPayment extends Sent {
+  paid: string;
+  due: string;
+  /** What it pays for, and what was paid in advance before. */
+  lines: readonly Key[];
+  advances: readonly Key[];
+}
+
+const UNKNOWN = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
+const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
 
 /** A bill that is being paid: what goes which way, and the one save at the end. */
 export class Collection {
@@ -62,7 +86,13 @@ export class Collection {
   readonly prints = new Cell(false);
   readonly advances: string;
   /** What was sent without an answer: before money goes out again, it is looked for. */
-  private unanswered?: string;
+  private sent?: SentPayment;
+  private lines: readonly Row[];
+  private advanceLines: readonly TableLine[];
+  /** What a payment device said of the money that it took. */
+  private receipt: Row = {};
+  /** The customer's own discount, in percent. */
+  private rate: unknown = 0;
   private readonly opened = Date.now();
   /** Whom the till had to ask for. They go with the amounts: it may have been the wrong guest. */
   private readonly askedFor = new Set<Cell<Row | undefined>>();
@@ -87,7 +117,8 @@ export class Collection {
     this.atOnce = new Cell(!!atOnce);
     this.box = new Cell(house.box);
     this.advances = sumOf(advances).abs().toFixed(2);
-    this.unanswered = sale?.unanswered;
+    this.lines = sale?.lines ?? lines ?? [];
+    this.advanceLines = advances ?? [];
   }
 
   get kind() {
@@ -107,7 +138,7 @@ export class Collection {
   async warning(): Promise<string | undefined> {
     const money = await warningFor({ _key: this.id });
     if (money || !this.isTouched) return money;
-    return this.unanswered
+    return this.sent
       ? 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Yine de çıkmak istiyor musunuz?'
       : 'Girilen ödemeler kaydedilmedi. Çıkmak istiyor musunuz?';
   }
@@ -161,6 +192,7 @@ export class Collection {
     }
     this.account.set(account);
     const rate = this.discountOf(account);
+    this.rate = rate;
     const bill = withDiscount(this.bill.get(), rate, true);
     if (bill === this.bill.get() && amount(rate).gt(0))
       this.io.say('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
@@ -174,8 +206,7 @@ export class Collection {
 
   /** Some customers have a discount of their own; it isn't given twice on a campaign. */
   private discountOf(account: Row): unknown {
-    const { sale, lines } = this.opening;
-    const hasCampaign = [...(sale?.lines ?? []), ...(lines ?? [])].some(line => {
+    const hasCampaign = this.lines.some(line => {
       const key: unknown = line._key_rst_kampanya;
       return hasKey(typeof key === 'object' ? (key as Row)?._key : key);
     });
@@ -185,7 +216,8 @@ export class Collection {
   choose(account: Row | undefined): void {
     const had = !!this.account.get();
     this.account.set(account);
-    if (account && this.discounts) this.restart(withDiscount(this.bill.get(), this.discountOf(account)));
+    this.rate = account ? this.discountOf(account) : 0;
+    if (account && this.discounts) this.restart(withDiscount(this.bill.get(), this.rate));
     else if (!account && had) this.restart(emptied(this.bill.get()));
   }
 
@@ -262,10 +294,96 @@ export class Collection {
       : undefined;
   }
 
+  /** What the bill is now: a colleague may have added a tea since it was opened. */
+  private async readBill(): Promise<string | undefined> {
+    const { order, person } = this.opening;
+    if (this.kind === 'delivery') {
+      const read = await this.io.call<Row>('rst_siparis_getir', { key: keyText(order!._key) });
+      const now = resultOf(read);
+      if (!now) this.stop(reasonOf(read, GONE));
+      else this.lines = now.m_kalemler ?? [];
+      return now && String(now.tumsiparistutari ?? this.bill.get().due);
+    }
+    const read = await commands(this.io).amounts(order!._key);
+    const now = resultOf(read);
+    if (!now) {
+      this.stop(reasonOf(read, GONE));
+      return undefined;
+    }
+    const own = (lines: readonly TableLine[] = []) =>
+      lines.filter(line => !person || Number(line.kisino) === person);
+    this.lines = own(now.__kalemler);
+    this.advanceLines = own(now.__onodemekalemler);
+    return sumOf(this.lines).toFixed(2);
+  }
+
+  /** No money is taken for a bill that has changed: the new sum is shown first, with what was entered. */
+  private async isAsShown(): Promise<boolean> {
+    if (!this.opening.order) return true;
+    const due = await this.readBill();
+    if (due === undefined) return false;
+    const before = this.bill.get();
+    if (amount(due).eq(amount(before.due)) || (this.opening.advance && amount(due).gte(amount(before.paid))))
+      return true;
+    if (amount(due).eq(0)) return this.stop('Bu hesap bu arada kapatılmış, tahsilat yapılmadı.');
+    const bill = withDue(before, due, this.rate);
+    this.bill.set(bill);
+    const text = translate._('Hesap bu arada değişti. Yeni tutar:');
+    const over = amount(bill.left).lt(0)
+      ? ` ${translate._('Girilen ödeme fazla: tutarları sıfırlayıp yeniden girin.')}`
+      : '';
+    return this.stop(`${text} ${money(due)} TL.${over}`);
+  }
+
+  private async goes(): Promise<Omit<SentPayment, 'at'> | undefined> {
+    const { house, advance } = this.opening;
+    if (!(await this.isAsShown())) return undefined;
+    const bill = this.bill.get();
+    if (this.prints.get()) {
+      const paid = {
+        id: this.id,
+        bill,
+        lines: this.lines,
+        billing: this.billing.get(),
+        services: house.services,
+      };
+      const receipt = await takeReceipt(this.io, paid);
+      if (!receipt) return undefined;
+      this.receipt = receipt;
+    }
+    const keys = (lines: readonly Row[]) => lines.map(line => line._key);
+    return {
+      paid: bill.paid,
+      due: bill.due,
+      lines: advance ? [] : keys(this.lines),
+      advances: keys(this.advanceLines),
+    };
+  }
+
+  private store(): Promise<Outcome> {
+    const { house, hall, order, sale, person, advance } = this.opening;
+    return storePayment(this.io, {
+      house,
+      hall,
+      bill: this.bill.get(),
+      person,
+      order,
+      sale: sale?.lines,
+      isDelivery: this.kind === 'delivery',
+      advance,
+      box: this.box.get(),
+      account: this.account.get()?._key ?? 0,
+      card: this.card.get()?._key ?? 0,
+      billing: this.billing.get(),
+      receipt: this.receipt,
+    });
+  }
+
   /** One save at a time. True when the server has the money on its books. */
   async save(): Promise<boolean> {
     if (this.isSaving.get()) return false;
-    const { house, hall, order, sale, person, advance } = this.opening;
+    const { sale, order, advance } = this.opening;
+    const before = this.sent;
     this.isSaving.set(true);
     this.problem.set('');
     try {
@@ -273,61 +391,59 @@ export class Collection {
       await this.io.fieldsDone();
       await this.loading;
       if (this.unresolved.size) return this.stop(UNRESOLVED);
-      const bill = this.bill.get();
-      const refusal = this.refusal(bill);
+      const refusal = this.refusal(this.bill.get());
       if (refusal) {
         this.io.say(refusal, 'Warning');
         return false;
       }
-      if (this.unanswered) {
-        const earlier = await this.find(this.unanswered);
-        if (earlier === 'unknown') return this.stop(UNSURE);
-        if (earlier === 'found') return await this.done();
-      }
-      const rows: readonly Row[] = sale?.lines ?? this.opening.lines ?? [];
-      const { services } = house;
-      const receipt = this.prints.get()
-        ? await takeReceipt(this.io, {
-            id: this.id,
-            bill,
-            lines: rows,
-            billing: this.billing.get(),
-            services,
-          })
-        : {};
-      if (!receipt) return false;
-      await sale?.mark(true);
-      const outcome = await storePayment(this.io, {
-        house,
-        hall,
-        bill,
-        person,
-        order,
-        sale: sale?.lines,
-        isDelivery: this.kind === 'delivery',
-        advance,
-        box: this.box.get(),
-        account: this.account.get()?._key ?? 0,
-        card: this.card.get()?._key ?? 0,
-        billing: this.billing.get(),
-        receipt,
+      const fate = await deliver<SentPayment>({
+        before: this.sent,
+        now: () => this.goes(),
+        mark: async sent => {
+          this.sent = sent;
+          await sale?.mark(sent?.at);
+        },
+        send: () => this.store(),
+        find: sent => this.find(sent),
+        ask: this.asked.isThere,
+        // A bill that is closed can't be paid again.
+        doubles: () => !order || !!advance,
+        twins: () => {
+          const text = 'Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.';
+          void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+        },
       });
-      if (outcome.state === 'done') return await this.done();
-      if (outcome.state === 'refused' || outcome.unsent) await sale?.mark(false);
-      if (outcome.state === 'refused') return this.stop(outcome.reasons.join('\n'));
-      if (outcome.unsent) return this.stop('Bağlantı yok, tahsilat kaydedilmedi.');
-      this.unanswered = advance ? bill.paid : bill.due;
-      const found = await this.find(this.unanswered);
-      if (found === 'found') return await this.done();
-      return this.stop(found === 'none' ? 'Tahsilat kaydedilmedi. Tekrar deneyebilirsiniz.' : UNSURE);
+      if (fate.state === 'stored') {
+        this.sent = undefined;
+        if (advance && fate.earlier && before?.paid !== this.bill.get().paid)
+          return this.stop(
+            `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
+          );
+        return await this.done(!!fate.unheard);
+      }
+      if (fate.state === 'refused') return this.stop(fate.reasons.join('\n'));
+      if (fate.state === 'unknown') return this.stop(UNKNOWN);
+      if (fate.state === 'missing')
+        return this.stop(
+          fate.unsent
+            ? 'Bağlantı yok, tahsilat kaydedilmedi.'
+            : 'Tahsilat kaydedilmedi. Tekrar deneyebilirsiniz.',
+        );
+      return false;
     } finally {
       this.isSaving.set(false);
     }
   }
 
-  private async done(): Promise<true> {
+  /** `isSeen`: nobody has answered, but the bill is closed. */
+  private async done(isSeen: boolean): Promise<true> {
     if (this.prints.get()) await settleReceipt(this.id);
-    this.io.say('Tahsilat gerçekleştirilmiştir.', 'Success');
+    const { table } = this.opening;
+    const place = table ? `${translate._('Masa')} ${table.masano}: ` : '';
+    const { paid, change } = this.bill.get();
+    const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
+    const first = isSeen ? 'Yanıt gelmedi, ama hesap kapanmış.' : 'Tahsilat gerçekleştirilmiştir.';
+    this.io.say([first, `${place}${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`], 'Success');
     return true;
   }
 
@@ -337,25 +453,27 @@ export class Collection {
   }
 
   /** Whether a payment without an answer was stored: what it paid for is then no longer open. */
-  private async find(sent: string): Promise<Sought> {
-    const { order, table, person, advance } = this.opening;
-    if (!order) return findSale(this.io, 'S', sent, this.asked.isThisOne);
+  private async find(sent: SentPayment): Promise<Traces | undefined> {
+    const { order, table, advance } = this.opening;
+    if (!order) return saleTraces(this.io, 'S', sent, sent.due);
+    const own = (isThere: boolean): Traces => ({ own: isThere ? [order] : [] });
     if (advance) {
       const now = await commands(this.io).amounts(order._key);
-      if (now.state !== 'done') return 'unknown';
-      const all = sumOf(
-        now.reply.result?.__onodemekalemler.filter(line => !person || Number(line.kisino) === person),
+      if (now.state !== 'done') return undefined;
+      const fresh = (now.reply.result?.__onodemekalemler ?? []).filter(
+        line =>
+          !sent.advances.some(key => sameKey(key, line._key)) &&
+          amount(line.tutari).abs().eq(amount(sent.paid)),
       );
-      return all.abs().eq(amount(this.advances).plus(amount(sent))) ? 'found' : 'none';
+      return { own: fresh };
     }
-    if (!table) return this.findDelivery(keyText(order._key));
-    const lines = await readTable(this.io, table._key, person);
-    return lines ? (lines.length ? 'none' : 'found') : 'unknown';
-  }
-
-  private async findDelivery(key: string): Promise<Sought> {
-    const outcome = await this.io.call('rst_siparis_getir', { key });
-    if (outcome.state !== 'done') return 'unknown';
-    return outcome.reply.result?.paketsiparisodemesialindi === 'E' ? 'found' : 'none';
+    if (!table) {
+      const outcome = await this.io.call('rst_siparis_getir', { key: keyText(order._key) });
+      return outcome.state === 'done'
+        ? own(outcome.reply.result?.paketsiparisodemesialindi === 'E')
+        : undefined;
+    }
+    const open = await readOrder(this.io, order._key);
+    return open && own(!open.some(line => sent.lines.some(key => sameKey(key, line._key))));
   }
 }

@@ -1,6 +1,6 @@
 import type { Cell } from '@/core/cell';
 import { outside } from '@/framework/io';
-import { isThisOne } from '../order/isThisOne';
+import { isThere } from '../order/questions';
 import { Collection, type CollectionOpening } from './collection';
 import { openBill, pay } from './ways';
 
@@ -8,7 +8,7 @@ const nobody = async () => undefined;
 
 /** The whole sum in cash, without the till: the commonest sale over a counter. */
 export async function payCash(opening: CollectionOpening, problem: Cell<string>): Promise<boolean> {
-  const till = new Collection(opening, outside, { amount: nobody, account: nobody, card: nobody, isThisOne });
+  const till = new Collection(opening, outside, { amount: nobody, account: nobody, card: nobody, isThere });
   const cash = {
     id: 'cash',
     _key: 0,

@@ -16,14 +16,18 @@ test('the payment device takes the money once, however often the bill is saved',
   for (const name of await storage.keys()) await storage.remove(name);
   Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
   const stored: any[] = [];
+  const lines = [tableLine('Pide', 275), tableLine('Salata', 145)];
   const io = testIo({
     server(method, args) {
       if (method === 'pos_tanimi_getir')
         return { state: 'done', reply: { code: 200, result: { posturu: 2008 } } };
       if (method === 'scf_odeme_plani_getir')
         return { state: 'done', reply: { code: 200, result: { m_kalemler: [{ odemetipi: 'K' }] } } };
-      // Nothing is open on the table: what had no answer was booked.
-      if (method === 'rst_masa_siparis_listele') return { state: 'done', reply: { code: 200, result: [] } };
+      if (method === 'rst_menu_getir')
+        return { state: 'done', reply: { code: 200, result: { __kalemler: lines } } };
+      // Nothing is open any more: what had no answer was booked.
+      if (method === 'rst_masa_siparis_listele')
+        return { state: 'done', reply: { code: 200, result: stored.length < 2 ? lines : [] } };
       stored.push(args.kart);
       return stored.length === 1
         ? { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] }
@@ -38,10 +42,10 @@ test('the payment device takes the money once, however often the bill is saved',
       table: testTable(),
       order: { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 },
       person: 0,
-      lines: [tableLine('Pide', 275), tableLine('Salata', 145)],
+      lines,
     },
     io,
-    { amount: async (_, value) => value, account: nobody, card: nobody, isThisOne: nobody },
+    { amount: async (_, value) => value, account: nobody, card: nobody, isThere: nobody },
   );
   await collection.load();
   expect(collection.billing.get()).toBe('-');

@@ -94,6 +94,28 @@ export const emptied = ({ due, ways }: Bill): Bill =>
     ways.map(way => ({ ...way, tutar: '0' })),
   );
 
+/**
+ * The same payments for another sum. `rate` is a customer's own discount, which follows the sum as long as nobody has
+ * changed it. Too much cash is change.
+ */
+export function withDue(bill: Bill, due: unknown, rate: unknown = 0): Bill {
+  const share = (sum: unknown) => amount(sum).times(amount(rate)).div(100).round(2);
+  const ways = bill.ways.map(way =>
+    way.turu === 'İ' && amount(way.tutar).gt(0) && amount(way.tutar).eq(share(bill.due))
+      ? { ...way, tutar: share(due).toFixed() }
+      : way,
+  );
+  const next = counted(amount(due).toFixed(2), ways, bill.change);
+  const over = amount(next.left).times(-1);
+  const cash = ways.find(way => way.turu === 'P' && amount(way.tutar).times(amount(way.kur)).gte(over));
+  if (over.lte(0) || !cash) return next;
+  const tutar = amount(cash.tutar)
+    .minus(over.div(amount(cash.kur)))
+    .toFixed();
+  const rest = ways.map(way => (way === cash ? { ...way, tutar } : way));
+  return counted(next.due, rest, amount(bill.change).plus(over).toFixed(2));
+}
+
 /** All that is left, in the currency of this way. */
 export const restIn = (bill: Bill, way: Way): string =>
   amount(way.kur).eq(0) ? '0.00' : amount(bill.left).div(amount(way.kur)).toFixed(2);

@@ -1,17 +1,27 @@
 import type { Key } from '@/core/keys';
-import { rowsOf } from '@/core/webservice';
+import { type CallOptions, rowsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { TableLine } from '../house/types';
 
-/** What stands on a table and isn't paid yet, of everybody or of one person. Undefined: nobody answered. */
-export async function readTable(io: Io, table: Key, person = 0): Promise<TableLine[] | undefined> {
-  const where = [
-    ['_key_rst_masa', '=', table],
+async function read(
+  io: Io,
+  field: string,
+  key: Key,
+  options: CallOptions = { ms: 20_000 },
+): Promise<TableLine[] | undefined> {
+  const __where = [
+    [field, '=', key],
     ['durum', '=', 'A'],
     ['odemealindi', '=', 'H'],
-    ...(person ? [['kisino', '=', String(person)]] : []),
   ];
-  const query = { ...ALL, params: { __where: where } };
-  return rowsOf(await io.call('rst_masa_siparis_listele', query, { ms: 20_000 }));
+  return rowsOf(await io.call('rst_masa_siparis_listele', { ...ALL, params: { __where } }, options));
 }
+
+/** What stands on a table and isn't paid yet. Undefined: nobody answered. */
+export const readTable = (io: Io, table: Key, options?: CallOptions) =>
+  read(io, '_key_rst_masa', table, options);
+
+/** The same of one order, at whatever table it is by now. */
+export const readOrder = (io: Io, order: Key, options?: CallOptions) =>
+  read(io, '_key_rst_siparis', order, options);

@@ -46,7 +46,6 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
     setTouches(times => times + 1);
     if (board.stage.get() !== 'open') return;
     void board.refresh();
-    void board.findUnsent();
   });
   useRepeating(
     () => board.refresh({ silent: true }),
@@ -97,7 +96,7 @@ function Halls({ board }: { board: Board }) {
   const place = useCell(board.place);
   const moving = useCell(board.moving);
   const isOld = useCell(board.isOld);
-  const unsent = useCell(board.unsent);
+  const waiting = useCell(board.orders.waiting);
   const printer = useCell(board.house.printer);
   const wanted = useCell(board.wanted);
   const { width } = useWindowDimensions();
@@ -150,7 +149,7 @@ function Halls({ board }: { board: Board }) {
             table={table}
             width={cardWidth}
             isMoving={!!moving && sameKey(moving._key, table._key)}
-            isUnsent={unsent.includes(keyText(table._key))}
+            waiting={waiting[keyText(table._key)]}
             isFound={fits(wanted, table)}
             onPress={press}
             onLongPress={hold}

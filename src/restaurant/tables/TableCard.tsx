@@ -6,6 +6,7 @@ import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { money } from '../house/numbers';
 import type { Table } from '../house/types';
+import type { Waiting } from '../order/orders';
 import { billMarks, nameOf, paidInAdvance } from './tables';
 
 interface Props {
@@ -13,11 +14,17 @@ interface Props {
   width: number;
   isMoving: boolean;
   isFound: boolean;
-  /** An order for it was typed here and isn't in the kitchen. */
-  isUnsent: boolean;
+  /** An order for it was typed here, and the kitchen may not have it. */
+  waiting?: Waiting;
   onPress: (table: Table) => void;
   onLongPress: (table: Table) => void;
 }
+
+const WAITING: Record<Waiting, [text: string, color: string]> = {
+  unsent: ['Gönderilmedi', colors.ALERTERRORBACKGROUND],
+  sending: ['Gönderiliyor ...', colors.TEXTINFO],
+  unknown: ['Ulaştı mı?', '#B35900'],
+};
 
 /**
  * A table at a glance: free or taken, whose it is, what it owes, which bills were taken. Drawn again only when the table
@@ -28,7 +35,7 @@ export const TableCard = memo(function TableCard({
   width,
   isMoving,
   isFound,
-  isUnsent,
+  waiting,
   onPress,
   onLongPress,
 }: Props) {
@@ -59,9 +66,9 @@ export const TableCard = memo(function TableCard({
         </View>
         <Text style={[styles.number, order && styles.light]}>{table.masano}</Text>
       </View>
-      {isUnsent ? (
-        <Text numberOfLines={1} style={styles.unsent}>
-          {translate._('Gönderilmedi')}
+      {waiting ? (
+        <Text numberOfLines={1} style={[styles.waiting, { backgroundColor: WAITING[waiting][1] }]}>
+          {translate._(WAITING[waiting][0])}
         </Text>
       ) : null}
       {order ? (
@@ -107,12 +114,11 @@ const styles = StyleSheet.create({
   light: { color: colors.TEXTLIGHT },
   name: { fontSize: 13, fontWeight: 'bold', color: colors.TEXTLIGHT },
   advance: { fontSize: 12, fontWeight: 'bold', color: '#FFC46B' },
-  unsent: {
+  waiting: {
     paddingHorizontal: 2,
     fontSize: 12,
     fontWeight: 'bold',
     color: colors.TEXTLIGHT,
-    backgroundColor: colors.ALERTERRORBACKGROUND,
   },
   sum: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
   narrow: { fontSize: 13 },

@@ -1,13 +1,14 @@
 import { Cell } from '@/core/cell';
-import { type Key, sameKey } from '@/core/keys';
+import { type Key, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
-import { kept } from '../house/draft';
 import { type House, printerClient, readHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
+import { orders } from '../order/orders';
+import { questions } from '../order/questions';
 import type { Wanted } from './search';
-import { openHalls, withOrders } from './tables';
+import { coverOf, openHalls, withOrders } from './tables';
 
 /** The halls with their tables, as they are now. */
 export class Board {
@@ -22,8 +23,8 @@ export class Board {
   readonly moving = new Cell<Table | undefined>(undefined);
   /** What somebody looks for. */
   readonly wanted = new Cell<Wanted | undefined>(undefined);
-  /** Tables whose orders were typed on this device and wait to be sent. */
-  readonly unsent = new Cell<readonly string[]>([]);
+  /** What was typed on this device, and the kitchen may not have it. */
+  readonly orders = orders();
   house!: House;
   /** Answers can overtake each other: each hall shows the one that was asked for last. */
   private asked = 0;
@@ -43,7 +44,8 @@ export class Board {
     this.halls.set(openHalls(house.halls));
     if (!house.halls.length) return this.stage.set('empty');
     this.isGateShown.set(house.par.waiterGate);
-    await Promise.all([this.refresh(), this.findUnsent()]);
+    await this.findLeft();
+    await this.refresh();
     this.stage.set('open');
   }
 
@@ -51,9 +53,17 @@ export class Board {
     return this.read(this.hall._key, how);
   }
 
-  async findUnsent(): Promise<void> {
-    const found = await kept.tables();
-    if (String(found) !== String(this.unsent.get())) this.unsent.set(found);
+  /** Orders that an earlier run of the app has left wait where they were. */
+  private async findLeft(): Promise<void> {
+    const left = await this.orders.left();
+    for (const hall of this.halls.get())
+      for (const table of hall.__masalar)
+        if (left.includes(keyText(table._key)))
+          this.orders.at(
+            { house: this.house, hall, table, kind: 'table', cover: coverOf(hall) },
+            this.io,
+            questions,
+          );
   }
 
   async refreshAll(): Promise<void> {
@@ -75,6 +85,8 @@ export class Board {
       return sameKey(hall._key, _key) ? withOrders(hall, orders, emptied) : hall;
     });
     if (halls.some((hall, at) => hall !== this.halls.get()[at])) this.halls.set(halls);
+    // Now that somebody answers again.
+    void this.orders.look();
   }
 
   go(place: number): void {

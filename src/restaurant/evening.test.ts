@@ -1,0 +1,228 @@
+/** Two waiters and a cashier at one table, each with a device and a network of its own, against the demo company. */
+import { sameKey } from '@/core/keys';
+import { amount, total } from '@/core/numbers';
+import type { Outcome } from '@/core/webservice';
+import { testIo } from '@/framework/form/testing';
+import type { Fault } from '../../demo-server/switches.ts';
+import { company } from '../../demo-server/testing.ts';
+import { commands } from './house/commands';
+import { type House, readHouse } from './house/house';
+import { sumOf } from './house/numbers';
+import type { Hall, Row, Table } from './house/types';
+import { Order, type Typed } from './order/order';
+import { Collection } from './payment/collection';
+import { openHalls, withOrders } from './tables/tables';
+
+const there = company();
+there.enter();
+let minute = 0;
+beforeEach(() => {
+  there.well();
+  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+});
+
+/** A phone in the hall. `answers`: whether anything comes back to it. */
+async function device(place: number) {
+  const network = { answers: true };
+  const io = testIo({
+    server: (method, args): Outcome => (network.answers ? there.send(method, args) : { state: 'unknown' }),
+    answers: { 'Uyarı!': 'Gönder' },
+  });
+  const house = (await readHouse(io)) as House;
+  house.waiter.set(house.waiters[place]!._key);
+  return { io, house, network };
+}
+type Device = Awaited<ReturnType<typeof device>>;
+
+/** What the board shows of a table now. */
+async function tableOf({ io, house }: Device, masano: string): Promise<{ hall: Hall; table: Table }> {
+  const [hall] = openHalls(house.halls) as [Hall];
+  const now = await commands(io).hall(hall._key);
+  const orders = now.state === 'done' ? now.reply.result!.__siparisler : [];
+  const shown = withOrders(hall, orders);
+  return { hall, table: shown.__masalar.find(table => table.masano === masano)! };
+}
+
+async function take(
+  on: Device,
+  masano: string,
+  dishes: string[],
+): Promise<{ order: Order; kept: () => Typed }> {
+  let kept: Typed | undefined;
+  const order = new Order({ house: on.house, kind: 'table', ...(await tableOf(on, masano)) }, on.io, {
+    price: async () => undefined,
+    guests: async () => '2',
+    isThere: async () => undefined,
+    left: async () => undefined,
+    keep: async typed => {
+      kept = typed;
+    },
+  });
+  const menu = on.house.menu.flatMap(heading => heading.__urunler);
+  for (const name of dishes) await order.add(menu.find(dish => dish.aciklama === name)!);
+  return { order, kept: () => kept! };
+}
+
+async function pay(on: Device, masano: string): Promise<Collection> {
+  const { hall, table } = await tableOf(on, masano);
+  const now = await commands(on.io).amounts(table.order!._key);
+  const lines = now.state === 'done' ? now.reply.result!.__kalemler : [];
+  const opening = { house: on.house, hall, table, order: table.order!, person: 0, lines };
+  const nobody = async () => undefined;
+  const till = new Collection(opening, on.io, {
+    amount: async (_, value) => value,
+    account: nobody,
+    card: nobody,
+    isThere: nobody,
+  });
+  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  return till;
+}
+
+/** All that was ever cooked for a table, and what was paid for it. */
+function booksOf(table: Table): { cooked: string[]; due: string; paid: string } {
+  const all: Row[] = there.result('rst_siparis_listele', { limit: 500 });
+  const own = all.filter(order => sameKey(order._key_rst_masa, table._key));
+  const lines = own.flatMap(order => there.result('rst_siparis_getir', { key: order._key }).m_kalemler);
+  const paid: Row[] = there.result('rst_tahsilat_listele', { limit: 500 });
+  return {
+    cooked: lines.map((line: Row) => `${Number(line.miktar)} ${line.stokadi}`).sort(),
+    due: sumOf(lines).toFixed(2),
+    paid: total(
+      paid.filter(one => own.some(order => sameKey(order._key, one._key_rst_siparis))),
+      'tutar',
+    ).toFixed(2),
+  };
+}
+
+/** As somebody does who reads what the screen says: tries again until it is there. */
+async function until(step: () => Promise<boolean>): Promise<void> {
+  for (let times = 0; times < 4; times++) if (await step()) return;
+  throw new Error('It never got there.');
+}
+
+const FAULTS: Fault['kind'][] = ['cut', 'silent', 'refused', 'failed', 'lost'];
+const STEPS = ['the first order', 'a second waiter’s', 'the payment'];
+test.each(FAULTS.flatMap(kind => STEPS.map((step, at) => [kind, step, at] as const)))(
+  'one answer is %s at %s: all is cooked once and paid once',
+  async (kind, _, at) => {
+    const masano = String(1 + (minute % 2));
+    const [first, second, cashier] = await Promise.all([device(0), device(1), device(2)]);
+    const before = booksOf((await tableOf(first, masano)).table);
+    const hits = (step: number, method: string) => step === at && there.fault({ kind, method });
+
+    const one = await take(first, masano, ['Çay', 'Ayran']);
+    hits(0, 'rst_masa_siparis_ekle');
+    await until(() => one.order.send());
+    const other = await take(second, masano, ['Çay']);
+    hits(1, 'rst_masa_siparis_ekle');
+    await until(() => other.order.send());
+    const till = await pay(cashier, masano);
+    hits(2, 'rst_selfservis_ekle');
+    await until(() => till.save());
+
+    const { table } = await tableOf(first, masano);
+    const after = booksOf(table);
+    expect(after.cooked.length - before.cooked.length).toBe(3);
+    expect(amount(after.paid).minus(amount(before.paid)).toFixed(2)).toBe('115.00');
+    expect([table.order, after.due]).toEqual([undefined, after.paid]);
+    expect([one.kept(), other.kept()]).toEqual([undefined, undefined]);
+  },
+);
+
+test.each([
+  ['arrived', 'cut', '5', 0],
+  ['got lost', 'silent', '6', 1],
+] as const)(
+  'the waiter hears nothing, a colleague takes the money meanwhile: the order that %s is not cooked for the next guests',
+  async (_, kind, masano, left) => {
+    const [waiter, cashier] = await Promise.all([device(0), device(2)]);
+    const drinks = await take(cashier, masano, ['Su']);
+    await drinks.order.send();
+    const { order } = await take(waiter, masano, ['Çay', 'Ayran']);
+    there.fault({ kind, method: 'rst_masa_siparis_ekle' });
+    const { call } = waiter.io;
+    waiter.io.call = async (method, args) => {
+      const outcome = await call(method, args);
+      // From here on the waiter is in the cellar.
+      if (method === 'rst_masa_siparis_ekle') waiter.network.answers = false;
+      return outcome;
+    };
+    expect([await order.send(), order.state.get()]).toEqual([false, 'unknown']);
+    await order.look();
+    expect(order.state.get()).toBe('unknown');
+
+    await until(async () => (await pay(cashier, masano)).save());
+    waiter.network.answers = true;
+    await order.look();
+    expect([order.state.get(), order.lines.get().length]).toEqual(['typing', 2 * left]);
+    const { table } = await tableOf(cashier, masano);
+    expect([table.order, booksOf(table).cooked.length]).toEqual([undefined, left ? 1 : 3]);
+    // What really is left asks before it goes out.
+    order.reopen({ ...order.opening, table });
+    waiter.io.asked.length = 0;
+    await order.send();
+    expect(waiter.io.asked).toEqual(left ? ['Uyarı!'] : []);
+  },
+);
+
+test('dishes that are added while nobody knows go out alone, once the others are found', async () => {
+  const waiter = await device(0);
+  const { order } = await take(waiter, '17', ['Ayran']);
+  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
+  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
+  expect(await order.send()).toBe(false);
+  const [sent] = order.lines.get();
+  // It is on its way and can't be changed; two more are another line.
+  order.more(sent!, 1);
+  order.remove(sent!.kalemid);
+  const ayran = waiter.house.menu.flatMap(one => one.__urunler).find(dish => dish.aciklama === 'Ayran')!;
+  order.count.set('2');
+  await order.add(ayran);
+  expect(order.lines.get().map(line => [line.miktar, order.isLocked(line)])).toEqual([
+    ['2', false],
+    ['1', true],
+  ]);
+  expect(await order.send()).toBe(true);
+  expect(booksOf((await tableOf(waiter, '17')).table).cooked).toEqual(['1 Ayran', '2 Ayran']);
+});
+
+test('an order that was thought lost and was changed since: only the difference goes out', async () => {
+  const waiter = await device(0);
+  const { order } = await take(waiter, '18', ['Ayran']);
+  there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
+  await order.send();
+  const [line] = order.lines.get();
+  // It arrives all the same, when everybody has looked already.
+  const late = waiter.io.calls.findLast(call => call.method === 'rst_masa_siparis_ekle')!;
+  there.send(late.method, late.args);
+  order.more(line!, 1);
+  order.more(order.lines.get()[0]!, 1);
+  expect(await order.send()).toBe(true);
+  expect(booksOf((await tableOf(waiter, '18')).table).cooked).toEqual(['1 Ayran', '2 Ayran']);
+});
+
+test('an order that the network has sent twice is said so at once', async () => {
+  const waiter = await device(0);
+  const { order } = await take(waiter, '16', ['Künefe']);
+  there.fault({ kind: 'closed', method: 'rst_masa_siparis_ekle' });
+  expect(await order.send()).toBe(true);
+  await new Promise(setImmediate);
+  expect([booksOf((await tableOf(waiter, '16')).table).cooked.length, waiter.io.asked]).toEqual([
+    2,
+    ['Uyarı!'],
+  ]);
+});
+
+test('a tea that a colleague adds while the till is open: nothing is paid before the new sum was seen', async () => {
+  const [waiter, cashier] = await Promise.all([device(0), device(2)]);
+  await (await take(waiter, '15', ['Ayran'])).order.send();
+  const till = await pay(cashier, '15');
+  await (await take(waiter, '15', ['Çay'])).order.send();
+  expect(await till.save()).toBe(false);
+  expect(till.problem.get()).toContain('85,00');
+  expect([till.bill.get().paid, till.bill.get().left]).toEqual(['55.00', '30.00']);
+  expect(cashier.io.calls.map(call => call.method)).not.toContain('rst_selfservis_ekle');
+  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  expect(await till.save()).toBe(true);
+});

@@ -1,0 +1,45 @@
+import { keyOf, keyText, type Row } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
+import type { Io } from '@/framework/io';
+
+/** What the kitchen is told about a dish, as one reads it. */
+export const notesText = ({
+  names = [],
+  __cikarilacakurunler,
+  digersiparisnotlari,
+}: Row & { names?: readonly string[] }): string =>
+  [
+    ...names,
+    ...(Array.isArray(__cikarilacakurunler) ? __cikarilacakurunler : [])
+      .filter(part => part?.stokaciklama)
+      .map(part => `${part.stokaciklama} ${translate._('yok')}`),
+    digersiparisnotlari,
+  ]
+    .filter(Boolean)
+    .join(', ');
+
+const keysOf = ({ _key_rst_siparisnotu: notes }: Row): string[] =>
+  (Array.isArray(notes) ? notes : []).map(note => keyText(keyOf(note)));
+
+/** A table's lines name their notes by key only; each dish is asked once for what its notes are called. */
+export class NoteNames {
+  private readonly names = new Map<string, string>();
+  private readonly asked = new Set<string>();
+
+  of = (line: Row): string =>
+    notesText({ ...line, names: keysOf(line).map(key => this.names.get(key) ?? translate._('Notlu')) });
+
+  async read(io: Io, lines: readonly Row[]): Promise<void> {
+    const unknown = lines.filter(line => keysOf(line).some(key => !this.names.has(key)));
+    const dishes = new Set(unknown.map(line => keyText(keyOf(line._key_scf_stokkart))));
+    for (const dish of dishes) {
+      if (!dish || this.asked.has(dish)) continue;
+      const params = { _key_scf_stokkart: dish };
+      const outcome = await io.call('rst_stok_siparisnotu_getir', { params }, { silent: true });
+      if (outcome.state !== 'unknown') this.asked.add(dish);
+      const found: Row[] = resultOf<Row>(outcome)?.siparisnotulistesi ?? [];
+      for (const { _key, aciklama } of found) this.names.set(keyText(_key), aciklama);
+    }
+  }
+}

@@ -1,0 +1,33 @@
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { askAmount } from '@/ui/dialogs/askAmount';
+import { ask, choose } from '@/ui/dialogs/dialogs';
+import { GUESTS } from '../house/options';
+import type { Row } from '../house/types';
+
+/** Shows what may be the one whose answer was lost, where there is something. Undefined: the user doesn't know. */
+export async function isThere([like]: readonly Row[]): Promise<Row | 'missing' | undefined> {
+  const what = like?.urunler
+    ? `${translate._('Masada')}: ${like.urunler}.`
+    : like &&
+      `${translate._('Saat')} ${String(like.saat ?? '').slice(0, 5)}, ${showNumber(like.tumsiparistutari, 2)} TL.`;
+  const question = what
+    ? 'Yanıtı gelmeyen bu mu?'
+    : 'Önceki gönderimin ulaşıp ulaşmadığına bakılamıyor. Ulaştığını biliyor musunuz?';
+  const choices = what ? (['Evet, bu', 'Hayır'] as const) : (['Evet, ulaştı', 'Hayır, ulaşmadı'] as const);
+  const text = [what, translate._(question)].filter(Boolean).join(' ');
+  const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
+  return answer && (answer === choices[0] ? (like ?? {}) : 'missing');
+}
+
+export const questions = {
+  async price(dish: string): Promise<string | undefined> {
+    const typed = await askAmount({ title: 'Fiyat Gir', text: dish });
+    if (typed === undefined || Number(typed)) return typed;
+    const text = `${dish}: ${translate._('Fiyat 0 olsun mu?')}`;
+    const answer = await ask({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });
+    return answer === 'Tamam' ? typed : undefined;
+  },
+  guests: () => choose({ title: 'Kişi Sayısı', options: GUESTS }),
+  isThere,
+};
