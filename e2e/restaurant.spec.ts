@@ -1,5 +1,5 @@
 import { barcode } from '../demo-server/names.ts';
-import { type App, expect, test } from './app.ts';
+import { App, expect, test } from './app.ts';
 import { pick } from './roads.ts';
 
 /** A waiter's evening on the phone. Each step takes the touches that a finger would. */
@@ -109,6 +109,61 @@ test('the network drops while an order is sent: it is cooked once, and what was 
   await expect(page.getByText('1 X Çay')).toBeVisible();
   await tap(/^Kaydet/);
   await expect(table(2)).toContainText('30,00');
+});
+
+test('a waiter hears nothing while the cashier takes the money: the order isn’t cooked for the next guests', async ({
+  app,
+  browser,
+}) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table } = waiter(app);
+  await tap(/^Masa 1,/, 'Bar', 'Sıcak İçecekler', /^Çay/);
+  server.set({ fault: { kind: 'cut', method: 'rst_ma*', times: 0 } });
+  server.set({ fault: { kind: 'cut', method: 'rst_menu_getir', times: 0 } });
+  await tap('Kaydet');
+  await expect(page.getByRole('alert')).toContainText('bilinmiyor');
+  await expect(page.getByTestId('siparis-satirlari')).toContainText('Ulaştı mı?');
+  // Nothing holds the waiter, and the board says what is known.
+  await tap('Geri');
+  await expect(table(1)).toContainText('Ulaştı mı?');
+  expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
+
+  const context = await browser.newContext();
+  const till = new App(await context.newPage(), server);
+  server.set({ clear: true });
+  await page.context().setOffline(true);
+  await till.login('demo');
+  await till.open('Rst1000');
+  const cashier = waiter(till);
+  await cashier.tap(/^Masa 1, ₺ 30,00/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap');
+  await expect(cashier.table(1)).toHaveAccessibleName('Masa 1, Boş');
+
+  await page.context().setOffline(false);
+  await expect(table(1)).not.toContainText('Ulaştı mı?', { timeout: 30_000 });
+  await expect(table(1)).toHaveAccessibleName('Masa 1, Boş');
+  await tap(/^Masa 1,/);
+  await expect(page.getByText('Henüz ürün seçilmedi.')).toBeVisible();
+  expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(0);
+  await context.close();
+});
+
+test('one more tea takes three taps, and a slow server keeps nobody from the next table', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table } = waiter(app);
+  server.set({ fault: { kind: 'slow', ms: 4000, method: 'rst_masa_siparis_ekle' } });
+  await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Gönder');
+  await expect(page.getByText('Masa 3: Gönderiliyor ...')).toBeVisible();
+  await tap('Geri');
+  await expect(table(3)).toContainText('Gönderiliyor');
+  await expect(table(3)).not.toContainText('Gönderiliyor');
+  await expect(page.getByText('Masa 3: Sipariş mutfağa iletildi.')).toBeVisible();
+  await tap(/^Masa 3,/);
+  await expect(page.getByText('Ayran', { exact: true })).toHaveCount(2);
+  expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
 });
 
 test('a dish changes its price and goes to another table', async ({ app }) => {

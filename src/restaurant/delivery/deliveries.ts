@@ -197,6 +197,7 @@ export class Deliveries {
       hall: hall ?? ({ _key: 0 } as Hall),
       title: 'Tahsilat',
       kind: 'delivery',
+      about: [order.fisno, order.pkadsoyad].filter(Boolean).join(' · '),
       order: { _key, _key_scf_carikart, _key_ote_poskarti },
       lines: detail.m_kalemler,
       due: detail.tumsiparistutari ?? order.tumsiparistutari,

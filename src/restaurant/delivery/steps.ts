@@ -8,6 +8,7 @@ import { alone } from '../house/alone';
 import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
 import { may } from '../house/house';
+import { money } from '../house/numbers';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE, platformOf, type Tab, WAITING } from './rules';
 
@@ -117,7 +118,7 @@ async function askQuantity(line: DeliveryLine): Promise<string | undefined> {
   let value = all.toFixed();
   if (all.eq(1)) {
     const question = translate._(count.gt(0) ? 'rst00033' : 'rst00034').replace('(%.2f X %s)', '');
-    const text = `${question} (${count.toFixed(2)} X ${line._key_scf_stokkart?.aciklama ?? ''})`;
+    const text = `${question} (${money(count)} X ${line._key_scf_stokkart?.aciklama ?? ''})`;
     const choices = ['Tamam', 'Miktar Gir', 'Vazgeç'] as const;
     const answer = await ask({ type: 'WarningMulti', title: 'Satır İade', text, choices });
     if (answer === 'Tamam') return count.toFixed();

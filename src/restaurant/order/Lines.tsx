@@ -108,7 +108,7 @@ const styles = StyleSheet.create({
   treat: { backgroundColor: '#FBE9E7' },
   button: { width: 46, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.5 },
-  texts: { flex: 1, minHeight: 48, justifyContent: 'center' },
+  texts: { flex: 1, minHeight: 48, justifyContent: 'center', paddingVertical: 4 },
   name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
   hint: { padding: 24, fontSize: fonts.FONTSIZETEXT, textAlign: 'center', color: colors.LISTGRAYDARK },

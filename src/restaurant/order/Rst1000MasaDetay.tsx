@@ -10,7 +10,7 @@ import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, choose } from '@/ui/dialogs/dialogs';
+import { choose } from '@/ui/dialogs/dialogs';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Problem } from '../house/Problem';
@@ -19,6 +19,7 @@ import { payCash } from '../payment/payCash';
 import { billMarks } from '../tables/tables';
 import { showLineActions } from './LineActions';
 import { Lines } from './Lines';
+import { isUnsent, mayLeave } from './leaving';
 import { type OrderLine, totalOf } from './lines';
 import { Menu } from './Menu';
 import { type SearchMode, showOptions } from './Options';
@@ -51,19 +52,10 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const problem = useCell(order.problem);
   const isWide = useWindowDimensions().width > 700;
 
-  // What is on its way, or may be there, is looked after without this screen.
-  const isUnsent = () => state !== 'sending' && lines.some(line => !order.isLocked(line));
   const leave = useWayOut(async () => {
-    if (isUnsent()) {
-      const choices = ['Sakla', 'Sil', 'Vazgeç'] as const;
-      const text = 'Sipariş gönderilmedi. Saklansın mı?';
-      const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
-      if (!answer || answer === 'Vazgeç') return;
-      if (answer === 'Sil') order.drop();
-    }
-    navigation.pop(componentId);
+    if (await mayLeave(order)) navigation.pop(componentId);
   });
-  useUnsaved(isUnsent);
+  useUnsaved(() => isUnsent(order));
   useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
 
   async function openNotes(kalemid: number, atOnce = false): Promise<boolean> {

@@ -28,14 +28,13 @@ test('a main heading opens its own headings, and closes to the one above', () =>
   expect(afterMain(menu, first, menu[0]!)).toEqual({ group: 'Mutfak', main: undefined });
 });
 
-test('dishes are found by Turkish letters, once each, in all groups', () => {
+test('dishes are found with Turkish letters and without, once each, in all groups', () => {
   const soup = dish('Işkın Çorbası', 90, { _key: 9223365439785130001n });
   const two = [
     heading('1', 'A', 'H', [soup]),
     heading('2', 'B', 'H', [soup, dish('Şiş', 1, { _key: 9223365439785130002n })]),
   ];
-  expect(findDishes(two, 'ışk')).toEqual([soup]);
-  expect(findDishes(two, 'çorba ')).toEqual([soup]);
+  for (const typed of ['ışk', 'ISK', 'çorba ', 'corba']) expect(findDishes(two, typed)).toEqual([soup]);
 });
 
 test('a dish without a price is hidden only where the house says so and the branch has none', () => {

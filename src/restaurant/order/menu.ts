@@ -1,6 +1,6 @@
 import { type Key, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { turkishToUpperCase } from '@/core/text';
+import { foldTurkish } from '@/core/text';
 import type { Dish, Heading } from '../house/types';
 
 /** Where somebody is in the menu: the kitchen's or the bar's group, and the heading that opens others. */
@@ -30,9 +30,9 @@ export function afterMain(menu: readonly Heading[], place: Place, heading: Headi
 }
 
 export function findDishes(menu: readonly Heading[], text: string): Dish[] {
-  const wanted = turkishToUpperCase(text.trim());
+  const wanted = foldTurkish(text.trim());
   const found = menu.flatMap(heading =>
-    heading.__urunler.filter(dish => turkishToUpperCase(dish.aciklama).includes(wanted)),
+    heading.__urunler.filter(dish => foldTurkish(dish.aciklama).includes(wanted)),
   );
   // A dish can stand under two headings.
   return [...new Map(found.map(dish => [keyText(dish._key), dish])).values()];

@@ -27,10 +27,16 @@ export class NoteNames {
   private readonly names = new Map<string, string>();
   private readonly asked = new Set<string>();
 
-  of = (line: Row): string =>
-    notesText({ ...line, names: keysOf(line).map(key => this.names.get(key) ?? translate._('Notlu')) });
+  /** As far as they are known by now. */
+  texts(): (line: Row) => string {
+    const names = new Map(this.names);
+    return line =>
+      notesText({ ...line, names: keysOf(line).map(key => names.get(key) ?? translate._('Notlu')) });
+  }
 
-  async read(io: Io, lines: readonly Row[]): Promise<void> {
+  /** True when there are new ones. */
+  async read(io: Io, lines: readonly Row[]): Promise<boolean> {
+    const before = this.names.size;
     const unknown = lines.filter(line => keysOf(line).some(key => !this.names.has(key)));
     const dishes = new Set(unknown.map(line => keyText(keyOf(line._key_scf_stokkart))));
     for (const dish of dishes) {
@@ -41,5 +47,6 @@ export class NoteNames {
       const found: Row[] = resultOf<Row>(outcome)?.siparisnotulistesi ?? [];
       for (const { _key, aciklama } of found) this.names.set(keyText(_key), aciklama);
     }
+    return this.names.size > before;
   }
 }

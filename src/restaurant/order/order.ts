@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { whileSending } from '@/core/info';
-import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -11,7 +11,7 @@ import type { Io } from '@/framework/io';
 import { commands } from '../house/commands';
 import { ALL, type House } from '../house/house';
 import { isTreat } from '../house/numbers';
-import type { CoverCharge, Dish, Hall, OpenOrder, Row, Table, TableInfo } from '../house/types';
+import type { CoverCharge, Dish, Hall, OpenOrder, Row, Table, TableInfo, TableLine } from '../house/types';
 import { Kitchen, type SentOrder } from './kitchen';
 import {
   type Campaign,
@@ -52,9 +52,9 @@ export interface Choices {
 /** `unknown`: it was sent, and nobody knows whether it arrived. What was sent is locked until that is clear. */
 export type State = 'typing' | 'sending' | 'unknown';
 
-const UNKNOWN = 'Siparişin mutfağa ulaşıp ulaşmadığı bilinmiyor. Bağlantı gelince kendiliğinden bakılır.';
+const UNKNOWN = 'Sipariş ulaştı mı bilinmiyor, kendiliğinden bakılıyor.';
 const UNSENT = 'Bağlantı yok, sipariş gönderilmedi.';
-const MISSING = 'Sipariş mutfağa ulaşmadı. Tekrar gönderebilirsiniz.';
+const MISSING = 'Sipariş mutfağa ulaşmadı, tekrar gönderin.';
 
 /** What the device keeps of an order: all that was chosen for it. */
 export interface Typed {
@@ -136,8 +136,8 @@ export class Order {
   private readonly kitchen: Kitchen;
   /** What an earlier visit has left is back. */
   readonly back: Promise<void>;
-  /** And what stands on the table is known. */
-  private opened: Promise<boolean>;
+  /** What stands on the table is read while the first dishes are typed. */
+  private opened?: Promise<boolean>;
   private looking?: Promise<void>;
   private readonly pricing = new Set<Promise<unknown>>();
   private counting?: Promise<string | undefined>;
@@ -152,7 +152,6 @@ export class Order {
     this.back = questions.left().then(typed => {
       if (typed?.lines.length) this.restore(typed);
     });
-    this.opened = this.back.then(() => this.kitchen.isReady());
     const keep = () => void this.keep();
     this.lines.watch(keep);
     this.choices.watch(keep);
@@ -173,7 +172,11 @@ export class Order {
     }
     if (this.state.get() === 'sending') return;
     this.kitchen.reopen();
-    this.opened = this.kitchen.isReady();
+  }
+
+  /** The table was read again. */
+  refresh(table: Table): void {
+    if (this.state.get() !== 'sending') this.opening = { ...this.opening, table };
   }
 
   /** What has changed about the table's open order by what was done here. */
@@ -219,6 +222,12 @@ export class Order {
     if (this.isLocked(line)) return;
     const count = amount(line.miktar).plus(amount(by));
     if (count.gte(0)) this.change(line.kalemid, { miktar: count.toFixed() });
+  }
+
+  /** One less; the last one goes with its line. */
+  less(line: OrderLine): void {
+    if (amount(line.miktar).gt(1)) this.more(line, -1);
+    else this.remove(line.kalemid);
   }
 
   remove(kalemid: number): void {
@@ -270,6 +279,32 @@ export class Order {
     return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
   }
 
+  /** A dish as it stands on a table. */
+  private dishOf = (line: TableLine): Dish | undefined =>
+    this.opening.house.menu
+      .flatMap(heading => heading.__urunler)
+      .find(dish => sameKey(dish._key, keyOf(line._key_scf_stokkart)));
+
+  canRepeat = (line: TableLine): boolean => line.kalemturu === 'S' && !!this.dishOf(line);
+
+  /** One more of what stands on the table, as it was wanted there. */
+  async repeat(line: TableLine): Promise<void> {
+    const wanted = {
+      kisino: String(line.kisino),
+      porsiyon: amount(line.porsiyon || 1).toFixed(),
+      _key_rst_siparisnotu: Array.isArray(line._key_rst_siparisnotu) ? line._key_rst_siparisnotu : [],
+      __cikarilacakurunler: Array.isArray(line.__cikarilacakurunler) ? line.__cikarilacakurunler : [],
+      digersiparisnotlari: line.digersiparisnotlari ?? '',
+    };
+    const isSame = (one: OrderLine) =>
+      sameKey(one._key_scf_stokkart, keyOf(line._key_scf_stokkart)) &&
+      Object.entries(wanted).every(([name, value]) => String(one[name as keyof OrderLine]) === String(value));
+    const there = this.lines.get().find(one => isSame(one) && !this.isLocked(one));
+    if (there) return this.more(there, 1);
+    const own = await this.add(this.dishOf(line)!);
+    if (own) this.change(own.kalemid, { ...wanted, notlar: line.notlar });
+  }
+
   /** Some houses want to know how many sit there before the first dish. Two quick taps ask once. */
   private async knowsGuests(): Promise<boolean> {
     if (this.choices.get().guests !== '-') return true;
@@ -284,7 +319,10 @@ export class Order {
   }
 
   private put(line: OrderLine): OrderLine {
-    if (!this.lines.get().length) this.begunAt = this.opening.table?.order?._key ?? '';
+    if (!this.lines.get().length) {
+      this.begunAt = this.opening.table?.order?._key ?? '';
+      if (this.opening.kind === 'table') this.opened = this.kitchen.isReady();
+    }
     const own = { ...line, kalemid: ++this.lastId };
     this.lines.set([own, ...this.lines.get()]);
     return own;
@@ -441,6 +479,7 @@ export class Order {
     let end: State = 'typing';
     try {
       await this.looking;
+      await this.back;
       await this.opened;
       let fate = await this.deliver(() => this.goes(), true);
       if (fate.state === 'stored' && fate.earlier) {

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -19,7 +19,8 @@ import { money } from '../house/numbers';
 import { Problem } from '../house/Problem';
 import type { Row } from '../house/types';
 import { isThere } from '../order/questions';
-import { type Asked, Collection, type CollectionOpening } from './collection';
+import type { Asked, Collection, CollectionOpening } from './collection';
+import { tills } from './tills';
 import { colorOf, isOffered, restIn, type Way } from './ways';
 
 const pick = (screenName: string, lookupCode: string) => () =>
@@ -47,15 +48,17 @@ interface Props extends CollectionOpening {
 export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }: Props) {
   const collection = useOpened(
     componentId,
-    () => new Collection(opening, outside, asked),
+    () => tills().at(opening, outside, asked),
     made => void made.load(),
   );
   const [hasInfo, setInfo] = useState(false);
   const bill = useCell(collection.bill);
   const isSaving = useCell(collection.isSaving);
+  const isPaid = useCell(collection.isPaid);
   const problem = useCell(collection.problem);
   const isWide = useWindowDimensions().width > 700;
   const prints = useCell(collection.prints);
+  const atOnce = useCell(collection.atOnce);
   // Whose room or account it is: a wrong one is seen before the money is on it.
   const payers: Record<string, string | undefined> = {
     O: useCell(collection.card)?.misafiradisoyadi,
@@ -64,19 +67,30 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const offered = bill.ways.filter(way => isOffered(way, prints));
 
   const leave = useWayOut(async () => {
-    // Money may be on its way: the screen waits for it.
-    if (collection.isSaving.get()) return;
+    // What was sent for a bill goes on by itself; a device that takes money, or a sale, is waited for.
+    if (collection.isSaving.get()) {
+      if (collection.out.get() && opening.order) navigation.pop(componentId);
+      return;
+    }
     const text = await collection.warning();
     if (!text || (await mayDrop(text))) navigation.pop(componentId);
   });
   useUnsaved(() => collection.isTouched);
-  const close = (isPaid: boolean) => isPaid && navigation.answer(componentId, true);
+  useEffect(() => {
+    if (isPaid) navigation.answer(componentId, true);
+  }, [isPaid, componentId]);
 
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
       <ScrollView contentContainerStyle={[styles.page, isWide && styles.wide]}>
         <View style={isWide && styles.side}>
+          {opening.about ? <Text style={styles.about}>{opening.about}</Text> : null}
+          {atOnce ? (
+            <Text role="status" style={styles.atOnce}>
+              {translate._('Direkt tahsilat: ilk dokunuş hesabın tamamını alır ve kapatır.')}
+            </Text>
+          ) : null}
           <Amounts collection={collection} />
           {hasInfo ? <Info collection={collection} /> : null}
         </View>
@@ -88,7 +102,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
               rest={way.turu === 'B' ? undefined : restIn(bill, way)}
               payer={payers[way.turu]}
               disabled={isSaving}
-              onPress={() => void collection.press(way).then(close)}
+              onPress={() => void collection.press(way)}
             />
           ))}
         </View>
@@ -121,7 +135,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
           color={colors.ACTIONPOSITIVE}
           disabled={isSaving}
           style={styles.save}
-          onPress={() => void collection.save().then(close)}
+          onPress={() => void collection.save()}
         />
       </View>
     </View>
@@ -264,6 +278,16 @@ const styles = StyleSheet.create({
   page: { padding: 8, gap: 8 },
   wide: { flexDirection: 'row-reverse' },
   side: { flex: 1 },
+  about: { padding: 8, fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  atOnce: {
+    padding: 10,
+    marginBottom: 8,
+    borderRadius: 8,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTLIGHT,
+    backgroundColor: colors.ALERTWARNINGBACKGROUND,
+  },
   amounts: {
     flexDirection: 'row',
     justifyContent: 'space-between',

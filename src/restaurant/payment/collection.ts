@@ -1,9 +1,10 @@
 import { Cell } from '@/core/cell';
+import { whileSending } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
-import { deliver, type Sent, type Traces } from '@/framework/delivery/deliver';
+import { deliver, type Fate, type Sent, type Traces } from '@/framework/delivery/deliver';
 import type { Io } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
@@ -50,6 +51,8 @@ export interface CollectionOpening {
   advance?: true;
   /** The first tap pays all that is left. */
   atOnce?: boolean;
+  /** Whose bill it is, where the title doesn't say so. */
+  about?: string;
 }
 
 export interface Asked {
@@ -60,13 +63,20 @@ export interface Asked {
 }
 
 /** Money that was sent, as the device remembers it. */
-interface SentPayment extends Sent {
+export interface SentPayment extends Sent {
   paid: string;
   due: string;
   /** What it pays for, and what was paid in advance before. */
   lines: readonly Key[];
   advances: readonly Key[];
 }
+
+/** What the device keeps of it. */
+interface Memory {
+  left(): Promise<SentPayment | undefined>;
+  keep(sent?: SentPayment): Promise<void>;
+}
+const NONE: Memory = { left: async () => undefined, keep: async () => {} };
 
 const UNKNOWN = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
 const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
@@ -85,8 +95,9 @@ export class Collection {
   readonly hasTerminal = new Cell(false);
   readonly prints = new Cell(false);
   readonly advances: string;
-  /** What was sent without an answer: before money goes out again, it is looked for. */
-  private sent?: SentPayment;
+  /** Went out, and nobody has answered yet: before money goes out again, it is looked for. */
+  readonly out = new Cell<SentPayment | undefined>(undefined);
+  readonly isPaid = new Cell(false);
   private lines: readonly Row[];
   private advanceLines: readonly TableLine[];
   /** What a payment device said of the money that it took. */
@@ -108,6 +119,7 @@ export class Collection {
     readonly opening: CollectionOpening,
     private readonly io: Io,
     private readonly asked: Asked,
+    private readonly memory = NONE,
   ) {
     const { house, lines, sale, due, advance, advances, atOnce } = opening;
     const mayRoom = io.session().may('ote.ote1060.00');
@@ -138,7 +150,7 @@ export class Collection {
   async warning(): Promise<string | undefined> {
     const money = await warningFor({ _key: this.id });
     if (money || !this.isTouched) return money;
-    return this.sent
+    return this.out.get()
       ? 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Yine de çıkmak istiyor musunuz?'
       : 'Girilen ödemeler kaydedilmedi. Çıkmak istiyor musunuz?';
   }
@@ -161,6 +173,7 @@ export class Collection {
 
   /** Who the table was charged to, and whether a payment device prints the receipt. What was entered meanwhile stays. */
   private async read(): Promise<void> {
+    if (!this.out.get()) this.out.set(await this.memory.left());
     const { house, order, info, advance } = this.opening;
     const billing = this.billing.get();
     if (await hasTerminalApp(this.io)) {
@@ -379,11 +392,57 @@ export class Collection {
     });
   }
 
+  private deliver(now: () => Promise<Omit<SentPayment, 'at'> | undefined>, asks = true): Promise<Fate> {
+    const { sale, order, advance } = this.opening;
+    return deliver<SentPayment>({
+      before: this.out.get(),
+      now,
+      mark: async sent => {
+        this.out.set(sent);
+        await Promise.all([this.memory.keep(sent), sale?.mark(sent?.at)]);
+      },
+      send: () => whileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
+      find: sent => this.find(sent),
+      ask: async like => (asks ? this.asked.isThere(like) : undefined),
+      // A bill that is closed can't be paid again.
+      doubles: () => !order || !!advance,
+      twins: () => {
+        const text = 'Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.';
+        void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+      },
+    });
+  }
+
+  private async forget(): Promise<void> {
+    this.out.set(undefined);
+    await this.memory.keep();
+  }
+
+  /** Whether what nobody has answered is booked: looked up by itself, when the till is closed. */
+  async look(): Promise<void> {
+    const sent = this.out.get();
+    if (!sent || this.isSaving.get()) return;
+    this.isSaving.set(true);
+    try {
+      const fate = await this.deliver(async () => undefined, false);
+      if (fate.state === 'stored') {
+        await this.forget();
+        await this.done({ paid: sent.paid, change: '0' }, true);
+      }
+      if (fate.state === 'stopped') {
+        await this.forget();
+        this.io.say(`${this.place}${translate._('Tahsilat kaydedilmemiş, yeniden alınmalı.')}`, 'Warning');
+      }
+    } finally {
+      this.isSaving.set(false);
+    }
+  }
+
   /** One save at a time. True when the server has the money on its books. */
   async save(): Promise<boolean> {
     if (this.isSaving.get()) return false;
-    const { sale, order, advance } = this.opening;
-    const before = this.sent;
+    const { advance } = this.opening;
+    const before = this.out.get();
     this.isSaving.set(true);
     this.problem.set('');
     try {
@@ -396,33 +455,19 @@ export class Collection {
         this.io.say(refusal, 'Warning');
         return false;
       }
-      const fate = await deliver<SentPayment>({
-        before: this.sent,
-        now: () => this.goes(),
-        mark: async sent => {
-          this.sent = sent;
-          await sale?.mark(sent?.at);
-        },
-        send: () => this.store(),
-        find: sent => this.find(sent),
-        ask: this.asked.isThere,
-        // A bill that is closed can't be paid again.
-        doubles: () => !order || !!advance,
-        twins: () => {
-          const text = 'Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.';
-          void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
-        },
-      });
+      const fate = await this.deliver(() => this.goes());
       if (fate.state === 'stored') {
-        this.sent = undefined;
+        await this.forget();
         if (advance && fate.earlier && before?.paid !== this.bill.get().paid)
           return this.stop(
             `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
           );
-        return await this.done(!!fate.unheard);
+        return await this.done(this.bill.get(), !!fate.unheard);
       }
       if (fate.state === 'refused') return this.stop(fate.reasons.join('\n'));
       if (fate.state === 'unknown') return this.stop(UNKNOWN);
+      // A bill that is closed can't be paid again, however late the first try arrives.
+      if (fate.state === 'missing' && !advance) await this.forget();
       if (fate.state === 'missing')
         return this.stop(
           fate.unsent
@@ -435,15 +480,18 @@ export class Collection {
     }
   }
 
-  /** `isSeen`: nobody has answered, but the bill is closed. */
-  private async done(isSeen: boolean): Promise<true> {
-    if (this.prints.get()) await settleReceipt(this.id);
+  private get place(): string {
     const { table } = this.opening;
-    const place = table ? `${translate._('Masa')} ${table.masano}: ` : '';
-    const { paid, change } = this.bill.get();
+    return table ? `${translate._('Masa')} ${table.masano}: ` : '';
+  }
+
+  /** `isSeen`: nobody has answered, but the bill is closed. */
+  private async done({ paid, change }: Pick<Bill, 'paid' | 'change'>, isSeen: boolean): Promise<true> {
+    if (this.prints.get()) await settleReceipt(this.id);
     const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
     const first = isSeen ? 'Yanıt gelmedi, ama hesap kapanmış.' : 'Tahsilat gerçekleştirilmiştir.';
-    this.io.say([first, `${place}${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`], 'Success');
+    this.io.say([first, `${this.place}${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`], 'Success');
+    this.isPaid.set(true);
     return true;
   }
 

@@ -3,21 +3,28 @@ import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-na
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { navigation, useAppeared, useBack } from '@/core/navigation';
+import { navigation, useAppeared, useOpened, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
+import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
+import { useLayers } from '@/ui/dialogs/layers';
+import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { may } from '../house/house';
-import { sumOf } from '../house/numbers';
+import { money, sumOf } from '../house/numbers';
 import { PERSONS } from '../house/types';
+import { isUnsent, mayLeave } from '../order/leaving';
+import { orders } from '../order/orders';
+import { questions } from '../order/questions';
 import { closeUnpayable } from '../payment/save';
 import { showInfo } from '../tables/steps';
 import { billMarks } from '../tables/tables';
+import { Added } from './Added';
 import { OpenTable, type TableOpening } from './openTable';
 import { nextCourse } from './rules';
 import {
@@ -32,18 +39,24 @@ import {
 } from './steps';
 import { TableLines } from './TableLines';
 
+const REFRESH_MS = 15_000;
+
 export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { componentId: string }) {
   const [open] = useState(() => new OpenTable(opening, outside, () => navigation.pop(componentId)));
+  const order = useOpened(componentId, () => orders().at({ ...opening, kind: 'table' }, outside, questions));
   const stage = useCell(open.stage);
+  const isPicking = !!useCell(open.picked);
+  const isAsking = useLayers().length > 0;
   const isWide = useWindowDimensions().width > 700;
   useEffect(() => void open.load(), [open]);
+  useEffect(() => open.table.watch(() => order.refresh(open.table.get())), [open, order]);
   useAppeared(componentId, () => void open.load());
-  const leave = () => {
+  useRepeating(() => open.load(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
+  const leave = useWayOut(async () => {
     if (open.picked.get()) open.picked.set(undefined);
-    else navigation.pop(componentId);
-    return true;
-  };
-  useBack(leave);
+    else if (await mayLeave(order)) navigation.pop(componentId);
+  });
+  useUnsaved(() => isUnsent(order));
   return (
     <View style={styles.screen}>
       <NuvNavbar
@@ -59,9 +72,10 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
         <View style={[styles.page, isWide && styles.wide]}>
           <View style={styles.order}>
             <Persons open={open} />
-            <TableLines open={open} />
+            <TableLines open={open} order={order} />
           </View>
           <View style={isWide && styles.side}>
+            <Added order={order} onSent={() => open.load()} onOpen={() => addDishes(open, componentId)} />
             <Sum open={open} />
             <Actions open={open} componentId={componentId} />
           </View>
@@ -115,6 +129,19 @@ function Sum({ open }: { open: OpenTable }) {
   const { order } = useCell(open.table);
   const lines = useCell(open.lines);
   const person = useCell(open.person);
+  const picked = useCell(open.picked);
+  if (picked)
+    return (
+      <>
+        <Text style={styles.hint}>
+          {translate._('Satırlara dokunarak seçin, sonra yukarıdan kimin hesabına yazılacağını seçin.')}
+        </Text>
+        <View style={styles.total}>
+          <Text style={styles.totalText}>{translate._('SEÇİLEN')}</Text>
+          <Text role="status" style={styles.totalText}>{`₺ ${money(sumOf(picked))}`}</Text>
+        </View>
+      </>
+    );
   return (
     <>
       {order?.masanotu ? (
@@ -170,6 +197,7 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
     ['Tahsilat', may('07') && !isUnpayable, () => collect(open), true],
     ['Tahsilat', may('14') && isUnpayable, () => closeUnpayable(open), true],
     ['Hesap', may('05') && !isUnpayable, () => bill(open, true)],
+    ['Hesabı Böl', !isUnpayable, () => open.picked.set([])],
     ['Direk Tahsilat', may('07') && !isUnpayable, () => collect(open, { atOnce: true })],
     ['Ön Ödeme', may('07') && !isUnpayable, () => collect(open, { advance: true })],
     ['Masa Bilgi', may('19'), () => showInfo(house, table)],
@@ -243,6 +271,7 @@ const styles = StyleSheet.create({
   target: { borderWidth: 2, borderColor: 'green' },
   personText: { fontSize: fonts.FONTSIZEHEADERTEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   light: { color: colors.TEXTLIGHT },
+  hint: { padding: 10, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   note: { padding: 10, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT, backgroundColor: '#1B7446' },
   total: {
     flexDirection: 'row',

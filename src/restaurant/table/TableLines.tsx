@@ -9,13 +9,14 @@ import { Icon } from '@/ui/buttons/Icon';
 import { may } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { TableLine } from '../house/types';
+import type { Order } from '../order/order';
 import { billMarks } from '../tables/tables';
 import type { OpenTable } from './openTable';
 import { isBound, ownAmount } from './rules';
 import { changePrice, returnLine } from './steps';
 
 /** What stands on the table. A line that is held down can be moved, and others with it. */
-export function TableLines({ open }: { open: OpenTable }) {
+export function TableLines({ open, order }: { open: OpenTable; order: Order }) {
   const lines = useCell(open.lines);
   const picked = useCell(open.picked);
   return (
@@ -24,6 +25,7 @@ export function TableLines({ open }: { open: OpenTable }) {
         <Line
           key={keyText(line._key)}
           open={open}
+          added={order}
           line={line}
           isPicked={picked?.some(one => keyText(one._key) === keyText(line._key))}
         />
@@ -32,12 +34,23 @@ export function TableLines({ open }: { open: OpenTable }) {
   );
 }
 
-function Line({ open, line, isPicked }: { open: OpenTable; line: TableLine; isPicked?: boolean }) {
+interface LineProps {
+  open: OpenTable;
+  /** Where one more of it goes. */
+  added: Order;
+  line: TableLine;
+  isPicked?: boolean;
+}
+
+function Line({ open, added, line, isPicked }: LineProps) {
   const isMoving = isPicked !== undefined;
   const isOpen = line.hesapalindi === 'H' && !isMoving;
   const { courses } = open.house.par;
   const { order } = useCell(open.table);
   const isShared = billMarks(order).length > 1;
+  const notes = useCell(open.named)(line);
+  const repeats =
+    !isMoving && may('01') && (line.hesapalindi !== 'E' || added.mayTakeBack) && added.canRepeat(line);
   const details = [
     `${showNumber(line.miktar, 2)} X ${showNumber(line.birimfiyati, 2)}`,
     amount(line.porsiyon || 1).eq(1) ? '' : `${showNumber(line.porsiyon, 2)} ${translate._('Porsiyon')}`,
@@ -82,9 +95,22 @@ function Line({ open, line, isPicked }: { open: OpenTable; line: TableLine; isPi
         <Text numberOfLines={1} style={styles.detail}>
           {details.join(' · ')}
         </Text>
+        {notes ? (
+          <Text numberOfLines={2} style={styles.note}>
+            {notes}
+          </Text>
+        ) : null}
       </Pressable>
       {isOpen && may('17') && line.kalemturu === 'S'
         ? button('ellipsis-vertical', 'Fiyat Değiş', colors.BUTTONDARK, () => void changePrice(open, line))
+        : null}
+      {repeats
+        ? button(
+            'add-circle',
+            'Bir Tane Daha',
+            colors.ACTIONPOSITIVE,
+            () => void added.repeat({ ...line, notlar: notes }),
+          )
         : null}
     </View>
   );
@@ -104,9 +130,10 @@ const styles = StyleSheet.create({
   picked: { backgroundColor: '#DDF1D6' },
   button: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.5 },
-  texts: { flex: 1, minHeight: 48, justifyContent: 'center', paddingHorizontal: 6 },
+  texts: { flex: 1, minHeight: 48, justifyContent: 'center', paddingHorizontal: 6, paddingVertical: 4 },
   first: { flexDirection: 'row', gap: 8 },
   name: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   sum: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  note: { fontSize: fonts.FONTSIZESMALLTEXT, fontStyle: 'italic', color: colors.TEXTDARK },
   detail: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
 });

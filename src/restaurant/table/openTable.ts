@@ -6,6 +6,7 @@ import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import type { House } from '../house/house';
 import type { Hall, OpenOrder, Table, TableLine } from '../house/types';
+import { NoteNames } from '../order/notes';
 import { occupied } from '../tables/tables';
 import { readTable } from './read';
 
@@ -29,6 +30,9 @@ export class OpenTable {
   readonly isBusy = new Cell(false);
   /** Lines that were picked to be moved; undefined while nobody moves any. */
   readonly picked = new Cell<readonly TableLine[] | undefined>(undefined);
+  /** What the kitchen was told about a line, in words. */
+  private readonly notes = new NoteNames();
+  readonly named = new Cell(this.notes.texts());
   private turn = 0;
 
   constructor(
@@ -47,11 +51,15 @@ export class OpenTable {
     return this.table.get().order!;
   }
 
-  async load(): Promise<void> {
+  /** `silent`: again and again by itself. */
+  async load(silent = false): Promise<void> {
     const turn = ++this.turn;
     const { hall } = this.opening;
     const { _key } = this.table.get();
-    const [now, lines] = await Promise.all([commands(this.io).hall(hall._key), readTable(this.io, _key)]);
+    const [now, lines] = await Promise.all([
+      commands(this.io).hall(hall._key, silent),
+      readTable(this.io, _key, { silent, ms: 20_000 }),
+    ]);
     if (turn !== this.turn) return;
     if (now.state !== 'done' || !lines) {
       // What was read before stays, unless there is nothing.
@@ -62,6 +70,7 @@ export class OpenTable {
     if (!order) return this.onFree();
     this.table.set(occupied(this.table.get(), order));
     this.all.set(lines);
+    void this.notes.read(this.io, lines).then(isNew => isNew && this.named.set(this.notes.texts()));
     // Whoever has paid has no bill any more.
     const person = this.person.get();
     this.choose(lines.some(line => Number(line.kisino) === person) ? person : 0);

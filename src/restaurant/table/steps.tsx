@@ -170,7 +170,7 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
   await navigation.open('Rst1000Tahsilat', {
     house,
     hall: opening.hall,
-    title: `${opening.title} ${translate._(how.advance ? 'Ön Ödeme' : 'Tahsilat')}`,
+    title: `${opening.title} ${translate._(how.advance ? 'Ön Ödeme' : how.atOnce ? 'Direk Tahsilat' : 'Tahsilat')}`,
     order,
     table: opening.table,
     person: person.get(),

@@ -97,6 +97,7 @@ function Halls({ board }: { board: Board }) {
   const moving = useCell(board.moving);
   const isOld = useCell(board.isOld);
   const waiting = useCell(board.orders.waiting);
+  const paying = useCell(board.tills.paying);
   const printer = useCell(board.house.printer);
   const wanted = useCell(board.wanted);
   const { width } = useWindowDimensions();
@@ -150,6 +151,7 @@ function Halls({ board }: { board: Board }) {
             width={cardWidth}
             isMoving={!!moving && sameKey(moving._key, table._key)}
             waiting={waiting[keyText(table._key)]}
+            paying={paying[keyText(table._key)]}
             isFound={fits(wanted, table)}
             onPress={press}
             onLongPress={hold}

@@ -7,6 +7,7 @@ import { translate } from '@/core/translate';
 import { money } from '../house/numbers';
 import type { Table } from '../house/types';
 import type { Waiting } from '../order/orders';
+import type { Paying } from '../payment/tills';
 import { billMarks, nameOf, paidInAdvance } from './tables';
 
 interface Props {
@@ -16,14 +17,20 @@ interface Props {
   isFound: boolean;
   /** An order for it was typed here, and the kitchen may not have it. */
   waiting?: Waiting;
+  paying?: Paying;
   onPress: (table: Table) => void;
   onLongPress: (table: Table) => void;
 }
 
-const WAITING: Record<Waiting, [text: string, color: string]> = {
+type Mark = [text: string, color: string];
+const WAITING: Record<Waiting, Mark> = {
   unsent: ['Gönderilmedi', colors.ALERTERRORBACKGROUND],
   sending: ['Gönderiliyor ...', colors.TEXTINFO],
-  unknown: ['Ulaştı mı?', '#B35900'],
+  unknown: ['Ulaştı mı?', colors.ALERTWARNINGBACKGROUND],
+};
+const PAYING: Record<Paying, Mark> = {
+  sending: ['Ödeniyor ...', colors.TEXTINFO],
+  unknown: ['Ödendi mi?', colors.ALERTWARNINGBACKGROUND],
 };
 
 /**
@@ -36,11 +43,13 @@ export const TableCard = memo(function TableCard({
   isMoving,
   isFound,
   waiting,
+  paying,
   onPress,
   onLongPress,
 }: Props) {
   const { order } = table;
   const advance = order && paidInAdvance(order);
+  const mark = paying ? PAYING[paying] : waiting && WAITING[waiting];
   const state = order ? `₺ ${money(order.siparistutari)}` : translate._('Boş');
   return (
     <Pressable
@@ -66,9 +75,9 @@ export const TableCard = memo(function TableCard({
         </View>
         <Text style={[styles.number, order && styles.light]}>{table.masano}</Text>
       </View>
-      {waiting ? (
-        <Text numberOfLines={1} style={[styles.waiting, { backgroundColor: WAITING[waiting][1] }]}>
-          {translate._(WAITING[waiting][0])}
+      {mark ? (
+        <Text numberOfLines={1} style={[styles.waiting, { backgroundColor: mark[1] }]}>
+          {translate._(mark[0])}
         </Text>
       ) : null}
       {order ? (

@@ -7,6 +7,7 @@ import { type House, printerClient, readHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
 import { orders } from '../order/orders';
 import { questions } from '../order/questions';
+import { tills } from '../payment/tills';
 import type { Wanted } from './search';
 import { coverOf, openHalls, withOrders } from './tables';
 
@@ -21,10 +22,13 @@ export class Board {
   readonly isGateShown = new Cell(false);
   /** The table that is being moved. */
   readonly moving = new Cell<Table | undefined>(undefined);
+  readonly isBusy = new Cell(false);
   /** What somebody looks for. */
   readonly wanted = new Cell<Wanted | undefined>(undefined);
   /** What was typed on this device, and the kitchen may not have it. */
   readonly orders = orders();
+  /** Money that went out, and may not be booked. */
+  readonly tills = tills();
   house!: House;
   /** Answers can overtake each other: each hall shows the one that was asked for last. */
   private asked = 0;
@@ -49,7 +53,7 @@ export class Board {
     this.stage.set('open');
   }
 
-  refresh(how: { silent?: boolean; emptied?: Key } = {}): Promise<void> {
+  refresh(how: { silent?: boolean; emptied?: Key } = {}): Promise<boolean> {
     return this.read(this.hall._key, how);
   }
 
@@ -70,15 +74,23 @@ export class Board {
     await Promise.all(this.halls.get().map(hall => this.read(hall._key, {})));
   }
 
+  /** A table as it is by now; undefined when nobody answers. */
+  async now({ _key, _key_rst_salon }: Table): Promise<Table | undefined> {
+    if (!(await this.read(_key_rst_salon, {}))) return undefined;
+    const tables = this.halls.get().flatMap(hall => hall.__masalar);
+    return tables.find(table => sameKey(table._key, _key));
+  }
+
+  /** False when nobody has answered. */
   private async read(
     _key: Key,
     { silent = false, emptied }: { silent?: boolean; emptied?: Key },
-  ): Promise<void> {
+  ): Promise<boolean> {
     const turn = ++this.asked;
     const outcome = await commands(this.io).hall(_key, silent);
-    if (turn < (this.shown.get(_key) ?? 0)) return;
+    if (turn < (this.shown.get(_key) ?? 0)) return true;
     this.isOld.set(outcome.state !== 'done');
-    if (outcome.state !== 'done') return;
+    if (outcome.state !== 'done') return false;
     this.shown.set(_key, turn);
     const orders = outcome.reply.result?.__siparisler ?? [];
     const halls = this.halls.get().map(hall => {
@@ -87,6 +99,8 @@ export class Board {
     if (halls.some((hall, at) => hall !== this.halls.get()[at])) this.halls.set(halls);
     // Now that somebody answers again.
     void this.orders.look();
+    void this.tills.look();
+    return true;
   }
 
   go(place: number): void {

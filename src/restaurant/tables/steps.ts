@@ -3,6 +3,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ask, choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
+import { alone } from '../house/alone';
 import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
 import { choosePrinter, type House, may } from '../house/house';
@@ -45,9 +46,12 @@ function openTable(board: Board, table: Table): void {
   else takeOrder({ house, hall, table, title, kind: 'table', cover: coverOf(hall) });
 }
 
-async function move(board: Board, to: Table): Promise<void> {
+async function move(board: Board, target: Table): Promise<void> {
   const from = board.moving.get()!;
-  if (sameKey(from._key, to._key)) return board.moving.set(undefined);
+  if (sameKey(from._key, target._key)) return board.moving.set(undefined);
+  // Somebody may have sat down there since the board was read.
+  const to = await board.now(target);
+  if (!to) return board.io.say('Hedef masa okunamadı, taşınmadı. Tekrar deneyin.', 'Warning');
   const names = [from.salonadi, from.masano, to.salonadi, to.masano];
   const text = translate
     ._('rst00017')
@@ -65,7 +69,7 @@ async function move(board: Board, to: Table): Promise<void> {
 }
 
 export function pressTable(board: Board, table: Table): void {
-  if (board.moving.get()) return void move(board, table);
+  if (board.moving.get()) return void alone(board.isBusy, () => move(board, table));
   board.wanted.set(undefined);
   openTable(board, table);
 }

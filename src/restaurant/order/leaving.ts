@@ -1,0 +1,16 @@
+import { ask } from '@/ui/dialogs/dialogs';
+import type { Order } from './order';
+
+/** What is on its way, or may be there, is looked after without its screen. */
+export const isUnsent = (order: Order): boolean =>
+  order.state.get() !== 'sending' && order.lines.get().some(line => !order.isLocked(line));
+
+/** Whether the place can be left: what was typed there is kept, or nobody wants it. */
+export async function mayLeave(order: Order): Promise<boolean> {
+  if (!isUnsent(order)) return true;
+  const text = 'Sipariş gönderilmedi. Saklansın mı?';
+  const choices = ['Sakla', 'Sil', 'Vazgeç'] as const;
+  const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
+  if (answer === 'Sil') order.drop();
+  return answer === 'Sakla' || answer === 'Sil';
+}

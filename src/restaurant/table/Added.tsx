@@ -1,0 +1,92 @@
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { useRepeating } from '@/core/repeating';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/buttons/Icon';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { countText } from '../house/numbers';
+import { Problem } from '../house/Problem';
+import { billedOf, type Order } from '../order/order';
+
+const LOOK_MS = 5000;
+
+interface Props {
+  order: Order;
+  onSent: () => unknown;
+  onOpen: () => void;
+}
+
+/** What is to come to the table's lines: one tap sends it, another one opens it. */
+export function Added({ order, onSent, onOpen }: Props) {
+  const lines = useCell(order.lines);
+  const state = useCell(order.state);
+  const problem = useCell(order.problem);
+  useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
+  if (!lines.length) return null;
+  const isBilled = billedOf(order.opening.table?.order, lines).length > 0;
+  const send = async () => {
+    if (await order.send()) await onSent();
+  };
+  return (
+    <>
+      <Problem text={problem} />
+      <View style={styles.added}>
+        <ScrollView style={styles.lines}>
+          {lines.map(line => (
+            <View key={line.kalemid} style={styles.line}>
+              {order.isLocked(line) ? (
+                <View style={styles.button}>
+                  <Icon name="lock" size={20} color={colors.LISTGRAYDARK} />
+                </View>
+              ) : (
+                <Pressable
+                  role="button"
+                  accessibilityLabel={`${line.stokaciklamasi}: ${translate._('Azalt')}`}
+                  onPress={() => order.less(line)}
+                  style={styles.button}
+                >
+                  <Icon name="remove-circle" size={24} color={colors.BUTTONDARK} />
+                </Pressable>
+              )}
+              <Pressable role="button" onPress={onOpen} style={styles.text}>
+                <Text numberOfLines={1} style={styles.name}>
+                  {`+ ${countText(line.miktar)} X ${line.stokaciklamasi}`}
+                </Text>
+              </Pressable>
+            </View>
+          ))}
+        </ScrollView>
+        <NuvButton
+          text={translate._(
+            state === 'sending' ? 'Gönderiliyor ...' : isBilled ? 'Hesabı Geri Al ve Gönder' : 'Gönder',
+          )}
+          testID="Gönder"
+          color={colors.ACTIONPOSITIVE}
+          disabled={state === 'sending'}
+          style={styles.send}
+          onPress={() => void send()}
+        />
+      </View>
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  added: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 8,
+    padding: 8,
+    borderTopWidth: 2,
+    borderColor: colors.ACTIONPOSITIVE,
+    backgroundColor: '#E8F5E9',
+  },
+  lines: { flex: 1, maxHeight: 144 },
+  line: { flexDirection: 'row' },
+  button: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  text: { flex: 1, justifyContent: 'center' },
+  name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  send: { minWidth: 130, minHeight: 52 },
+});
