@@ -166,6 +166,64 @@ test('one more tea takes three taps, and a slow server keeps nobody from the nex
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
 });
 
+test('an order survives the app with its guests and its notes; a tea after the bill takes the bill back', async ({
+  app,
+}) => {
+  const { page } = app;
+  const open = async () => {
+    await app.login('garson');
+    await app.open('Rst1000');
+    await page.getByRole('tab', { name: 'Bahçe' }).click();
+  };
+  await open();
+  const { tap, table, total } = waiter(app);
+  await tap(/^Masa 1,/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /1 X Adana Kebap/, 'Not / Çeşni', 'Acısız');
+  await page.getByText('Soğan').click();
+  await tap('Kaydet', /^Kişi Sayısı/);
+  await page.getByText('4', { exact: true }).last().click();
+  await expect(page.getByText('Acısız, Soğan yok')).toBeVisible();
+
+  await open();
+  await expect(table(1)).toContainText('Gönderilmedi');
+  await tap(/^Masa 1,/);
+  await expect(page.getByText('4 kişi')).toBeVisible();
+  await tap('Kaydet', /^Masa 1,/);
+  await expect(page.getByText('Acısız, Soğan yok')).toBeVisible();
+  // A kebap, and the cover of four.
+  await expect(total()).toHaveText('₺ 465,00');
+
+  await tap('Hesap');
+  await expect(page.getByText(/^Hesap alındı \(Kişi: 1\)/)).toBeVisible();
+  await tap('MENÜ', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Hesabı Geri Al ve Gönder');
+  await expect(table(1)).toContainText('495,00');
+});
+
+test('a table that has been taken since says so before two parties are joined', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table } = waiter(app);
+  await table(3).click({ delay: 800 });
+  await page.getByText('Masa Taşı').click();
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
+  const { result } = server.answer('rst_menu_getir', { ...session, params: {} });
+  const [hall] = result.__salonlar;
+  const [dish] = result.__menugruplari.find((one: any) => one.__urunler.length).__urunler;
+  const line = {
+    _key_scf_stokkart: dish._key,
+    miktar: 1,
+    birimfiyati: 95,
+    porsiyon: 1,
+    dovizkuru: 1,
+    kisino: '1',
+  };
+  const kart = { _key_rst_masa: hall.__masalar[4]._key, _key_rst_salon: hall._key, __siparisler: [line] };
+  server.answer('rst_masa_siparis_ekle', { ...session, kart });
+  await tap('Masa 5, Boş');
+  await expect(page.getByRole('dialog')).toContainText('hesaplar birleşir');
+});
+
 test('a dish changes its price and goes to another table', async ({ app }) => {
   const { page } = app;
   await app.login('garson');
@@ -214,7 +272,15 @@ test('dinner on the room: the till asks whose, and the guest finds it on the fol
   await app.open('Rst1000');
   const { tap, table } = waiter(app);
   await tap(/^Masa 3,/, 'Tahsilat', /^ODA KREDİ/);
-  await page.getByText('Oda No:').first().click();
+  // By name; the room's number finds the guest as well.
+  const search = page.getByRole('textbox', { name: 'Ara' }).filter({ visible: true });
+  for (const text of ['105', 'sule']) {
+    await search.fill(text);
+    await search.press('Enter');
+    await expect(page.getByText('Nilay')).toBeHidden();
+    await expect(page.getByText('Şule Ösünbey')).toBeVisible();
+  }
+  await page.getByText('Şule Ösünbey').click();
   await tap('Tamam', 'Tahsilat Yap');
   await expect(table(3)).toHaveAccessibleName('Masa 3, Boş');
   const [paid] = server.calls('rst_selfservis_ekle');

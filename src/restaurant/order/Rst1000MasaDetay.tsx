@@ -16,7 +16,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Problem } from '../house/Problem';
 import type { Dish } from '../house/types';
 import { payCash } from '../payment/payCash';
-import { billMarks } from '../tables/tables';
+import { Billed } from './Billed';
 import { showLineActions } from './LineActions';
 import { Lines } from './Lines';
 import { isUnsent, mayLeave } from './leaving';
@@ -114,7 +114,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     try {
       const sale = await order.sale();
       if (!sale) return;
-      const { house, hall, info } = opening;
+      const { house, hall, info } = order.opening;
       const till = { house, hall, info, person: 0, sale };
       const isPaid =
         how === 'cash'
@@ -124,8 +124,8 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
               title: 'Self Servis Tahsilat',
               atOnce: par.counterPaysAtOnce,
             });
+      order.endSale(!!isPaid);
       if (!isPaid) return;
-      order.sold();
       field.current?.next();
       // The next guest is somebody else.
       if (par.infoFirst) navigation.answer(componentId, true);
@@ -165,7 +165,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       >
         {opening.kind === 'table' && !opening.table?.order ? <Guests order={order} /> : null}
       </NuvNavbar>
-      <Billed order={order} />
+      <Billed order={opening.table?.order} mayTakeBack={order.mayTakeBack} />
       {search ? <Search key={search} ref={field} order={order} mode={search} onFound={find} /> : null}
       <View style={[styles.body, isWide && styles.wide]}>
         <Menu
@@ -244,22 +244,6 @@ function Guests({ order }: { order: Order }) {
   );
 }
 
-/** Said before anybody types: the bill is out, and a dish more changes it. */
-function Billed({ order }: { order: Order }) {
-  const { table } = order.opening;
-  const persons = billMarks(table?.order).filter(mark => mark.taken);
-  if (!persons.length) return null;
-  const who = persons.map(mark => mark.person).join(', ');
-  const then = order.mayTakeBack
-    ? 'Yeni sipariş gönderilirken hesap geri alınır.'
-    : 'Yeni sipariş için önce hesap iptal edilmeli.';
-  return (
-    <Text role="status" style={styles.billed}>
-      {`${translate._('Hesap alındı')} (${translate._('Kişi')}: ${who}). ${translate._(then)}`}
-    </Text>
-  );
-}
-
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   body: { flex: 1 },
@@ -276,12 +260,6 @@ const styles = StyleSheet.create({
   total: { flexGrow: 1 },
   // On a narrow phone the total stands above them, whole.
   ways: { flexDirection: 'row', gap: 12, flexGrow: 1, minWidth: 220 },
-  billed: {
-    padding: 10,
-    fontSize: fonts.FONTSIZETEXT,
-    color: colors.TEXTLIGHT,
-    backgroundColor: colors.ALERTWARNINGBACKGROUND,
-  },
   label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
   sum: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
   save: { flexGrow: 1, flexBasis: 100, minHeight: 52 },

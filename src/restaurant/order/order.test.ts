@@ -137,7 +137,7 @@ test('the app dies while a sale is paid: the next one looks before it sells', as
   await after.order.add(dish('Çay', 30));
   expect((await after.order.sale())?.lines).toMatchObject([{ stokaciklamasi: 'Çay' }]);
   // Both are sold, and no dish of them is left.
-  after.order.sold();
+  after.order.endSale(true);
 });
 
 test('what stood on the table before is no answer, whoever ordered it', async () => {

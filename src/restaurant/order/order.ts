@@ -73,6 +73,8 @@ export interface Sale {
   lines: readonly OrderLine[];
   /** They go out now; without a time they didn't. */
   mark(at?: number): Promise<void>;
+  /** Nobody has found it: it can be changed again, and is looked for once more before the next try. */
+  missing(): void;
 }
 
 /** What an order asks the waiter. */
@@ -508,6 +510,8 @@ export class Order {
 
   /** Whether what nobody has answered is there: looked up by itself, and nobody is asked. */
   look(): Promise<void> {
+    // A sale is looked for by its till.
+    if (this.opening.kind === 'counter') return Promise.resolve();
     this.looking ??= this.lookOnce().finally(() => {
       this.looking = undefined;
     });
@@ -547,9 +551,10 @@ export class Order {
   }
 
   private async settle({ reply }: Extract<Fate, { state: 'stored' }>, said: string): Promise<void> {
+    const isNew = !hasKey(this.sent?.order);
     this.strike();
     const order: Key = reply.key ?? reply.result?._key ?? '';
-    const failed = await this.kitchen.complete(order, this.stored, this.choices.get());
+    const failed = isNew && (await this.kitchen.complete(order, this.stored, this.choices.get()));
     this.begunAt = order;
     this.learn({ _key: order });
     this.kitchen.reopen();
@@ -573,16 +578,16 @@ export class Order {
     }
     const lines = await this.ready();
     const mark = async (at?: number) => {
-      this.state.set(at ? 'unknown' : 'typing');
+      this.state.set(at ? 'sending' : 'typing');
       await this.mark(at ? { at, lines: lines!, known: [], order: '' } : undefined);
     };
-    return lines && { lines, mark };
+    return lines && { lines, mark, missing: () => this.state.set('typing') };
   }
 
-  /** It is stored with its money. */
-  sold(): void {
-    this.strike();
-    this.state.set('typing');
+  /** The till is closed: the sale is stored with its money, or it isn't, or nobody knows. */
+  endSale(isPaid: boolean): void {
+    if (isPaid) this.strike();
+    if (this.state.get() === 'sending') this.state.set(this.sent ? 'unknown' : 'typing');
   }
 
   /** Nobody wants what wasn't sent. What may be there is still looked for. */

@@ -46,6 +46,10 @@ class Orders {
     return order;
   }
 
+  /** Whether something was typed there: then nothing else is asked first. */
+  has = (opening: Pick<OrderOpening, 'kind' | 'table'>): boolean =>
+    !!this.all.get(nameOf(opening))?.lines.get().length;
+
   private tell(table: string, now: Waiting | undefined): void {
     const { [table]: before, ...others } = this.waiting.get();
     if (now !== before) this.waiting.set(now ? { ...others, [table]: now } : others);

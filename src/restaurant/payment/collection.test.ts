@@ -119,6 +119,7 @@ test('a sale over the counter without an answer is found by its total, and nothi
   const sale = {
     lines: [{ tutari: '145.00' } as OrderLine],
     mark: async (at?: number) => void marks.push(at),
+    missing: () => {},
   };
   const opening = { order: undefined, table: undefined, lines: undefined, sale };
   const { press, collection, sent } = till({ opening, saves: [unknown] });

@@ -441,7 +441,7 @@ export class Collection {
   /** One save at a time. True when the server has the money on its books. */
   async save(): Promise<boolean> {
     if (this.isSaving.get()) return false;
-    const { advance } = this.opening;
+    const { advance, order, sale } = this.opening;
     const before = this.out.get();
     this.isSaving.set(true);
     this.problem.set('');
@@ -467,7 +467,8 @@ export class Collection {
       if (fate.state === 'refused') return this.stop(fate.reasons.join('\n'));
       if (fate.state === 'unknown') return this.stop(UNKNOWN);
       // A bill that is closed can't be paid again, however late the first try arrives.
-      if (fate.state === 'missing' && !advance) await this.forget();
+      if (fate.state === 'missing' && order && !advance) await this.forget();
+      if (fate.state === 'missing') sale?.missing();
       if (fate.state === 'missing')
         return this.stop(
           fate.unsent

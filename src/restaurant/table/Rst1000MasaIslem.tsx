@@ -18,6 +18,7 @@ import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { may } from '../house/house';
 import { money, sumOf } from '../house/numbers';
 import { PERSONS } from '../house/types';
+import { Billed } from '../order/Billed';
 import { isUnsent, mayLeave } from '../order/leaving';
 import { orders } from '../order/orders';
 import { questions } from '../order/questions';
@@ -71,6 +72,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
       ) : (
         <View style={[styles.page, isWide && styles.wide]}>
           <View style={styles.order}>
+            <TakenBills open={open} mayTakeBack={order.mayTakeBack} />
             <Persons open={open} />
             <TableLines open={open} order={order} />
           </View>
@@ -124,6 +126,10 @@ function Persons({ open }: { open: OpenTable }) {
     </View>
   );
 }
+
+const TakenBills = ({ open, mayTakeBack }: { open: OpenTable; mayTakeBack: boolean }) => (
+  <Billed order={useCell(open.table).order} mayTakeBack={mayTakeBack} />
+);
 
 function Sum({ open }: { open: OpenTable }) {
   const { order } = useCell(open.table);

@@ -9,6 +9,7 @@ import { askReason } from '../house/askReason';
 import { choosePrinter, type House, may } from '../house/house';
 import type { Hall, Table, TableInfo } from '../house/types';
 import type { OrderOpening } from '../order/order';
+import { orders } from '../order/orders';
 import { askCover } from './askCover';
 import { askTable } from './askTable';
 import type { Board } from './board';
@@ -31,7 +32,7 @@ const nobody: TableInfo = {
 /** Some houses ask first whom the order is charged to. */
 function takeOrder(opening: OrderOpening & { title: string }): void {
   const { house, kind } = opening;
-  if (house.par.infoFirst && kind !== 'unpayable')
+  if (house.par.infoFirst && kind !== 'unpayable' && !orders().has(opening))
     navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: nobody, opening });
   else navigation.push('Rst1000MasaDetay', opening);
 }
