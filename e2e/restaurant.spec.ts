@@ -130,22 +130,29 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
   await expect(table(1)).toContainText('Ulaştı mı?');
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
 
+  // A colleague serves the same table and takes the money; none of the answers arrives there either.
   const context = await browser.newContext();
-  const till = new App(await context.newPage(), server);
+  const other = new App(await context.newPage(), server);
   server.set({ clear: true });
   await page.context().setOffline(true);
-  await till.login('demo');
-  await till.open('Rst1000');
-  const cashier = waiter(till);
-  await cashier.tap(/^Masa 1, ₺ 30,00/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap');
-  await expect(cashier.table(1)).toHaveAccessibleName('Masa 1, Boş');
+  await other.login('demo');
+  await other.open('Rst1000');
+  const colleague = waiter(other);
+  await colleague.tap(/^Masa 1, ₺ 30,00/, 'MENÜ', 'Bar', 'Soğuk İçecekler', /^Ayran/);
+  server.set({ fault: { kind: 'cut', method: 'rst_masa_siparis_ekle' } });
+  await colleague.tap('Kaydet', /^Masa 1, ₺ 85,00/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
+  server.set({ fault: { kind: 'cut', method: 'rst_selfservis_ekle' } });
+  await colleague.tap('Tahsilat Yap');
+  await expect(colleague.table(1)).toHaveAccessibleName('Masa 1, Boş');
 
   await page.context().setOffline(false);
   await expect(table(1)).not.toContainText('Ulaştı mı?', { timeout: 30_000 });
   await expect(table(1)).toHaveAccessibleName('Masa 1, Boş');
   await tap(/^Masa 1,/);
   await expect(page.getByText('Henüz ürün seçilmedi.')).toBeVisible();
-  expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(0);
+  // The colleague's one, and one payment.
+  expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
+  expect(server.calls('rst_selfservis_ekle')).toHaveLength(1);
   await context.close();
 });
 
@@ -207,7 +214,7 @@ test('a table that has been taken since says so before two parties are joined', 
   await page.getByText('Masa Taşı').click();
   const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
   const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
-  const { result } = server.answer('rst_menu_getir', { ...session, params: {} });
+  const { result } = server.answer('rst_menu_getir', { ...session, params: {} }) as any;
   const [hall] = result.__salonlar;
   const [dish] = result.__menugruplari.find((one: any) => one.__urunler.length).__urunler;
   const line = {

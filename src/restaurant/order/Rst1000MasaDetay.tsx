@@ -165,7 +165,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       >
         {opening.kind === 'table' && !opening.table?.order ? <Guests order={order} /> : null}
       </NuvNavbar>
-      <Billed order={opening.table?.order} mayTakeBack={order.mayTakeBack} />
+      <Billed order={order.opening.table?.order} mayTakeBack={order.mayTakeBack} />
       {search ? <Search key={search} ref={field} order={order} mode={search} onFound={find} /> : null}
       <View style={[styles.body, isWide && styles.wide]}>
         <Menu

@@ -109,7 +109,10 @@ export class Kitchen {
     ];
     const listed = await this.io.call<Row[]>('rst_siparis_listele', { ...ALL, filters }, BEHIND);
     if (listed.state !== 'done') return listed.state === 'unknown' ? undefined : NOBODY;
-    const later = (rowsOf(listed) ?? []).filter(row => sameKey(keyOf(row._key_rst_masa), table));
+    // A server that doesn't know a condition gives others as well.
+    const later = (rowsOf(listed) ?? []).filter(
+      row => sameKey(keyOf(row._key_rst_masa), table) && String(row._cdate ?? since) >= since,
+    );
     const orders = [order.order, ...later.map(row => row._key)].filter(hasKey);
     const lines = new Map(there.map(line => [String(line._key), line]));
     for (const key of orders) {

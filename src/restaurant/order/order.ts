@@ -4,7 +4,7 @@ import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { reasonOf } from '@/core/webservice';
+import { reasonOf, resultOf } from '@/core/webservice';
 import { type LoggedRead, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { deliver, type Fate } from '@/framework/delivery/deliver';
 import type { Io } from '@/framework/io';
@@ -12,6 +12,7 @@ import { commands } from '../house/commands';
 import { ALL, type House } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, OpenOrder, Row, Table, TableInfo, TableLine } from '../house/types';
+import { occupied } from '../tables/tables';
 import { Kitchen, type SentOrder } from './kitchen';
 import {
   type Campaign,
@@ -179,6 +180,14 @@ export class Order {
   /** The table was read again. */
   refresh(table: Table): void {
     if (this.state.get() !== 'sending') this.opening = { ...this.opening, table };
+  }
+
+  private async readTable(): Promise<void> {
+    const { hall, table, kind } = this.opening;
+    if (kind !== 'table') return;
+    const now = resultOf(await commands(this.io).hall(hall._key, true));
+    const order = now?.__siparisler?.find(one => sameKey(one._key_rst_masa, table!._key));
+    if (order) this.opening = { ...this.opening, table: occupied(table!, order) };
   }
 
   /** What has changed about the table's open order by what was done here. */
@@ -480,9 +489,12 @@ export class Order {
     this.problem.set('');
     let end: State = 'typing';
     try {
-      await this.looking;
       await this.back;
       await this.opened;
+      if (this.looking) {
+        await this.looking;
+        if (!this.lines.get().length) return true;
+      }
       let fate = await this.deliver(() => this.goes(), true);
       if (fate.state === 'stored' && fate.earlier) {
         await this.settle(fate, 'Önceki gönderim mutfağa ulaşmış.');
@@ -495,7 +507,11 @@ export class Order {
         return !this.lines.get().length;
       }
       if (fate.state === 'unknown') end = 'unknown';
-      if (fate.state === 'refused') this.stop(fate.reasons.join('\n'));
+      if (fate.state === 'refused') {
+        this.stop(fate.reasons.join('\n'));
+        // The bill may have been taken meanwhile: then it can be taken back.
+        await this.readTable();
+      }
       if (fate.state === 'missing') this.stop(fate.unsent ? UNSENT : MISSING);
       if (fate.state === 'unknown') this.stop(UNKNOWN);
       return false;
@@ -523,7 +539,8 @@ export class Order {
     if (this.state.get() !== 'unknown') return;
     const fate = await this.deliver(async () => undefined, false);
     if (fate.state === 'unknown') return;
-    this.state.set('typing');
+    // Somebody may have tapped to send it meanwhile, and waits for this.
+    if (this.state.get() === 'unknown') this.state.set('typing');
     if (fate.state === 'stored') await this.settle(fate, 'Sipariş mutfağa ulaşmış.');
     else {
       this.isLate = true;
@@ -555,8 +572,10 @@ export class Order {
     this.strike();
     const order: Key = reply.key ?? reply.result?._key ?? '';
     const failed = isNew && (await this.kitchen.complete(order, this.stored, this.choices.get()));
-    this.begunAt = order;
-    this.learn({ _key: order });
+    if (hasKey(order)) {
+      this.begunAt = order;
+      this.learn({ _key: order });
+    }
     this.kitchen.reopen();
     if (failed) this.say(`Sipariş mutfakta, ${failed} kaydedilemedi.`, 'Warning');
     else this.say(said, 'Success');
