@@ -394,6 +394,8 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
   await page.getByRole('tab', { name: 'Üzerimde' }).click();
   await tap(new RegExp(slips[0]!));
   await choose('Ödeme Al');
+  // Whose money it is.
+  await expect(page.getByText(new RegExp(`^${slips[0]} · \\S+ \\S+`))).toBeVisible();
   server.set({ fault: { kind: 'cut', method: 'rst_selfservis_ekle' } });
   await tap(/^NAKİT - TL/, 'Tamam', 'Tahsilat Yap');
   await expect(page.getByTestId(slips[0]!)).toHaveCount(0);

@@ -251,6 +251,7 @@ export const orders: Record<string, Method> = {
     const order =
       open ??
       newOrder(db, {
+        _user: ctx.user._key,
         _key_rst_masa: table._key,
         _key_rst_salon: table._key_rst_salon,
         _key_rst_garson: lines[0]!._key_rst_garson,
@@ -263,6 +264,7 @@ export const orders: Record<string, Method> = {
     if (!account) throw refuse('Ödenmez Seçilmeli!');
     const lines = received(ctx.db, kart);
     const values = {
+      _user: ctx.user._key,
       siparisturu: 'O',
       _key_rst_odenmez: account._key,
       _key_rst_salon: keyOf(kart._key_rst_salon),

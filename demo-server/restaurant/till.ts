@@ -87,6 +87,7 @@ export const till: Record<string, Method> = {
     }
     const lines = received(db, kart);
     const order = newOrder(db, {
+      _user: ctx.user._key,
       siparisturu: 'S',
       _key_rst_salon: keyOf(kart._key_rst_salon),
       _key_rst_garson: lines[0]!._key_rst_garson,

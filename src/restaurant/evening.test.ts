@@ -43,6 +43,20 @@ async function tableOf({ io, house }: Device, masano: string): Promise<{ hall: H
   return { hall, table: shown.__masalar.find(table => table.masano === masano)! };
 }
 
+const dishOf = ({ house }: Device, name: string) =>
+  house.menu.flatMap(heading => heading.__urunler).find(dish => dish.aciklama === name)!;
+
+/** Somebody who answers nothing. */
+const unanswered = async () => undefined;
+const nobody = {
+  price: unanswered,
+  guests: unanswered,
+  isThere: unanswered,
+  left: unanswered,
+  account: unanswered,
+  card: unanswered,
+};
+
 async function take(
   on: Device,
   masano: string,
@@ -50,16 +64,12 @@ async function take(
 ): Promise<{ order: Order; kept: () => Typed }> {
   let kept: Typed | undefined;
   const order = new Order({ house: on.house, kind: 'table', ...(await tableOf(on, masano)) }, on.io, {
-    price: async () => undefined,
-    guests: async () => '2',
-    isThere: async () => undefined,
-    left: async () => undefined,
+    ...nobody,
     keep: async typed => {
       kept = typed;
     },
   });
-  const menu = on.house.menu.flatMap(heading => heading.__urunler);
-  for (const name of dishes) await order.add(menu.find(dish => dish.aciklama === name)!);
+  for (const name of dishes) await order.add(dishOf(on, name));
   return { order, kept: () => kept! };
 }
 
@@ -68,13 +78,7 @@ async function pay(on: Device, masano: string): Promise<Collection> {
   const now = await commands(on.io).amounts(table.order!._key);
   const lines = now.state === 'done' ? now.reply.result!.__kalemler : [];
   const opening = { house: on.house, hall, table, order: table.order!, person: 0, lines };
-  const nobody = async () => undefined;
-  const till = new Collection(opening, on.io, {
-    amount: async (_, value) => value,
-    account: nobody,
-    card: nobody,
-    isThere: nobody,
-  });
+  const till = new Collection(opening, on.io, { ...nobody, amount: async (_, value) => value });
   await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
   return till;
 }
@@ -176,9 +180,8 @@ test('dishes that are added while nobody knows go out alone, once the others are
   // It is on its way and can't be changed; two more are another line.
   order.more(sent!, 1);
   order.remove(sent!.kalemid);
-  const ayran = waiter.house.menu.flatMap(one => one.__urunler).find(dish => dish.aciklama === 'Ayran')!;
   order.count.set('2');
-  await order.add(ayran);
+  await order.add(dishOf(waiter, 'Ayran'));
   expect(order.lines.get().map(line => [line.miktar, order.isLocked(line)])).toEqual([
     ['2', false],
     ['1', true],
@@ -212,6 +215,34 @@ test('an order that the network has sent twice is said so at once', async () => 
     2,
     ['Uyarı!'],
   ]);
+});
+
+test.each([
+  ['cut', 1],
+  ['silent', 2],
+  ['closed', 1],
+] as const)('a sale over the counter, when its answer is %s, is sold and paid once', async (kind, times) => {
+  const on = await device(0);
+  const sales = () =>
+    there.result('rst_siparis_listele', { limit: 500 }).filter((one: Row) => one.siparisturu === 'S');
+  const before = sales().length;
+  const opening = { house: on.house, hall: on.house.halls[0]! };
+  const order = new Order({ ...opening, kind: 'counter' }, on.io, { ...nobody, keep: async () => {} });
+  await order.add(dishOf(on, 'Çay'));
+  const sale = (await order.sale())!;
+  const till = new Collection({ ...opening, person: 0, sale }, on.io, {
+    ...nobody,
+    amount: async (_, all) => all,
+  });
+  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  there.fault({ kind, method: 'rst_selfservis_ekle' });
+  await until(() => till.save());
+  order.endSale(true);
+  await new Promise(setImmediate);
+  expect(order.lines.get()).toEqual([]);
+  expect(on.io.calls.filter(call => call.method === 'rst_selfservis_ekle')).toHaveLength(times);
+  // What the network has doubled is said, and only a person removes it.
+  expect([sales().length - before, on.io.asked.length]).toEqual(kind === 'closed' ? [2, 1] : [1, 0]);
 });
 
 test('a tea that a colleague adds while the till is open: nothing is paid before the new sum was seen', async () => {

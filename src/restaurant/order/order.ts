@@ -449,7 +449,7 @@ export class Order {
   private async goes(): Promise<Omit<SentOrder, 'at'> | undefined> {
     const first = await this.ready();
     if (!first || !(await this.isStillWanted())) return undefined;
-    if (!(await this.kitchen.isReady())) return this.stop(UNSENT);
+    if (!(await this.slowly(this.kitchen.isReady()))) return this.stop(UNSENT);
     if (!(await this.takeBack())) return this.stop('Hesap geri alınamadı, sipariş gönderilmedi.');
     const lines = await this.ready();
     return lines && this.kitchen.outgoing(lines);
@@ -460,11 +460,7 @@ export class Order {
       before: this.sent,
       now,
       mark: sent => this.mark(sent),
-      send: () =>
-        whileSending(
-          this.kitchen.store(this.sent!.lines, this.choices.get()),
-          `${this.place}: ${translate._('Gönderiliyor ...')}`,
-        ),
+      send: () => this.slowly(this.kitchen.store(this.sent!.lines, this.choices.get())),
       find: sent => this.kitchen.find(sent),
       ask: async like => (asks ? this.questions.isThere(like) : undefined),
       twins: () => {
@@ -473,6 +469,9 @@ export class Order {
       },
     });
   }
+
+  private slowly = <T>(answer: Promise<T>): Promise<T> =>
+    whileSending(answer, `${this.place}: ${translate._('Gönderiliyor ...')}`);
 
   private async mark(sent?: SentOrder): Promise<void> {
     this.sent = sent;
@@ -490,7 +489,7 @@ export class Order {
     let end: State = 'typing';
     try {
       await this.back;
-      await this.opened;
+      if (this.opened) await this.slowly(this.opened);
       if (this.looking) {
         await this.looking;
         if (!this.lines.get().length) return true;

@@ -491,7 +491,8 @@ export class Collection {
     if (this.prints.get()) await settleReceipt(this.id);
     const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
     const first = isSeen ? 'Yanıt gelmedi, ama hesap kapanmış.' : 'Tahsilat gerçekleştirilmiştir.';
-    this.io.say([first, `${this.place}${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`], 'Success');
+    const sum = `${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`;
+    this.io.say([`${this.place}${translate._(first)}`, sum], 'Success');
     this.isPaid.set(true);
     return true;
   }

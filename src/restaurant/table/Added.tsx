@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -8,6 +9,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { countText } from '../house/numbers';
 import { Problem } from '../house/Problem';
+import type { OrderLine } from '../order/lines';
 import { billedOf, type Order } from '../order/order';
 
 const LOOK_MS = 5000;
@@ -23,12 +25,25 @@ export function Added({ order, onSent, onOpen }: Props) {
   const lines = useCell(order.lines);
   const state = useCell(order.state);
   const problem = useCell(order.problem);
+  // In the kitchen, and not yet among the table's lines.
+  const [arrived, setArrived] = useState<readonly OrderLine[]>([]);
   useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
-  if (!lines.length) return null;
+  if (!lines.length && !arrived.length) return null;
   const isBilled = billedOf(order.opening.table?.order, lines).length > 0;
   const send = async () => {
+    setArrived(lines);
     if (await order.send()) await onSent();
+    setArrived([]);
   };
+  if (!lines.length)
+    return (
+      <View style={styles.added}>
+        <Icon name="checkmark" size={24} color={colors.ACTIONPOSITIVE} />
+        <Text style={[styles.name, styles.text]}>
+          {arrived.map(line => `${countText(line.miktar)} X ${line.stokaciklamasi}`).join(', ')}
+        </Text>
+      </View>
+    );
   return (
     <>
       <Problem text={problem} />

@@ -167,7 +167,7 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
   const own = (lines: TableLine[]) =>
     lines.filter(line => !person.get() || Number(line.kisino) === person.get());
-  await navigation.open('Rst1000Tahsilat', {
+  const isPaid = await navigation.open<boolean>('Rst1000Tahsilat', {
     house,
     hall: opening.hall,
     title: `${opening.title} ${translate._(how.advance ? 'Ön Ödeme' : how.atOnce ? 'Direk Tahsilat' : 'Tahsilat')}`,
@@ -178,6 +178,8 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
     advances: own(__onodemekalemler),
     ...how,
   });
+  // What was just paid doesn't stand there any more, however long it takes to read the table again.
+  if (isPaid) open.stage.set('loading');
 }
 
 export const addDishes = ({ house, opening, table }: OpenTable, closes: string): void =>
