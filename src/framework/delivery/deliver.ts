@@ -28,7 +28,7 @@ export interface Delivery<S extends Sent> {
   send(): Promise<Outcome>;
   /** Looks for it on the server; undefined when that can't tell now. */
   find(sent: S): Promise<Traces | undefined>;
-  /** Has the user say whether the earlier try is there, once he could look himself; undefined: he doesn't know. */
+  /** Has the user say whether it is there: one of these, or where there are none, what he has found; undefined: he doesn't know. */
   ask(like: Row[]): Promise<Row | 'missing' | undefined>;
   /** Whether a second sending makes more of it, as it does unless this says no: values can be changed twice. */
   doubles?(sent: S): boolean;
@@ -81,28 +81,36 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     if (!traces || (traces.like && !its)) return unknown(traces);
     if (its && its !== 'missing') return { ...found(its), earlier: true };
   }
-  const goes = await now();
-  if (!goes) return { state: 'stopped' };
-  // What got lost on the way can still arrive: it is looked for since the first try.
-  const sent = { ...goes, at: before?.at ?? Date.now() } as S;
-  await mark(sent);
-  const outcome = await sendOnce(send);
-  if (outcome.state === 'done') {
-    // A connection that ends before the first byte of an answer is opened again by browser and phone, by themselves.
-    if (twins && doubles(sent)) looking = look(sent).catch(() => {});
-    return { state: 'stored', reply: outcome.reply };
+  for (;;) {
+    const goes = await now();
+    if (!goes) return { state: 'stopped' };
+    // What got lost on the way can still arrive: it is looked for since the first try.
+    const sent = { ...goes, at: before?.at ?? Date.now() } as S;
+    await mark(sent);
+    const outcome = await sendOnce(send);
+    if (outcome.state === 'done') {
+      // A connection that ends before the first byte of an answer is opened again by browser and phone, by themselves.
+      if (twins && doubles(sent)) looking = look(sent).catch(() => {});
+      return { state: 'stored', reply: outcome.reply };
+    }
+    if (outcome.state === 'unknown' && outcome.unsent) {
+      await mark(before);
+      return { state: 'missing', unsent: true };
+    }
+    const traces = await look(sent);
+    const [own] = traces?.own ?? [];
+    // Also what is refused can be there: the second call meets what the first one has stored.
+    if (own) return found(own);
+    if (outcome.state === 'refused') {
+      if (traces && !traces.like?.length) await mark();
+      return { state: 'refused', reply: outcome.reply, reasons: outcome.reasons };
+    }
+    if (traces && !traces.like) return { state: 'missing' };
+    // Without one that it could be, the user has to look for it himself first.
+    const its = traces?.like?.length ? await ask(traces.like) : undefined;
+    if (!its) return unknown(traces);
+    if (its !== 'missing') return found(its);
   }
-  if (outcome.state === 'unknown' && outcome.unsent) {
-    await mark(before);
-    return { state: 'missing', unsent: true };
-  }
-  const traces = await look(sent);
-  const [own] = traces?.own ?? [];
-  // Also what is refused can be there: the second call meets what the first one has stored.
-  if (own) return found(own);
-  if (outcome.state === 'unknown') return traces && !traces.like ? { state: 'missing' } : unknown(traces);
-  if (traces && !traces.like?.length) await mark();
-  return { state: 'refused', reply: outcome.reply, reasons: outcome.reasons };
 }
 
 const FAULT = 'Beklenmeyen hata, kayıt gönderilmedi:';

@@ -11,6 +11,8 @@ export interface Table {
   list: string;
   /** Name of the method that reads one whole, or another way to; undefined when it can't be read now. */
   get: string | ((row: Row) => Promise<Row | undefined>);
+  /** Whether a row is this user's, where it says so in its own way. */
+  isMine?: (row: Row) => boolean | undefined;
   /** Fields in which the server puts something else where it has to, such as a number that was taken. */
   free?: readonly string[];
 }
@@ -34,7 +36,7 @@ export async function onServer(call: Call, at: number): Promise<string | Outcome
 }
 
 /** Undefined where a row doesn't say who stored it. */
-function isMine(row: Row): boolean | undefined {
+function isOwn(row: Row): boolean | undefined {
   const by = keyOf(row._user);
   if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
   const name = row.ekleyenkullaniciadi;
@@ -48,7 +50,7 @@ const outcomeOf = (result: Row | undefined): Outcome =>
 /** What of a new record has arrived: number, content, user and time all have to fit. */
 export async function tracesOf(
   call: Call,
-  { list, get, free }: Table,
+  { list, get, free, isMine = isOwn }: Table,
   { at, body }: Sent & { body: Row },
 ): Promise<Traces | undefined> {
   const since = await onServer(call, at);

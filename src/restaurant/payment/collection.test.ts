@@ -124,8 +124,7 @@ test('a sale over the counter without an answer is found by its total, and nothi
   const opening = { order: undefined, table: undefined, lines: undefined, sale };
   const { press, collection, sent } = till({ opening, saves: [unknown] });
   await press('NAKİT - TL');
-  expect(await collection.save()).toBe(false);
-  // The waiter could look himself by now, and says that it is this one.
+  // The waiter says that it is this one.
   expect(await collection.save()).toBe(true);
   expect([sent.length, marks]).toEqual([1, [expect.any(Number)]]);
 });

@@ -1,0 +1,171 @@
+/** What is stored with one tap at a table, a till, a shelf or a door, on bad days, against the demo company. */
+import { clock, two } from '@/core/days';
+import type { Outcome } from '@/core/webservice';
+import { testIo } from '@/framework/form/testing';
+import type { Io } from '@/framework/io';
+import { storage } from '@/platform/storage';
+import { type House, readHouse } from '@/restaurant/house/house';
+import type { Row } from '@/restaurant/house/types';
+import { Order } from '@/restaurant/order/order';
+import { Collection } from '@/restaurant/payment/collection';
+import type { Fault } from '../demo-server/switches.ts';
+import { company } from '../demo-server/testing.ts';
+
+jest.mock('expo-audio', () => ({}));
+
+const there = company();
+there.enter();
+let serial = 0;
+beforeEach(async () => {
+  for (const name of await storage.keys()) await storage.remove(name);
+  there.well();
+  // Each on a minute of its own, after all that the company has.
+  serial++;
+  there.at(`${clock().getFullYear()}-12-31 ${two(18 + Math.floor(serial / 60))}:${two(serial % 60)}:00`);
+});
+
+interface Work {
+  name: string;
+  /** The call that stores it. */
+  method: string;
+  /** Makes it ready to go out. */
+  begin(io: Io): Promise<{ go: () => Promise<unknown>; problem: () => string }>;
+  /** How often the server has it. */
+  count(): number;
+  /** Where the network sends it twice, the server takes it twice. */
+  doubles?: true;
+}
+
+const restaurant = async (io: Io): Promise<{ house: House; hall: House['halls'][0]; dish: any }> => {
+  const house = (await readHouse(io))!;
+  house.waiter.set(house.waiters[0]!._key);
+  const dishes = house.menu.flatMap(heading => heading.__urunler);
+  return { house, hall: house.halls[0]!, dish: dishes.find(one => Number(one.fiyat1) > 0)! };
+};
+/** A table that nobody sits at. */
+const freeTable = ({ __masalar }: House['halls'][0]): any =>
+  __masalar.find(table => !linesAt(table._key).length);
+const linesAt = (table: unknown): Row[] =>
+  there.result('rst_masa_siparis_listele', {
+    params: {
+      __where: [
+        ['_key_rst_masa', '=', table],
+        ['durum', '=', 'A'],
+        ['odemealindi', '=', 'H'],
+      ],
+    },
+  }) ?? [];
+const taking = (io: Io, opening: any) =>
+  new Order(opening, io, {
+    price: async () => undefined,
+    guests: async () => '2',
+    left: async () => undefined,
+    keep: async () => {},
+    isThere: async () => undefined,
+  });
+const asked = {
+  amount: async (_: unknown, value: string) => value,
+  account: async () => undefined,
+  card: async () => undefined,
+  isThere: async () => undefined,
+};
+const payments = () => there.result('rst_tahsilat_listele', { limit: 1000 }).length as number;
+
+let table: any;
+const works: Work[] = [
+  {
+    name: 'an order at a table',
+    method: 'rst_masa_siparis_ekle',
+    doubles: true,
+    async begin(io) {
+      const { house, hall, dish } = await restaurant(io);
+      table = freeTable(hall);
+      const order = taking(io, { house, hall, table, kind: 'table' });
+      await order.add(dish);
+      return { go: () => order.send(), problem: () => order.problem.get() };
+    },
+    count: () => linesAt(table._key).length,
+  },
+  {
+    name: 'the payment of a table',
+    method: 'rst_selfservis_ekle',
+    async begin(io) {
+      const { house, hall, dish } = await restaurant(io);
+      table = freeTable(hall);
+      const order = taking(io, { house, hall, table, kind: 'table' });
+      await order.add(dish);
+      await order.send();
+      const lines = linesAt(table._key);
+      const [{ _key_rst_siparis: _key }] = lines as [Row];
+      const collection = new Collection(
+        {
+          house,
+          hall,
+          table,
+          order: { _key, _key_rst_masa: table._key } as any,
+          person: 0,
+          lines: lines as any,
+        },
+        io,
+        asked,
+      );
+      await collection.press(collection.bill.get().ways.find(way => way.turu === 'X')!);
+      return { go: () => collection.save(), problem: () => collection.problem.get() };
+    },
+    count: payments,
+  },
+  {
+    name: 'a sale over the counter',
+    method: 'rst_selfservis_ekle',
+    doubles: true,
+    async begin(io) {
+      const { house, hall, dish } = await restaurant(io);
+      const order = taking(io, { house, hall, kind: 'counter' });
+      await order.add(dish);
+      const sale = (await order.sale())!;
+      const collection = new Collection({ house, hall, person: 0, sale }, io, asked);
+      await collection.press(collection.bill.get().ways.find(way => way.turu === 'X')!);
+      return { go: () => collection.save(), problem: () => collection.problem.get() };
+    },
+    count: payments,
+  },
+];
+
+const UNSENT: Outcome = { state: 'unknown', unsent: true };
+
+describe.each(works)('$name', ({ method, begin, count, doubles }) => {
+  test.each<[day: Fault['kind'] | 'offline', stored: 0 | 1]>([
+    ['slow', 1],
+    ['refused', 0],
+    ['failed', 0],
+    ['silent', 0],
+    ['html', 0],
+    ['offline', 0],
+    ['cut', 1],
+    ['closed', 1],
+    ['lost', 1],
+  ])('when its call is %s, it is stored once', async (day, stored) => {
+    let today: typeof day | undefined;
+    const io = testIo({
+      server(name, args) {
+        const hit = name === method ? today : undefined;
+        if (hit) today = undefined;
+        if (hit === 'offline') return UNSENT;
+        if (hit) there.fault({ kind: hit, method });
+        return there.send(name, args);
+      },
+    });
+    const { go, problem } = await begin(io);
+    const before = count();
+    today = day;
+    // Two taps are one.
+    await Promise.all([go(), go()]);
+    const twice = day === 'closed' && doubles ? 1 : 0;
+    expect([count() - before, !problem()]).toEqual([stored + twice, !!stored]);
+    if (!stored) await go();
+    await new Promise(resolve => setTimeout(resolve));
+    expect([count() - before, problem()]).toEqual([1 + twice, '']);
+    // What the network has doubled is told, and never removed by itself.
+    expect(io.asked.includes('Uyarı!')).toBe(!!twice);
+  });
+});
