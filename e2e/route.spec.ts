@@ -16,8 +16,7 @@ test('a route day through dead spots: every record once, no note lost', async ({
   await note.fill('Yedek lastik yok');
   server.set({ fault: { method: 'dag_rota_ziyaret_ekle', kind: 'cut' } });
   await tap('Tamam');
-  await expect(page.getByRole('alert')).toContainText('kesin değil');
-  await tap('Tamam');
+  // The answer was lost: it is looked for at once.
   await expect(page.getByText('Gün Başladı')).toBeVisible();
 
   await page.getByRole('button', { name: /Arka kapıdan teslim/ }).click();

@@ -1,8 +1,10 @@
 /** What is stored with one tap at a table, a till, a shelf or a door, on bad days, against the demo company. */
+
+import { addVisit } from '@/accounts/routes/calls';
 import { clock, two } from '@/core/days';
-import type { Outcome } from '@/core/webservice';
+import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
-import type { Io } from '@/framework/io';
+import { type Io, outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
 import { type House, readHouse } from '@/restaurant/house/house';
 import type { Row } from '@/restaurant/house/types';
@@ -131,6 +133,33 @@ const works: Work[] = [
   },
 ];
 
+const visit = { islemturu: '7', latitude: 0, longitude: 0, note: '', _key_dag_rota: 0 };
+works.push({
+  name: 'a visit',
+  method: 'dag_rota_ziyaret_ekle',
+  doubles: true,
+  async begin(io) {
+    jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
+    jest.spyOn(outside, 'ask').mockImplementation(io.ask);
+    let answer: Awaited<ReturnType<typeof addVisit>> | undefined;
+    // The screen lets only one through.
+    let sending: Promise<void> | undefined;
+    const go = async () => {
+      answer = await addVisit({ ...visit, _key_dag_rota: serial });
+    };
+    return {
+      go: () => {
+        sending ??= go().finally(() => {
+          sending = undefined;
+        });
+        return sending;
+      },
+      problem: () => (answer && 'reason' in answer ? answer.reason : ''),
+    };
+  },
+  count: () => there.result('dag_rota_ziyaret_listele', { limit: 1000 }).length,
+});
+
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 
 describe.each(works)('$name', ({ method, begin, count, doubles }) => {
@@ -167,5 +196,25 @@ describe.each(works)('$name', ({ method, begin, count, doubles }) => {
     expect([count() - before, problem()]).toEqual([1 + twice, '']);
     // What the network has doubled is told, and never removed by itself.
     expect(io.asked.includes('Uyarı!')).toBe(!!twice);
+  });
+
+  test('when it was stored, and nothing could be read for a while, it isn’t sent again', async () => {
+    let day: 'well' | 'last call' | 'dark' = 'well';
+    const io = testIo({
+      server(name, args) {
+        const isLast = day === 'last call' && name === method;
+        if (isLast) there.send(name, args);
+        if (isLast) day = 'dark';
+        return day === 'dark' ? { state: 'unknown' } : there.send(name, args);
+      },
+    });
+    const { go, problem } = await begin(io);
+    const before = count();
+    day = 'last call';
+    await go();
+    expect([count() - before, problem()]).toEqual([1, expect.stringMatching(/./)]);
+    day = 'well';
+    await go();
+    expect([count() - before, problem()]).toEqual([1, '']);
   });
 });

@@ -1,8 +1,11 @@
 import { changes } from '@/core/changes';
 import { data, type ListFilterEntry } from '@/core/data';
-import { type Key, keyOf, keyText, sameKey } from '@/core/keys';
+import { type Key, keyOf, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { mayBeDone, type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { deliver, type Sent } from '@/framework/delivery/deliver';
+import { outside } from '@/framework/io';
+import { Folder } from '@/framework/kept/folder';
 import {
   inOrder,
   type RouteCustomer,
@@ -14,6 +17,7 @@ import {
 } from './day';
 
 const NO_TIME = 'Sunucunun saati okunamadı.';
+const TWICE = 'Bağlantı kesilince ağ ziyareti yeniden göndermiş: iki kez kaydedildi. Fazlasını silin.';
 const UNSENT = 'Kayıt gönderilmedi. Girdiğiniz bilgiler duruyor.';
 const UNHEARD =
   'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Tekrar denediğinizde aynı kayıt iki kez oluşmaz.';
@@ -94,6 +98,8 @@ export async function readDay(): Promise<Answer<RouteDay>> {
   const [customers, visits] = await Promise.all([customersOf(now.value.date), visitsOf(now.value.date)]);
   if ('reason' in customers) return customers;
   if ('reason' in visits) return visits;
+  for (const [name, sent] of Object.entries(await unheard()))
+    if (storedOf(name, sent, visits.value).length) await remember(name);
   return { value: { ...now.value, customers: customers.value, visits: visits.value } };
 }
 
@@ -128,44 +134,60 @@ const TELLING = [
   '_key_scf_carikart',
   '_key_scf_carikart_adresleri',
 ] as const;
-const nameOf = (visit: NewVisit) => TELLING.map(field => keyText(visit[field])).join('/');
+const SENT = 'sent';
+const HALF_A_DAY = 12 * 60 * 60 * 1000;
+const nameOf = (visit: Pick<Visit, (typeof TELLING)[number]> | NewVisit) =>
+  TELLING.map(field => keyText(visit[field])).join('/');
 
-/** Sent without an answer, and when: they may be stored. */
-const unheard = new Map<string, ServerTime>();
+interface SentVisit extends Sent, ServerTime {}
 
-async function isStored(visit: NewVisit, sent: ServerTime): Promise<Answer<boolean>> {
-  const visits = await visitsOf(sent.date);
-  if ('reason' in visits) return visits;
-  return {
-    value: visits.value.some(
-      one => one.saat >= sent.time && TELLING.every(field => sameKey(one[field], visit[field])),
-    ),
-  };
+/** Those without an answer, by what they tell: they may be stored, also when the app was closed since. */
+const folder = () => new Folder('visit');
+async function unheard(): Promise<Record<string, SentVisit>> {
+  const all = (await folder().read<Record<string, SentVisit>>(SENT)) ?? {};
+  // Tomorrow the same customer is visited again.
+  return Object.fromEntries(Object.entries(all).filter(([, { at }]) => Date.now() - at < HALF_A_DAY));
+}
+const storedOf = (name: string, { time }: ServerTime, visits: readonly Visit[]): Visit[] =>
+  visits.filter(one => one.saat >= time && nameOf(one) === name);
+async function remember(name: string, sent?: SentVisit): Promise<void> {
+  const { [name]: _, ...others } = await unheard();
+  const all = sent ? { ...others, [name]: sent } : others;
+  await (Object.keys(all).length ? folder().write(SENT, all) : folder().remove(SENT));
 }
 
 /** Stored, with the server's own words, or why not. Trying again never stores a record twice. */
 export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
-  const now = await serverTime();
-  if ('reason' in now) return { reason: `${now.reason}\n${translate._(UNSENT)}` };
   const name = nameOf(visit);
-  const sent = unheard.get(name);
-  if (sent) {
-    const stored = await isStored(visit, sent);
-    if ('reason' in stored) return { reason: translate._(UNHEARD) };
-    unheard.delete(name);
-    if (stored.value) {
-      changes.note();
-      return { value: '' };
-    }
-  }
-  const { date: tarih, time: saat } = now.value;
-  const kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
-  const outcome = await webservice.call('dag_rota_ziyaret_ekle', { kart }, { tells: true });
-  if (outcome.state === 'done') {
+  let reason = '';
+  let kart: object = visit;
+  const fate = await deliver<SentVisit>({
+    before: (await unheard())[name],
+    async now() {
+      const now = await serverTime();
+      if ('reason' in now) {
+        reason = `${now.reason}\n${translate._(UNSENT)}`;
+        return undefined;
+      }
+      const { date: tarih, time: saat } = now.value;
+      kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
+      return now.value;
+    },
+    mark: sent => remember(name, sent),
+    send: () => webservice.call('dag_rota_ziyaret_ekle', { kart }, { tells: true }),
+    async find(sent) {
+      const visits = await visitsOf(sent.date);
+      return 'reason' in visits ? undefined : { own: storedOf(name, sent, visits.value) };
+    },
+    ask: async () => undefined,
+    twins: () => void outside.ask('Uyarı!', TWICE, ['Tamam'], 'Warning'),
+  });
+  if (fate.state === 'stored') {
+    await remember(name);
     changes.note();
-    return { value: outcome.reply.msg ?? '' };
+    return { value: fate.unheard ? '' : (fate.reply.msg ?? '') };
   }
-  const mayBeStored = mayBeDone(outcome);
-  if (mayBeStored) unheard.set(name, now.value);
-  return { reason: reasonOf(outcome, mayBeStored ? UNHEARD : UNSENT) };
+  if (fate.state === 'stopped') return { reason };
+  if (fate.state === 'refused') return { reason: fate.reasons.join('\n') || translate._(UNSENT) };
+  return { reason: translate._(fate.state === 'missing' ? UNSENT : UNHEARD) };
 }
