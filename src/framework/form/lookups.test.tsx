@@ -7,8 +7,11 @@ import { Fields } from './Fields';
 import { OpenForm } from './open';
 import { field, page } from './template';
 import { testIo } from './testing';
-import type { FormDef, Values } from './types';
+import type { FormDef, Patch, Values } from './types';
 
+const eight = { _key: 8, carikartkodu: 'C8' };
+/** The customer of before, which the server is asked for. */
+let lastOne = (_: Patch) => {};
 const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu' };
 const def: FormDef = {
   code: 'Fis1',
@@ -23,7 +26,8 @@ const def: FormDef = {
   api: 'fis',
   rules: [
     { on: '_key_cari', run: (_, __, { row }) => ({ set: { doviz: row?.doviz, aciklama: row?.unvan } }) },
-    { on: 'press:kart', run: () => ({ set: { _key_cari: { _key: 8, carikartkodu: 'C8' } } }) },
+    { on: 'press:kart', run: () => ({ set: { _key_cari: eight } }) },
+    { on: 'press:son', run: () => ({ later: new Promise(done => (lastOne = done)) }) },
   ],
 };
 registerScreens({ Scf1100: async () => ({ draw: () => null, method: 'scf_carikart_listele' }) });
@@ -71,6 +75,8 @@ const silence = ({ comes }: Opened) => comes({ state: 'unknown' });
 const list = () => fireEvent.press(screen.getByRole('button', { name: 'Cari: Ara' }));
 const away = ({ page }: Opened) => page(others);
 const back = ({ page }: Opened) => page(all);
+const asked = ({ form }: Opened) => form.fire('press:son');
+const told = () => act(async () => lastOne({ set: { _key_cari: eight } }));
 const card = ({ form }: Opened) => act(async () => form.fire('press:kart'));
 
 test.each<[string, ((form: Opened) => unknown)[], Values]>([
@@ -79,6 +85,7 @@ test.each<[string, ((form: Opened) => unknown)[], Values]>([
   ['from the list, after all', [code, currency, list, answer], { doviz: 'USD' }],
   ['when its page is out of sight', [code, away, answer], { aciklama: 'Narsöken' }],
   ['when its page is seen again', [code, away, back, answer], { aciklama: 'Narsöken' }],
+  ['after an older proposal', [asked, code, told, answer], { aciklama: 'Narsöken' }],
   ['at the second try, as old as its code', [code, silence, currency, answer], { doviz: 'TL' }],
 ])('a record comes %s', async (_, steps, expected) => {
   jest.spyOn(navigation, 'open').mockResolvedValue((found as any).reply.result[0]);
@@ -103,5 +110,5 @@ test.each([
 test('a record that was chosen from elsewhere meanwhile is newer than the code', async () => {
   const it = await opened();
   for (const step of [code, card, answer]) await step(it);
-  expect([it.code(), it.form.v._key_cari]).toEqual(['C8', { _key: 8, carikartkodu: 'C8' }]);
+  expect([it.code(), it.form.v._key_cari]).toEqual(['C8', eight]);
 });

@@ -552,7 +552,7 @@ export class FormModel implements LiveForm {
 
   /** The user is about to set it, or it follows from something that he has done since then. */
   private isNewer = (name: string, since: number): boolean =>
-    this.typing.has(name) || this.timeOf(name) > since;
+    this.typing.has(name) || this.timeOf(name) > since || (this.sought.get(name)?.since ?? 0) > since;
 
   /** @param before the lines as they stood when the patch was asked for */
   private apply(
