@@ -116,7 +116,7 @@ const MultiLookupControl = ({ field, ...p }: ControlProps) => (
 );
 
 const ComboControl = ({ field, ...p }: ControlProps) => (
-  <NuvCombo {...p} value={keyOf(p.value)} options={readOptions(field.widgetinit)} />
+  <NuvCombo {...p} confirms value={keyOf(p.value)} options={readOptions(field.widgetinit)} />
 );
 
 const MultiComboControl = ({ field, ...p }: ControlProps) => (

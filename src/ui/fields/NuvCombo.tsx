@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react';
 import { translate } from '@/core/translate';
 import { choose, chooseMany } from '../dialogs/dialogs';
 import { FieldButton, type FieldProps, FieldShell } from './Field';
@@ -5,6 +6,8 @@ import { type Option, type OptionKey, optionOf } from './options';
 
 interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
   options: readonly Option<K>[];
+  /** Whoever chooses what stands there already has chosen it, too. */
+  confirms?: boolean;
 }
 
 /**
@@ -14,11 +17,17 @@ interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
 export function NuvCombo<K extends OptionKey>(p: NuvComboProps<K>) {
   const readonly = p.readonly || p.options.length === 0;
   const chosen = optionOf(p.options, p.value);
+  // Another value can come while the list is open.
+  const latest = useRef(p);
+  useLayoutEffect(() => {
+    latest.current = p;
+  });
   async function open() {
     const key = await choose({ title: p.label, options: p.options, value: p.value });
-    if (key === undefined || chosen?.[0] === key) return;
-    p.onChange(key);
-    p.onDone?.(key);
+    const { options, value, confirms, onChange, onDone } = latest.current;
+    if (key === undefined || (!confirms && optionOf(options, value)?.[0] === key)) return;
+    onChange(key);
+    onDone?.(key);
   }
   return (
     <ChoiceField

@@ -139,6 +139,20 @@ const cases: Case[] = [
     [],
   ],
   [
+    'the chosen entry chosen again while another value has come',
+    '1',
+    bind => <NuvCombo {...bind} options={cities} />,
+    async () => {
+      await fireEvent.press(field());
+      await act(() => setValue('2'));
+      await press('Ankara', 'radio');
+    },
+    [
+      ['change', 1],
+      ['done', 1],
+    ],
+  ],
+  [
     'several choices',
     [1],
     bind => <NuvMultiCombo {...bind} options={cities} />,
