@@ -3,10 +3,9 @@ const { mkdirSync, writeFileSync } = require('node:fs');
 const { isAbsolute, join, relative, sep } = require('node:path');
 const { getDefaultConfig } = require('expo/metro-config');
 
-const { build, version } = require('./config/version.ts');
+const { versionSettings } = require('./config/version.ts');
 
-// Written into the bundle as the settings are.
-Object.assign(process.env, { EXPO_PUBLIC_VERSION: version, EXPO_PUBLIC_BUILD: String(build) });
+Object.assign(process.env, versionSettings);
 
 const config = getDefaultConfig(__dirname);
 // The browser's reader of barcodes.

@@ -1,10 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { versionSettings } from './version.ts';
 
 /** .env.example is the one list of all settings, each with what it means. */
 const namesIn = (example: string) => [...example.matchAll(/^# (\w+)=/gm)].map(([, name]) => name!);
-/** metro.config.cjs sets these. */
-const OWN = ['EXPO_PUBLIC_VERSION', 'EXPO_PUBLIC_BUILD'];
 
 const file = (value: string, root: string) => existsSync(resolve(root, value));
 const pem = (value: string, root: string) =>
@@ -54,7 +53,10 @@ const TOGETHER = [
 type Settings = Record<string, string | undefined>;
 
 export function settingFaults(given: Settings, root: string): string[] {
-  const known = new Set([...namesIn(readFileSync(join(root, '.env.example'), 'utf8')), ...OWN]);
+  const known = new Set([
+    ...namesIn(readFileSync(join(root, '.env.example'), 'utf8')),
+    ...Object.keys(versionSettings),
+  ]);
   const isSet = (name: string) => !!given[name];
   return [
     ...Object.keys(given)

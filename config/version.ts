@@ -8,3 +8,6 @@ const [year, month, step] = version.split('.').map(Number) as [number, number, n
 export const build = year * 10_000 + month * 100 + step;
 /** An update reaches the installed apps that share its first two numbers: only the third may go up with it. */
 export const runtime = `${year}.${month}`;
+
+/** What the app reads of it: every bundler gets these beside the settings. */
+export const versionSettings = { EXPO_PUBLIC_VERSION: version, EXPO_PUBLIC_BUILD: String(build) };

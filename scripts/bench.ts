@@ -46,7 +46,8 @@ async function inTurns(times: number, one: () => Promise<number>, other: () => P
 
 let browser: Browser;
 const addresses: Record<string, string> = {};
-const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, locale: 'tr-TR' };
+/** The measuring code comes from outside, which the app's content policy forbids. */
+const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, locale: 'tr-TR', bypassCSP: true };
 
 async function opened(build: string): Promise<Page> {
   const context = await browser.newContext({ ...PHONE, baseURL: addresses[build] });

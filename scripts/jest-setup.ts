@@ -1,6 +1,6 @@
-import { build, version } from '../config/version';
+import { versionSettings } from '../config/version';
 
-Object.assign(process.env, { EXPO_PUBLIC_VERSION: version, EXPO_PUBLIC_BUILD: String(build) });
+Object.assign(process.env, versionSettings);
 
 jest.mock('@react-native-async-storage/async-storage', () =>
   require('@react-native-async-storage/async-storage/jest/async-storage-mock'),

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
+import { versionSettings } from '../../config/version.ts';
 import { root, run } from '../tools.mjs';
 
 const home = join(root, 'build', 'bench');
@@ -25,7 +26,11 @@ module.exports = config;`,
   };
   for (const [file, text] of Object.entries(files)) writeFileSync(join(folder, file), text);
   const args = ['export', '--platform', 'web', '--output-dir', dist];
-  const code = await run('expo', args, { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] });
+  const code = await run('expo', args, {
+    cwd: folder,
+    env: versionSettings,
+    stdio: ['ignore', 'ignore', 'inherit'],
+  });
   if (code || !existsSync(join(dist, 'index.html'))) throw new Error(`The build "${name}" failed.`);
   return dist;
 }
