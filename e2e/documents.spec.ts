@@ -121,7 +121,14 @@ test('codes that are being collected survive the end of the app, also where noth
     await field.fill(code);
     await field.press('Enter');
     await expect(page.getByText(code, { exact: true })).toBeVisible();
-    await expect.poll(kept).not.toBe(before);
+    // Written in several parts: until nothing changes any more.
+    let last = before;
+    const isWhole = async () => {
+      const [earlier, now] = [last, await kept()];
+      last = now;
+      return now !== before && now === earlier;
+    };
+    await expect.poll(isWhole).toBe(true);
   }
 
   await app.login();

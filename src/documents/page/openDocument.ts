@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
 import type { SifType } from '@/core/documentKinds';
@@ -183,15 +184,14 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   override async load(since?: (record: Row) => KeptMore): Promise<void> {
     await super.load(since);
-    const before = this.form && this.before;
-    if (before) void collect(this, before.title, before.parameters, before.line, before.rows);
+    const left = this.form && this.collection;
+    if (left) void collect(this, left.title, left.parameters, left.line, left.rows.get());
   }
 
-  /** What was being collected when the app was closed. */
-  private before: KeptMore['collected'];
-
   protected draw(left?: KeptMore): void {
-    this.before = left?.collected;
+    // What was being collected when the app was closed stays on the device until its screen is open again.
+    const { collected } = left ?? {};
+    this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
     const { of, session, road, io } = this;
     const names = this.pages
       .filter(page => !page.tagname)
