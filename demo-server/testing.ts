@@ -43,7 +43,7 @@ export function company(user = 'demo') {
         world.dropLogin(session_id);
         session_id = login(user);
         data.sessionSerial++;
-        return refused(401, 'Bağlantı yenilendi, lütfen tekrar deneyiniz.');
+        return { ...refused(401, 'Bağlantı yenilendi, lütfen tekrar deneyiniz.'), dropped: true } as Outcome;
       case 'closed':
         answer(method, args);
     }

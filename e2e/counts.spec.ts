@@ -42,12 +42,22 @@ test('a count by scanner: every code once and in order, and none twice when an a
 
   server.set({ clear: true });
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
+  await page.keyboard.type(`60 ${barcode(29)}\n`);
+  // The count itself tells that it is in.
+  await expect(page.getByText('60', { exact: true })).toBeVisible();
+
+  server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
+  server.set({ fault: { method: 'scf_sayimfisi_kalemi_listele', kind: 'failed', times: 0 } });
   await page.keyboard.type(`7 ${barcode(30)}\n`);
-  await page.getByRole('button', { name: /Sayıldı mı, bak/ }).click();
+  const look = page.getByRole('button', { name: /Sayıldı mı, bak/ });
+  await expect(look).toBeVisible();
+  expect(adds()).toEqual(['60', '7']);
+  server.set({ clear: true });
+  await look.click();
   await expect(page.getByText('bu fişte şu an 7 sayılmış')).toBeVisible();
   await page.getByText('Eklenmiş', { exact: true }).click();
   await expect(page.getByRole('alert')).toHaveCount(0);
-  expect(adds()).toEqual(['7']);
+  expect(adds()).toEqual([]);
 });
 
 test('lines taken over from another count are seen at once, and come twice only if somebody wants that', async ({

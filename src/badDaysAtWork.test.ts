@@ -2,7 +2,10 @@
 
 import { addVisit } from '@/accounts/routes/calls';
 import { clock, two } from '@/core/days';
+import { sameKey } from '@/core/keys';
+import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
+import { wire } from '@/framework/barcode/patience';
 import { testIo } from '@/framework/form/testing';
 import { type Io, outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
@@ -10,10 +13,14 @@ import { type House, readHouse } from '@/restaurant/house/house';
 import type { Row } from '@/restaurant/house/types';
 import { Order } from '@/restaurant/order/order';
 import { Collection } from '@/restaurant/payment/collection';
+import { OpenSlip } from '@/shelves/slips/openSlip';
+import { ShelfWork } from '@/shelves/slips/shelfWork';
+import { OpenCount } from '@/warehouse/counts/openCount';
 import type { Fault } from '../demo-server/switches.ts';
 import { company } from '../demo-server/testing.ts';
 
 jest.mock('expo-audio', () => ({}));
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 
 const there = company();
 there.enter();
@@ -36,6 +43,8 @@ interface Work {
   count(): number;
   /** Where the network sends it twice, the server takes it twice. */
   doubles?: true;
+  /** It waits for a connection by itself. */
+  waits?: true;
 }
 
 const restaurant = async (io: Io): Promise<{ house: House; hall: House['halls'][0]; dish: any }> => {
@@ -160,9 +169,111 @@ works.push({
   count: () => there.result('dag_rota_ziyaret_listele', { limit: 1000 }).length,
 });
 
+const [slip] = there.result('scf_sayimfisi_listele', {
+  filters: [{ field: 'durum', operator: '=', value: '1' }],
+});
+const [tea] = (there.result('scf_stokkart_listele', { limit: 50 }) as Row[]).filter(
+  one => one.barkodu && one.takip === '-' && !Number(one.ozelliksayisi),
+);
+const countedOf = (stock: unknown): number =>
+  (there.result('scf_sayimfisi_kalemi_listele', { limit: 1000 }) as Row[])
+    .filter(row => sameKey(row._key_scf_sayimfisi, slip._key) && sameKey(row._key_scf_stokkart, stock))
+    .reduce((sum, row) => sum + Number(row.sayimmiktari), 0);
+works.push({
+  name: 'a code in a count',
+  method: 'scf_sayimfisi_kalemi_ekle',
+  doubles: true,
+  waits: true,
+  async begin(io) {
+    jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
+    const open = new OpenCount(slip, { send: wire.send, pause: async () => {} }, io.ask);
+    await open.load();
+    let isAdded = false;
+    return {
+      async go() {
+        const [failed] = open.scans.failed;
+        if (failed) open.scans.retry(failed.id);
+        else if (!isAdded) open.scans.add('multi_barcode', { no: tea!.barkodu, miktar: '1' });
+        isAdded = true;
+        await open.scans.settled();
+      },
+      problem: () => open.scans.failed[0]?.reason ?? '',
+    };
+  },
+  count: () => countedOf(tea!._key),
+});
+
+const [shelf] = there.result('scf_rafyeri_listele', { limit: 1 });
+const shelved = (): Row[] => there.result('scf_rafyeri_fisi_islemler_listele', { limit: 1000 });
+works.push({
+  name: 'goods on a shelf',
+  method: 'scf_rafyeri_fisi_guncelle',
+  doubles: true,
+  waits: true,
+  async begin(io) {
+    jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
+    const kart = {
+      fisno: `RF${serial}`,
+      tarih: '2026-12-31',
+      saat: '18:00',
+      turu: shelfSlips.entry,
+      belgeturu: shelfSources.none,
+      surec: shelfStates.open,
+      _key_scf_belgeler: [],
+      _key_sis_depo: shelf._key_sis_depo,
+      aciklama: '',
+    };
+    const { key } = (there.send('scf_rafyeri_fisi_ekle', { kart }) as any).reply;
+    const work = new ShelfWork(
+      { ...kart, _key: key },
+      [],
+      { decimals: 2, lots: true },
+      { send: wire.send, pause: async () => {} },
+      io.ask,
+    );
+    for (const no of [tea!.barkodu, shelf.kod]) work.scans.add('barkod', { no });
+    await work.scans.settled();
+    work.change({ amount: '5' });
+    return { go: () => work.add(), problem: () => work.problem.get()?.text ?? '' };
+  },
+  count: () => shelved().reduce((sum, row) => sum + Number(row.miktar), 0) / 5,
+});
+
+works.push({
+  name: 'a shelf slip',
+  method: 'scf_rafyeri_fisi_ekle',
+  async begin(io) {
+    jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
+    jest.spyOn(outside, 'ask').mockImplementation(io.ask);
+    const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
+    await open.load();
+    open.change({
+      fisno: `RY${serial}`,
+      belgeturu: shelfSources.none,
+      _key_sis_depo: shelf._key_sis_depo,
+    });
+    let problem = '';
+    // The screen lets only one through.
+    let starting: Promise<void> | undefined;
+    const start = async () => {
+      problem = (await open.start()) ?? '';
+    };
+    return {
+      go: () => {
+        starting ??= start().finally(() => {
+          starting = undefined;
+        });
+        return starting;
+      },
+      problem: () => problem,
+    };
+  },
+  count: () => there.result('scf_rafyeri_fisi_listele', { limit: 1000 }).length,
+});
+
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 
-describe.each(works)('$name', ({ method, begin, count, doubles }) => {
+describe.each(works)('$name', ({ method, begin, count, doubles, waits }) => {
   test.each<[day: Fault['kind'] | 'offline', stored: 0 | 1]>([
     ['slow', 1],
     ['refused', 0],
@@ -173,7 +284,8 @@ describe.each(works)('$name', ({ method, begin, count, doubles }) => {
     ['cut', 1],
     ['closed', 1],
     ['lost', 1],
-  ])('when its call is %s, it is stored once', async (day, stored) => {
+  ])('when its call is %s, it is stored once', async (day, arrives) => {
+    const stored = day === 'offline' && waits ? 1 : arrives;
     let today: typeof day | undefined;
     const io = testIo({
       server(name, args) {

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { isCode, type Outcome, type WsReply } from '@/core/webservice';
+import type { Outcome, WsReply } from '@/core/webservice';
 
 /** What the device remembers of something that went out, until its fate is known. */
 export interface Sent {
@@ -62,8 +62,8 @@ let looking: Promise<unknown> = Promise.resolve();
 async function sendOnce(send: () => Promise<Outcome>): Promise<Outcome> {
   const { sessionSerial } = data;
   const outcome = await send();
-  const renewed = sessionSerial !== data.sessionSerial;
-  return renewed && outcome.state === 'refused' && isCode(outcome.reply, 401) ? send() : outcome;
+  const isRenewed = sessionSerial !== data.sessionSerial;
+  return isRenewed && outcome.state === 'refused' && outcome.dropped ? send() : outcome;
 }
 
 async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {

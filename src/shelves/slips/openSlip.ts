@@ -1,12 +1,15 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { today } from '@/core/days';
+import { showMoment, today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { type CallOptions, mayBeDone, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
+import { type CallOptions, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
+import { type Table, tracesOf } from '@/framework/delivery/traces';
+import { isItThere } from '@/framework/form/doubts';
 import { outside } from '@/framework/io';
 import { type NumberSeries, nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { readTracked, type Tracked } from '../tracked';
@@ -42,6 +45,16 @@ export interface SlipProps {
   aktarPrms?: { fisno: string; _key_sis_depo: unknown; belgeTuru: string };
 }
 
+interface SentSlip extends Sent {
+  body: Row;
+}
+const SLIPS: Table = {
+  list: methods.rafYeriFisiListele,
+  get: methods.rafYeriFisiGetir,
+  free: ['fisno', 'cmb_Surec'],
+};
+const TWICE = 'Bağlantı kesilince ağ fişi yeniden göndermiş: iki fiş açıldı. Fazlasını silin:';
+
 export const operate = (islem: string, args: Row, options?: CallOptions): Promise<Outcome<Row[]>> =>
   webservice.call<Row[]>(methods.rafYeriFisiIslem, { islem, ...args }, options);
 
@@ -62,7 +75,7 @@ export class OpenSlip {
     return found === true || { reason: found, text: entry!.no };
   });
   /** Sent, and never heard of again: it may be there. */
-  private perhapsStarted = false;
+  private sent?: SentSlip;
   /** The number that the server has proposed: nobody minds if it becomes another one. */
   private drawn = '';
 
@@ -229,18 +242,30 @@ export class OpenSlip {
     const documents = hasDocuments(slip) ? this.documents.get().map(row => row._key) : [];
     if (hasDocuments(slip) && !documents.length) return 'scf03207';
     if (!slip.fisno) return 'Fiş numarası girmelisiniz!';
-    if (this.perhapsStarted && (await this.wasStarted(documents))) return undefined;
     const kart = { ...startOf(slip, documents), cmb_Surec: 'Açık' };
-    const answer = await webservice.call(methods.rafYeriFisiEkle, { kart }, { tells: true });
-    if (answer.state === 'done') {
-      infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
-      this.started(answer.reply.key, documents);
-      return undefined;
-    }
-    this.perhapsStarted = mayBeDone(answer);
-    if (this.perhapsStarted && (await this.wasStarted(documents))) return undefined;
-    if (answer.state === 'refused' && (await this.drawNext())) return this.start();
-    return reasonOf(answer);
+    const io = outside;
+    const fate = await deliver<SentSlip>({
+      before: this.sent,
+      now: () => ({ body: kart }),
+      mark: async sent => {
+        this.sent = sent;
+      },
+      send: () => webservice.call(methods.rafYeriFisiEkle, { kart }, { tells: true }),
+      find: sent => tracesOf(io.call, SLIPS, sent),
+      ask: like => isItThere(io, like, ({ fisno, _cdate }) => `${fisno ?? ''} ${showMoment(_cdate)}`),
+      twins: made => {
+        const numbers = made.map(one => one.fisno).join(', ');
+        void io.ask('Uyarı!', `${translate._(TWICE)} ${numbers}`, ['Tamam'], 'Warning');
+      },
+    });
+    if (fate.state === 'refused' && (await this.drawNext())) return this.start();
+    if (fate.state !== 'stored') return whyNot(fate);
+    this.sent = undefined;
+    const { reply, unheard } = fate;
+    const found = unheard && `${unheard.fisno} ${translate._('numaralı fiş başlatıldı.')}`;
+    infoPanel.updatePanel(found ?? reply.msg ?? '', 'Success');
+    this.started(reply.key, documents);
+    return undefined;
   }
 
   /** A colleague was given the same number and came first: there is another one. */
@@ -259,29 +284,6 @@ export class OpenSlip {
     changes.note();
     this.change({ _key: _key as Slip['_key'] });
     this.startWork(documents);
-  }
-
-  /** No answer came: the list knows whether the slip is there. */
-  private async wasStarted(documents: any[]): Promise<boolean> {
-    const { fisno, turu } = this.slip.get();
-    const filters = [
-      { field: 'fisno', operator: '=', value: fisno },
-      { field: 'turu', operator: '=', value: turu },
-    ];
-    const answer = await webservice.call<Row[]>(
-      methods.rafYeriFisiListele,
-      {
-        filters,
-        params: {},
-        limit: 2,
-      },
-      { tells: true },
-    );
-    const found = answer.state === 'done' && answer.reply.result?.find(one => one.fisno === fisno);
-    if (!found) return false;
-    infoPanel.updatePanel(`${fisno} ${translate._('numaralı fiş başlatıldı.')}`, 'Success');
-    this.started(found._key, documents);
-    return true;
   }
 
   /** What the company does with a document that a slip has brought about. */

@@ -34,11 +34,16 @@ function hall(
 ) {
   const booked: Row[] = [];
   const taken: unknown[] = [];
+  let isDark = false;
   const answer = (method: string, args: Row): Outcome | Promise<Outcome> => {
     if (method === methods.rafYeriFisiGuncelle) {
       booked.push(args.kart);
-      return book(args.kart);
+      const outcome = book(args.kart);
+      isDark = 'state' in outcome && outcome.state === 'unknown';
+      return outcome;
     }
+    // Without an answer it can't be seen either whether it was booked.
+    if (method === 'scf_rafyeri_fisi_islemler_listele' && isDark) return { state: 'unknown' };
     if (method === 'scf_rafyeri_listele') return done([{ _key: 'B', kod: 'B' }]);
     if (method === 'scf_rafyeri_fisi_islemler_listele')
       return done(booked.map(({ miktar }, _key) => ({ _key, miktar, rafyerikodu: 'A' })));

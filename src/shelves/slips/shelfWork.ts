@@ -3,12 +3,14 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlips } from '@/core/methods';
-import { amount as amountOf, Big, showNumber, toBig } from '@/core/numbers';
+import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome, reasonOf, rowsOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Read, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
+import { Tally } from '@/framework/delivery/tally';
+import { type Io, outside } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { beep, missSound } from '@/platform/sound';
 import { Picking } from './picking';
@@ -29,10 +31,16 @@ import {
 export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf';
 
 const FIRST = 'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
+const NOT_BOOKED = 'Sunucudan yanıt gelmedi, işlem eklenmemiş. Tekrar ekleyin.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
 
 const UNHEARD = 'Sunucuya erişilemiyor!';
 const READS = { reads: true } as const;
+const MOST = 500;
+
+/** Where the server doesn't name it, it can be any stock's. */
+const isOf = ({ _key_scf_stokkart: key }: Row, stock: unknown): boolean =>
+  key === undefined || sameKey(key, stock);
 
 /** What it takes to book it once more. */
 interface Booked {
@@ -57,6 +65,7 @@ interface Left {
   target?: Place;
   /** The stock in hand was sent as this, and nobody knows whether it was booked. */
   unsure?: Read;
+  was?: string;
 }
 
 /**
@@ -93,6 +102,13 @@ export class ShelfWork {
   /** The user was asked whether so much is meant. */
   private odd?: string;
   private left = false;
+  /** So much of the stock in hand was booked there before it was sent. */
+  private was?: Big;
+  private readonly titles = new Map<string, string>();
+  private readonly sums = new Tally(
+    names => this.readSums(names),
+    (name, sent, more) => this.tellMore(name, sent, more),
+  );
   /** What goods are wanted from the shelves. */
   readonly picking?: Picking;
 
@@ -102,6 +118,7 @@ export class ShelfWork {
     /** Decimals of quantities, and whether the quantity of a lot is proposed. */
     private readonly company: { decimals: number; lots: boolean },
     io: Wire = wire,
+    private readonly question: Io['ask'] = outside.ask,
   ) {
     this.calls = new Patience(io);
     if (hasDocuments(slip)) this.picking = new Picking(slip, documents, this.calls);
@@ -116,7 +133,7 @@ export class ShelfWork {
       const unsure = this.adding.get() || this.problem.get()?.unsure ? this.sent : undefined;
       const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
       const scans = this.scans.scans.get().map(({ id, ...scan }) => scan);
-      return { head: { scans, movement, place, target, unsure } };
+      return { head: { scans, movement, place, target, unsure, was: this.was?.toFixed() } };
     });
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
@@ -130,6 +147,7 @@ export class ShelfWork {
       this.movement.set(left.movement);
       if (left.unsure !== undefined) {
         this.sent = left.unsure;
+        this.was = toBig(left.was);
         this.problem.set({ text: translate._(NO_ANSWER), unsure: true });
       }
     }
@@ -254,6 +272,8 @@ export class ShelfWork {
     }
     for (const scan of this.scans.failed) if (this.misread.has(scan.entry)) this.scans.drop(scan.id);
     this.lastRead = place._key;
+    // The same shelf once more books it: by then it is known what lies there.
+    if (this.movement.get()) void this.sums.expected(this.sumName);
     // Goods from another shelf may go to another one, too.
     if (as === 'place' && !sameKey(before?._key, place._key)) this.target.set(undefined);
     return true;
@@ -368,6 +388,7 @@ export class ShelfWork {
 
   /** It is put aside without being booked. */
   drop(): void {
+    this.was = undefined;
     this.lastRead = undefined;
     this.corrected = undefined;
     this.problem.set(undefined);
@@ -381,6 +402,15 @@ export class ShelfWork {
       this.booking = undefined;
     });
     return this.booking;
+  }
+
+  /** As the slip's operations name them. */
+  private get placesNow(): string {
+    const places = [this.place.get(), isTransfer(this.slip) ? this.target.get() : undefined];
+    return places.flatMap(one => one?.kod ?? []).join(' > ');
+  }
+  private get sumName(): string {
+    return `${keyText(this.movement.get()?.line._key_scf_stokkart)}/${this.placesNow}`;
   }
 
   private async book(byHand: boolean): Promise<void> {
@@ -402,7 +432,7 @@ export class ShelfWork {
     }
     confirmQuantity(amount);
     const to = isTransfer(slip) ? target : undefined;
-    const detail = [place!, to].flatMap(one => one?.kod ?? []).join(' > ');
+    const detail = this.placesNow;
     // One of many numbers in an operation can't be taken back with it.
     const of: Booked | undefined = isNumbered(line)
       ? undefined
@@ -411,16 +441,27 @@ export class ShelfWork {
     this.adding.set(true);
     this.problem.set(undefined);
     const kart = bookingOf(slip, movement!, place!, to);
-    // Should the app be killed now, it must not go out again by itself.
-    await this.draft?.settled();
-    const answer = await this.calls.ask(methods.rafYeriFisiGuncelle, { kart });
+    const sum = this.sumName;
+    this.titles.set(sum, `${name}, ${detail}`);
+    const { outcome, isIn } = await this.sums.add({
+      name: sum,
+      amount: amountOf(amount),
+      was: this.was,
+      // Should the app be killed now, it must not go out again by itself.
+      mark: async was => {
+        this.was = was;
+        this.keep();
+        await this.draft?.settled();
+      },
+      send: () => this.calls.ask(methods.rafYeriFisiGuncelle, { kart }),
+    });
     this.adding.set(false);
-    if (answer.state !== 'done') {
-      void missSound();
-      const unsure = mayBeDone(answer);
-      return this.problem.set({ text: unsure ? translate._(NO_ANSWER) : reasonOf(answer), unsure });
-    }
-    this.booked(answer.reply.key);
+    if (outcome.state === 'done') return this.booked(outcome.reply.key);
+    if (isIn) return this.booked();
+    void missSound();
+    const unsure = mayBeDone(outcome) && isIn === undefined;
+    const lost = mayBeDone(outcome) && (unsure ? NO_ANSWER : NOT_BOOKED);
+    this.problem.set({ text: lost ? translate._(lost) : reasonOf(outcome), unsure });
   }
 
   /** The stock in hand is in its place. */
@@ -431,13 +472,35 @@ export class ShelfWork {
     this.scans.tell({ ...this.sent, of: of && { ...(of as Booked), operation } }, this.corrected);
     this.picking?.took(this.movement.get()!);
     this.drop();
+    if (this.scans.failed.length === this.scans.scans.get().length) void this.sums.check();
   }
 
   private operations = async (): Promise<Row[] | undefined> => {
     const params = { __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]] };
-    const asked = { filters: [], sorts: [], params, limit: 50, offset: 0 };
+    const asked = { filters: [], sorts: [], params, limit: MOST, offset: 0 };
     return rowsOf(await this.calls.ask('scf_rafyeri_fisi_islemler_listele', asked, READS));
   };
+
+  /** Of each stock and its shelves; undefined where there are more operations than are read. */
+  private async readSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
+    const rows = await this.operations();
+    const sumOf = (name: string): Big => {
+      const at = name.indexOf('/');
+      return total(
+        rows!.filter(row => isOf(row, name.slice(0, at)) && row.rafyerikodu === name.slice(at + 1)),
+        'miktar',
+      );
+    };
+    return rows && rows.length < MOST ? new Map(names.map(name => [name, sumOf(name)])) : undefined;
+  }
+
+  /** The network may have sent a booking twice. Somebody else may have worked there, too: only the user can say. */
+  private tellMore(name: string, sent: Big, more: Big): void {
+    const text =
+      `${this.titles.get(name)}: ${showNumber(sent)} ${translate._('gönderildi')}, ` +
+      `${showNumber(sent.plus(more))} ${translate._('işlendi. Ağ aynı işlemi iki kez göndermiş ya da başkası da işlemiş olabilir; işlemlere bakın.')}`;
+    void this.question('Uyarı!', text, ['Tamam'], 'Warning');
+  }
 
   /** So much was booked wrongly: its operation is taken back, and the stock is booked once more. */
   async correct(read: LoggedRead, amount: string): Promise<void> {
@@ -463,6 +526,7 @@ export class ShelfWork {
     }
     const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: own._key });
     if (gone.state !== 'done') return this.problem.set({ text: reasonOf(gone) });
+    this.sums.restart();
     changes.note();
     this.picking?.took({ ...movement, amount: `-${before}` });
     this.corrected = id;
@@ -479,7 +543,7 @@ export class ShelfWork {
     const rows = await this.operations();
     const stock = this.movement.get()?.line._key_scf_stokkart;
     return rows
-      ?.filter(row => row._key_scf_stokkart === undefined || sameKey(row._key_scf_stokkart, stock))
+      ?.filter(row => isOf(row, stock))
       .map(row => `${row.stokkartkodu}: ${toBig(row.miktar)?.toFixed()} ${row.birimadi}, ${row.rafyerikodu}`)
       .join('\n');
   }

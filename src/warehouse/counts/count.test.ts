@@ -55,10 +55,13 @@ function open(answers: Outcome[] = [], ms = 0, silent = 0) {
           return lost;
         }
         if (method === 'scf_barkod_okut') {
-          const found =
-            readings[args.barkodlist[0]] ?? (args.barkodlist[0].startsWith('code') && readings.piece);
+          const [code] = args.barkodlist;
+          // Each of these is a stock of its own.
+          const other = code.startsWith('code') && { ...card, _key: 100n + BigInt(code.slice(4)) };
+          const found = readings[code] ?? (other && { ...readings.piece, stokkart: other });
           return found ? done([found]) : done([], 'Bilinmeyen kod.');
         }
+        if (method === 'scf_sayimfisi_kalemi_listele') return ms ? done([]) : lost;
         if (method === 'scf_lot_listele') return done([{ stokaciklama: 'Peynir' }]);
         if (method === 'scf_seri_listele') return done([]);
         sent.push([method.replace('scf_sayimfisi_kalemi_', ''), args.kart]);

@@ -1,4 +1,4 @@
-import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount as amountOf, Big, toBig } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
@@ -27,7 +27,19 @@ export interface Step {
   reads?: true;
   /** What it adds, for the log. */
   said?: Read;
+  /** So much of it was in the count before it went out. */
+  was?: string;
 }
+
+/** What a step adds to, and how much; undefined for numbers, which count once. */
+export function sumOf({ args: { kart } }: Step): { name: string; amount: Big } | undefined {
+  const amount = toBig(kart?.sayimmiktari);
+  if (!amount || !hasKey(kart._key_scf_stokkart)) return undefined;
+  return { name: lineName(kart), amount };
+}
+/** A stock has one line in a count for each of its units. */
+export const lineName = (row: Row): string =>
+  [row._key_scf_stokkart, row._key_scf_stokkart_birimleri].map(key => keyText(keyOf(key))).join('/');
 
 /** A stock that was read and waits for its quantity to be confirmed. */
 export interface Shown {
@@ -63,6 +75,7 @@ export interface Job {
 
 const NOT_FOUND = 'Seri bulunamadı!';
 export const PASSIVE = 'Seçilen stok/stoklar pasiftir. İşlem yapılamaz! Lütfen kontrol ediniz.';
+const NOT_IN = 'Sunucudan yanıt gelmedi, sayıma eklenmemiş.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. Sayıma eklenip eklenmediği bilinmiyor.';
 
 const FEATURES = Array.from({ length: 9 }, (_, at) => at + 1);
@@ -248,11 +261,14 @@ function read({ code: scanned, ...job }: Job, reading: Reading | undefined, msg?
   return quick ? { ...job, stock, todo: addsOf(job.slip, shown) } : { ...job, stock, todo: [], shown };
 }
 
-/** Takes the answer to the first thing that was to do. */
-export function next(job: Job, answer: Outcome): Job {
+/** Takes the answer to the first thing that was to do. `isIn`: what the count itself says of it, where it can. */
+export function next(job: Job, answer: Outcome, isIn?: boolean): Job {
   const [step, ...left] = job.todo;
   if (!step) return job;
+  // Also what is refused can be in: a second call meets what the first one has done.
+  if (isIn) return { ...job, todo: left, log: step.said ? [step.said, ...job.log] : job.log };
   if (answer.state === 'refused') return { ...job, reason: answer.reasons.join('\n') };
+  if (answer.state === 'unknown' && isIn === false) return { ...job, reason: NOT_IN };
   if (answer.state === 'unknown')
     return step.reads || answer.unsent
       ? { ...job, reason: 'Sunucuya erişilemiyor!' }

@@ -1,11 +1,13 @@
 import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { type Key, keyOf, keyText, type Row, sameKey, withKey } from '@/core/keys';
-import { Big, toBig, total } from '@/core/numbers';
+import { Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, rowsOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { Tally } from '@/framework/delivery/tally';
+import { type Io, outside } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { missSound } from '@/platform/sound';
 import {
@@ -15,10 +17,12 @@ import {
   correctionOf,
   interrupted,
   type Job,
+  lineName,
   next,
   pickedStep,
   type Shown,
   type Step,
+  sumOf,
   textOf,
 } from './count';
 
@@ -47,6 +51,12 @@ export class OpenCount {
   /** What is known of serials and lots: one lot is read many times. */
   private readonly numbers = new Map<string, Promise<Outcome>>();
   private readonly calls: Patience;
+  /** Names of what was counted, by its line. */
+  private readonly titles = new Map<string, string>();
+  private readonly sums = new Tally(
+    names => this.readSums(names),
+    (name, sent, more) => this.tellMore(name, sent, more),
+  );
   private draft?: Draft<Left>;
   private isClosed = false;
   private lastShown = 0;
@@ -54,10 +64,14 @@ export class OpenCount {
   constructor(
     private readonly listed: Row,
     private readonly io: Wire = wire,
+    private readonly question: Io['ask'] = outside.ask,
   ) {
     this.calls = new Patience(io);
     this.scans.correct = (read, amount) => this.correct(read, amount);
     this.scans.scans.watch(this.keep);
+    this.scans.scans.watch(() => {
+      if (this.scans.failed.length === this.scans.scans.get().length) void this.sums.check();
+    });
     this.shown.watch(this.keep);
   }
 
@@ -148,16 +162,13 @@ export class OpenCount {
     const before = this.jobs.get(entry);
     let job = before ? again(before) : this.start(kind, entry);
     while (job.todo.length && !job.reason) {
-      const [step] = job.todo;
-      if (!step!.reads) {
-        // Should the app be killed now, nobody knows whether it got in. It must not go out again by itself.
-        this.jobs.set(entry, job);
-        this.keep();
-        await this.draft?.settled();
+      const [step] = job.todo as [Step, ...Step[]];
+      if (!step.reads) {
+        job = await this.add(entry, job);
+        continue;
       }
-      const answer = this.ask(step!, step!.reads && this.early.get(entry));
+      const answer = this.ask(step, this.early.get(entry));
       this.early.delete(entry);
-      if (!step!.reads) this.readAhead(entry);
       job = next(job, await answer);
     }
     this.jobs.set(entry, job);
@@ -191,12 +202,70 @@ export class OpenCount {
     this.scans.add('stock', correctionOf(read, amount));
   }
 
-  /** While one code is being added, the next one is already looked up: that halves the wait. */
+  /** The first thing that a code adds. */
+  private async add(entry: ScanEntry, job: Job): Promise<Job> {
+    const [step, ...left] = job.todo as [Step, ...Step[]];
+    const sum = sumOf(step);
+    let { todo } = job;
+    const mark = async (was?: Big) => {
+      todo = [{ ...step, was: was?.toFixed() }, ...left];
+      // Should the app be killed now, nobody knows whether it got in. It must not go out again by itself.
+      this.jobs.set(entry, { ...job, todo });
+      this.keep();
+      await this.draft?.settled();
+    };
+    const send = () => {
+      const answer = this.ask(step);
+      this.readAhead(entry);
+      return answer;
+    };
+    if (!sum) {
+      await mark();
+      // Numbers count in their stock's line, too.
+      this.sums.restart();
+      return next(job, await send());
+    }
+    this.titles.set(sum.name, String(job.stock?.aciklama ?? job.name));
+    const was = step.was === undefined ? undefined : new Big(step.was);
+    const { outcome, isIn } = await this.sums.add({ ...sum, was, mark, send });
+    return next({ ...job, todo }, outcome, isIn);
+  }
+
+  /** While one code is being added, the next ones are already looked up: that halves the wait. */
   private readAhead(current: ScanEntry): void {
-    const following = this.scans.scans.get().find(scan => scan.state === 'waiting' && scan.entry !== current);
-    if (!following || this.early.has(following.entry) || this.jobs.has(following.entry)) return;
-    const [step] = this.start(following.kind, following.entry).todo;
-    if (step?.reads) this.early.set(following.entry, this.calls.begin(step.method, step.args));
+    const waiting = this.scans.scans.get().filter(scan => scan.state === 'waiting' && scan.entry !== current);
+    for (const { kind, entry } of waiting.slice(0, 2)) {
+      if (this.early.has(entry) || this.jobs.has(entry)) continue;
+      const job = this.start(kind, entry);
+      const [step] = job.todo;
+      if (!step?.reads) continue;
+      const answer = this.calls.begin(step.method, step.args);
+      this.early.set(entry, answer);
+      void answer.then(read => {
+        const [add] = next(job, read).todo;
+        const sum = add && sumOf(add);
+        if (sum) void this.sums.expected(sum.name);
+      });
+    }
+  }
+
+  /** Of each stock and unit, what the count has. */
+  private async readSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
+    const rows = await this.linesOf([...new Set(names.map(name => name.split('/')[0]!))]);
+    const sumAt = (name: string) =>
+      total(
+        rows!.filter(row => lineName(row) === name),
+        'sayimmiktari',
+      );
+    return rows && new Map(names.map(name => [name, sumAt(name)]));
+  }
+
+  /** The network may have sent a code twice. Somebody else may have counted there, too: only the user can say. */
+  private tellMore(name: string, sent: Big, more: Big): void {
+    const text =
+      `${this.titles.get(name) ?? ''}: ${showNumber(sent)} ${translate._('okuttunuz')}, ` +
+      `${showNumber(sent.plus(more))} ${translate._('eklendi. Ağ aynı okutmayı iki kez göndermiş ya da başkası da saymış olabilir; kaleme bakın.')}`;
+    void this.question('Uyarı!', text, ['Tamam'], 'Warning');
   }
 
   /** Counts a shown stock as it was confirmed. Once, however often it is pressed. */
@@ -227,12 +296,12 @@ export class OpenCount {
     return rows.some(row => row.durum === 'P');
   }
 
-  private async linesOf(stock: unknown, count = this.key): Promise<Row[] | undefined> {
+  private async linesOf(stocks?: readonly unknown[], count = this.key): Promise<Row[] | undefined> {
     const rows: Row[] = [];
     for (let offset = 0; ; offset += PAGE) {
       const filters = [
         { field: '_key_scf_sayimfisi', operator: '=', value: count },
-        ...(stock ? [{ field: '_key_scf_stokkart', operator: '=', value: stock }] : []),
+        ...(stocks ? [{ field: '_key_scf_stokkart', operator: 'IN', value: stocks.join() }] : []),
       ];
       const args = { filters, sorts: [], params: {}, limit: PAGE, offset };
       const answer = await this.io.send('scf_sayimfisi_kalemi_listele', args);
@@ -245,7 +314,7 @@ export class OpenCount {
 
   /** So much of a stock is in the count, in its main unit. */
   async counted(stock: unknown): Promise<Big | undefined> {
-    const rows = await this.linesOf(stock);
+    const rows = await this.linesOf([stock]);
     return rows && total(rows, 'anamiktar');
   }
 

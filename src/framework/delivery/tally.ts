@@ -1,0 +1,109 @@
+import { Big } from '@/core/numbers';
+import type { Outcome } from '@/core/webservice';
+
+/** Sums on the server, by what they are of; undefined when they can't be read now. */
+type Read = (names: readonly string[]) => Promise<ReadonlyMap<string, Big> | undefined>;
+
+const ZERO = new Big(0);
+const UNHEARD: Outcome = { state: 'unknown' };
+
+export interface Adding {
+  name: string;
+  amount: Big;
+  /** What was there before an earlier try that nobody has answered. */
+  was?: Big;
+  /** Has the device remember what is there now, before more goes out. */
+  mark(was: Big | undefined): Promise<void>;
+  send(): Promise<Outcome>;
+}
+export interface Added {
+  outcome: Outcome;
+  /** What the sum says, where the answer doesn't: also what is refused can be in, by an earlier call. */
+  isIn?: boolean;
+}
+
+/**
+ * Amounts that add up on the server, where no call can be told from another: only the sum shows whether one was carried
+ * out, and whether the network has made two of it. Others add there too, so it is read before the first call and after
+ * the last, and what fits nothing is left to the user.
+ */
+export class Tally {
+  /** What should be there by now. */
+  private readonly due = new Map<string, Promise<Big | undefined>>();
+  private readonly sent = new Map<string, Big>();
+  private checking: Promise<unknown> = Promise.resolve();
+
+  constructor(
+    private readonly read: Read,
+    /** More has come together than was sent. */
+    private readonly tell: (name: string, sent: Big, more: Big) => void,
+  ) {}
+
+  private one = async (name: string): Promise<Big | undefined> => {
+    const sums = await this.read([name]);
+    return sums && (sums.get(name) ?? ZERO);
+  };
+
+  /** Asked early, it makes nobody wait. */
+  expected(name: string): Promise<Big | undefined> {
+    const due = this.due.get(name) ?? this.checking.then(() => this.one(name));
+    this.due.set(name, due);
+    return due;
+  }
+
+  private added(name: string, amount: Big): void {
+    const due = this.due.get(name);
+    if (!due) return;
+    this.due.set(
+      name,
+      due.then(sum => sum?.plus(amount)),
+    );
+    this.sent.set(name, (this.sent.get(name) ?? ZERO).plus(amount));
+  }
+
+  /** Whether so much more is there than before; undefined: nobody can tell. */
+  private async has(name: string, before: Big | undefined, amount: Big): Promise<boolean | undefined> {
+    const now = before && (await this.one(name));
+    if (!now) return undefined;
+    return now.eq(before) ? false : now.eq(before.plus(amount)) || undefined;
+  }
+
+  /** Sends an amount, unless an earlier try has got there by now. */
+  async add({ name, amount, was, mark, send }: Adding): Promise<Added> {
+    if (was && (await this.has(name, was, amount))) {
+      this.added(name, amount);
+      return { outcome: UNHEARD, isIn: true };
+    }
+    const before = await this.expected(name);
+    await mark(before);
+    const outcome = await send();
+    if (outcome.state === 'done') this.added(name, amount);
+    if (outcome.state === 'done' || (outcome.state === 'unknown' && outcome.unsent)) return { outcome };
+    const isIn = await this.has(name, before, amount);
+    if (isIn) this.added(name, amount);
+    return { outcome, isIn };
+  }
+
+  /** Something else has changed the sums: they are read again. */
+  restart(): void {
+    this.sent.clear();
+    this.due.clear();
+  }
+
+  /** What is added from now on is counted anew. */
+  check(): Promise<unknown> {
+    const [sent, due] = [[...this.sent], new Map(this.due)];
+    this.restart();
+    if (sent.length) this.checking = this.compare(sent, due).catch(() => {});
+    return this.checking;
+  }
+
+  private async compare(sent: [string, Big][], due: Tally['due']): Promise<void> {
+    const sums = await this.read(sent.map(([name]) => name));
+    for (const [name, amount] of sums ? sent : []) {
+      const should = await due.get(name);
+      const more = should && (sums!.get(name) ?? ZERO).minus(should);
+      if (more?.gt(0)) this.tell(name, amount, more);
+    }
+  }
+}
