@@ -3,12 +3,13 @@
 import { addVisit } from '@/accounts/routes/calls';
 import { clock, two } from '@/core/days';
 import { sameKey } from '@/core/keys';
-import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
+import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { wire } from '@/framework/barcode/patience';
 import { testIo } from '@/framework/form/testing';
 import { type Io, outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
+import { OpenOrder } from '@/production/completion/openOrder';
 import { type House, readHouse } from '@/restaurant/house/house';
 import type { Row } from '@/restaurant/house/types';
 import { Order } from '@/restaurant/order/order';
@@ -203,6 +204,10 @@ works.push({
   count: () => countedOf(tea!._key),
 });
 
+const workOrder = there.find('ure_is_emri', 'isemrikodu', 'IE-003');
+const linesOf = ({ _key }: Row): Row[] =>
+  there.result(methods.tamamlamaGetir, { params: { _key, turu: 'ISEMRI', wsName: methods.tamamlamaGetir } })
+    .__kalemler;
 const [shelf] = there.result('scf_rafyeri_listele', { limit: 1 });
 const shelved = (): Row[] => there.result('scf_rafyeri_fisi_islemler_listele', { limit: 1000 });
 works.push({
@@ -269,6 +274,26 @@ works.push({
     };
   },
   count: () => there.result('scf_rafyeri_fisi_listele', { limit: 1000 }).length,
+});
+
+/** A work order that is under way, with a line more than planned. */
+works.push({
+  name: 'new lines of a work order',
+  method: 'ure_uretim_is_emri_tamamla',
+  doubles: true,
+  async begin(io) {
+    const open = new OpenOrder(
+      'ISEMRI',
+      workOrder._key,
+      io,
+      async () => true,
+      () => {},
+    );
+    await open.load();
+    open.add({ ...open.values.at(-1)!, _key: 0, miktar_gercek: String(serial) });
+    return { go: () => open.save(), problem: () => open.problem.get() };
+  },
+  count: () => linesOf(workOrder).length,
 });
 
 const UNSENT: Outcome = { state: 'unknown', unsent: true };

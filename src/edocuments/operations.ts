@@ -3,6 +3,9 @@ import { whileSending } from '@/core/info';
 import { keyText, withKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
+import { deliver, type Sent } from '@/framework/delivery/deliver';
+import { Marks } from '@/framework/delivery/marks';
+import { NOBODY } from '@/framework/delivery/traces';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Cond, Ctx, Params, Right, Row } from '@/framework/list/types';
 import { readCredit } from './credit';
@@ -51,58 +54,70 @@ async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row |
   return withKey(rows, row._key) ?? (rows && !rows.length ? null : undefined);
 }
 
-/** Without an answer: the document is still there, and has changed or left its place. */
+/** Without an answer: whether the document, which is still there, has changed or left its place. */
 async function happened(place: Place, before: Row, io: Io): Promise<boolean> {
   const after = await find({ ...place, filters: [] }, before, io);
-  return Boolean(after && (differs(before, after) || (await find(place, before, io)) === null));
+  return !!after && (differs(before, after) || (await find(place, before, io)) === null);
 }
 
-/** Documents on their way, and those whose last operation got no answer: 'sent' and 'lost'. */
-const open = new Map<string, 'sent' | 'lost'>();
+interface SentDocument extends Sent {
+  /** What it was before. */
+  row: Row;
+}
+const unheard = new Marks<SentDocument>('edocument');
+const sending = new Set<string>();
 
 const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';
 
 /** False: nothing has changed, or nobody knows. */
 export async function operate(o: Operation, row: Row, io: Io, list?: string): Promise<boolean> {
   const id = `${o.method} ${keyText(row._key)}`;
-  if (open.get(id) === 'sent') {
+  if (sending.has(id)) {
     io.say('Bu belge için işlem sürüyor.');
     return false;
   }
   const question = typeof o.ask === 'function' ? o.ask(row) : o.ask;
   if (question && (await io.ask('Uyarı!', question, ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet') return false;
 
-  const now = o.once ? await find(o.once, row, io) : row;
-  if (now === undefined) {
-    io.say('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
-    return false;
-  }
-  if (now === null) {
-    io.say('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
-    return true;
-  }
-  if (open.get(id) === 'lost' && !differs(row, now)) {
-    if ((await io.ask('Uyarı!', LOST, ['Gönder', 'Vazgeç'], 'Warning')) !== 'Gönder') return false;
-  }
-  const params = await o.params(now, io, list);
-  if (!params || open.get(id) === 'sent') return false;
-
-  open.set(id, 'sent');
-  const outcome = await whileSending(io.call(o.method, { params }));
-  open.delete(id);
-  const failure = o.fails?.(now, io);
-  if (failure) {
-    io.say(failure);
-    return false;
-  }
-  if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) return false;
-  if (outcome.state === 'unknown' && !(o.once && (await happened(o.once, now, io)))) {
-    if (o.once) open.set(id, 'lost');
+  const { once } = o;
+  let now: Row | null | undefined = row;
+  let params: Params | undefined;
+  const fate = await deliver<SentDocument>({
+    before: once && (await unheard.get(id)),
+    async now() {
+      if (once) now = await find(once, row, io);
+      if (now === undefined) io.say('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
+      if (now === null) io.say('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
+      params = now ? await o.params(now, io, list) : undefined;
+      if (!now || !params || sending.has(id)) return undefined;
+      sending.add(id);
+      return { row: Object.fromEntries(['_key', ...TRACES].map(name => [name, now![name]])) };
+    },
+    mark: async sent => {
+      if (once) await unheard.set(id, sent);
+    },
+    send: () => whileSending(io.call(o.method, { params })),
+    async find(sent) {
+      const isDone = once && (await happened(once, sent.row, io));
+      return isDone ? { own: [sent.row] } : NOBODY;
+    },
+    ask: async () =>
+      (await io.ask('Uyarı!', LOST, ['Gönder', 'Vazgeç'], 'Warning')) === 'Gönder' ? 'missing' : undefined,
+  });
+  sending.delete(id);
+  if (fate.state === 'stopped') return now === null;
+  const failure = params && o.fails?.(now!, io);
+  if (failure) io.say(failure);
+  // What the server refuses says the call itself.
+  if (fate.state === 'refused' && !fate.reply.code) io.say(fate.reasons, 'Error');
+  if (fate.state === 'stored' && once) await unheard.set(id);
+  if (failure || fate.state === 'refused' || fate.state === 'missing') return false;
+  if (fate.state === 'unknown') {
     io.say('Yanıt gelmedi: işlemin yapılıp yapılmadığı belli değil. Önce belgenin durumuna bakın.', 'Error');
     return false;
   }
-  const told = outcome.state === 'done' ? outcome.reply.msg : 'Yanıt gelmedi, ama işlem yapılmış.';
-  io.say(o.done?.(now) || told || 'İşlem tamamlandı.', 'Success');
+  const told = fate.unheard ? 'Yanıt gelmedi, ama işlem yapılmış.' : fate.reply.msg;
+  io.say(o.done?.(now!) || told || 'İşlem tamamlandı.', 'Success');
   return true;
 }
 

@@ -4,8 +4,8 @@ import { type Key, keyOf, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { deliver, type Sent } from '@/framework/delivery/deliver';
+import { Marks } from '@/framework/delivery/marks';
 import { outside } from '@/framework/io';
-import { Folder } from '@/framework/kept/folder';
 import {
   inOrder,
   type RouteCustomer,
@@ -98,8 +98,8 @@ export async function readDay(): Promise<Answer<RouteDay>> {
   const [customers, visits] = await Promise.all([customersOf(now.value.date), visitsOf(now.value.date)]);
   if ('reason' in customers) return customers;
   if ('reason' in visits) return visits;
-  for (const [name, sent] of Object.entries(await unheard()))
-    if (storedOf(name, sent, visits.value).length) await remember(name);
+  for (const [name, sent] of Object.entries(await unheard.all()))
+    if (storedOf(name, sent, visits.value).length) await unheard.set(name);
   return { value: { ...now.value, customers: customers.value, visits: visits.value } };
 }
 
@@ -134,27 +134,14 @@ const TELLING = [
   '_key_scf_carikart',
   '_key_scf_carikart_adresleri',
 ] as const;
-const SENT = 'sent';
-const HALF_A_DAY = 12 * 60 * 60 * 1000;
 const nameOf = (visit: Pick<Visit, (typeof TELLING)[number]> | NewVisit) =>
   TELLING.map(field => keyText(visit[field])).join('/');
 
 interface SentVisit extends Sent, ServerTime {}
 
-/** Those without an answer, by what they tell: they may be stored, also when the app was closed since. */
-const folder = () => new Folder('visit');
-async function unheard(): Promise<Record<string, SentVisit>> {
-  const all = (await folder().read<Record<string, SentVisit>>(SENT)) ?? {};
-  // Tomorrow the same customer is visited again.
-  return Object.fromEntries(Object.entries(all).filter(([, { at }]) => Date.now() - at < HALF_A_DAY));
-}
+const unheard = new Marks<SentVisit>('visit');
 const storedOf = (name: string, { time }: ServerTime, visits: readonly Visit[]): Visit[] =>
   visits.filter(one => one.saat >= time && nameOf(one) === name);
-async function remember(name: string, sent?: SentVisit): Promise<void> {
-  const { [name]: _, ...others } = await unheard();
-  const all = sent ? { ...others, [name]: sent } : others;
-  await (Object.keys(all).length ? folder().write(SENT, all) : folder().remove(SENT));
-}
 
 /** Stored, with the server's own words, or why not. Trying again never stores a record twice. */
 export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
@@ -162,7 +149,7 @@ export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
   let reason = '';
   let kart: object = visit;
   const fate = await deliver<SentVisit>({
-    before: (await unheard())[name],
+    before: await unheard.get(name),
     async now() {
       const now = await serverTime();
       if ('reason' in now) {
@@ -173,7 +160,7 @@ export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
       kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
       return now.value;
     },
-    mark: sent => remember(name, sent),
+    mark: sent => unheard.set(name, sent),
     send: () => webservice.call('dag_rota_ziyaret_ekle', { kart }, { tells: true }),
     async find(sent) {
       const visits = await visitsOf(sent.date);
@@ -183,7 +170,7 @@ export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
     twins: () => void outside.ask('Uyarı!', TWICE, ['Tamam'], 'Warning'),
   });
   if (fate.state === 'stored') {
-    await remember(name);
+    await unheard.set(name);
     changes.note();
     return { value: fate.unheard ? '' : (fate.reply.msg ?? '') };
   }

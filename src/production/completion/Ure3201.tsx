@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -52,8 +52,11 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
 
   const leave = useWayOut(async () => {
     if (open.busy.get()) return;
-    if (!open.isTouched || (await mayForget(outside))) navigation.pop(componentId);
+    if (open.isTouched && !(await mayForget(outside))) return;
+    open.forget();
+    navigation.pop(componentId);
   });
+  useEffect(() => () => open.vanish(componentId), [open, componentId]);
   useUnsaved(() => open.isTouched);
 
   async function copy() {

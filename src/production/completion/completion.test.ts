@@ -1,6 +1,8 @@
+import { methods } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { storage } from '@/platform/storage';
 import { company } from '../testing';
 import { changed, fillFromPlan, scaleToMade } from './lines';
 import { OpenOrder } from './openOrder';
@@ -72,6 +74,16 @@ describe('an order is completed with what was saved', () => {
     const open = new OpenOrder('ISEMRI', find()._key, io, async () => true, closed);
     return { open, io, closed, find, send };
   }
+  /** This call does its work, and then the connection is gone: neither its answer comes nor can the order be read. */
+  const inTheDark = (spoiled: string) => {
+    const answers: ('lost' | 'unread')[] = ['lost', 'unread'];
+    return (method: string, answer: () => Outcome): Outcome | undefined => {
+      const isNext = method === (answers[0] === 'lost' ? spoiled : methods.tamamlamaGetir);
+      if (!answers.length || !isNext) return undefined;
+      if (answers.shift() === 'lost') answer();
+      return { state: 'unknown' };
+    };
+  };
   const methodsOf = (io: ReturnType<typeof testIo>) =>
     (io as any).calls.map(({ method }: { method: string }) => method) as string[];
   const added = (open: OpenOrder): Values => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
@@ -106,13 +118,7 @@ describe('an order is completed with what was saved', () => {
   });
 
   test('new lines are stored once, also when the first answer was lost', async () => {
-    let lost = false;
-    const { open, closed, find } = setup('IE-003', (method, answer) => {
-      if (method !== 'ure_uretim_is_emri_tamamla' || lost) return undefined;
-      lost = true;
-      answer();
-      return { state: 'unknown' } as Outcome;
-    });
+    const { open, closed, find } = setup('IE-003', inTheDark('ure_uretim_is_emri_tamamla'));
     await open.load();
     const before = open.values.length;
     open.add(added(open));
@@ -128,19 +134,27 @@ describe('an order is completed with what was saved', () => {
     expect(find().durum).toBe('3');
   });
 
+  test('quantities that were typed outlive the app', async () => {
+    const { open, io, find } = setup('IE-003', () => undefined);
+    await open.load();
+    open.change(open.lines.get()[0]!.id, 'miktar_gercek', '48');
+    while (!(await storage.keys()).length) await new Promise(resolve => setTimeout(resolve, 20));
+    open.vanish('');
+    const again = new OpenOrder('ISEMRI', find()._key, io, async () => true, jest.fn());
+    await again.load();
+    expect(again.values[0]!.miktar_gercek).toBe('48');
+    await again.save();
+    expect([again.problem.get(), again.isTouched]).toEqual(['', false]);
+    again.forget();
+  });
+
   test('a completion that got no answer is not done twice', async () => {
-    let tries = 0;
-    const { open, closed } = setup('IE-003', (method, answer) => {
-      if (method !== 'ure_is_emri_durum_degistir') return undefined;
-      tries++;
-      answer();
-      return { state: 'unknown' } as Outcome;
-    });
+    const { open, closed, io } = setup('IE-003', inTheDark('ure_is_emri_durum_degistir'));
     await open.load();
     await open.complete();
     expect(closed).not.toHaveBeenCalled();
     await open.complete();
-    expect(tries).toBe(1);
+    expect(methodsOf(io).filter(method => method === 'ure_is_emri_durum_degistir')).toHaveLength(1);
     expect(closed).toHaveBeenCalledWith(true);
   });
 });

@@ -174,6 +174,37 @@ export function adoptKeys(lines: readonly OrderLine[], stored: readonly Values[]
   });
 }
 
+/** How often the order has these lines: new ones that the network has sent twice are there twice. */
+export function timesStored(
+  lines: readonly OrderLine[],
+  stored: readonly Values[],
+  known: readonly unknown[],
+): number {
+  const isMade = (line: OrderLine, one?: Values) =>
+    !!one && amount(one.miktar_gercek).eq(amount(line.values.miktar_gercek));
+  const [fresh, old] = [false, true].map(is => lines.filter(line => hasKey(line.values._key) === is));
+  if (
+    !old!.every(line =>
+      isMade(
+        line,
+        stored.find(one => sameKey(one._key, line.values._key)),
+      ),
+    )
+  )
+    return 0;
+  const left = stored.filter(one => !known.some(key => sameKey(key, one._key)));
+  const isThere = (line: OrderLine): boolean => {
+    const at = left.findIndex(
+      one => sameKey(one._key_scf_stokkart, line.values._key_scf_stokkart) && isMade(line, one),
+    );
+    if (at >= 0) left.splice(at, 1);
+    return at >= 0;
+  };
+  let times = 0;
+  while (fresh!.length && fresh!.every(isThere)) times++;
+  return fresh!.length ? times : 1;
+}
+
 /** What operators have recorded since the lines were read; nothing when the lines know it already. */
 export function newsFor(lines: readonly OrderLine[], stored: readonly Values[]): OrderLine[] | undefined {
   const differ = (a: Values, b: Values) => !amount(a.anamiktar_gercek).eq(amount(b.anamiktar_gercek));

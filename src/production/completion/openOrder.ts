@@ -1,13 +1,16 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { today } from '@/core/days';
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { mayBeDone, type Outcome } from '@/core/webservice';
+import type { Outcome } from '@/core/webservice';
+import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
 import { entryOf, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import { Draft } from '@/framework/kept/draft';
+import { type About, leaveBehind, offerKept, tellRoom } from '@/framework/kept/offer';
 import { DONE, stateChange } from '../states';
 import { clockTime } from '../time';
 import { unitChoices } from '../units';
@@ -25,6 +28,7 @@ import {
   type SerialEntry,
   saveRecord,
   scaleToMade,
+  timesStored,
 } from './lines';
 
 const WORDS = {
@@ -43,7 +47,8 @@ const WORDS = {
 } as const;
 
 const NOT_READ = 'Emir okunamadı. Bağlantınızı kontrol edip tekrar deneyin.';
-const NOT_SENT = 'Bağlantı yok, gönderilmedi. Girdiğiniz miktarlar duruyor; bağlantı gelince tekrar deneyin.';
+const TWICE =
+  'Bağlantı kesilince ağ kaydı yeniden göndermiş: eklediğiniz satırlar iki kez var. Fazlasını silin.';
 const NEWS = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekrar deneyin.';
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
@@ -53,6 +58,14 @@ interface Usage {
   tarih: string;
   saat: string;
   uretimfisiolustur: boolean;
+}
+
+/** What was typed and isn't stored yet. */
+interface KeptOrder extends About {
+  lines: readonly OrderLine[];
+  gone: unknown[];
+  usage: Usage;
+  serials: readonly SerialEntry[];
 }
 
 /** Asks for serials and lots; undefined: not now. */
@@ -76,6 +89,7 @@ export class OpenOrder {
   isTouched = false;
   /** A call got no answer: what the server has by now must be read before anything is sent again. */
   private unsure = false;
+  private draft?: Draft<KeptOrder>;
 
   constructor(
     readonly turu: OrderKind,
@@ -83,7 +97,43 @@ export class OpenOrder {
     readonly io: Io,
     private readonly askSerials: AskSerials,
     private readonly close: (completed: true) => void,
-  ) {}
+  ) {
+    for (const cell of [this.lines, this.usage, this.serials]) cell.watch(this.keep);
+  }
+
+  private keep = (): void =>
+    this.draft?.keep(() => {
+      if (!this.isTouched) return undefined;
+      const [lines, usage, serials] = [this.lines.get(), this.usage.get(), this.serials.get()];
+      return { head: { about: this.code, lines, gone: this.gone, usage, serials } };
+    });
+
+  /** Goes on with what an earlier visit has left. */
+  private async bringBack(): Promise<boolean> {
+    const kind = `order ${this.turu} ${keyText(this.key)}`;
+    const left = await offerKept<KeptOrder>(this.io, kind, {});
+    this.draft = left && left !== 'left' ? left.draft : Draft.start(kind);
+    this.draft.onState = isKept => tellRoom(this.io, isKept);
+    if (!left || left === 'left') return false;
+    const { lines, gone, usage, serials } = left.head;
+    this.lastId = Math.max(0, ...lines.map(line => line.id));
+    this.gone.push(...gone);
+    this.usage.set(usage);
+    this.serials.set(serials);
+    // Some of it may have been on its way.
+    this.unsure = true;
+    this.setLines(lines);
+    return true;
+  }
+
+  /** The user has given it up. */
+  forget(): void {
+    void this.draft?.forget();
+  }
+  /** Its screen is no longer drawn. */
+  vanish(componentId: string): void {
+    if (this.draft) leaveBehind(this.draft, componentId, this.unsure);
+  }
 
   private async call(method: string, args: Values): Promise<Outcome> {
     this.sending.set(true);
@@ -141,8 +191,9 @@ export class OpenOrder {
     const read = await this.read();
     if (!read) return this.stage.set('failed');
     await this.show(read);
+    const isBack = await this.bringBack();
     this.stage.set('ready');
-    if (this.par('ure.ure.uretimemri.gerceklesen.soru') !== 'E') return;
+    if (isBack || this.par('ure.ure.uretimemri.gerceklesen.soru') !== 'E') return;
     const text = 'Miktarlar Ana Gerçekleşene göre güncellensin mi?';
     if ((await this.io.ask('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet') this.scale();
   }
@@ -150,8 +201,8 @@ export class OpenOrder {
   // ---- what the user does -------------------------------------------------------------------------
 
   private setLines(lines: readonly OrderLine[]): void {
-    this.lines.set(lines);
     this.isTouched = true;
+    this.lines.set(lines);
   }
   private put(id: number, change: (values: Values) => Values): void {
     this.setLines(
@@ -194,19 +245,23 @@ export class OpenOrder {
 
   save = (): Promise<void> => this.once(() => this.store());
 
-  /** False: it wasn't done, and the user sees why. */
-  private took(outcome: Outcome): boolean {
-    if (outcome.state === 'done') {
-      changes.note();
-      return true;
-    }
-    this.unsure ||= mayBeDone(outcome);
-    this.problem.set(
-      outcome.state === 'refused'
-        ? outcome.reasons.join('\n')
-        : translate._(outcome.unsent ? NOT_SENT : NO_ANSWER),
-    );
-    return false;
+  /** `times`: how often the order, as it is afterwards, has what was sent. False: it wasn't done, and the user sees why. */
+  private async deliver(method: string, kart: Values, times: (now: Values) => number): Promise<boolean> {
+    const fate = await deliver<Sent>({
+      now: () => ({}),
+      mark: async () => this.draft?.settled(),
+      send: () => this.call(method, { kart }),
+      find: async () => {
+        const now = await this.read();
+        return now && { own: Array(times(now)).fill(now) };
+      },
+      ask: async () => undefined,
+      twins: () => void this.io.ask('Uyarı!', TWICE, ['Tamam'], 'Warning'),
+    });
+    this.unsure ||= fate.state === 'unknown';
+    if (fate.state === 'stored') changes.note();
+    else this.problem.set(fate.state === 'unknown' ? translate._(NO_ANSWER) : whyNot(fate));
+    return fate.state === 'stored';
   }
 
   /**
@@ -238,7 +293,9 @@ export class OpenOrder {
     if (state === 'completed') await this.completed();
     if (state !== 'ready') return false;
     const kart = saveRecord(this.order.get(), this.turu, this.values, this.gone);
-    if (!this.took(await this.call('ure_uretim_is_emri_tamamla', { kart }))) return false;
+    const known = this.values.map(line => line._key);
+    const times = (now: Values) => timesStored(this.lines.get(), now.__kalemler, known);
+    if (!(await this.deliver('ure_uretim_is_emri_tamamla', kart, times))) return false;
     const { made } = WORDS[this.turu];
     this.io.say(`${this.code} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
     this.isTouched = false;
@@ -273,7 +330,8 @@ export class OpenOrder {
         __serilotlar: serials,
         siparis_kalem_lot_guncelle: lotUpdates(this.values),
       };
-      if (this.took(await this.call(WORDS[this.turu].method, { kart }))) await this.completed();
+      const isDone = (now: Values) => Number(String(now.durum) === DONE);
+      if (await this.deliver(WORDS[this.turu].method, kart, isDone)) await this.completed();
     });
 
   private async completed(): Promise<void> {
@@ -285,6 +343,7 @@ export class OpenOrder {
       if ((await this.io.ask('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam')
         await this.call('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: this.order.get()._key } });
     }
+    await this.draft?.forget();
     this.close(true);
   }
 }

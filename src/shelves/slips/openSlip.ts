@@ -2,12 +2,14 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { showMoment, today } from '@/core/days';
 import { infoPanel } from '@/core/info';
+import { toJson } from '@/core/json';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type CallOptions, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
+import { Marks } from '@/framework/delivery/marks';
 import { type Table, tracesOf } from '@/framework/delivery/traces';
 import { isItThere } from '@/framework/form/doubts';
 import { outside } from '@/framework/io';
@@ -53,6 +55,7 @@ const SLIPS: Table = {
   get: methods.rafYeriFisiGetir,
   free: ['fisno', 'cmb_Surec'],
 };
+const unheard = new Marks<SentSlip>('shelf slip');
 const TWICE = 'Bağlantı kesilince ağ fişi yeniden göndermiş: iki fiş açıldı. Fazlasını silin:';
 
 export const operate = (islem: string, args: Row, options?: CallOptions): Promise<Outcome<Row[]>> =>
@@ -74,8 +77,6 @@ export class OpenSlip {
     const found = await this.find(field, entry!);
     return found === true || { reason: found, text: entry!.no };
   });
-  /** Sent, and never heard of again: it may be there. */
-  private sent?: SentSlip;
   /** The number that the server has proposed: nobody minds if it becomes another one. */
   private drawn = '';
 
@@ -244,12 +245,12 @@ export class OpenSlip {
     if (!slip.fisno) return 'Fiş numarası girmelisiniz!';
     const kart = { ...startOf(slip, documents), cmb_Surec: 'Açık' };
     const io = outside;
+    // Another one for the same purpose.
+    const name = toJson([slip.turu, slip.belgeturu, slip._key_sis_depo, documents]);
     const fate = await deliver<SentSlip>({
-      before: this.sent,
+      before: await unheard.get(name),
       now: () => ({ body: kart }),
-      mark: async sent => {
-        this.sent = sent;
-      },
+      mark: sent => unheard.set(name, sent),
       send: () => webservice.call(methods.rafYeriFisiEkle, { kart }, { tells: true }),
       find: sent => tracesOf(io.call, SLIPS, sent),
       ask: like => isItThere(io, like, ({ fisno, _cdate }) => `${fisno ?? ''} ${showMoment(_cdate)}`),
@@ -260,9 +261,9 @@ export class OpenSlip {
     });
     if (fate.state === 'refused' && (await this.drawNext())) return this.start();
     if (fate.state !== 'stored') return whyNot(fate);
-    this.sent = undefined;
-    const { reply, unheard } = fate;
-    const found = unheard && `${unheard.fisno} ${translate._('numaralı fiş başlatıldı.')}`;
+    await unheard.set(name);
+    const { reply, unheard: lost } = fate;
+    const found = lost && `${lost.fisno} ${translate._('numaralı fiş başlatıldı.')}`;
     infoPanel.updatePanel(found ?? reply.msg ?? '', 'Success');
     this.started(reply.key, documents);
     return undefined;
