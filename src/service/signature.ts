@@ -36,14 +36,10 @@ export const storeSignature = (io: Io, form: unknown, process: unknown, png: str
       io.call('shy_servisformu_imza_ekle', {
         kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png },
       }),
-    async () => {
-      const stored = await signaturesOf(io, form);
-      if (!stored) return undefined;
-      const own = stored.find(
+    async () =>
+      (await signaturesOf(io, form))?.filter(
         one => one.data === png && sameKey(one._key_shy_servisformu_tipi_sureci, process),
-      );
-      return own ? { key: own._key } : null;
-    },
+      ),
   );
 
 /** Nothing may stay signed that didn't happen. */

@@ -1,28 +1,35 @@
 import type { Row } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
+import { deliver, type Sent } from '@/framework/delivery/deliver';
 import type { Io } from '@/framework/io';
 
 const AGAIN = 'Tekrar Dene';
 
-/**
- * Sends for as long as the user wants. What got no answer may have been done: it is looked for before it goes out again.
- * `find` answers the reply that was missed, null when nothing was done, undefined when nobody can tell.
- */
+/** Sends for as long as the user wants. `find` answers what was stored, if anything; undefined when nobody can tell. */
 export async function surely(
   io: Io,
   lost: string,
   send: () => Promise<Outcome>,
-  find: () => Promise<Row | null | undefined>,
+  find: () => Promise<Row[] | undefined>,
 ): Promise<Outcome> {
+  let before: Sent | undefined;
   for (;;) {
-    const outcome = await send();
-    if (outcome.state !== 'unknown') return outcome;
-    let missed = outcome.unsent ? null : undefined;
-    do {
-      if ((await io.ask('Uyarı!', lost, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN) return outcome;
-      const found = missed === null ? null : await find();
-      if (found) return { state: 'done', reply: { code: 200, ...found } };
-      missed = found;
-    } while (missed === undefined);
+    const fate = await deliver<Sent>({
+      before,
+      now: () => ({}),
+      mark: async sent => {
+        before = sent;
+      },
+      send,
+      find: async () => {
+        const own = await find();
+        return own && { own };
+      },
+      ask: async () => undefined,
+    });
+    if (fate.state === 'stored') return { state: 'done', reply: fate.reply };
+    if (fate.state === 'refused') return { ...fate, reasons: [...fate.reasons] };
+    const again = await io.ask('Uyarı!', lost, [AGAIN, 'Vazgeç'], 'Warning');
+    if (again !== AGAIN) return { state: 'unknown' };
   }
 }

@@ -43,14 +43,10 @@ export async function updateForm(
     whileSending(io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } }));
   const find = async () => {
     const now = await rowNow(io, row._key);
-    if (now === undefined) return undefined;
-    return now && isIn?.(now) ? {} : null;
+    return now === undefined ? undefined : now && isIn!(now) ? [{}] : [];
   };
-  let outcome = isIn ? await surely(io, LOST, send, find) : await send();
-  if (outcome.state === 'unknown') {
-    if (isIn && (await find())) outcome = { state: 'done', reply: { code: 200 } };
-    else io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
-  }
+  const outcome = isIn ? await surely(io, LOST, send, find) : await send();
+  if (outcome.state === 'unknown') io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
   // One that was looked for has no text of its own.
   if (outcome.state === 'done')
     io.say(outcome.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
