@@ -177,6 +177,9 @@ export class Names {
   private answer(answer: any, code: string, way: string[], at: string, given: unknown): unknown {
     const [part, last] = [way[0]!, way.at(-1)!];
     if (MAKERS.includes(last)) return this.note(answer, code, way);
+    // Lines that a tab starts with, or takes from elsewhere.
+    if (part === 'tabs' && Array.isArray(answer))
+      this.use(SERVER, answer.filter(isRecord).flatMap(Object.keys), at);
     if (!isRecord(answer)) return answer;
     if (part === 'rules') return this.patch(answer, code, at);
     if (part === 'look') this.use(`${code}'s fields`, Object.keys(answer).map(valueName), at);

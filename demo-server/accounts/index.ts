@@ -143,7 +143,7 @@ const accountCard: Form = [
           _key_scf_satiselemani _key_sis_seviyekodu _key_sis_doviz _key_scf_odeme_plani eposta kisaaciklama vadekontrolu
           risklimiti uyarinotu durum ~acikrizaformuonayi`,
     'm_adresler:scf_carikart_adresleri Adresler': `adresadi adrestipi adres1 adres2 ilce _key_sis_ulkeler _key_sis_sehirler
-          postakodu telefon1 telefon2 ceptel fax _key_dag_bolge koordinat`,
+          postakodu telefon1 telefon2 ceptel fax _key_dag_bolge koordinat ~ulkeno ~yabanciuyrukl`,
     'm_yetkililer:scf_carikart_yetkili Yetkililer': '*m_adsoyad m_gorev m_ceptelno m_eposta note',
     'm_bankahesaplari:scf_carikart_bankahesabi Banka Hesapları':
       '_key_sis_banka subeadi hesapno iban _key_sis_doviz',

@@ -272,8 +272,9 @@ export const area: Area = {
       {
         Bordro: `*_key_kodu *bordrotarihi aciklama _key_sis_sube _key_scf_satiselemani _key_sis_ust_islem_turu
           _key_sis_seviyekodu _key_sis_doviz_raporlama raporlamadovizkuru`,
-        'm_ceksenet:bcs_ceksenet Çek-Senetler': `~bankahesapdovizi ~_key_scf_carikart *serino# *vade *tutar *borclu bankaadi subekodu muhabirsube hesapno iban
-          _key_bcs_bankahesabi cirolu aciklama *_key_sis_doviz *dovizkuru_iliski _key_sis_doviz_cari`,
+        'm_ceksenet:bcs_ceksenet Çek-Senetler': `*serino# *vade *tutar *borclu bankaadi subekodu muhabirsube hesapno iban
+          _key_bcs_bankahesabi cirolu aciklama *_key_sis_doviz *dovizkuru_iliski _key_sis_doviz_cari ~bankahesapdovizi
+          ~_key_scf_carikart`,
       },
     ],
   },

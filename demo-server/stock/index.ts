@@ -309,7 +309,8 @@ export const area: Area = {
           ov_kdv_oran_satis ov_tutar_satis ov_kdv_tutar_satis ov_tutar_satis2`,
         'm_birimler:scf_stokkart_birimleri Birimler': `*_key_sis_stok_birim_listesi oranlama miktar
           ${Array.from({ length: 10 }, (_, i) => `fiyat${i + 1} kdvdurumu${i + 1} _key_sis_doviz${i + 1}`).join(' ')}
-          en boy yukseklik netagirlik brutagirlik desi`,
+          en boy yukseklik netagirlik brutagirlik desi ~alan ~bruthacim ~nethacim ~alanbirim ~boybirim ~enbirim
+          ~yukseklikbirim ~brutagirlikbirim ~netagirlikbirim ~bruthacimbirim ~nethacimbirim ~posgoster ~webgoster`,
         'm_birimler/m_barkodlar:scf_stokkart_birim_barkod Barkodlar': '*barkod turu ondalik teraziyegonder',
         'm_tedarikciler:scf_stokkart_tedarikci Tedarikçiler': '_key_scf_carikart aciklama',
         'm_alternatifler:scf_stokkart_alternatif Alternatifler': '_key_scf_stokkart miktar',
