@@ -1,5 +1,5 @@
 import { Cell } from '@/core/cell';
-import { hasKey, keyOf } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import type { Sought } from '@/ui/lookup/NuvLookup';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
@@ -569,7 +569,8 @@ export class FormModel implements LiveForm {
       // What is typed there is news to this value, also when it is what stood there before.
       if (this.typing.has(name)) this.typing.set(name, value);
       if (this.isNewer(name, since)) continue;
-      const same = isSame(this.v[name], value);
+      const was = this.v[name];
+      const same = isSame(was, value);
       this.userSet.delete(name);
       this.computed.delete(name);
       this.givenAt.set(name, since);
@@ -584,7 +585,7 @@ export class FormModel implements LiveForm {
         this.dropped.delete(name);
       }
       if (same) continue;
-      this.sought.delete(name);
+      if (!sameKey(keyOf(was), keyOf(value))) this.sought.delete(name);
       changes.push({ field: name, value, by });
     }
     for (const [tag, change] of Object.entries(patch.lines ?? {})) {

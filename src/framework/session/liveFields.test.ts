@@ -67,6 +67,14 @@ test('an answer shows what the server made of a change, and leaves alone what wa
   expect(await answers('dovizkuru')).toMatchObject({ tarih: '3', dovizkuru: '42', not: 'Acil' });
 });
 
+test('an answer leaves alone a field whose code is looked up', async () => {
+  const { form, answers } = header();
+  form.choose('tarih', '2');
+  form.seek('dovizkuru', { text: 'C7', over: undefined });
+  expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '40' });
+  expect(form.soughtIn('dovizkuru')).toBeDefined();
+});
+
 test('a change that is held up by a question is shown once it is through, whatever came after it', async () => {
   const { form, answers } = header();
   form.choose('tarih', '2');

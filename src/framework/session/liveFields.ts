@@ -26,12 +26,15 @@ export class LiveFields {
     {
       on: SHOWN,
       run: () => ({
-        set: Object.fromEntries(Object.entries(this.read()).filter(([name]) => !this.waiting.includes(name))),
+        set: Object.fromEntries(Object.entries(this.read()).filter(([name]) => !this.isOwn(name))),
       }),
     },
     // Another currency has another rate. Whoever knows it needn't wait for the server's.
     { on: CURRENCY, run: ({ v }) => (RATE in v ? { set: { [RATE]: null } } : undefined) },
   ];
+
+  /** The server hasn't heard yet what the user wants there. */
+  private isOwn = (name: string): boolean => this.waiting.includes(name) || !!this.form()?.soughtIn(name);
 
   /** The record as the looks of its fields depend on it. */
   looked = (record: Values, { v }: Form): Values =>
