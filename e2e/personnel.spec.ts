@@ -85,3 +85,19 @@ test('a foreman sees who is on leave, and no wage, card or family', async ({ app
   await expect(page.getByTestId('Çağla Tuzkavak').first()).toContainText('İzinli Gün');
   expect(server.calls('per_*').map(({ method }) => method)).not.toContain('per_personel_getir');
 });
+
+test('a wage that comes into the field that waits for one gives way to what is typed', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await page.getByText('Personel', { exact: true }).click();
+  await page.getByText('Kıdem-İhbar', { exact: true }).click();
+  await page.getByTestId('action-button').click();
+  await page.getByRole('textbox', { name: 'Personel' }).fill('1001');
+  // On to the next field, before the server has computed anything.
+  await page.keyboard.press('Enter');
+  const wage = page.getByRole('textbox', { name: 'Maaş' });
+  await expect(wage).toBeFocused();
+  await expect(wage).toHaveValue('38000');
+  await page.keyboard.type('41250,5');
+  await expect(wage).toHaveValue('41250,5');
+});

@@ -29,7 +29,7 @@ import { editing, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
 import { editText, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
-import { selectEntered, selecting } from './selecting';
+import { selectAll, selectEntered, selecting } from './selecting';
 
 /** digits: a number that is a name, such as a tax number. */
 export type TextKind = 'text' | 'note' | 'phone' | 'email' | 'digits' | 'password';
@@ -207,6 +207,8 @@ function TypeBody(p: BodyProps) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
   const [focused, setFocused] = useState(false);
   const changed = useRef(false);
+  /** No key has come since it was entered. */
+  const isFresh = useRef(false);
   // The latest handlers: finishing can come from a button that knows nothing of this field's last drawing.
   const latest = useRef(p);
   useLayoutEffect(() => {
@@ -242,6 +244,10 @@ function TypeBody(p: BodyProps) {
   // Kept in place of the width, which would have every field drawn a second time.
   const judge = () => setIsCut(!multiline && !secureTextEntry && widthOf(p.text) > width.current);
   useEffect(judge, [p.text]);
+  const isLine = !multiline && !p.keepFocus;
+  useLayoutEffect(() => {
+    if (isFresh.current && isLine && box.current) selectAll(box.current, p.text);
+  }, [p.text]);
   return (
     <FieldShell {...p} detail={p.detail || (isCut ? p.text : undefined)} focused={focused}>
       <View
@@ -266,7 +272,7 @@ function TypeBody(p: BodyProps) {
           autoComplete={p.input.secureTextEntry ? 'current-password' : 'off'}
           autoFocus={p.autoFocus}
           // The focus can come back in the middle of a code: its next key would take the place of those before.
-          {...(!multiline && !p.keepFocus && selecting)}
+          {...(isLine && selecting)}
           showSoftInputOnFocus={p.showSoftInputOnFocus}
           // What browsers on phones understand.
           inputMode={p.showSoftInputOnFocus === false ? 'none' : p.input.inputMode}
@@ -281,17 +287,20 @@ function TypeBody(p: BodyProps) {
             pressed.current ||= event.timeStamp;
           }}
           onChangeText={text => {
+            isFresh.current = false;
             if (p.onText(text, pressed.current) !== false) changed.current = true;
             pressed.current = 0;
           }}
           onFocus={event => {
             setFocused(true);
+            isFresh.current = true;
             editing.begin(finish);
             p.onFocus?.();
-            if (!multiline && !p.keepFocus) selectEntered(event);
+            if (isLine) selectEntered(event);
           }}
           onBlur={() => {
             finish();
+            isFresh.current = false;
             editing.end(finish);
             setFocused(false);
             p.onLeave?.();

@@ -2,3 +2,7 @@
 export const selecting = { selectTextOnFocus: true };
 
 export const selectEntered = (_event: unknown): void => {};
+
+/** The same for what has come into a line since it was entered. Stand-ins for a device select nothing. */
+export const selectAll = (box: { setSelection?(start: number, end: number): void }, text: string): void =>
+  box.setSelection?.(0, text.length);

@@ -18,3 +18,5 @@ export function selectEntered({ target }: { target: unknown }): void {
   for (const event of ['beforeinput', 'keydown', 'blur'])
     box.addEventListener(event, end, { signal: settled.signal });
 }
+
+export const selectAll = (box: unknown, _text: string): void => (box as HTMLInputElement).select();
