@@ -39,7 +39,11 @@ interface Props extends OrderOpening {
 const LOOK_MS = 5000;
 
 export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
-  const order = useOpened(componentId, () => orders().at(opening, outside, questions));
+  const order = useOpened(
+    componentId,
+    () => orders().at(opening, outside, questions),
+    made => made.begin(),
+  );
   const { par } = opening.house;
   const [search, setSearch] = useState<SearchMode>(par.search === '-' ? '' : (par.search as SearchMode));
   const [found, setFound] = useState<Dish[]>();

@@ -163,19 +163,22 @@ export class Order {
   /** The same place is visited again: what waits there goes on as it was. */
   reopen(opening: OrderOpening): void {
     const { info, cover } = this.opening;
-    if (this.lines.get().length) {
-      this.opening = { ...opening, info: opening.info ?? info, cover: opening.cover ?? cover };
-      this.isLate = !!this.sent;
-    } else {
-      this.opening = opening;
-      this.stored = 0;
-      this.problem.set('');
-      this.count.set('1');
-      this.choices.set(firstChoices(opening));
-    }
-    if (this.state.get() === 'sending') return;
-    this.kitchen.reopen();
+    const waits = this.lines.get().length > 0;
+    this.opening = waits
+      ? { ...opening, info: opening.info ?? info, cover: opening.cover ?? cover }
+      : opening;
+    if (waits) this.isLate = !!this.sent;
+    else this.stored = 0;
+    if (this.state.get() !== 'sending') this.kitchen.reopen();
   }
+
+  /** Its screen is there. Where nothing waits, an order begins anew. */
+  begin = (): void => {
+    if (this.lines.get().length) return;
+    this.problem.set('');
+    this.count.set('1');
+    this.choices.set(firstChoices(this.opening));
+  };
 
   /** The table was read again. */
   refresh(table: Table): void {

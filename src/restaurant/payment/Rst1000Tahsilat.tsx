@@ -54,7 +54,6 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const [hasInfo, setInfo] = useState(false);
   const bill = useCell(collection.bill);
   const isSaving = useCell(collection.isSaving);
-  const isPaid = useCell(collection.isPaid);
   const problem = useCell(collection.problem);
   const isWide = useWindowDimensions().width > 700;
   const prints = useCell(collection.prints);
@@ -76,9 +75,11 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
     if (!text || (await mayDrop(text))) navigation.pop(componentId);
   });
   useUnsaved(() => collection.isTouched);
-  useEffect(() => {
-    if (isPaid) navigation.answer(componentId, true);
-  }, [isPaid, componentId]);
+  // Also where an earlier visit has sent the money.
+  useEffect(
+    () => collection.isPaid.watch(() => setTimeout(() => navigation.answer(componentId, true))),
+    [collection, componentId],
+  );
 
   return (
     <View style={styles.screen}>

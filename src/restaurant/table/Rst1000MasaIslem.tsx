@@ -44,7 +44,11 @@ const REFRESH_MS = 15_000;
 
 export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { componentId: string }) {
   const [open] = useState(() => new OpenTable(opening, outside, () => navigation.pop(componentId)));
-  const order = useOpened(componentId, () => orders().at({ ...opening, kind: 'table' }, outside, questions));
+  const order = useOpened(
+    componentId,
+    () => orders().at({ ...opening, kind: 'table' }, outside, questions),
+    made => made.begin(),
+  );
   const stage = useCell(open.stage);
   const isPicking = !!useCell(open.picked);
   const isAsking = useLayers().length > 0;
