@@ -87,7 +87,7 @@ export interface Questions {
   /** What it has kept from an earlier visit. */
   left(): Promise<Typed | undefined>;
   /** Something like it is there, or nobody may look: is it this one? */
-  isThere(like: readonly Row[]): Promise<Row | 'missing' | undefined>;
+  isThere(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
 
 function firstPrice({ house: { par }, hall, kind }: OrderOpening): string {
@@ -465,7 +465,7 @@ export class Order {
       mark: sent => this.mark(sent),
       send: () => this.slowly(this.kitchen.store(this.sent!.lines, this.choices.get())),
       find: sent => this.kitchen.find(sent),
-      ask: async like => (asks ? this.questions.isThere(like) : undefined),
+      ask: async like => (asks ? this.questions.isThere(like, `${this.place}: `) : undefined),
       twins: () => {
         const text = `${this.place}: ${translate._('Ağ siparişi iki kez iletti, mutfakta iki kez görünüyor. Fazlasını iade edin.')}`;
         void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');

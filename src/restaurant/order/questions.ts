@@ -5,8 +5,11 @@ import { ask, choose } from '@/ui/dialogs/dialogs';
 import { GUESTS } from '../house/options';
 import type { Row } from '../house/types';
 
-/** Shows what may be the one whose answer was lost, where there is something. Undefined: the user doesn't know. */
-export async function isThere([like]: readonly Row[]): Promise<Row | 'missing' | undefined> {
+/**
+ * Shows what may be the one whose answer was lost, where there is something. Undefined: the user doesn't know. `of`: a table,
+ * "Masa 5: "; whoever sent it may be at another one by now.
+ */
+export async function isThere([like]: readonly Row[], of = ''): Promise<Row | 'missing' | undefined> {
   const what = like?.urunler
     ? `${translate._('Masada')}: ${like.urunler}.`
     : like &&
@@ -15,7 +18,7 @@ export async function isThere([like]: readonly Row[]): Promise<Row | 'missing' |
     ? 'Yanıtı gelmeyen bu mu?'
     : 'Önceki gönderimin ulaşıp ulaşmadığına bakılamıyor. Ulaştığını biliyor musunuz?';
   const choices = what ? (['Evet, bu', 'Hayır'] as const) : (['Evet, ulaştı', 'Hayır, ulaşmadı'] as const);
-  const text = [what, translate._(question)].filter(Boolean).join(' ');
+  const text = of + [what, translate._(question)].filter(Boolean).join(' ');
   const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
   return answer && (answer === choices[0] ? (like ?? {}) : 'missing');
 }

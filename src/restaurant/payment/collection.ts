@@ -59,7 +59,7 @@ export interface Asked {
   amount(way: Way, value: string, limit?: string): Promise<string | undefined>;
   account(): Promise<Row | undefined>;
   card(): Promise<Row | undefined>;
-  isThere(like: readonly Row[]): Promise<Row | 'missing' | undefined>;
+  isThere(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
 
 /** Money that was sent, as the device remembers it. */
@@ -403,7 +403,7 @@ export class Collection {
       },
       send: () => whileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
       find: sent => this.find(sent),
-      ask: async like => (asks ? this.asked.isThere(like) : undefined),
+      ask: async like => (asks ? this.asked.isThere(like, this.place) : undefined),
       // A bill that is closed can't be paid again.
       doubles: () => !order || !!advance,
       twins: () => {
