@@ -140,7 +140,8 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
     await read(barcode(goods), name);
     await page.keyboard.type(`${shelf}\n`);
     await expect(page.getByTestId('rafyeri')).toHaveValue(shelf);
-    await read(shelf, `${name} x ${many} x ${shelf}`);
+    await page.keyboard.type(`${shelf}\n`);
+    await expect(page.getByRole('status').filter({ hasText: `${name}${shelf}${many} ` })).toBeVisible();
   };
   const choose = async (row: string, entry: string) => {
     await page.getByTestId(row).filter({ visible: true }).click({ button: 'right' });
@@ -203,7 +204,6 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
   await onShelf(21, 'Çay 5 kg', 'B-02-01', 5);
   await tap('Fişi Kapat');
   await book('scf_irsaliye_faturalandir', 'Kaydet');
-  await tap('Hayır');
   await choose('IR000001', 'Bağlı Fatura Kalemleri');
   await expect(page.getByRole('button', { name: /Çay 5 kg/ })).toHaveCount(1);
   await expect(page.getByRole('button', { name: /Çay 5 kg/ })).toContainText('* 5,00');

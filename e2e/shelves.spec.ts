@@ -22,8 +22,7 @@ test('goods that leave their shelf are invoiced once, also when the answer is lo
   server.set({ fault: { method: 'scf_irsaliye_faturalandir', kind: 'cut' } });
   await close.click();
   await page.getByTestId('Kaydet').click();
-  // The slip knows that its invoice is there.
-  await page.getByText('Hayır', { exact: true }).click();
+  // The slip knows that its invoice is there; whoever sees no prices isn't asked whether to print it.
   await expect(page.getByTestId('IR000001')).toBeVisible();
   expect(server.calls('scf_irsaliye_faturalandir')).toHaveLength(1);
 });
@@ -70,7 +69,7 @@ test('goods for two customers: fetched in the order of the shelves, two invoices
   app,
 }) => {
   const { page, server } = app;
-  await app.login('depo');
+  await app.login();
   await app.open('Scf7100');
   await add(app, 'Raf Çıkış Fişi');
   await expect(page.getByTestId('belge-input')).toBeFocused();

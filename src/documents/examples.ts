@@ -2,7 +2,7 @@ import type { Examples } from '@/core/registry';
 
 export const examples: Examples = {
   Scf2201: { props: { parameters: { sifTur: '3', sifType: 'FAT', isKasaFisi: false } } },
-  Scf2201TopluKalemEkle: { from: 'Scf2201', steps: ['Kalemler', 'Toplu Barkod'] },
+  Scf2201TopluKalemEkle: { from: 'Scf2201', steps: ['Kalemler', 'Diğer', 'Toplu Barkod'] },
   Scf2201Altlar: { from: 'Scf2201', steps: ['İndirim ve Masraflar', 'YENİ EKLE'] },
   Scf2201Kalemler: {
     from: 'Scf2201',

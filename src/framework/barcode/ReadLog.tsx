@@ -86,10 +86,12 @@ function Newest({ queue, read, keys, isLine, onPress }: NewestProps) {
   return (
     <View style={styles.newest}>
       <View role="status" style={[styles.said, isLine && styles.oneLine]}>
-        <Text numberOfLines={isLine ? 2 : undefined} style={[styles.name, isLine && styles.fill]}>
-          {coming ?? read.name}
-        </Text>
-        {read.detail && !isLine && !coming ? <Text style={styles.text}>{read.detail}</Text> : null}
+        <View style={isLine && styles.fill}>
+          <Text numberOfLines={isLine ? 2 : undefined} style={styles.name}>
+            {coming ?? read.name}
+          </Text>
+          {read.detail && !coming ? <Text style={styles.text}>{read.detail}</Text> : null}
+        </View>
         {amount ? (
           <Pressable
             role={onPress ? 'button' : undefined}

@@ -8,6 +8,7 @@ import { translate } from '@/core/translate';
 import { reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';
 import { outside } from '@/framework/io';
+import { mayRead } from '@/framework/records/amounts';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
 import { saidOf } from './picking';
@@ -97,14 +98,16 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
   if (!documents.length) return;
   const names = await named(documents, into);
   if (names.length) infoPanel.updatePanel([translate._('Oluşturulan belgeler:'), ...names], 'Success');
+  const [report, title] = REPORTS[into];
   const setting = open.printing;
   if (setting !== shelfPrinting.ask && setting !== shelfPrinting.print) return;
+  // Who fetches goods often sees no prices: somebody else prints it then.
+  if (!mayRead(report, outside.session().may)) return;
   if (setting === shelfPrinting.ask) {
     const text = [translate._('scf03214'), ...names].join('\n');
     const choices = ['Evet', 'Hayır'] as const;
     if ((await ask({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
   }
-  const [report, title] = REPORTS[into];
   for (const { _key } of documents) await printQuickly(outside, { report, title, record: { _key } });
 }
 
