@@ -2,6 +2,7 @@
 
 import { addVisit } from '@/accounts/routes/calls';
 import { clock, two } from '@/core/days';
+import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
@@ -23,15 +24,21 @@ import { company } from '../demo-server/testing.ts';
 jest.mock('expo-audio', () => ({}));
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 
+// Its colours last a while.
+jest.spyOn(infoPanel, 'updatePanel').mockReturnValue();
+
 const there = company();
 there.enter();
 let serial = 0;
+/** Each on a minute of its own, after all that the company has. */
+function later(): void {
+  serial++;
+  there.at(`${clock().getFullYear()}-12-31 ${two(18 + Math.floor(serial / 60))}:${two(serial % 60)}:00`);
+}
 beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
   there.well();
-  // Each on a minute of its own, after all that the company has.
-  serial++;
-  there.at(`${clock().getFullYear()}-12-31 ${two(18 + Math.floor(serial / 60))}:${two(serial % 60)}:00`);
+  later();
 });
 
 interface Work {
@@ -46,6 +53,8 @@ interface Work {
   doubles?: true;
   /** It waits for a connection by itself. */
   waits?: true;
+  /** What went out is remembered when the app is closed, though nothing of it was kept. */
+  isMarked?: true;
 }
 
 const restaurant = async (io: Io): Promise<{ house: House; hall: House['halls'][0]; dish: any }> => {
@@ -143,11 +152,12 @@ const works: Work[] = [
   },
 ];
 
-const visit = { islemturu: '7', latitude: 0, longitude: 0, note: '', _key_dag_rota: 0 };
+const visit = { islemturu: '7', latitude: 0, longitude: 0, note: '', _key_dag_rota: 3 };
 works.push({
   name: 'a visit',
   method: 'dag_rota_ziyaret_ekle',
   doubles: true,
+  isMarked: true,
   async begin(io) {
     jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
     jest.spyOn(outside, 'ask').mockImplementation(io.ask);
@@ -155,7 +165,7 @@ works.push({
     // The screen lets only one through.
     let sending: Promise<void> | undefined;
     const go = async () => {
-      answer = await addVisit({ ...visit, _key_dag_rota: serial });
+      answer = await addVisit(visit);
     };
     return {
       go: () => {
@@ -244,16 +254,18 @@ works.push({
   count: () => shelved().reduce((sum, row) => sum + Number(row.miktar), 0) / 5,
 });
 
+let number = 0;
 works.push({
   name: 'a shelf slip',
   method: 'scf_rafyeri_fisi_ekle',
+  isMarked: true,
   async begin(io) {
     jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
     jest.spyOn(outside, 'ask').mockImplementation(io.ask);
     const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
     await open.load();
     open.change({
-      fisno: `RY${serial}`,
+      fisno: `RY${++number}`,
       belgeturu: shelfSources.none,
       _key_sis_depo: shelf._key_sis_depo,
     });
@@ -291,14 +303,18 @@ works.push({
     );
     await open.load();
     open.add({ ...open.values.at(-1)!, _key: 0, miktar_gercek: String(serial) });
-    return { go: () => open.save(), problem: () => open.problem.get() };
+    const go = async () => {
+      await open.save();
+      if (!open.problem.get()) await open.forget();
+    };
+    return { go, problem: () => open.problem.get() };
   },
   count: () => linesOf(workOrder).length,
 });
 
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 
-describe.each(works)('$name', ({ method, begin, count, doubles, waits }) => {
+describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked }) => {
   test.each<[day: Fault['kind'] | 'offline', stored: 0 | 1]>([
     ['slow', 1],
     ['refused', 0],
@@ -351,7 +367,37 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits }) => {
     await go();
     expect([count() - before, problem()]).toEqual([1, expect.stringMatching(/./)]);
     day = 'well';
-    await go();
-    expect([count() - before, problem()]).toEqual([1, '']);
+    const again = isMarked ? await begin(io) : { go, problem };
+    await again.go();
+    expect([count() - before, again.problem()]).toEqual([1, '']);
   });
+
+  test('the same once more, later, is another one', async () => {
+    const io = testIo({ server: there.send });
+    let stored = 0;
+    for (const day of ['cut', 'slow', 'slow'] as const) {
+      const { go } = await begin(io);
+      const before = count();
+      there.fault({ kind: day, method });
+      await go();
+      stored += count() - before;
+      later();
+    }
+    expect([stored, io.asked.includes('Uyarı!')]).toEqual([3, false]);
+  });
+});
+
+test('a table that a colleague has closed meanwhile isn’t paid again', async () => {
+  const io = testIo({ server: there.send });
+  const work = works.find(({ name }) => name === 'the payment of a table')!;
+  const mine = await work.begin(io);
+  const [line] = linesAt(table._key);
+  const { house, hall } = await restaurant(io);
+  const order = { _key: line!._key_rst_siparis, _key_rst_masa: table._key } as any;
+  const theirs = new Collection({ house, hall, table, order, person: 0, lines: [line] as any }, io, asked);
+  await theirs.press(theirs.bill.get().ways.find(way => way.turu === 'X')!);
+  expect(await theirs.save()).toBe(true);
+  const before = work.count();
+  expect(await mine.go()).toBe(false);
+  expect([work.count() - before, mine.problem()]).toEqual([0, expect.stringContaining('kapatılmış')]);
 });

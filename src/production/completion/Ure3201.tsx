@@ -53,7 +53,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   const leave = useWayOut(async () => {
     if (open.busy.get()) return;
     if (open.isTouched && !(await mayForget(outside))) return;
-    open.forget();
+    void open.forget();
     navigation.pop(componentId);
   });
   useEffect(() => () => open.vanish(componentId), [open, componentId]);

@@ -145,7 +145,7 @@ describe('an order is completed with what was saved', () => {
     expect(again.values[0]!.miktar_gercek).toBe('48');
     await again.save();
     expect([again.problem.get(), again.isTouched]).toEqual(['', false]);
-    again.forget();
+    await again.forget();
   });
 
   test('a completion that got no answer is not done twice', async () => {

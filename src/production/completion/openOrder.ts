@@ -127,8 +127,8 @@ export class OpenOrder {
   }
 
   /** The user has given it up. */
-  forget(): void {
-    void this.draft?.forget();
+  async forget(): Promise<void> {
+    await this.draft?.forget();
   }
   /** Its screen is no longer drawn. */
   vanish(componentId: string): void {
