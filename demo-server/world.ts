@@ -60,7 +60,12 @@ export function createWorld() {
     const kept = firstDay?.day === day ? structuredClone(firstDay) : undefined;
     const keys = kept?.keys ?? createKeys();
     const first = createDb(1, now, keys, kept?.first);
-    if (!kept) core.seed(first);
+    if (!kept) {
+      core.seed(first);
+      // Nothing that was there before anybody came may look as if it had just been entered.
+      for (const row of [...first.tables.values()].flat())
+        if (String(row._cdate).startsWith(day)) row._cdate = `${first.day(-1)} 18:00:00`;
+    }
     // The second company shares users and definitions and has nothing else but two accounts.
     const second = createDb(2, now, keys);
     for (const [name, rows] of first.tables)

@@ -36,12 +36,11 @@ test('a boiler is mended and handed back, and the connection is lost at the sign
   await app.press('Kaydet');
   await expect(page.getByText('Conta yenilendi')).toBeVisible();
 
+  // It is stored, but the answer is lost: the server is asked for it, not the user.
   server.set({ fault: { kind: 'cut', method: 'shy_servisformu_imza_ekle' } });
   await app.press('Kaydet');
   await app.press('Tamam');
   await sign(app);
-  await expect(page.getByText('İmza duruyor', { exact: false })).toBeVisible();
-  await app.press('Tekrar Dene');
   await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
   expect(server.calls('shy_servisformu_imza_ekle')).toHaveLength(1);
 });

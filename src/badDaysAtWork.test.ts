@@ -399,5 +399,5 @@ test('a table that a colleague has closed meanwhile isn’t paid again', async (
   expect(await theirs.save()).toBe(true);
   const before = work.count();
   expect(await mine.go()).toBe(false);
-  expect([work.count() - before, mine.problem()]).toEqual([0, expect.stringContaining('kapatılmış')]);
+  expect([work.count() - before, mine.problem()]).toEqual([0, expect.stringContaining('açık sipariş yok')]);
 });

@@ -66,6 +66,7 @@ const lines = (label: string, name: string, right: string, p: Lines): Tab => ({
   // They are all of the one card: no picture, please.
   row: {
     design: p.design,
+    ...(fieldsOf(p.design).includes('fisno') && { name: 'fisno' }),
     ...(fieldsOf(p.design).includes('onay') && { words: approvalWords }),
     picture: () => undefined,
   },
