@@ -36,13 +36,17 @@ test('a boiler is mended and handed back, and the connection is lost at the sign
   await app.press('Kaydet');
   await expect(page.getByText('Conta yenilendi')).toBeVisible();
 
-  // It is stored, but the answer is lost: the server is asked for it, not the user.
-  server.set({ fault: { kind: 'cut', method: 'shy_servisformu_imza_ekle' } });
+  server.set({ fault: { kind: 'html', method: 'shy_servisformu_imza_ekle' } });
   await app.press('Kaydet');
   await app.press('Tamam');
   await sign(app);
+  await expect(page.getByText('İmza duruyor', { exact: false })).toBeVisible();
+  // This time it is stored, but the answer is lost: the server is asked for it, not the user.
+  server.set({ fault: { kind: 'cut', method: 'shy_servisformu_imza_ekle' } });
+  await app.press('Tekrar Dene');
   await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
-  expect(server.calls('shy_servisformu_imza_ekle')).toHaveLength(1);
+  const signed = server.calls('shy_servisformu_imza_ekle').map(call => String(call.code));
+  expect(signed).toEqual(['html', 'cut']);
 });
 
 test('what was done is entered when a form moves on, and without moving it', async ({ app, server }) => {

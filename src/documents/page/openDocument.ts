@@ -361,12 +361,15 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return { totals: totalsOf(doc), about: aboutDocument(doc), collected };
   }
 
-  protected async differs(missing: Missing, { totals }: KeptMore): Promise<boolean> {
+  protected async differs(missing: Missing, { totals }: KeptMore, isOthers: boolean): Promise<boolean> {
     const { session, io, of } = this;
     const changes = differences(of, missing, totals, totalsOf(session.document!), this.titleOf);
-    const text = `${translate._('Belge yeniden oluşturuldu, ancak öncekinden farklı:')}\n${changes.join('\n')}`;
+    const why = isOthers
+      ? 'Siz çalışırken belge başka yerden değiştirilmiş:'
+      : 'Belge yeniden oluşturuldu, ancak öncekinden farklı:';
+    const text = `${translate._(why)}\n${changes.join('\n')}`;
     if (changes.length) return confirm(io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
-    io.say('Veriler getirildi', 'Default');
+    if (!isOthers) io.say('Veriler getirildi', 'Default');
     return true;
   }
 

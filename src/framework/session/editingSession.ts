@@ -714,7 +714,12 @@ export class EditingSession {
     return this.inTurn(() => this.discard(key));
   }
   private discard = (key: unknown) =>
-    this.request(this.names.end, { [this.names.key]: key, islem_tipi: this.names.forget, params: '' });
+    this.request(
+      this.names.end,
+      { [this.names.key]: key, islem_tipi: this.names.forget, params: '' },
+      // Nobody waits for it, and the server forgets it by itself.
+      true,
+    );
 }
 
 const pick = (from: Row, names: (string | undefined)[]): Row =>

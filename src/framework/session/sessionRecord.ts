@@ -141,8 +141,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** Makes its form, with what an earlier visit has left of it. */
   protected abstract draw(left?: H): Promise<void> | void;
   protected abstract about(): Omit<H, 'waiting' | 'sent'>;
-  /** Says what could not be built up again; false: the user wants to look at it before going on. */
-  protected abstract differs(missing: Missing, before: H): Promise<boolean>;
+  /**
+   * Says what could not be built up again, or what others have changed; false: the user wants to look at it before going on.
+   */
+  protected abstract differs(missing: Missing, before: H, isOthers: boolean): Promise<boolean>;
   protected abstract readonly unopened: string;
   protected abstract readonly withoutCodes: string;
   /** Codes of any kind; false or the reason when they should stay where they were entered. */
@@ -301,8 +303,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   };
 
   /** The server has dropped the session: the record is built up again in a new one. */
-  private restore(): Promise<boolean> {
-    this.restoring ??= this.buildUp(this.about() as H).then(how => {
+  private restore(isOthers = false): Promise<boolean> {
+    this.restoring ??= this.buildUp(this.about() as H, undefined, isOthers).then(how => {
       this.restoring = undefined;
       this.showHeader();
       this.follow();
@@ -312,7 +314,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   /** Undefined: the record isn't there. "look": the user wants to see what has changed before going on. */
-  private async buildUp(before: H, journal?: Journal): Promise<'go on' | 'look' | undefined> {
+  private async buildUp(
+    before: H,
+    journal?: Journal,
+    isOthers = false,
+  ): Promise<'go on' | 'look' | undefined> {
     const { session, io } = this;
     for (let turn = 1; ; turn++) {
       const missing = await session.rebuild(journal);
@@ -322,7 +328,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       }
       if (missing) {
         this.clashes.push(...missing.clashes);
-        const goesOn = await this.differs(missing, before);
+        const goesOn = await this.differs(missing, before, isOthers);
         return goesOn && (await this.settledClashes()) ? 'go on' : 'look';
       }
       const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
@@ -450,7 +456,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const now = await session.peek();
     if (!now) this.problem.set(translate._(OLD));
     if (!now) return false;
-    return this.stampOf(now) === this.stampOf(session.opened!) ? this.settledClashes() : this.restore();
+    return this.stampOf(now) === this.stampOf(session.opened!) ? this.settledClashes() : this.restore(true);
   }
 
   private find = async (sent: SentRecord): Promise<Traces | undefined> => {
