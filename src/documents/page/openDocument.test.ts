@@ -3,6 +3,7 @@ import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
+import { track } from '@/ui/lookup/lookup';
 import { company } from '../../../demo-server/testing.ts';
 import { type DocumentProps, OpenDocument } from './openDocument';
 
@@ -76,4 +77,21 @@ test('a line that was only looked at, or changed and taken back, is neither aske
   await kept(false);
   await document.leave();
   expect(ask).not.toHaveBeenCalled();
+});
+
+test('goods that are scanned while their buyer is looked up come behind him, with his sales person', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const form = document.form!;
+  const account = there.find('scf_carikart', 'carikartkodu', '120.003');
+  let found = () => {};
+  form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
+  const search = new Promise<void>(go => (found = go));
+  void track(search.then(() => form.choose('_key_scf_carikart', account, account)));
+  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await new Promise(setImmediate);
+  found();
+  await document.scans.settled();
+  const [line] = document.session.lines;
+  expect(line!._key_scf_satiselemani).toMatchObject({ _key: account._key_scf_satiselemani });
+  await document.leave();
 });

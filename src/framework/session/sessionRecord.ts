@@ -6,6 +6,7 @@ import { navigation } from '@/core/navigation';
 import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Call, Outcome, WsReply } from '@/core/webservice';
+import { searched } from '@/ui/lookup/lookup';
 import { type Scan, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
 import { holds, same } from '../delivery/same';
@@ -93,7 +94,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   readonly session: EditingSession;
   abstract readonly road: SessionRoad;
   /** Codes on their way into the record. */
-  readonly scans = new ScanQueue<Kind>((kind, rows) => this.enter(kind, rows));
+  readonly scans = new ScanQueue<Kind>(async (kind, rows) => {
+    await this.named();
+    return this.enter(kind, rows);
+  });
   pages: Page[] = [];
   /** It went out, and nobody knows yet whether it is stored. */
   protected sent?: SentRecord;
@@ -268,6 +272,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       return { head: { ...this.about(), ...more } as unknown as H, list: entriesOf(journal) };
     });
   };
+
+  /** Goods get the prices of the customer whose code was typed before them: he goes first. */
+  private async named(): Promise<void> {
+    if (!this.form?.soughtBefore(Number.POSITIVE_INFINITY).length) return;
+    await searched();
+    await this.form.settle();
+  }
 
   /** The server has taken in twice what was sent once. */
   private async tellSurplus({ rows, sent, added, lines }: Surplus): Promise<void> {
