@@ -97,6 +97,8 @@ test('codes that wait when the app is killed are counted at the next visit, each
   for (const many of [2, 3, 4]) await page.keyboard.type(`${many} ${barcode(many)}\n`);
   await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(1);
   await expect(page.getByText('+2')).toBeVisible();
+  // It is written in a quiet moment, and those come soon.
+  await page.waitForTimeout(500);
   await openCount();
   // The first one was on its way: only a look can tell whether it got in.
   await expect(page.getByRole('button', { name: /Sayıldı mı, bak/ })).toBeVisible();
