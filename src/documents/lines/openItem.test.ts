@@ -36,5 +36,13 @@ test.each([[false], [true]])('leaving a line asks only after a change: %s', asyn
   await item.leave();
   expect(ask).toHaveBeenCalledTimes(isChanged ? 1 : 0);
   expect(pop).toHaveBeenCalledTimes(isChanged ? 0 : 1);
+  await new Promise(done => setTimeout(done));
   expect(steps().includes('pop_line')).toBe(!isChanged);
+});
+
+test('a line that was only looked at is left at once, however long the server takes', async () => {
+  const { item, pop } = await openItem();
+  jest.spyOn(item.edit, 'undo').mockReturnValue(new Promise(() => {}));
+  await item.leave();
+  expect(pop).toHaveBeenCalledTimes(1);
 });

@@ -41,6 +41,8 @@ export class OpenItem {
   readonly edit: ItemEdit;
   private readonly live: LiveFields;
   private asking = false;
+  /** The server has more to take back than that the item was opened. */
+  private isChanged = false;
 
   constructor(
     private readonly componentId: string,
@@ -68,6 +70,7 @@ export class OpenItem {
               const isNumber = this.form.widget(field) === 'numeric';
               // An emptied number means nothing to the server: the old one comes back.
               if (isNumber && (value === null || value === '' || value === undefined)) return;
+              this.isChanged = true;
               await beforeChange?.(field, value, edit.item ?? {});
               const key = field.startsWith('_key') ? keyOrZero(keysOf(value)) : (keysOf(value) ?? '');
               const outcome = await insist(road, () => edit.change(field, key));
@@ -99,6 +102,7 @@ export class OpenItem {
   async begin(): Promise<void> {
     if (this.form.viewOnly.get()) return;
     const isNew = !this.edit.item;
+    this.isChanged ||= isNew;
     const outcome = await this.edit.begin();
     sayRefusal(this.of.document.road.io, outcome);
     if (outcome.state === 'done') {
@@ -134,6 +138,11 @@ export class OpenItem {
     const { of, form } = this;
     if (this.asking || this.saving.get()) return;
     if (form.viewOnly.get()) return navigation.pop(this.componentId);
+    if (!this.isChanged && !form.isTouched) {
+      // What the user does next has its turn after this, so nobody need wait for the answer.
+      void of.edit.undo();
+      return navigation.pop(this.componentId);
+    }
     this.asking = true;
     if (await mayLeave(of.document.road.io, form, false)) this.end(await of.edit.undo());
     this.asking = false;
