@@ -137,7 +137,9 @@ test('codes that are being collected survive the end of the app, also where noth
   for (const code of codes(3)) await expect(page.getByText(code, { exact: true })).toBeVisible();
   await page.getByTestId('Kaydet').last().click();
   await page.getByRole('tab', { name: 'Kalemler' }).click();
-  await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
+  // In the order in which they were read.
+  for (const line of ['1. Defter Çizgili 60 Yaprak', '3. Defter Düz 100 Yaprak'])
+    await expect(page.getByRole('button', { name: line, exact: true })).toBeVisible();
 });
 
 test('a document given up for the menu is closed on the server and not offered again', async ({ app }) => {

@@ -35,7 +35,7 @@ function open(sifType = 'FAT', sifTur = '3', more: Row = {}) {
     scan: (...rows: Row[]) =>
       on('barkod_islem', {
         islem_tipi: 'multi_barcode',
-        barkod_seri_bilgisi: rows.toReversed(),
+        barkod_seri_bilgisi: rows,
         kalem_index: null,
       }),
     save: (params: unknown = '') => on('islem', { islem_tipi: 'tsifm_save', params }),

@@ -164,7 +164,7 @@ export function scan(args: Row, ctx: Ctx): Reply {
   const session = findSession(args, ctx);
   const { db } = ctx;
   const params: Row = args.params && typeof args.params === 'object' ? args.params : {};
-  const rows: Row[] = (args.barkod_seri_bilgisi ?? []).toReversed();
+  const rows: Row[] = args.barkod_seri_bilgisi ?? [];
   const kind = String(args.islem_tipi);
   const errors: string[] = [];
   const questions: Row[] = [];

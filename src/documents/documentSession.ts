@@ -28,10 +28,8 @@ export const documentSession: SessionNames = {
     '_key_scf_promosyon',
   ],
   batch: 'multi_barcode',
-  // The last code goes first, and none with group separators.
+  // None with group separators.
   codes: rows =>
-    rows
-      .map(row => (typeof row.no === 'string' ? { ...row, no: row.no.replaceAll('\u001d', '') } : row))
-      .reverse(),
+    rows.map(row => (typeof row.no === 'string' ? { ...row, no: row.no.replaceAll('\u001d', '') } : row)),
   scanFields: () => ({ stokBilgiGosterme: data.isStokBilgiGöstermeModu || '' }),
 };

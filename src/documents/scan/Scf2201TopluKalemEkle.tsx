@@ -57,7 +57,8 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
 
   async function accept() {
     entry.current?.finish();
-    const collected = mode === 'SeriAralik' ? [range] : list.get();
+    // As they were read: the lines follow that order.
+    const collected = mode === 'SeriAralik' ? [range] : list.get().toReversed();
     if (!(await areMeant(list.get()))) return;
     navigation.answer(componentId, { kind: bulkKind(mode), rows: collected });
   }

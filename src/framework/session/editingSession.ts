@@ -41,7 +41,7 @@ export interface SessionNames {
   marks: readonly string[];
   /** The kind of code of which the server takes many at once. */
   batch: string;
-  /** Codes in the form and order that the server wants, and what else goes with them. */
+  /** Codes in the form that the server wants, and what else goes with them. */
   codes?: (rows: Row[]) => Row[];
   scanFields?: () => Row;
   /** Added cards are answered with a bare yes: the record has to be read to see them. */

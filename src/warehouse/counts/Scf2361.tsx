@@ -233,7 +233,7 @@ async function collect(count: OpenCount, quick: boolean): Promise<void> {
     parameters: { type: 'Barkod' },
   });
   const rows = answer?.rows ?? [];
-  for (const { no, miktar } of rows.toReversed())
+  for (const { no, miktar } of rows)
     count.scans.add('multi_barcode', { no, miktar, listed: true, quick: quick || rows.length > 1 });
 }
 
