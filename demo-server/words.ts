@@ -10,10 +10,12 @@ aciklama           Açıklama
 adi                Adı
 adsoyad            Adı Soyadı
 aktifpasif         Durumu
+anabarkod          Barkod
 belgeno            Belge No
 belgeno2           Fatura-İrsaliye No
 bakiye             Bakiye
 ba                 B/A
+carifirma          Cari Ünvanı
 cariunvan          Cari Ünvanı
 carikartkodu       Cari Kart Kodu
 carikodu           Cari Kodu
@@ -40,8 +42,12 @@ muhasebelesme      Muhasebeleşme             -=Hayır|M=Muhasebeleşti
 net                Net Tutar
 note               Not                       note
 oncelik            Öncelik                   numeric:0
+ortalamavade       Ortalama Vade
+ozelkod            Özel Kod
 saat               Saat
 siparisdurum       Sipariş Durumu
+sourcedepoadi      Depo
+sourcesubeadi      Şube
 sube               Şube
 subeadi            Şube
 tarih              Tarih
@@ -208,8 +214,8 @@ const numbers =
 
 /** A word may stand for one table only: "scf_serilot.turu". "fiyat3" is the third "fiyat". */
 export function wordOf(column: string, table = ''): Required<Word> {
-  // A contact person's columns stand on the line with "m_" before them.
-  const name = column.replace(/^m_/, '');
+  // A contact person's columns stand on the line with "m_" before them, some that are joined with "__".
+  const name = column.replace(/^(m_|__)/, '');
   const [, stem, number] = /^(.*?)(\d*)$/.exec(name)!;
   const word = words.get(`${table}.${name}`) ?? words.get(`${table.slice(0, 3)}.${name}`) ?? words.get(name);
   const general = word ?? words.get(stem!);

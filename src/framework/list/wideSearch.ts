@@ -12,8 +12,8 @@ export interface Searchable {
   words?: Record<string, string>;
 }
 
-/** "10 600,00 TL" and "10 600,00 (B)" are one amount. */
-const GROUPED = /^-?\d{1,3}( \d{3})+([.,]\d+)?( ?\D{1,5})?$/;
+/** "10 600,00 TL" and "10 600,00 (B)" are one amount, typed or copied from a row, where its spaces don't break. */
+const GROUPED = /^-?\d{1,3}(\s\d{3})+([.,]\d+)?(\s?\D{1,5})?$/;
 const AMOUNT = /^-?[\d.,]*\d[.,]?$/;
 
 const wordsOf = (text: string): string[] =>
