@@ -58,6 +58,7 @@ toplamkdv          Toplam KDV
 toplammasraf       Toplam Masraf
 turuack            Türü
 turu_txt           Türü
+turuuzun           Türü
 turu               Türü
 tutari             Tutarı
 unvan              Ünvanı
