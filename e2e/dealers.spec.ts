@@ -44,8 +44,12 @@ test('whoever leaves during a restart finds it going on, and starts the server a
   await app.login();
   await expect(page.getByText(/Şimdi başlatılsın mı/)).toBeVisible();
   server.set({ clear: true });
+  const answered = page.waitForResponse(reply => !!reply.request().postData()?.includes('nuv_sunucu_baslat'));
   await app.press('Evet');
-  await expect.poll(() => server.calls('nuv_sunucu_baslat').length).toBe(1);
+  await answered;
+  // The device strikes it out.
+  await page.waitForTimeout(500);
+  expect(server.calls('nuv_sunucu_baslat')).toHaveLength(1);
   await app.login();
   await page.waitForTimeout(1000);
   await expect(page.getByText(/Şimdi başlatılsın mı/)).toHaveCount(0);

@@ -169,6 +169,7 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
     await scan(code);
     await row(app, name).click();
   }
+  await expect(search(app)).toBeFocused();
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Vazgeç' }).click();
   await expect(page.getByRole('heading', { name: /\(2\)/ })).toBeVisible();
