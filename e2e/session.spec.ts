@@ -78,6 +78,16 @@ test('a company whose rights cannot be loaded leaves the open one as it was', as
   await expect(page.getByText('Yelduran Deneme Ltd. Şti.')).toBeVisible();
 });
 
+test('asking anew for the texts opens no company that nobody has chosen', async ({ app }) => {
+  const { page, server } = app;
+  await page.goto('/');
+  server.set({ fault: { kind: 'silent', method: 'sis_ceviri_getir' } });
+  await app.fillLogin();
+  await page.getByRole('button', { name: 'Tekrar Dene' }).click();
+  await expect(page.getByRole('combobox', { name: 'Firma' })).toBeVisible();
+  expect(server.calls('sis_firma_yetki_listesi_getir')).toEqual([]);
+});
+
 test('somebody else takes the login over: back to the login form, which says so', async ({ app }) => {
   await app.login();
   // The menu's last call in the background must not be the one that finds out.

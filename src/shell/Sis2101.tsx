@@ -75,8 +75,12 @@ export function Sis2101({ componentId }: { componentId: string }) {
     [],
   );
 
+  /** What is waited for now. Asking for the texts anew must not open a company that nobody has chosen yet. */
+  const again = useRef(load);
+
   async function load() {
     const mine = ++turn.current;
+    again.current = load;
     setBusy('Firma - Dönem Bilgisi');
     const companies = (await loadCompanies()) ?? [];
     const remembered = await rememberedChoice();
@@ -110,6 +114,7 @@ export function Sis2101({ componentId }: { componentId: string }) {
     if (!(await webservice.networkState())) return;
     const { company, period } = choice;
     const mine = ++turn.current;
+    again.current = connect;
     const isGivenUp = () => mine !== turn.current;
     setProblem('');
     setBusy('Firma - Dönem Bilgisi');
@@ -136,7 +141,7 @@ export function Sis2101({ componentId }: { componentId: string }) {
     turn.current++;
     setBusy('');
   };
-  if (busy) return framed(<Awaited text={busy} onRetry={choice ? connect : load} onGiveUp={giveUp} />);
+  if (busy) return framed(<Awaited text={busy} onRetry={() => again.current()} onGiveUp={giveUp} />);
   if (!choice)
     return framed(
       <Failed text="Firma - Dönem bilgisi alınamadı." onRetry={load}>
