@@ -531,8 +531,8 @@ export async function rememberPassword(): Promise<void> {
 }
 
 /**
- * Whether this is the user's password now; undefined when nobody knows. Asked once and never again: an account gets
- * locked after a few wrong ones.
+ * Whether this is the user's password now; undefined when nobody knows. Asked once of each and never again: an account
+ * gets locked after a few wrong ones.
  */
 async function isPassword(password: string): Promise<boolean | undefined> {
   const outcome = await sendLogin(false, { ms: SHORT_LIMIT }, { ...data.datalogin, password });
@@ -547,9 +547,19 @@ export async function changePassword(of: {
   parola: string;
   parolatekrar: string;
 }): Promise<boolean> {
-  const outcome = await webservice.call(methods.parolaDegistir, { ...of });
-  if (mayBeDone(outcome)) {
-    const changed = await isPassword(of.parola);
+  // As the login will send it.
+  const parola = of.parola.trim();
+  const parolaeski = of.parolaeski.trim();
+  const all = { parolaeski, parola, parolatekrar: of.parolatekrar.trim() };
+  const outcome = await webservice.call(methods.parolaDegistir, all);
+  // A browser may have sent it twice: the second time the old password is wrong because the first has changed it.
+  const isRefusedTwin = async () =>
+    outcome.state === 'refused' &&
+    !outcome.dropped &&
+    parolaeski === data.datalogin.password.trim() &&
+    (await isPassword(parolaeski)) === false;
+  if (mayBeDone(outcome) || (await isRefusedTwin())) {
+    const changed = await isPassword(parola);
     if (changed === undefined)
       infoPanel.updatePanel(
         'Şifreniz değişmiş olabilir. Sonraki girişte önce yeni şifreyi deneyin.',
@@ -558,7 +568,7 @@ export async function changePassword(of: {
     if (changed === false) infoPanel.updatePanel('Şifreniz değişmedi, lütfen tekrar deneyiniz.', 'Error');
     if (!changed) return false;
   } else if (outcome.state !== 'done') return false;
-  data.datalogin = { ...data.datalogin, password: of.parola };
+  data.datalogin = { ...data.datalogin, password: parola };
   await rememberPassword();
   infoPanel.updatePanel(`[${data.user_name}] ${translate._('sis00264')}`, 'Success');
   return true;
