@@ -4,6 +4,7 @@ import { registerScreens } from '@/core/registry';
 import { type Outcome, webservice } from '@/core/webservice';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { Fields } from './Fields';
+import { bringBack, stateOf } from './kept';
 import { OpenForm } from './open';
 import { field, page } from './template';
 import { testIo } from './testing';
@@ -111,4 +112,18 @@ test('a record that was chosen from elsewhere meanwhile is newer than the code',
   const it = await opened();
   for (const step of [code, card, answer]) await step(it);
   expect([it.code(), it.form.v._key_cari]).toEqual(['C8', eight]);
+});
+
+test('a code without an answer is there again after the app was closed', async () => {
+  const before = await opened();
+  for (const step of [code, silence]) await step(before);
+  const state = JSON.parse(JSON.stringify(stateOf(before.form)));
+  const it = await opened();
+  await act(() => bringBack(it.form, state));
+  expect(it.form.refusal()).toBeDefined();
+  for (const step of [away, back]) await step(it);
+  expect(it.code()).toBe('C7');
+  await answer(it);
+  expect(it.form.v).toMatchObject({ _key_cari: { _key: 7 } });
+  expect(it.form.refusal()).toBeUndefined();
 });

@@ -1,6 +1,7 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import { UNRESOLVED } from '@/ui/lookup/lookup';
 import type { Sought } from '@/ui/lookup/NuvLookup';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import { type Clash, clashesOf, joined } from '../delivery/merge';
@@ -68,6 +69,9 @@ interface Start {
 /** The lines of all tabs as they stood when an answer was asked for. */
 type Before = ReadonlyMap<string, readonly Line[]>;
 
+/** A typed code that is no record yet. */
+type Coded = Sought & { since: number };
+
 /** What the device keeps of an open form, beside its lines. */
 export interface Typed {
   /** Of a new record all values; of a stored one what was changed, and how that was when it was read. */
@@ -78,6 +82,8 @@ export interface Typed {
   givenAt: Record<string, number>;
   /** Places of the ties that have computed them. */
   computed: Record<string, number>;
+  /** Codes that were no records yet. */
+  sought: Record<string, Coded>;
   next: Record<string, Values>;
 }
 
@@ -163,7 +169,7 @@ export class FormModel implements LiveForm {
   /** When a value was last given, by whomever; one that a tie has computed is as old as what it follows from. */
   private readonly givenAt = new Map<string, number>();
   /** Typed codes that are no records yet, and when they were typed. */
-  private readonly sought = new Map<string, Sought & { since: number }>();
+  private readonly sought = new Map<string, Coded>();
   /** Values that a tie has computed since they were given. */
   private readonly computed = new Map<string, Tie>();
   /** What the user did at a time, and which values have followed from what he did. */
@@ -352,6 +358,7 @@ export class FormModel implements LiveForm {
       const since = before?.text === sought.text ? before.since : ++this.clock;
       this.sought.set(name, { ...sought, since });
     }
+    this.edited.set(this.edited.get() + 1);
   }
 
   /** Fields with codes that were typed before a time and are still looked up. */
@@ -417,7 +424,11 @@ export class FormModel implements LiveForm {
   /** Leaving the form now would lose what the user has done. */
   get isTouched(): boolean {
     if (this.viewOnly.get()) return false;
-    return this.worked || [...this.before].some(([name, value]) => !isSame(value, this.v[name]));
+    return (
+      this.worked ||
+      this.sought.size > 0 ||
+      [...this.before].some(([name, value]) => !isSame(value, this.v[name]))
+    );
   }
 
   /** A call that the user waits for. */
@@ -685,12 +696,13 @@ export class FormModel implements LiveForm {
       computed: Object.fromEntries(
         [...this.computed].map(([name, tie]) => [name, this.def.ties!.indexOf(tie)]),
       ),
+      sought: Object.fromEntries(this.sought),
       next: this.next,
     };
   }
 
   /** Goes on with what an earlier visit has left. */
-  bring({ values, base, next, computed, ...times }: Typed, lines: Record<string, KeptLines>): void {
+  bring({ values, base, next, computed, sought, ...times }: Typed, lines: Record<string, KeptLines>): void {
     Object.assign(this.v, values);
     Object.assign(this.next, next);
     for (const name of Object.keys(values)) this.given.add(name);
@@ -699,6 +711,7 @@ export class FormModel implements LiveForm {
       for (const [field, value] of Object.entries(times[name]))
         (this[name] as Map<string, unknown>).set(field, value);
     for (const [field, at] of Object.entries(computed)) this.computed.set(field, this.def.ties![at]!);
+    for (const [field, code] of Object.entries(sought ?? {})) this.sought.set(field, code);
     this.clock = Math.max(this.clock, ...this.givenAt.values());
     for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);
     this.worked = true;
@@ -850,8 +863,10 @@ export class FormModel implements LiveForm {
 
   /** The first field, as the form shows them, that doesn't take what stands in it. */
   refusal(): (Named & { reason: string }) | undefined {
-    const field = this.fields.find(one => one.shown && this.refused.has(one.template.fieldname));
-    return field && { ...named(field), reason: this.refused.get(field.template.fieldname)! };
+    const why = ({ template, name }: Field) =>
+      this.refused.get(template.fieldname) ?? (this.sought.has(name) ? UNRESOLVED : undefined);
+    const field = this.fields.find(one => one.shown && why(one));
+    return field && { ...named(field), reason: why(field)! };
   }
 
   get key(): unknown {
