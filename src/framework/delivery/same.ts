@@ -47,10 +47,35 @@ function compare(sent: Row, stored: Row, free: readonly string[]): [agree: numbe
 export const isLike = (sent: Row, stored: Row, free: readonly string[] = []): boolean =>
   compare(sent, stored, free)[1] === 0;
 
-/** It differs a little: the server may have written some of it in its own way. */
-export function isAlmost(sent: Row, stored: Row, free: readonly string[] = []): boolean {
+/** The server rounds, but it makes no other amount of one. */
+function isFar(one: unknown, other: unknown): boolean {
+  const [a, b] = [amount(one).abs(), amount(other).abs()];
+  return a.gt(0) && b.gt(0) && a.minus(b).abs().gt(a.times('0.01'));
+}
+
+/**
+ * It differs a little: the server may have written some of it in its own way.
+ * @param amounts fields that tell it from others which are alike in all that a form fills in by itself
+ */
+export function isAlmost(
+  sent: Row,
+  stored: Row,
+  free: readonly string[] = [],
+  amounts: readonly string[] = [],
+): boolean {
   const [agree, differ] = compare(sent, stored, free);
-  return agree > 2 * differ;
+  return agree > 2 * differ && !amounts.some(name => isFar(sent[name], stored[name]));
+}
+
+/** As far as a row of a list can tell: it is another one. */
+export function isOther(
+  sent: Row,
+  row: Row,
+  free: readonly string[] = [],
+  amounts: readonly string[] = [],
+): boolean {
+  const [agree, differ] = compare(sent, row, free);
+  return differ > agree || amounts.some(name => isFar(sent[name], row[name]));
 }
 
 const lineIn = (line: Row, stored: readonly Row[]) =>

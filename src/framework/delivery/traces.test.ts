@@ -31,7 +31,7 @@ const find = (rows: Row[] | Outcome, got?: Outcome) => {
   // It was sent a minute ago.
   return tracesOf(
     call,
-    { list: 'fis_listele', get: 'fis_getir', free: ['fisno'] },
+    { list: 'fis_listele', get: 'fis_getir', free: ['fisno'], amounts: ['tutar'] },
     { at: Date.now() - 60_000, body },
   );
 };
@@ -48,6 +48,7 @@ test.each<[string, Row, 'own' | 'like' | 'none']>([
   ['a colleague’s, who drew the same number', { _user: 6 }, 'none'],
   ['an earlier one of mine', { _cdate: '2026-03-05 10:03:50' }, 'none'],
   ['another one of mine', { tutar: '90', aciklama: 'Çay', m_satirlar: [] }, 'none'],
+  ['like it in all that a form fills in by itself', { tutar: '90' }, 'none'],
   ['written in another way', { aciklama: 'Kahve (2)' }, 'like'],
   ['of nobody in particular', { _user: undefined }, 'like'],
 ])('a record is looked for, and there is one: %s', async (_, more, is) => {
@@ -55,6 +56,12 @@ test.each<[string, Row, 'own' | 'like' | 'none']>([
   const found = is === 'own' ? { own: [expect.objectContaining({ _key: one._key })] } : { own: [] };
   const like = is === 'like' ? { like: [expect.objectContaining({ _key: one._key })] } : {};
   expect(await find([one])).toEqual({ ...found, ...like });
+});
+
+test('a row that can’t be read is only taken for it where it says nothing else', async () => {
+  const refused: Outcome = { state: 'refused', reply: { code: 400 }, reasons: [] };
+  expect(await find([row({ tutar: '90' })], refused)).toEqual({ own: [] });
+  expect((await find([row()], refused))?.like).toHaveLength(1);
 });
 
 test('the second of two equal coffees is not the twin of the first', async () => {

@@ -3,7 +3,7 @@ import { dayOf, secondOf } from '@/core/days';
 import { hasKey, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { type Call, type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from './deliver';
-import { isAlmost, isLike } from './same';
+import { isAlmost, isLike, isOther } from './same';
 
 /** Records of a table, found by who stored them and when: a colleague may have drawn the same number. */
 export interface Table {
@@ -15,6 +15,8 @@ export interface Table {
   isMine?: (row: Row) => boolean | undefined;
   /** Fields in which the server puts something else where it has to, such as a number that was taken. */
   free?: readonly string[];
+  /** Fields whose amounts tell one record from another. */
+  amounts?: readonly string[];
 }
 
 const OPTIONS: CallOptions = { silent: true, ms: 20_000 };
@@ -50,7 +52,7 @@ const outcomeOf = (result: Row | undefined): Outcome =>
 /** What of a new record has arrived: number, content, user and time all have to fit. */
 export async function tracesOf(
   call: Call,
-  { list, get, free, isMine = isOwn }: Table,
+  { list, get, free, amounts, isMine = isOwn }: Table,
   { at, body }: Sent & { body: Row },
 ): Promise<Traces | undefined> {
   const since = await onServer(call, at);
@@ -73,7 +75,9 @@ export async function tracesOf(
       typeof get === 'string' ? await call(get, { key: row._key }, OPTIONS) : outcomeOf(await get(row));
     if (read.state === 'unknown') return undefined;
     const record = resultOf<Row>(read);
-    if (record && !isAlmost(body, record, free)) continue;
+    // One that can't be read isn't always a record of this kind.
+    const isElse = record ? !isAlmost(body, record, free, amounts) : isOther(body, row, free, amounts);
+    if (isElse) continue;
     const isSure = record && mine && row._cdate && isLike(body, record, free);
     (isSure ? own : like).push({ ...row, ...record, _key: row._key });
   }

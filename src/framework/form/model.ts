@@ -667,10 +667,11 @@ export class FormModel implements LiveForm {
       .filter(Boolean);
   }
 
-  /** Amounts that the user has typed: by them he knows a record in its list. */
+  /** Amounts that the user has typed, and then those that follow from what he has done: by them a record is known. */
   get amounts(): string[] {
-    const isMoney = (name: string) => this.widget(name) === 'numeric' && this.causes.get(name) === name;
-    return [...this.causes.keys()].filter(isMoney).slice(0, 1);
+    const all = [...this.causes].filter(([name]) => this.widget(name) === 'numeric');
+    const isTyped = ([name, cause]: [string, string]) => name === cause;
+    return [...all.filter(isTyped), ...all.filter(one => !isTyped(one))].map(([name]) => name);
   }
 
   /** Fields in which the server puts another number where this one is taken. */

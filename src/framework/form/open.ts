@@ -15,7 +15,7 @@ import { isItThere, nameOf, settleClashes, tellTwins } from './doubts';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
 import { bringBack, type KeptForm, stateOf } from './kept';
 import { FormModel } from './model';
-import { doubles, findSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
+import { doubles, findSent, isAsSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
 import type { Page } from './template';
 import type { Api, FormDef, Maybe, Opening, Values, Write } from './types';
 
@@ -286,7 +286,7 @@ export class OpenForm {
     if (fate.state !== 'stopped') this.isUnsure = fate.state === 'unknown';
     if (fate.state === 'stored') {
       const { reply, unheard, earlier } = fate;
-      if (earlier && this.isOther(form)) return this.addTo(form, reply.result, pressed);
+      if (earlier && !isAsSent(form, this.sent!)) return this.addTo(form, reply.result, pressed);
       const told = unheard && `${translate._(FOUND)} ${nameOf(form, unheard)}`;
       return this.finish(form, { ...reply, msg: told ?? reply.msg }, pressed);
     }
@@ -340,12 +340,6 @@ export class OpenForm {
     return !!theirs;
   }
 
-  /** The user has gone on since the earlier try. */
-  private isOther(form: FormModel): boolean {
-    const { at, ...sent } = this.sent!;
-    return toJson(sent) !== toJson(sentOf(form, bodyOf(form)));
-  }
-
   /** From here on it is a change of the record that the earlier try has made. */
   private async addTo(form: FormModel, record: Values, pressed?: string): Promise<void> {
     this.io.say(SINCE, 'Warning');
@@ -385,7 +379,7 @@ export class OpenForm {
   /** The list above the form, which keeps what was typed: what came last stands first, with what tells it from others. */
   check(form = this.form!): void {
     const screen = this.listOf(form);
-    const newest = ['_cdate', ...form.amounts];
+    const newest = ['_cdate', ...form.amounts.slice(0, 1)];
     if (screen) void this.io.open(screen, { screenName: screen, newest, ...this.def.listProps?.(form) });
   }
 

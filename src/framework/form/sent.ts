@@ -1,9 +1,11 @@
+import { toJson } from '@/core/json';
 import { keyText, type Row, sameKey } from '@/core/keys';
 import { type Call, resultOf } from '@/core/webservice';
 import type { Sent, Traces } from '../delivery/deliver';
 import { isLike, same } from '../delivery/same';
 import { NOBODY, tracesOf } from '../delivery/traces';
 import type { State } from '../kept/draft';
+import { bodyOf } from './body';
 import { type KeptForm, stateOf } from './kept';
 import type { KeptLines, Line } from './lineList';
 import type { FormModel } from './model';
@@ -24,6 +26,8 @@ export interface SentForm extends Sent {
   body: Values;
   /** Of a new record: fields that the server may have numbered anew. */
   numbers?: string[];
+  /** Amounts that the user has typed, or that follow from what he has done. */
+  amounts?: string[];
   /** Of a change: the same fields before it. */
   base?: Values;
   lines?: Record<string, SentLines>;
@@ -48,10 +52,16 @@ function linesOf(form: FormModel, tag: string): SentLines {
 }
 
 export function sentOf(form: FormModel, body: Values): Omit<SentForm, 'at'> {
-  if (form.isNew || form.copy) return { body, numbers: form.numbers };
+  if (form.isNew || form.copy) return { body, numbers: form.numbers, amounts: form.amounts };
   const names = form.groups.flat().filter(name => name in body && !same(body[name], form.base[name]));
   const lines = Object.fromEntries(form.tags.map(tag => [tag, linesOf(form, tag)]));
   return { body: pick(body, names), base: pick(form.base, names), lines };
+}
+
+/** Whether the form says the same as when it went out. */
+export function isAsSent(form: FormModel, { at: _, amounts: __, ...sent }: Partial<SentForm>): boolean {
+  const { amounts: ___, ...now } = sentOf(form, bodyOf(form));
+  return toJson(sent) === toJson(now);
 }
 
 /** Lines that the record has got since, of those that were added. */
@@ -130,7 +140,8 @@ export async function findSent(
   const stem = stemOf(api);
   if (!stem) return NOBODY;
   const get = `${stem}_getir`;
-  if (!sent.base) return tracesOf(call, { list: `${stem}_listele`, get, free: sent.numbers }, sent);
+  if (!sent.base)
+    return tracesOf(call, { list: `${stem}_listele`, get, free: sent.numbers, amounts: sent.amounts }, sent);
   const now = resultOf<Values>(await call(get, { key: opening.key }, { silent: true }));
   return now && changeIn(now, sent);
 }

@@ -12,7 +12,7 @@ import { ioOf } from '@/framework/form/formRoad';
 import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import { FormModel } from '@/framework/form/model';
 import type { FormOpenProps } from '@/framework/form/open';
-import { sentOf, sinceThen } from '@/framework/form/sent';
+import { isAsSent, sentOf, sinceThen } from '@/framework/form/sent';
 import type { Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { type Io, inPeriod, outside } from '@/framework/io';
@@ -359,7 +359,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   protected override async goesOn(form: FormModel, record: Row): Promise<boolean> {
     const sent = this.sent!.form!;
-    if (toJson(this.typed(form)) === toJson(sent)) return false;
+    if (isAsSent(form, sent)) return false;
     this.io.say(SINCE, 'Warning');
     this.sent = undefined;
     await this.draft?.forget();
