@@ -268,7 +268,9 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
   }
 
   const state = async () => ({
-    kept: (await isDone()) || (await road.isKept(app, typed)),
+    // The form can close in between: then nobody waits for its fields.
+    kept:
+      (await isDone()) || (await Promise.race([road.isKept(app, typed), page.waitForTimeout(1000)])) === true,
     saidSavedButIsNot: SAVED.test(await says()) && !booked(),
   });
   await expect.poll(state).toEqual({ kept: true, saidSavedButIsNot: false });
