@@ -1,5 +1,6 @@
 /** The demo company as the app's own tests call it, without a network, on good days and on bad ones. */
 import { data } from '@/core/data';
+import { clock, two } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { type Outcome, resultOf } from '@/core/webservice';
 import { writeJson } from './json.ts';
@@ -7,6 +8,19 @@ import type { Fault } from './switches.ts';
 import { createWorld } from './world.ts';
 
 type Args = Record<string, any>;
+
+/** What can become of a save, and whether it is stored then. */
+export const savingDays: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [
+  ['slow', 1],
+  ['refused', 0],
+  ['failed', 0],
+  ['silent', 0],
+  ['html', 0],
+  ['offline', 0],
+  ['cut', 1],
+  ['closed', 1],
+  ['lost', 1],
+];
 
 const refused = (code: number, text: string): Outcome => ({
   state: 'refused',
@@ -18,6 +32,7 @@ export function company(user = 'demo') {
   const world = createWorld();
   const login = (name: string) => world.answer('login', { username: name, password: name }).msg;
   let session_id = login(user);
+  let serial = 0;
 
   const answer = (method: string, args: Args, by = session_id): Outcome => {
     const sent = parseJson(writeJson({ session_id: by, firma_kodu: 1, donem_kodu: 2, ...args })) as Args;
@@ -69,6 +84,13 @@ export function company(user = 'demo') {
     unknown: () => world.unknown(),
     /** The server's clock stands there. */
     at: (clock: string) => world.set({ clock }),
+    /** Each on a minute of its own in this period, after all that the company has: records of the same second could be twins. */
+    later(): number {
+      serial++;
+      const time = `${two(18 + Math.floor(serial / 60))}:${two(serial % 60)}:00`;
+      world.set({ clock: `${clock().getFullYear()}-12-31 ${time}` });
+      return serial;
+    },
     /** What somebody else does meanwhile. */
     colleague: (method: string, args: Args, name = 'satis') => answer(method, args, login(name)),
     /** The app knows who works with it. */

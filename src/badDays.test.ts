@@ -10,8 +10,7 @@ import { testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { declaredScreens } from '../demo-server/declared.ts';
-import type { Fault } from '../demo-server/switches.ts';
-import { company } from '../demo-server/testing.ts';
+import { company, savingDays } from '../demo-server/testing.ts';
 
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
@@ -111,17 +110,7 @@ globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 
 describe.each(forms)('%s', (_, def) => {
-  test.each<[day: Fault['kind'] | 'offline', stored: 0 | 1]>([
-    ['slow', 1],
-    ['refused', 0],
-    ['failed', 0],
-    ['silent', 0],
-    ['html', 0],
-    ['offline', 0],
-    ['cut', 1],
-    ['closed', 1],
-    ['lost', 1],
-  ])('a new one, when the save is %s, is stored once', async (day, stored) => {
+  test.each(savingDays)('a new one, when the save is %s, is stored once', async (day, stored) => {
     const before = all(def).length;
     const count = () => all(def).length - before;
     let isOffline = day === 'offline';

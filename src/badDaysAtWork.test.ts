@@ -1,7 +1,6 @@
 /** What is stored with one tap at a table, a till, a shelf or a door, on bad days, against the demo company. */
 
 import { addVisit } from '@/accounts/routes/calls';
-import { clock, two } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
@@ -18,8 +17,7 @@ import { Collection } from '@/restaurant/payment/collection';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { ShelfWork } from '@/shelves/slips/shelfWork';
 import { OpenCount } from '@/warehouse/counts/openCount';
-import type { Fault } from '../demo-server/switches.ts';
-import { company } from '../demo-server/testing.ts';
+import { company, savingDays } from '../demo-server/testing.ts';
 
 jest.mock('expo-audio', () => ({}));
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
@@ -30,15 +28,10 @@ jest.spyOn(infoPanel, 'updatePanel').mockReturnValue();
 const there = company();
 there.enter();
 let serial = 0;
-/** Each on a minute of its own, after all that the company has. */
-function later(): void {
-  serial++;
-  there.at(`${clock().getFullYear()}-12-31 ${two(18 + Math.floor(serial / 60))}:${two(serial % 60)}:00`);
-}
 beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
   there.well();
-  later();
+  serial = there.later();
 });
 
 interface Work {
@@ -315,17 +308,7 @@ works.push({
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 
 describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked }) => {
-  test.each<[day: Fault['kind'] | 'offline', stored: 0 | 1]>([
-    ['slow', 1],
-    ['refused', 0],
-    ['failed', 0],
-    ['silent', 0],
-    ['html', 0],
-    ['offline', 0],
-    ['cut', 1],
-    ['closed', 1],
-    ['lost', 1],
-  ])('when its call is %s, it is stored once', async (day, arrives) => {
+  test.each(savingDays)('when its call is %s, it is stored once', async (day, arrives) => {
     const stored = day === 'offline' && waits ? 1 : arrives;
     let today: typeof day | undefined;
     const io = testIo({
@@ -381,7 +364,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
       there.fault({ kind: day, method });
       await go();
       stored += count() - before;
-      later();
+      serial = there.later();
     }
     expect([stored, io.asked.includes('Uyarı!')]).toEqual([3, false]);
   });

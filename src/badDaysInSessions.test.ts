@@ -1,5 +1,3 @@
-/** Records that the server holds while they are edited, on bad days, against the demo company. */
-import { clock, two } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import type { Call, Outcome } from '@/core/webservice';
 import { OpenDocument } from '@/documents/page/openDocument';
@@ -12,7 +10,7 @@ import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
 import { OpenService } from '@/service/form/openService';
 import type { Fault } from '../demo-server/switches.ts';
-import { company } from '../demo-server/testing.ts';
+import { company, savingDays } from '../demo-server/testing.ts';
 
 jest.mock('expo-audio', () => ({}));
 // A killed app holds no names.
@@ -21,15 +19,10 @@ jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release:
 const there = company();
 there.enter();
 let serial = 0;
-/** Each on a minute of its own, in this period, and after all that the company has. */
-function later(): void {
-  serial++;
-  there.at(`${clock().getFullYear()}-12-31 ${two(18 + Math.floor(serial / 60))}:${two(serial % 60)}:00`);
-}
 beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
   there.well();
-  later();
+  serial = there.later();
 });
 
 type Send = (method: string, args?: any) => Outcome;
@@ -176,17 +169,7 @@ describe.each(kinds)('$name', kind => {
     await form.settle();
   };
 
-  test.each<[day: Fault['kind'] | 'offline', saved: 0 | 1]>([
-    ['slow', 1],
-    ['refused', 0],
-    ['failed', 0],
-    ['silent', 0],
-    ['html', 0],
-    ['offline', 0],
-    ['cut', 1],
-    ['closed', 1],
-    ['lost', 1],
-  ])('when the save is %s, it is stored once', async (day, saved) => {
+  test.each(savingDays)('when the save is %s, it is stored once', async (day, saved) => {
     const before = rows(kind).length;
     const count = () => rows(kind).length - before;
     const { today, send } = moody(kind);
@@ -218,7 +201,7 @@ describe.each(kinds)('$name', kind => {
     await type(of, own, 'yeni');
     scan(record, kind, second);
     today.kind = day;
-    later();
+    serial = there.later();
     await record.save();
     expect([closed(), (await stored(kind))[own] === 'yeni']).toEqual([saved, saved]);
     if (!saved) await record.save();
@@ -358,11 +341,11 @@ describe.each(kinds)('$name', kind => {
     const theirs = await changing();
     await type(theirs, theirs.other, 'onların');
     scan(theirs.record, kind, second);
-    later();
+    serial = there.later();
     await theirs.record.save();
     await type(mine, mine.own, 'benim');
     scan(mine.record, kind);
-    later();
+    serial = there.later();
     await mine.record.save();
     expect([mine.closed(), mine.asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
     const now = await stored(kind);
@@ -377,10 +360,10 @@ describe.each(kinds)('$name', kind => {
     ] as const) {
       const [one, another] = [await changing(undefined, { 'Bu Arada Değişmiş': answer }), await changing()];
       await type(another, another.own, `onların ${answer}`);
-      later();
+      serial = there.later();
       await another.record.save();
       await type(one, one.own, `benim ${answer}`);
-      later();
+      serial = there.later();
       await one.record.save();
       expect([one.asked.includes('Bu Arada Değişmiş'), one.closed()]).toEqual([true, !!answer]);
       expect((await stored(kind))[one.own]).toBe(`${wins} ${answer}`);

@@ -1,7 +1,7 @@
 import { ownUser } from './behind';
 import { data } from './data';
 import { hasKey, type Key } from './keys';
-import { type CallOptions, type Outcome, webservice } from './webservice';
+import { type CallOptions, listArgs, type Outcome, webservice } from './webservice';
 
 interface Preference {
   _key: Key;
@@ -16,16 +16,14 @@ export const preferences = {
     if (!(await ownUser.read())) return { state: 'unknown', unsent: true };
     return webservice.call(
       'sis_kullanici_tercihi_listele',
-      {
+      listArgs({
         filters: [
           { field: '_key_sis_kullanici', operator: '=', value: data.kullaniciKey },
           { field: 'tercihkodu', operator: '=', value: tercihkodu },
         ],
-        sorts: '',
-        params: '',
         limit: 0,
         offset: 0,
-      },
+      }),
       options,
     );
   },
