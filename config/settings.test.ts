@@ -8,6 +8,10 @@ test('the examples in .env.example are right, apart from files that are only mad
   expect(faults.filter(fault => !/"keys\/.* has to be a (PEM )?file$/.test(fault))).toEqual([]);
 });
 
+test('what Expo’s own server sets stops nothing', () => {
+  expect(settingFaults({ EXPO_PUBLIC_PROJECT_ROOT: '/work' }, '.')).toEqual([]);
+});
+
 test.each([
   [{ EXPO_PUBLIC_SERVICE_DOMIAN: 'erp.example.com' }, 'no setting'],
   [{ EXPO_PUBLIC_SERVICE_DOMAIN: 'https://erp.example.com' }, 'a domain'],

@@ -56,6 +56,8 @@ export function settingFaults(given: Settings, root: string): string[] {
   const known = new Set([
     ...namesIn(readFileSync(join(root, '.env.example'), 'utf8')),
     ...Object.keys(versionSettings),
+    // Expo's own server tells the app by it where it stands.
+    'EXPO_PUBLIC_PROJECT_ROOT',
   ]);
   const isSet = (name: string) => !!given[name];
   return [
