@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
-import { useFrontScreen } from '@/core/navigation';
+import { navigation, useFrontScreen } from '@/core/navigation';
+import { isShown } from '@/ui/fields/shown';
 
 const hasMouse = () => matchMedia('(hover: hover) and (pointer: fine)').matches;
 const WRITES =
@@ -12,7 +13,7 @@ const places = new Map<string, HTMLElement>();
 
 const isFree = () => !document.activeElement || document.activeElement === document.body;
 const isSeen = (element: HTMLElement | undefined): element is HTMLElement =>
-  Boolean(element?.isConnected && element.checkVisibility());
+  Boolean(element && isShown(element));
 
 /** The search of a list, or the first field of a form that waits for something. */
 const firstPlace = () =>
@@ -25,6 +26,7 @@ export function useFocusPlace(): void {
   const front = useFrontScreen();
   useEffect(() => {
     if (!front || !hasMouse()) return;
+    for (const id of places.keys()) if (!navigation.isOpen(id)) places.delete(id);
     const begun = Date.now();
     const remember = ({ target }: FocusEvent) => {
       const inScreen = target instanceof HTMLElement && target.closest('main, [role=main]');

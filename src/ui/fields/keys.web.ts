@@ -1,4 +1,5 @@
 import { translate } from '@/core/translate';
+import { isShown } from './shown';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
 const LIST = '[data-testid=list-page]';
@@ -40,7 +41,7 @@ export function listenToKeys(): () => void {
   return () => document.removeEventListener('keydown', onKey, true);
 }
 
-const seen = (elements: Iterable<HTMLElement>) => [...elements].filter(one => one.checkVisibility());
+const seen = (elements: Iterable<HTMLElement>) => [...elements].filter(isShown);
 
 function save(): void {
   const buttons = seen(document.querySelectorAll<HTMLElement>('button:not([disabled])'));

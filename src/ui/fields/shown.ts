@@ -1,0 +1,2 @@
+/** Whether it takes any room on the page: what stands in a covered screen doesn't. Older Safaris have no method for it. */
+export const isShown = (element: Element): boolean => element.getClientRects().length > 0;
