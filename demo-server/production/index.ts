@@ -119,7 +119,7 @@ export const area: Area = {
           baslangicsaati_plan bitistarihi_plan bitissaati_plan`,
         'm_kalemler:ure_is_emri İş Emirleri': `isemrikodu aciklama durum _key_ure_is_istasyonu baslangictarihi_plan
           baslangicsaati_plan`,
-        'm_satislar:ure_uretim_emri_satis Bağlı Siparişler': 'fisbilgi stokbilgi siptarih tur fis',
+        'm_satislar:ure_uretim_emri_satis Bağlı Siparişler': 'fisbilgi stokbilgi siptarih tur',
       },
     ],
     ure3101: [
@@ -161,7 +161,6 @@ export const area: Area = {
     fisbilgi         Sipariş
     siptarih         Sipariş Tarihi
     tur              Türü
-    fis              Belge Kalemi
     miktar_plan      Miktar (Plan)     numeric
     miktar_gercek    Miktar (Gerçek)   numeric
     miktar_kismi     Miktar (Kısmi)    numeric

@@ -180,7 +180,7 @@ function ChatConversationRow({ row }: { row: Conversation }) {
       >
         <Portrait address={row.aws_url} group={!!row.turu} size={50} />
         <View style={styles.texts}>
-          <Text numberOfLines={1} style={styles.name}>
+          <Text numberOfLines={2} style={styles.name}>
             {name}
             <Text style={styles.login}>{`  ${loginOf(row)}`}</Text>
           </Text>

@@ -163,7 +163,7 @@ function Head({ account, address, photo }: { account: Row; address?: Row; photo?
           style={styles.round}
         />
       </View>
-      <View style={styles.row}>
+      <View style={[styles.row, styles.ways]}>
         <NuvButton
           text={translate._('Haritada Göster')}
           icon="map"
@@ -375,6 +375,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   left: { textAlign: 'left' },
   short: { fontSize: fonts.FONTSIZESMALLTEXT },
+  ways: { flexWrap: 'wrap' },
   way: { flexGrow: 1, borderWidth: 1, borderColor: colors.BORDERCOLOR },
   wide: { flexGrow: 2 },
   movements: { borderWidth: 1, borderColor: colors.BORDERCOLOR },

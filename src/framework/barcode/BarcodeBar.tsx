@@ -1,5 +1,5 @@
 import { type RefObject, useRef, useState } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { PixelRatio, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
@@ -80,7 +80,7 @@ async function definitions(): Promise<Definition[]> {
 /** Of the row of buttons, in pixels: what lies beside it, a button without a text, and one with. */
 const EDGES = 16;
 const ICON = 54;
-const widthOf = (text: string) => 28 + Math.round(8.2 * text.length);
+const widthOf = (text: string) => 28 + Math.round(8.2 * PixelRatio.getFontScale() * text.length);
 
 /** Those that the row has room for; behind the last one stands the way to the others. */
 function fitting(buttons: readonly BarButton[], room: number): BarButton[] {

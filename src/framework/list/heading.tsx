@@ -13,7 +13,7 @@ export const heading = <L,>(
     if (!title && !code) return null;
     return (
       <View style={styles.line}>
-        <Text style={styles.title} numberOfLines={1}>
+        <Text style={styles.title} numberOfLines={3}>
           {title}
         </Text>
         <Text style={styles.code}>{code}</Text>
@@ -31,5 +31,11 @@ const styles = StyleSheet.create({
     backgroundColor: colors.PAGEBACKGROUNDLIGHT,
   },
   title: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
-  code: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  code: {
+    flexShrink: 1,
+    maxWidth: '50%',
+    textAlign: 'right',
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.LISTGRAYDARK,
+  },
 });

@@ -12,9 +12,10 @@ import {
 import { colors } from '@/core/colors';
 import { Icon } from '@/ui/buttons/Icon';
 import { columnWidth, isDesk } from '@/ui/page/columns';
+import { textWidth } from '@/ui/page/textWidth';
 import { type CellStyle, linesOf, NONE, type RowDesign, type RowDesignCell, SLOTS } from './design';
 import type { FieldTypeMap } from './fields';
-import { shareOut, widthOf } from './shares';
+import { shareOut } from './shares';
 import { type CellOptions, cellText, unbroken } from './text';
 
 /** The designs' own colours, in a shade that can be read on a row. What is stored keeps its colour. */
@@ -42,7 +43,7 @@ export const textStyle = ({ color = 'black', fontSize = 14, flex, ...style }: Ce
   color: LEGIBLE[color] ?? color,
   fontSize: Math.max(SMALLEST, Number(fontSize) || 14),
   // Without a share of its own a cell is as wide as its text.
-  ...(flex === undefined ? { flexShrink: 1 } : { flexGrow: flex, flexShrink: 1, flexBasis: 0 }),
+  ...(flex === undefined ? { flexShrink: 1 } : { flexGrow: flex, flexShrink: 1, flexBasis: 0, minWidth: 0 }),
 });
 
 interface DesignedRowProps extends CellOptions {
@@ -89,8 +90,8 @@ export function DesignedRow({
         {lines.map((cells, r) => (
           <View key={r} style={[styles.line, { paddingVertical }, flat && styles.table]}>
             {drawn(cells, item => cellText(item, row, types, { line, currency }), width, flat).map(
-              ({ text, style, wraps }, c) => (
-                <Text key={c} numberOfLines={wraps ? 2 : 1} style={style}>
+              ({ text, style, lines }, c) => (
+                <Text key={c} numberOfLines={lines} style={style}>
                   {text}
                 </Text>
               ),
@@ -120,30 +121,42 @@ function drawn(
   width: number,
   flat: boolean,
 ) {
-  const result = cells.map(item => ({
+  let result = cells.map(item => ({
     text: unbroken(textOf(item).trim()),
     style: textStyle(item.style),
-    wraps: false,
+    lines: 1,
   }));
   if (cells.some(item => item.style.flex === undefined)) return result;
-  const needs = result.map(({ text, style }) =>
-    text ? widthOf(text, style.fontSize!, style.fontWeight === 'bold') + GAP : 0,
-  );
+  const widthOf = ({ style }: (typeof result)[number], text: string) =>
+    text ? textWidth(text, style.fontSize!, style.fontWeight === 'bold') + GAP : 0;
+  const longestWord = (one: (typeof result)[number]) =>
+    Math.max(...one.text.split(' ').map(word => widthOf(one, word)));
+  // Smaller letters are easier to read than a number that goes on below.
+  const room = width / result.reduce((sum, one) => sum + longestWord(one), 0);
+  if (room < 1)
+    result = result.map(({ style, ...one }) => ({
+      ...one,
+      style: { ...style, fontSize: style.fontSize! * Math.max(LEAST, room) },
+    }));
+  const needs = result.map(one => widthOf(one, one.text));
+  const words = result.map(longestWord);
   const shares = shareOut(
     cells.map(item => Number(item.style.flex) || 0),
     // A name may go on below before it moves the columns of a table.
     needs.map((need, at) => (flat && /\p{L} /u.test(result[at]!.text) ? need * 0.6 : need)),
     width,
+    words,
   );
   return result.map((cell, at) => ({
     ...cell,
     style: { ...cell.style, flexGrow: shares[at] },
-    // A long name goes on below.
-    wraps: needs[at]! > shares[at]!,
+    // A long name goes on below, and a code is never cut.
+    lines: words[at]! > shares[at]! ? 3 : needs[at]! > shares[at]! ? 2 : 1,
   }));
 }
 
 const GAP = 6;
+const LEAST = 0.8;
 /** Between the columns of a table. */
 const APART = 14;
 

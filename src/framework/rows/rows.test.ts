@@ -40,6 +40,7 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['_key', { _key: 9007199254740993n }, '9007199254740993'],
   ['"Bel.:"+kod', { kod: '' }, ''],
   ['"Bel.:"+kod', {}, ''],
+  ['"(Fat)"+kod', {}, ''],
   ['"Bel.:"+kod', { kod: 'B-1' }, 'Bel.: B-1'],
   ['"("+gun+")" sayi', { gun: 0 }, ''],
   ['"("+gun+")" sayi', { gun: 3 }, '( 3 )'],
@@ -73,11 +74,12 @@ test('a stored design comes back as it was; what can’t be read is no design', 
     expect(readDesign(broken)).toBeNull();
 });
 
-test.each<[why: string, shares: number[], needs: number[], widths: number[]]>([
-  ['all fit: the design’s columns', [1, 1, 2], [50, 60, 100], [100, 100, 200]],
-  ['a cut text takes what is free', [1, 1, 1], [60, 190, 70], [105, 190, 105]],
-  ['too much for one line: short ones stay whole', [5, 1], [600, 80], [320, 80]],
-  ['all too long', [1, 3], [500, 500], [200, 200]],
-])('%s', (_, shares, needs, widths) => {
-  expect(shareOut(shares, needs, 400)).toEqual(widths);
+test.each<[why: string, shares: number[], needs: number[], least: number[], widths: number[]]>([
+  ['all fit: the design’s columns', [1, 1, 2], [50, 60, 100], [0, 0, 0], [100, 100, 200]],
+  ['a cut text takes what is free', [1, 1, 1], [60, 190, 70], [0, 0, 0], [105, 190, 105]],
+  ['too much for one line: short ones stay whole', [5, 1], [600, 80], [0, 0], [320, 80]],
+  ['all too long', [1, 3], [500, 500], [0, 0], [200, 200]],
+  ['a name gives way to a code that can’t be broken', [1, 1], [210, 240], [60, 240], [160, 240]],
+])('%s', (_, shares, needs, least, widths) => {
+  expect(shareOut(shares, needs, 400, least)).toEqual(widths);
 });

@@ -1,19 +1,20 @@
-/** Room that a text takes on one line, as near as one gets without drawing it. */
-export function widthOf(text: string, fontSize: number, bold = false): number {
-  let ems = 0;
-  for (const letter of text.trim()) {
-    if (/[ \u00a0.,:;'|!()\-/ıiIİljtfr]/.test(letter)) ems += 0.32;
-    else ems += /[A-ZÇĞÖŞÜ%@mw₺]/.test(letter) ? 0.7 : 0.57;
+function shortFirst(needs: number[], width: number): number[] {
+  const result = needs.map(() => 0);
+  let left = width;
+  const order = needs.map((_, at) => at).sort((a, b) => needs[a]! - needs[b]!);
+  for (const [i, at] of order.entries()) {
+    result[at] = Math.min(needs[at]!, left / (order.length - i));
+    left -= result[at]!;
   }
-  return ems * fontSize * (bold ? 1.07 : 1);
+  return result;
 }
 
 /**
  * How a line's width is shared out. The design's shares hold as long as every text fits, so that columns stand under
- * each other; a text that would be cut takes what its neighbours leave free. Where there isn't enough for all, the
- * short texts, mostly codes and amounts, stay whole.
+ * each other; a text that would be cut takes what its neighbours leave free. Where there isn't enough for all, nobody
+ * gets less than its longest word, `least`, and the short texts, mostly codes and amounts, stay whole.
  */
-export function shareOut(shares: number[], needs: number[], width: number): number[] {
+export function shareOut(shares: number[], needs: number[], width: number, least: number[]): number[] {
   const total = needs.reduce((sum, need) => sum + need, 0);
   const result = shares.map(() => 0);
   let open = shares.map((_, at) => at);
@@ -24,9 +25,13 @@ export function shareOut(shares: number[], needs: number[], width: number): numb
     open = open.filter(other => other !== at);
   };
   if (total > width) {
-    for (const at of [...open].sort((a, b) => needs[a]! - needs[b]!))
-      settle(at, Math.min(needs[at]!, left / open.length));
-    return result;
+    const words = shortFirst(least, width);
+    const free = width - words.reduce((sum, size) => sum + size, 0);
+    const more = shortFirst(
+      needs.map((need, at) => Math.max(0, need - words[at]!)),
+      free,
+    );
+    return words.map((size, at) => size + more[at]!);
   }
   for (;;) {
     const sum = open.reduce((all, at) => all + shares[at]!, 0);

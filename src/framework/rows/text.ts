@@ -36,8 +36,8 @@ const isIdle = (parts: string[], at: number) =>
   SEPARATOR.test(parts[at]!) &&
   !(parts[at - 1]!.trim() && parts[at + 1]!.trim());
 
-/** "Bel.:" or "( 0 )" says nothing: words around a value go with it. */
-const NAMES = /[:(]\s*$/;
+/** "Bel.:", "(Fat)" or "( 0 )" says nothing: words around a value go with it. */
+const NAMES = /[:(]\s*$|^\s*\(.+\)\s*$/;
 
 const SAYS_CURRENCY = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
 

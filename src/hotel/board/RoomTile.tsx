@@ -69,7 +69,7 @@ function Guests({ room }: { room: Room }) {
   ];
   return (
     <>
-      <Text numberOfLines={1} style={styles.name}>
+      <Text numberOfLines={2} style={styles.name}>
         {room.misafiradisoyadi}
       </Text>
       <View style={styles.line}>
@@ -86,7 +86,7 @@ function Guests({ room }: { room: Room }) {
           <Text style={styles.text}>{Math.trunc(Number(room.geceleme) || 0)}</Text>
         </View>
       </View>
-      <Text numberOfLines={1} style={styles.text}>
+      <Text numberOfLines={2} style={styles.text}>
         {showDay(room.gelistarihi?.slice(0, 10))} – {showDay(room.ayrilistarihi?.slice(0, 10))}
       </Text>
     </>

@@ -66,10 +66,10 @@ function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?:
       )}
       <Pressable role="button" disabled={!!waits} onPress={() => onOpen(line)} style={styles.texts}>
         <Text
-          numberOfLines={1}
+          numberOfLines={2}
           style={styles.name}
         >{`${countText(line.miktar)} X ${line.stokaciklamasi}`}</Text>
-        <Text numberOfLines={1} style={styles.detail}>
+        <Text numberOfLines={2} style={styles.detail}>
           {[
             `${showNumber(line.birimfiyati, 2)} ${currencyName(house, line._key_sis_doviz)}`,
             ...details,

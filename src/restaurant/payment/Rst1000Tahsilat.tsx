@@ -165,10 +165,9 @@ function Amounts({ collection }: { collection: Collection }) {
       </View>
       <View>
         <Text style={styles.label}>{translate._('Kalan')}</Text>
-        <Text
-          role="status"
-          style={[styles.left, amount(bill.left).eq(0) && styles.settled]}
-        >{`${money(bill.left)} TL`}</Text>
+        <Text role="status" style={[styles.left, amount(bill.left).eq(0) && styles.settled]}>
+          {`${money(bill.left)} TL`.replace(/ /g, '\u00a0')}
+        </Text>
       </View>
     </View>
   );
@@ -291,6 +290,8 @@ const styles = StyleSheet.create({
   },
   amounts: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
+    columnGap: 12,
     justifyContent: 'space-between',
     padding: 12,
     borderRadius: 8,

@@ -87,12 +87,12 @@ function Line({ open, added, line, isPicked }: LineProps) {
         style={styles.texts}
       >
         <View style={styles.first}>
-          <Text numberOfLines={1} style={styles.name}>
+          <Text numberOfLines={2} style={styles.name}>
             {line.stokadi}
           </Text>
-          <Text style={styles.sum}>{`${showNumber(ownAmount(line), 2)} ${line.dovizadi || 'TL'}`}</Text>
+          <Text style={styles.sum}>{`${showNumber(ownAmount(line), 2)}\u00a0${line.dovizadi || 'TL'}`}</Text>
         </View>
-        <Text numberOfLines={1} style={styles.detail}>
+        <Text numberOfLines={2} style={styles.detail}>
           {details.join(' · ')}
         </Text>
         {notes ? (

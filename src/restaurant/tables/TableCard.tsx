@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
@@ -48,6 +48,7 @@ export const TableCard = memo(function TableCard({
   onLongPress,
 }: Props) {
   const { order } = table;
+  const { fontScale } = useWindowDimensions();
   const advance = order && paidInAdvance(order);
   const mark = paying ? PAYING[paying] : waiting && WAITING[waiting];
   const state = order ? `₺ ${money(order.siparistutari)}` : translate._('Boş');
@@ -90,8 +91,8 @@ export const TableCard = memo(function TableCard({
           {amount(advance).gt(0) ? (
             <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${money(advance)} ₺`}</Text>
           ) : null}
-          <Text numberOfLines={1} style={[styles.sum, width < 110 && styles.narrow]}>
-            {state}
+          <Text style={[styles.sum, width < 110 * fontScale && styles.narrow]}>
+            {state.replaceAll(' ', '\u00a0').replace('\u00a0', ' ')}
           </Text>
         </>
       ) : null}
@@ -101,7 +102,7 @@ export const TableCard = memo(function TableCard({
 
 const styles = StyleSheet.create({
   card: {
-    height: 96,
+    minHeight: 96,
     padding: 8,
     borderRadius: 10,
     borderWidth: 2,

@@ -24,6 +24,7 @@ import { infoPanel } from '@/core/info';
 import { decimalMark } from '@/core/numbers';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
+import { textWidth } from '../page/textWidth';
 import { TypedKeys } from '../scanner/pace';
 import { editing, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
@@ -186,13 +187,6 @@ type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
     input: TextInputProps;
   };
 
-/** About how wide a text is drawn: what is longer than its line can be read in full below it. */
-const widthOf = (text: string) => {
-  const narrow = text.match(/[ijlıtfrI.,:;'|() -]/g)?.length ?? 0;
-  const wide = text.match(/[A-ZÇĞİÖŞÜmw@%]/g)?.length ?? 0;
-  return fonts.FONTSIZETEXT * (0.55 * text.length - 0.25 * narrow + 0.15 * wide);
-};
-
 function TextBody(p: BodyProps) {
   if (!useContext(Reading)) return <TypeBody {...p} />;
   const text = p.unit && p.text ? `${p.text}\u00a0${p.unit}` : p.text;
@@ -242,7 +236,9 @@ function TypeBody(p: BodyProps) {
   const width = useRef(Number.POSITIVE_INFINITY);
   const [isCut, setIsCut] = useState(false);
   // Kept in place of the width, which would have every field drawn a second time.
-  const judge = () => setIsCut(!multiline && !secureTextEntry && widthOf(p.text) > width.current);
+  // What is longer than its line can be read in full below it.
+  const judge = () =>
+    setIsCut(!multiline && !secureTextEntry && textWidth(p.text, fonts.FONTSIZETEXT) > width.current);
   useEffect(judge, [p.text]);
   const isLine = !multiline && !p.keepFocus;
   useLayoutEffect(() => {

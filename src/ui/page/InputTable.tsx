@@ -1,5 +1,5 @@
 import { type ComponentRef, type ReactNode, useRef, useState } from 'react';
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
@@ -29,11 +29,11 @@ interface Props<R, C> {
 }
 
 const WIDTH = 84;
-/** The least that shows four digits: columns become narrower when all of them find room that way. */
+/** The least that shows four digits: columns become narrower when all of them and their titles find room that way. */
 const NARROW = 60;
 /** The titles at the left take what the longest of them needs, up to two lines of it. */
-const titleWidth = (titles: readonly string[]) =>
-  Math.min(120, Math.max(48, ...titles.map(title => 20 + 9 * title.length)));
+const titleWidth = (titles: readonly string[], letters: number) =>
+  Math.min(120 * letters, Math.max(48, ...titles.map(title => 20 + 10 * letters * title.length)));
 
 /**
  * Inputs in rows and columns: sizes against colours, days against persons, units against prices. It scrolls both
@@ -43,11 +43,14 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
   const { rows, columns } = p;
   const titles = useRef<ComponentRef<typeof ScrollView>>(null);
   const isNamed = rows.some(row => row.title);
-  const left = { width: titleWidth([p.corner ?? '', ...rows.map(row => row.title)]) };
+  const letters = useWindowDimensions().fontScale;
+  const left = { width: titleWidth([p.corner ?? '', ...rows.map(row => row.title)], letters) };
   const [room, setRoom] = useState(0);
   const share = Math.floor((room - (isNamed ? left.width : 0)) / columns.length);
+  const words = columns.flatMap(({ title }) => translate._(title).split(' '));
+  const least = Math.max(NARROW, ...words.map(word => 12 + 9 * letters * word.length));
   const width = (column: C) => ({
-    width: column.width ?? (share >= NARROW ? Math.min(WIDTH, share) : WIDTH),
+    width: column.width ?? (share >= least ? Math.min(WIDTH * letters, share) : WIDTH * letters),
   });
   return (
     <FieldChain>

@@ -14,6 +14,7 @@ import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
 import { finishEditing } from '../fields/editing';
 import type { FieldAction } from '../fields/Field';
+import { textWidth } from './textWidth';
 
 /** Grows with the screen, and is never lower than a thumb needs. */
 function navbarHeight(screenHeight: number): number {
@@ -21,6 +22,9 @@ function navbarHeight(screenHeight: number): number {
   if (screenHeight > 1000) return 80;
   return screenHeight > 700 ? 60 : 48;
 }
+
+const BUTTON = 48;
+const EDGES = 8;
 
 interface Props {
   title: string;
@@ -34,10 +38,14 @@ interface Props {
 
 /** The bar at the top of a screen: back and title at the left, actions at the right. */
 export function NuvNavbar({ title, onBack, actions = [], children, style }: Props) {
-  const minHeight = navbarHeight(useWindowDimensions().height);
+  const window = useWindowDimensions();
+  const minHeight = navbarHeight(window.height);
+  const text = translate._(title);
+  const room = window.width - EDGES - BUTTON * (actions.length + (onBack ? 1 : 0));
+  const isLong = textWidth(text, fonts.FONTSIZENAVBAR, true) > room;
   const heading = (
-    <Text role="heading" numberOfLines={1} style={styles.title}>
-      {translate._(title)}
+    <Text role="heading" numberOfLines={isLong ? 2 : 1} style={[styles.title, isLong && styles.long]}>
+      {text}
     </Text>
   );
   return (
@@ -83,6 +91,7 @@ const styles = StyleSheet.create({
   left: { flex: 1, justifyContent: 'center', paddingRight: 8 },
   alone: { paddingLeft: 16 },
   title: { fontSize: fonts.FONTSIZENAVBAR, fontWeight: 'bold', color: colors.TEXTLIGHT },
-  button: { width: 48, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
+  long: { fontSize: fonts.FONTSIZETEXT },
+  button: { width: BUTTON, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   pressed: { backgroundColor: '#0b628c' },
 });
