@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
+import { useRoomBeside } from '../page/columns';
 
 /**
  * The contract between a field and whoever holds its value, the same for every kind.
@@ -75,7 +76,8 @@ export const Reading = createContext<false | 'text' | 'lead' | 'code'>(false);
 /** Label, frame, actions at the right end and the lines below: what all fields share. */
 export function FieldShell(p: ShellProps) {
   const reading = useContext(Reading);
-  const beside = p.beside && reading !== 'lead';
+  const roomy = useRoomBeside();
+  const beside = p.beside && reading !== 'lead' && (reading || roomy);
   const label = p.hideLabel ? null : (
     <Text
       style={[

@@ -9,6 +9,12 @@ export const isDesk = (width: number): boolean => width >= 1200;
 
 export const columnWidth = (width: number): number => width / columnsOf(width);
 
+/** In large letters on a small phone a label beside its field would leave no room for what is typed. */
+export function useRoomBeside(): boolean {
+  const { width, fontScale } = useWindowDimensions();
+  return columnWidth(width) / fontScale >= 290;
+}
+
 /** A phone on its side has no height to give away. */
 export function useLow(): boolean {
   const { width, height } = useWindowDimensions();
