@@ -12,10 +12,10 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { Awaited } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { columnsOf, isDesk } from '@/ui/page/columns';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyBeside } from '../records/currencies';
 import { DesignedRow } from '../rows/DesignedRow';
@@ -37,7 +37,8 @@ interface Props {
 export function NuvListPageView({ model, state }: Props) {
   const { rows, phase, design, types, selected, c } = state;
   const { width } = useWindowDimensions();
-  if (phase === 'first') return <NuvSpinnerWithoutModal _text={resolve(model.body.title, state.c)} />;
+  if (phase === 'first')
+    return <Awaited text={resolve(model.body.title, state.c)} onRetry={() => void model.retry()} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
   // Rows draw anew for these alone, not for every page that arrives.

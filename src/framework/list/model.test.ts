@@ -91,6 +91,7 @@ async function open(
 beforeEach(() => {
   data.loginSerial++;
 });
+afterEach(() => void jest.useRealTimers());
 
 describe('loading', () => {
   test('pages follow one another, one at a time, and repeated rows show once', async () => {
@@ -129,6 +130,28 @@ describe('loading', () => {
     await calls[0]!.answer(rowsFrom(0, 3));
     expect(calls).toHaveLength(1);
     expect(list.state.foot).toBe('end');
+  });
+
+  test('rows don’t wait for a field list that stays out; what was typed is asked for anew when it comes', async () => {
+    jest.useFakeTimers();
+    const settle = () => jest.advanceTimersByTimeAsync(3000);
+    let describe = (_: unknown) => {};
+    const { service, calls } = fakeServer({
+      getFields: () => new Promise<any>(resolve => (describe = resolve)),
+    });
+    const opening: Opening = { mode: 'list', part: {}, search: '1.3.2026', chosen: [], props: {} };
+    const shared: Shared = { componentId: 'x', opening, dialect: 'class', chosen: {} };
+    const list = new ListModel({ ...brands, search: ['gun'] }, 'Scf2190', shared, service);
+    list.show();
+    await settle();
+    void calls[0]!.answer(rowsFrom(0, 2));
+    await settle();
+    expect(list.state.rows).toHaveLength(2);
+    const day = { fieldname: 'filtre.gun', tablefieldtype: 'date', title: 'Gün' };
+    describe([{ alanlar: [{ fieldname: 'filtre.__tablotercihleri', widgettype: 'combo' }, day] }]);
+    await settle();
+    const asked = calls.map(({ request }) => request.params.__whereOR[0].OR[0].AND[0][1]);
+    expect(asked).toEqual(['1.3.2026', '2026-03-01']);
   });
 
   test('a page that brings only known rows, since others add records, is no end', async () => {

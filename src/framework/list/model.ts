@@ -94,6 +94,19 @@ const rightsOf = (rights: Rights): Record<keyof Rights, boolean> => ({
   remove: can(rights.remove),
 });
 
+/** Rows don't wait longer for what is said about them: their types, the user's design. It is taken in when it comes. */
+const DESCRIBED_MS = 2500;
+
+const inTime = async (work: Promise<void>): Promise<boolean> => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<boolean>(resolve => {
+    timer = setTimeout(() => resolve(false), DESCRIBED_MS);
+  });
+  const isDone = await Promise.race([work.then(() => true), late]);
+  clearTimeout(timer);
+  return isDone;
+};
+
 /** Key of the option for another period. */
 const PERIOD = 'donem';
 
@@ -113,9 +126,11 @@ export class ListModel {
   private offset = 0;
   private ready: Promise<void> = Promise.resolve();
   private opened = false;
+  private openings = 0;
   /** `load` and the options' first values are there. */
   private loaded = false;
   private described = false;
+  private describing = false;
   /** The query of the rows shown. */
   private asked = '';
   private known = new Set<string>();
@@ -246,16 +261,20 @@ export class ListModel {
 
   private async open(): Promise<void> {
     const { shared, body } = this;
+    const mine = ++this.openings;
     if (!this.rights.list && shared.dialect === 'functional') return this.set({ phase: 'noRight' });
     this.set({ phase: 'first' });
     let borrowed = false;
     try {
       shared.loading ??= shared.load?.(this.context) ?? Promise.resolve(undefined);
       const loaded = await shared.loading;
+      if (mine !== this.openings) return;
       this.renew({ loaded });
       borrowed = body.load !== undefined && body.load !== shared.load;
       if (borrowed) this.renew({ loaded: { ...(await body.load!(this.context)), ...loaded } });
+      if (mine !== this.openings) return;
     } catch (error) {
+      if (mine !== this.openings) return;
       const reasons = [(error as Error).message];
       // A tab that can't be used leaves the others alone.
       if (error instanceof Leave && !borrowed) return this.set({ phase: 'left', reasons });
@@ -272,8 +291,13 @@ export class ListModel {
     await this.reload();
   }
 
-  /** After a failure, whatever it was that failed. */
-  retry = (): Promise<void> => (this.loaded ? this.reload() : this.open());
+  /** After a failure, or when an answer is overdue: whatever is still missing is asked for again. */
+  retry = (): Promise<void> => {
+    if (this.describing) this.described = false;
+    if (this.loaded) return this.reload();
+    this.shared.loading = undefined;
+    return this.open();
+  };
 
   /** A new object for each change, so that whoever draws from it draws again. */
   private renew(change: Partial<Ctx> = {}): void {
@@ -300,11 +324,13 @@ export class ListModel {
   private async describe(): Promise<void> {
     const { memory, service } = this;
     this.described = true;
+    this.describing = true;
     const [fields, stored, searched] = await Promise.all([
       memory.fields ?? this.fieldList(),
       memory.design ? undefined : service.getListDesign(this.stateKey),
       memory.searched ?? this.readSearched(),
     ]);
+    this.describing = false;
     memory.fields = fields ?? undefined;
     memory.searched = searched;
     this.described = Boolean(fields) || this.body.template === false;
@@ -480,8 +506,9 @@ export class ListModel {
     this.set(
       same && this.state.rows.length ? { refreshing: true } : { rows: [], phase: 'first', foot: 'loading' },
     );
-    // What the user typed can only be asked for once the fields are known.
-    if (this.state.search || this.state.filters.length) await this.ready;
+    // What the user typed is asked for as the fields want it, or once more when they are known.
+    if ((this.state.search || this.state.filters.length) && !(await inTime(this.ready)))
+      void this.ready.then(() => this.show());
     if (run === this.run) await this.page(run);
   }
 
@@ -519,7 +546,7 @@ export class ListModel {
     this.asked = this.signature();
     if (!request) return this.set({ phase: 'ready', rows: [], foot: 'end', refreshing: false });
     const answer = await this.service.page(this.body.method, request, PAGE, offset);
-    if (first) await this.ready;
+    if (first) await inTime(this.ready);
     if (run !== this.run) return;
     // A server that doesn't let itself be searched so widely has answered already: there is nothing.
     const denied = answer.state === 'refused' && first && this.wide;

@@ -7,6 +7,7 @@ import {
   type Outcome,
   resultOf,
   rowsOf,
+  SHORT_LIMIT,
   webservice,
 } from '@/core/webservice';
 import type { ListFieldGroups } from '../rows/fields';
@@ -14,7 +15,7 @@ import { getListDesign } from '../rows/stored';
 import type { ListRequest } from './request';
 import { type Params, type Row, Unread } from './types';
 
-const silent = { silent: true };
+const silent = { silent: true, ms: SHORT_LIMIT };
 
 /** What an open list asks of the server. Tests bring their own. */
 export const listService = {

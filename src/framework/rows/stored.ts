@@ -3,6 +3,7 @@ import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { preferences } from '@/core/preferences';
+import { SHORT_LIMIT } from '@/core/webservice';
 import type { RowDesign } from './design';
 
 /** Base64 of the text's UTF-8 bytes: the form in which the server keeps a preference. */
@@ -34,7 +35,7 @@ interface StoredDesign {
 async function lookUp(screenKey: string, silent: boolean): Promise<StoredDesign | undefined> {
   // Their key is part of the code.
   if (!(await ownUser.read())) return undefined;
-  const answer = await preferences.read(codeOf(screenKey), { silent });
+  const answer = await preferences.read(codeOf(screenKey), { silent, ms: SHORT_LIMIT });
   if (answer.state !== 'done') return undefined;
   const first = answer.reply.result?.[0];
   return { design: first ? readDesign(first.tercih) : null, key: first?._key ?? null };
