@@ -32,7 +32,19 @@ export function Failed({
 
 const PATIENCE_MS = 5000;
 
-/** What is needed to go on: after a while the user may ask for it anew, or turn back. */
+/** Whether one has been waiting for a while: then the user may ask anew, or turn back. */
+export function useLongWait(waits = true): boolean {
+  const [long, setLong] = useState(false);
+  useEffect(() => {
+    setLong(false);
+    if (!waits) return;
+    const timer = setTimeout(() => setLong(true), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, [waits]);
+  return long;
+}
+
+/** What is needed to go on. */
 export function Awaited({
   text,
   onRetry,
@@ -42,11 +54,7 @@ export function Awaited({
   onRetry: () => void;
   onGiveUp?: () => void;
 }) {
-  const [long, setLong] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setLong(true), PATIENCE_MS);
-    return () => clearTimeout(timer);
-  }, []);
+  const long = useLongWait();
   return (
     <View style={styles.page}>
       <NuvSpinnerWithoutModal _text={text} />

@@ -3,10 +3,11 @@ import { ActivityIndicator, ScrollView, StyleSheet, Text, useWindowDimensions, V
 import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
 import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type Io, inPeriod, outside } from '@/framework/io';
-import { Failed } from '@/shell/ScreenState';
+import { Awaited, Failed, useLongWait } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useWayOut } from '@/ui/dialogs/leaving';
@@ -21,6 +22,7 @@ import type { FormModel, PageView } from './model';
 import { type FormOpenProps, OpenForm } from './open';
 import type { Action, Form, FormDef } from './types';
 import { useForm } from './useForm';
+import type { Waits } from './waits';
 
 type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; io?: Io };
 
@@ -47,13 +49,14 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
       <NuvNavbar title={open.title} onBack={leave}>
         {stage.at === 'ready' ? <ActionsButton form={stage.form} /> : null}
       </NuvNavbar>
-      {stage.at === 'loading' ? <Loading title={open.title} /> : null}
-      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void open.load()} /> : null}
+      {stage.at === 'loading' ? <Awaited text={open.title} onRetry={open.again} /> : null}
+      {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={open.again} /> : null}
       {stage.at === 'ready' ? (
         <Ready
           form={stage.form}
           page={open.page}
           saving={saving}
+          waits={open.waits}
           problem={problem}
           onCheck={doubt ? () => open.check() : undefined}
           isUnsaved={() => stage.form.isTouched}
@@ -70,6 +73,8 @@ interface ReadyProps {
   form: FormModel;
   page: Cell<string | undefined>;
   saving: boolean;
+  /** Where a save can be left to itself when the server doesn't answer. */
+  waits?: Waits;
   problem: string;
   /** Shows the list that tells whether a save went through. */
   onCheck?: () => void;
@@ -111,6 +116,8 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
       style={low ? styles.saveInBar : styles.save}
     />
   );
+  // What stands above the button needn't stand in the bar as well.
+  useEffect(() => infoPanel.takeBack(problem), [problem]);
   const others = viewOnly ? null : <Buttons form={form} onSave={onSave} />;
 
   return (
@@ -146,7 +153,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
           {others}
         </View>
       )}
-      {saving ? <Saving /> : null}
+      {saving ? <Saving waits={p.waits} /> : null}
     </>
   );
 }
@@ -243,12 +250,27 @@ export const Loading = ({ title }: { title: string }) => (
   </View>
 );
 
-export const Saving = () => (
+export const Saving = ({ waits }: { waits?: Waits }) => (
   <View style={styles.saving} testID="form-saving">
     <ActivityIndicator size="large" color={colors.BUTTONDARK} />
     <Text role="status" style={[styles.text, styles.savingText]}>{`${translate._('Kaydediliyor')} ...`}</Text>
+    {waits ? <Late waits={waits} /> : null}
   </View>
 );
+
+/** Nobody has to stand there until a dead line has run out of time. */
+function Late({ waits }: { waits: Waits }) {
+  const isLong = useLongWait(useCell(waits.pending) > 0);
+  if (!isLong) return null;
+  return (
+    <View style={styles.late}>
+      <Text role="status" style={[styles.text, styles.savingText]}>
+        {translate._('Sunucu henüz yanıt vermedi.')}
+      </Text>
+      <NuvButton text={translate._('Beklemeyi Bırak')} onPress={waits.stop} style={styles.button} />
+    </View>
+  );
+}
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
@@ -292,6 +314,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: 'rgba(255, 255, 255, 0.6)',
   },
+  late: { alignItems: 'center', gap: 12 },
   savingText: {
     marginTop: 12,
     paddingHorizontal: 16,

@@ -320,6 +320,49 @@ test('a new record whose answer got lost is sent again only when the user says s
   expect(sent()).toBe(2);
 });
 
+const never = () => new Promise(() => {});
+const turn = () => new Promise(resolve => setTimeout(resolve));
+
+test.each([
+  [
+    'while the record is looked at once more: nothing goes out',
+    'xyz_kart_getir',
+    'hiçbir şey gönderilmedi',
+    0,
+  ],
+  ['while it is on its way: nobody calls it stored or not', 'xyz_kart_guncelle', 'yapılmış olabilir', 1],
+])('whoever has waited long enough for a save has the form back, %s', async (_, silent, text, sent) => {
+  const around = server();
+  const io = testIo(around);
+  const open = new OpenForm(def(), stored, io, () => {});
+  await open.load();
+  open.form!.choose('ad', 'yeni');
+  const answer = around.replies![silent];
+  around.replies![silent] = never;
+  const save = open.save();
+  await turn();
+  open.waits.stop();
+  await save;
+  const written = () => io.calls.filter(call => call.method === 'xyz_kart_guncelle').length;
+  expect([open.problem.get(), written()]).toEqual([expect.stringContaining(text), sent]);
+  around.replies![silent] = answer;
+  await open.save();
+  expect([written(), open.problem.get()]).toEqual([sent + 1, '']);
+});
+
+test('a form that doesn’t come can be asked for again, and comes once', async () => {
+  const around = server({ sis_dinamik_ekran_getir: never });
+  const open = new OpenForm(def(), stored, testIo(around), () => {});
+  const stages: string[] = [];
+  open.stage.watch(() => stages.push(open.stage.get().at));
+  void open.load();
+  await turn();
+  around.replies!.sis_dinamik_ekran_getir = template;
+  open.again();
+  await turn();
+  expect(stages.filter(at => at === 'ready')).toEqual(['ready']);
+});
+
 test('one save at a time, however long the server takes', async () => {
   let answer: (result: unknown) => void = () => {};
   const io = testIo(

@@ -18,6 +18,7 @@ import { FormModel } from './model';
 import { doubles, findSent, isAsSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
 import type { Page } from './template';
 import type { Api, FormDef, Maybe, Opening, Values, Write } from './types';
+import { Waits } from './waits';
 
 /** What a list, the menu or another form hands over. */
 export interface FormOpenProps {
@@ -47,6 +48,7 @@ export type Stage =
 const methodsOf = ({ api }: FormDef): Api =>
   typeof api === 'string' ? { get: `${api}_getir`, add: `${api}_ekle`, change: `${api}_guncelle` } : api;
 
+const STOPPED = 'Yanıt beklenmedi, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 const NO_SCREEN = 'Ekran açılamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
 const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
@@ -71,6 +73,13 @@ export class OpenForm {
   readonly doubt = new Cell<string | undefined>(undefined);
   /** The record is only looked at, by somebody who may change it. */
   readonly changeable = new Cell(false);
+  readonly waits = new Waits();
+  private readonly io: Io;
+  /** Only the load that began last brings the form. */
+  private loads = 0;
+  private isReading = false;
+  /** What is to be added to the record as soon as it is there. */
+  private since?: State<KeptForm>;
   private asking = false;
   /** It is on its way out: a last touch of "Kaydet" must not store it again. */
   private stored = false;
@@ -87,10 +96,11 @@ export class OpenForm {
   constructor(
     readonly def: FormDef,
     readonly props: FormOpenProps,
-    private readonly io: Io,
+    io: Io,
     /** `stays`: the opener is answered, and something is still to be asked here. */
     private readonly close: (answer?: Saved, stays?: boolean) => void,
   ) {
+    this.io = this.waits.on(io);
     const { isDataCopy = false } = props;
     const mod = def.viewOnly ? 'View' : (props.mod ?? 'New');
     this.copy = mod === 'Copy' || (isDataCopy && mod === 'Modify');
@@ -131,8 +141,17 @@ export class OpenForm {
     return stage.at === 'ready' ? stage.form : undefined;
   }
 
-  /** @param since what is to be added to the record at once */
+  /** After a failure, or when an answer is overdue. */
+  again = (): void => {
+    if (this.isReading || this.stage.get().at === 'failed') return void this.load(this.since);
+    // The form has come, and only what an earlier visit has left is still looked for.
+    this.waits.stop();
+    this.waits.goOn();
+  };
+
   async load(since?: State<KeptForm>): Promise<void> {
+    const mine = ++this.loads;
+    this.since = since;
     this.stage.set({ at: 'loading' });
     void this.draft?.forget();
     const { io } = this;
@@ -141,10 +160,13 @@ export class OpenForm {
       await io.ask('Yetki Hatası', text, ['Tamam'], 'Information');
       return this.close();
     }
+    this.isReading = true;
     const [template, record] = await Promise.all([
       this.readPages(),
       this.mode === 'New' ? undefined : this.readRecord(),
     ]);
+    if (mine !== this.loads) return;
+    this.isReading = false;
     const failed = [template, record].find(outcome => outcome && !hasResult(outcome));
     if (failed || template.state !== 'done') {
       const reason = reasonOf(failed ?? template, failed === record ? NO_RECORD : NO_SCREEN);
@@ -270,6 +292,7 @@ export class OpenForm {
     if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
     this.doubt.set(undefined);
     await duringSave(io, this, async () => {
+      if (this.waits.isStopped) return this.problem.set(translate._(STOPPED));
       let stop = refusal(form);
       if (!stop) {
         if (!(await this.confirmed())) return;
@@ -278,7 +301,7 @@ export class OpenForm {
       this.stopped = !!stop;
       if (stop) return showStop(io, this, stop);
       await this.store(form, pressed);
-    });
+    }).finally(() => this.waits.goOn());
   }
 
   private async store(form: FormModel, pressed?: string): Promise<void> {

@@ -9,7 +9,6 @@ import type { FieldDefinition, Page } from './template';
 
 /** By value name. A name that begins with $ is remembered in the form and never sent. */
 export type Values = Record<string, any>;
-export type FormValues = Values;
 
 /** For functions that may end without an answer. */
 // biome-ignore lint/suspicious/noConfusingVoidType: a rule without a return statement is a rule that changes nothing

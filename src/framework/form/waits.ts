@@ -1,0 +1,53 @@
+import { Cell } from '@/core/cell';
+import type { Io } from '@/framework/io';
+
+/** What an open record waits for, until its user has had enough: what hasn't answered by then counts as unanswered. */
+export class Waits {
+  /** How many answers are still to come. */
+  readonly pending = new Cell(0);
+  private isOver = false;
+  private end = () => {};
+  private over = new Promise<void>(() => {});
+
+  constructor() {
+    this.goOn();
+  }
+
+  /** From now on answers are waited for again. */
+  goOn(): void {
+    this.isOver = false;
+    this.over = new Promise(resolve => {
+      this.end = resolve;
+    });
+  }
+
+  /** Until `goOn` nothing is sent any more either. */
+  stop = (): void => {
+    this.isOver = true;
+    this.end();
+  };
+
+  get isStopped(): boolean {
+    return this.isOver;
+  }
+
+  private async until<T>(work: Promise<T>, otherwise: T): Promise<T> {
+    this.pending.set(this.pending.get() + 1);
+    try {
+      return await Promise.race([work, this.over.then(() => otherwise)]);
+    } finally {
+      this.pending.set(this.pending.get() - 1);
+    }
+  }
+
+  /** The same outside, with an end to its waits. */
+  on = (io: Io): Io => ({
+    ...io,
+    call: async (method, args, options) =>
+      this.isOver
+        ? { state: 'unknown', unsent: true }
+        : this.until(io.call(method, args, options), { state: 'unknown' }),
+    rate: (currency, date, parameter) => this.until(io.rate(currency, date, parameter), undefined),
+    fieldsDone: () => this.until(io.fieldsDone(), undefined),
+  });
+}
