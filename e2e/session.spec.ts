@@ -66,7 +66,7 @@ test('a company whose rights cannot be loaded leaves the open one as it was', as
   await page.getByText('Yelduran Deneme Ltd. Şti.').click();
   server.set({ fault: { kind: 'html', method: 'sis_firma_yetki_listesi_getir' } });
   await page.getByRole('button', { name: 'Bağlan' }).click();
-  await expect(infoBar(app)).toHaveText('Sunucuya erişilemiyor!');
+  await expect(page.getByRole('alert').filter({ visible: true })).toHaveText('Sunucuya erişilemiyor!');
   await page.keyboard.press('Escape');
   await expect(page.getByText('Yelduran Grup Ticaret ve Turizm A.Ş.')).toBeVisible();
 

@@ -115,6 +115,27 @@ describe('the way in', () => {
     expect(data.firma_adi).toBe('Ege');
   });
 
+  test('who asks for the login again isn’t kept out by the first one, whose answer comes late', async () => {
+    let open = 0;
+    const answer = async (method: string): Promise<object> => {
+      if (method === methods.logout) open--;
+      if (method !== 'login') return replies[method] ?? { code: 200, msg: 'server', result: [] };
+      if (open) return { code: 401, msg: 'ALREADY_CONNECTED' };
+      open++;
+      await new Promise(resolve => setTimeout(resolve, 3000));
+      return replies.login as object;
+    };
+    global.fetch = jest.fn(async (_url: string, init?: { body?: string }) => {
+      if (!init?.body) return {};
+      const reply = await answer(Object.keys(parseJson(init.body) as object)[0]!);
+      return { status: 200, text: async () => toJson(reply) };
+    }) as never;
+    expect(await enter(1000)).toBe('waits');
+    cancelLogin();
+    expect(await enter(10_000)).toBe('menu');
+    expect(open).toBe(1);
+  });
+
   test('a company list that couldn’t be read leaves the remembered company for the next try', async () => {
     answering({ [methods.firmaDonem]: { code: 500, msg: 'busy' } });
     expect(await enter(10_000)).toBe('company');

@@ -97,6 +97,30 @@ async function serverAnswers(uye_kodu: string, onLate: () => void): Promise<bool
   }
 }
 
+/** Logins and logouts without an answer yet: through them the server can take the user for somebody else. */
+const underWay = new Set<Promise<unknown>>();
+function track<T>(call: Promise<T>): Promise<T> {
+  underWay.add(call);
+  const end = () => underWay.delete(call);
+  call.then(end, end);
+  return call;
+}
+
+/** Until the sessions that nobody will use are closed, but no longer than a logout may take. */
+async function othersClosed(): Promise<void> {
+  const until = Date.now() + LOGOUT_MS;
+  while (underWay.size && Date.now() < until) await new Promise(resolve => setTimeout(resolve, 100));
+}
+
+/** An attempt that was given up may be answered only now: its session is no reason to keep the user out. */
+async function openDoor(endOther: boolean, mine: number): Promise<Outcome> {
+  const outcome = await track(sendLogin(endOther));
+  const isConnected = outcome.state === 'refused' && outcome.reply.msg === 'ALREADY_CONNECTED';
+  if (!isConnected || !underWay.size) return outcome;
+  await othersClosed();
+  return mine === attempt ? track(sendLogin(endOther)) : outcome;
+}
+
 export async function login(form: LoginForm, onLate: () => void = () => {}): Promise<LoginStep> {
   const mine = ++attempt;
   if (!(await webservice.networkState())) return 'failed';
@@ -115,7 +139,7 @@ export async function login(form: LoginForm, onLate: () => void = () => {}): Pro
     twoFactorCode: twoFactorCode || data.datalogin.twoFactorCode,
   };
   data.disconnect_same_user = form.disconnect;
-  const outcome = await sendLogin(form.disconnect || Boolean(form.endOther));
+  const outcome = await openDoor(form.disconnect || Boolean(form.endOther), mine);
   const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
 
@@ -201,7 +225,7 @@ const sendLogout = (session_id: string) =>
     { silent: true, ms: LOGOUT_MS, checkNetwork: false },
   );
 
-const endSession = (id: string): void => void sendLogout(id);
+const endSession = (id: string): void => void track(sendLogout(id));
 
 /** Trying the product out: a fixed account, nothing of it is remembered. */
 export async function loginDemo(endOther = false): Promise<LoginStep> {
@@ -551,7 +575,7 @@ export async function changePassword(of: {
   const parola = of.parola.trim();
   const parolaeski = of.parolaeski.trim();
   const all = { parolaeski, parola, parolatekrar: of.parolatekrar.trim() };
-  const outcome = await webservice.call(methods.parolaDegistir, all);
+  const outcome = await webservice.call(methods.parolaDegistir, all, { ms: SHORT_LIMIT });
   // A browser may have sent it twice: the second time the old password is wrong because the first has changed it.
   const isRefusedTwin = async () =>
     outcome.state === 'refused' &&

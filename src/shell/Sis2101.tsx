@@ -122,6 +122,7 @@ export function Sis2101({ componentId }: { componentId: string }) {
     if (isGivenUp()) return;
     if (failed !== undefined) {
       setBusy('');
+      infoPanel.takeBack(failed);
       return setProblem(failed);
     }
     void (remember ? rememberChoice(company, period) : forgetChoice()).catch(() => {});

@@ -1,5 +1,7 @@
 import { useState } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { changePassword } from '@/core/session';
 import { translate } from '@/core/translate';
@@ -7,6 +9,8 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
+import { useLongWait } from './ScreenState';
 
 const EMPTY = { parolaeski: '', parola: '', parolatekrar: '' };
 const FIELDS: [keyof typeof EMPTY, string][] = [
@@ -18,6 +22,7 @@ const FIELDS: [keyof typeof EMPTY, string][] = [
 export function Sis4201({ componentId }: { componentId: string }) {
   const [texts, setTexts] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
+  const long = useLongWait(busy);
   useUnsaved(() => Object.values(texts).some(Boolean));
 
   async function send() {
@@ -50,6 +55,10 @@ export function Sis4201({ componentId }: { componentId: string }) {
           onPress={send}
           style={styles.button}
         />
+        <NuvSpinner visible={busy} />
+        <Text role="status" style={styles.waiting}>
+          {long ? translate._('Sunucu henüz yanıt vermedi.') : ''}
+        </Text>
       </ScrollView>
     </View>
   );
@@ -59,4 +68,5 @@ const styles = StyleSheet.create({
   page: { flex: 1 },
   form: { padding: 20, width: '100%', maxWidth: 480, alignSelf: 'center' },
   button: { minHeight: 52, marginTop: 8 },
+  waiting: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
 });

@@ -32,6 +32,7 @@ import { Columns, useLow } from '@/ui/page/columns';
 import { ChoiceField } from '../ChoiceField';
 import { Logo } from '../Logo';
 import { Mark } from '../Mark';
+import { useLongWait } from '../ScreenState';
 import { askForDemo } from './demo';
 import { LoginTextField, type TextBox } from './LoginTextField';
 import { openReleaseNotes, showNewReleaseNotes } from './releaseNotes';
@@ -57,6 +58,9 @@ export function Sis2102() {
   const password = useRef<TextBox>(null);
   /** An attempt that was given up or overtaken changes nothing on the screen any more. */
   const attempts = useRef(0);
+  /** What is being tried, to be tried anew. */
+  const again = useRef(() => {});
+  const long = useLongWait(busy);
   const word = words[lang];
   const low = useLow();
 
@@ -85,10 +89,16 @@ export function Sis2102() {
 
   async function run(attempt: (late: () => void) => Promise<LoginStep>) {
     const mine = ++attempts.current;
+    again.current = () => {
+      cancelLogin();
+      void run(attempt);
+    };
     const rest = () => {
       setBusy(false);
-      // The reason also stands beside the button: the info bar keeps it for a moment only.
-      setProblem(infoPanel.msg);
+      const { msg } = infoPanel;
+      // Beside the button it stays; the bar needn't say it too.
+      if (msg) setProblem(msg);
+      infoPanel.takeBack(msg);
     };
     Keyboard.dismiss();
     setProblem('');
@@ -199,13 +209,13 @@ export function Sis2102() {
             onPress={() => change({ disconnect: !form.disconnect })}
           />
         </View>
-        <Text role="alert" style={styles.problem}>
-          {problem}
+        <Text role="alert" style={[styles.problem, long && styles.waiting]}>
+          {long ? word.waiting : problem}
         </Text>
         <View style={styles.buttons}>
           {busy ? (
             <>
-              <ActivityIndicator size="large" color={colors.BUTTONDARK} style={styles.button} />
+              <ActivityIndicator size="large" color={colors.BUTTONDARK} style={long ? null : styles.button} />
               <NuvButton
                 text={word.cancel}
                 color={colors.PAGEBACKGROUNDLIGHTCOLOR}
@@ -217,6 +227,9 @@ export function Sis2102() {
                 }}
                 style={styles.button}
               />
+              {long ? (
+                <NuvButton text={word.retry} onPress={() => again.current()} style={styles.button} />
+              ) : null}
             </>
           ) : (
             <>
@@ -264,6 +277,7 @@ const styles = StyleSheet.create({
     textAlign: 'center',
     paddingTop: 8,
   },
+  waiting: { color: colors.TEXTDARK },
   buttons: { flexDirection: 'row', gap: 12, paddingTop: 12 },
   button: { flex: 1, minHeight: 52 },
   version: {

@@ -20,6 +20,8 @@ const tr = {
   demo: 'Demo Giriş',
   login: 'Giriş Yap',
   cancel: 'Vazgeç',
+  waiting: 'Sunucu henüz yanıt vermedi.',
+  retry: 'Tekrar Dene',
 };
 
 export const words: Record<Language, typeof tr> = {
@@ -36,6 +38,8 @@ export const words: Record<Language, typeof tr> = {
     demo: 'Demo Login',
     login: 'Log In',
     cancel: 'Cancel',
+    waiting: 'The server has not answered yet.',
+    retry: 'Try Again',
   },
   fr: {
     language: 'Langue',
@@ -49,6 +53,8 @@ export const words: Record<Language, typeof tr> = {
     demo: 'Démo',
     login: 'Se connecter',
     cancel: 'Annuler',
+    waiting: 'Le serveur n’a pas encore répondu.',
+    retry: 'Réessayer',
   },
   de: {
     language: 'Sprache',
@@ -62,6 +68,8 @@ export const words: Record<Language, typeof tr> = {
     demo: 'Demo',
     login: 'Anmelden',
     cancel: 'Abbrechen',
+    waiting: 'Der Server hat noch nicht geantwortet.',
+    retry: 'Neu versuchen',
   },
   ru: {
     language: 'Язык',
@@ -75,6 +83,8 @@ export const words: Record<Language, typeof tr> = {
     demo: 'Демо-вход',
     login: 'Войти',
     cancel: 'Отмена',
+    waiting: 'Сервер ещё не ответил.',
+    retry: 'Повторить',
   },
 };
 
