@@ -173,9 +173,9 @@ export function classify(
     case 400:
     case 501:
       if (msg === 'ALREADY_CONNECTED') return CONNECTED;
-      if (HANDED.includes(method)) return { say: msg, type: 'Error', hand: true };
+      if (HANDED.includes(method)) return { say: msg || UNREADABLE, type: 'Error', hand: true };
       if (msg === 'Transaction terminated due to slave server disconnection') return { effect: 'relogin' };
-      return method === 'sis_listeekran_dizayni_getir' ? {} : { say: msg, type: 'Error' };
+      return method === 'sis_listeekran_dizayni_getir' ? {} : { say: msg || UNREADABLE, type: 'Error' };
     case 419:
       return {
         say: `${translate._('Hata: Zaman aşımı hatası, tekrar giriş yapınız.')}${msg}`,

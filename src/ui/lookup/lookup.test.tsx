@@ -95,7 +95,7 @@ test('the question asks for the code among what the field allows', async () => {
   answer = done([]);
   await render(<Host start={null} />);
   await typeAndLeave(' C9 ');
-  expect(call.mock.calls[0]).toMatchObject([
+  expect(call.mock.calls[0]!.slice(0, 2)).toMatchObject([
     'scf_carikart_listele',
     { params: { __whereOR: [{ OR: [{ AND: [['carikartkodu', 'C9']] }] }] }, limit: 10 },
   ]);

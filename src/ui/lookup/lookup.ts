@@ -1,7 +1,7 @@
 import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
 import { definitionOf } from '@/core/registry';
-import { webservice } from '@/core/webservice';
+import { SHORT_LIMIT, webservice } from '@/core/webservice';
 
 export type { Row };
 
@@ -45,7 +45,7 @@ export function onLeaving(before: string, typed: string): 'nothing' | 'clear' | 
 }
 
 /** A browser brings a list's declaration when it is first asked for. Who saves meanwhile waits no longer than this. */
-const DECLARED_MS = 20_000;
+const DECLARED_MS = SHORT_LIMIT;
 
 /**
  * The method behind a target's list, as the list declares it. "" where this build has no such list, undefined when
@@ -67,7 +67,8 @@ async function rowsOf(target: LookupTarget, params: object, limit: number): Prom
   const method = await methodBehind(target.targetscreenid);
   if (!method) return undefined;
   const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
-  const outcome = await webservice.call<Row[]>(method, query);
+  // A save waits for it.
+  const outcome = await webservice.call<Row[]>(method, query, { ms: SHORT_LIMIT });
   if (outcome.state !== 'done') return undefined;
   return Array.isArray(outcome.reply.result) ? outcome.reply.result : [];
 }
