@@ -133,7 +133,11 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
   await add('red');
   await expect(message(app)).toHaveText('Fotoğraf Eklendi');
+  // Neither the answer comes back nor the list that could tell: it is looked for before it is sent again.
+  server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
+  server.set({ fault: { method: 'sis_kayit_fotografi_listele', kind: 'html' } });
   await add('green');
+  await page.getByRole('button', { name: 'Tekrar Dene' }).click();
   await expect(photo(2)).toBeVisible();
   await expect(photo(3)).toBeHidden();
 

@@ -1,6 +1,6 @@
 import type { Key } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type Outcome, SHORT_LIMIT, webservice } from '@/core/webservice';
 
 export interface Photo {
   _key: Key;
@@ -24,10 +24,12 @@ export interface Owner {
 export const inOrder = (photos: readonly Photo[]): Photo[] =>
   [...photos].sort((a, b) => Number(a.order_id) - Number(b.order_id));
 
+export const isTaken = (photos: readonly Photo[], position: number): boolean =>
+  photos.some(photo => Number(photo.order_id) === position);
+
 /** Whether a photo has arrived. Only when the answer was lost does the list, read again, decide. */
 export const hasArrived = (outcome: Outcome, after: readonly Photo[], position: number): boolean =>
-  outcome.state === 'done' ||
-  (outcome.state === 'unknown' && after.some(photo => Number(photo.order_id) === position));
+  outcome.state === 'done' || (outcome.state === 'unknown' && isTaken(after, position));
 
 /** Behind all others. Their number would not do: after a deletion it can be taken. */
 export const nextPosition = (photos: readonly Photo[]): number =>
@@ -55,7 +57,11 @@ const done = (outcome: Outcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {
   async list({ _key_kayit }: Owner): Promise<Photo[] | undefined> {
-    const outcome = await webservice.call<Photo[]>(methods.fotografListele, { _key_kayit });
+    const outcome = await webservice.call<Photo[]>(
+      methods.fotografListele,
+      { _key_kayit },
+      { ms: SHORT_LIMIT },
+    );
     return outcome.state === 'done' ? inOrder(outcome.reply.result ?? []) : undefined;
   },
   add: ({ kayitturu, _key_kayit, extraInfo = '' }: Owner, order_id: number, icerik: string) =>

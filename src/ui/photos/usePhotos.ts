@@ -1,11 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
+import { mayBeDone } from '@/core/webservice';
 import { shrinkImage } from '@/platform/images';
 import { ask } from '../dialogs/dialogs';
-import { hasArrived, nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
+import { hasArrived, isTaken, nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
 
 const SIDE = 550;
+const UNSURE =
+  'Sunucudan yanıt alınamadı: fotoğraf eklenmiş olabilir. Tekrar denediğinizde önce sunucuda aranır.';
 
 /** The photos of one record. After every change the list comes fresh from the server. */
 export function usePhotos(owner: Owner) {
@@ -18,12 +21,14 @@ export function usePhotos(owner: Owner) {
   const latest = useRef<Photo[]>([]);
   const queue = useRef<Promise<unknown>>(Promise.resolve());
 
-  async function refresh() {
+  /** Whether the list could be had. */
+  async function refresh(): Promise<boolean> {
     const list = await photoCalls.list(owner);
     setFailed(!list);
-    if (!list) return;
+    if (!list) return false;
     latest.current = list;
     setPhotos(list);
+    return true;
   }
 
   /** One change at a time: positions follow from the list as it stands then. */
@@ -47,13 +52,19 @@ export function usePhotos(owner: Owner) {
     void change(refresh);
   }, []);
 
-  async function send(content: string) {
+  /**
+   * True when it is there; else the place of a photo that may be, as long as nobody can tell.
+   * @param tried that place: it is looked for before it goes out again
+   */
+  async function send(content: string, tried?: number): Promise<boolean | number> {
+    if (tried !== undefined) {
+      if (!(await refresh())) return tried;
+      if (isTaken(latest.current, tried)) return true;
+    }
     const position = nextPosition(latest.current);
     const outcome = await photoCalls.add(owner, position, content);
-    await refresh();
-    const added = hasArrived(outcome, latest.current, position);
-    infoPanel.updatePanel(added ? 'Fotoğraf Eklendi' : 'Fotoğraf Eklenemedi', added ? 'Info' : 'Error');
-    return added;
+    const isRead = await refresh();
+    return hasArrived(outcome, latest.current, position) || (mayBeDone(outcome) && !isRead && position);
   }
 
   return {
@@ -68,15 +79,16 @@ export function usePhotos(owner: Owner) {
       try {
         const content = await shrinkImage(address, SIDE);
         if (!content) return infoPanel.updatePanel('Fotoğraf Boyutu Çok Fazla', 'Error');
+        let sent = await change(() => send(content));
         // A picture taken with the camera exists nowhere else, so it isn't given up unasked.
-        while (!(await change(() => send(content)))) {
-          const again = await ask({
-            type: 'Error',
-            text: 'Fotoğraf Eklenemedi',
-            choices: ['Tekrar Dene', 'Vazgeç'],
-          });
+        while (sent !== true) {
+          const tried = sent || undefined;
+          const text = tried ? UNSURE : 'Fotoğraf Eklenemedi';
+          const again = await ask({ type: 'Error', text, choices: ['Tekrar Dene', 'Vazgeç'] });
           if (again !== 'Tekrar Dene') return;
+          sent = await change(() => send(content, tried));
         }
+        infoPanel.updatePanel('Fotoğraf Eklendi', 'Info');
       } catch {
         infoPanel.updatePanel('Fotoğraf Eklenemedi', 'Error');
       } finally {
