@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { today } from '@/core/days';
+import { navigation } from '@/core/navigation';
+import { NuvDatePicker, NuvTimePicker } from '../fields/NuvDatePicker';
+import { NuvLookup } from '../lookup/NuvLookup';
+import { NuvMultiLookup } from '../lookup/NuvMultiLookup';
+import { NuvNavbar } from '../page/NuvNavbar';
+
+const account = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu', infofields: ['unvan'] };
+const SAMPLE = { _key: '_keydefault', carikartkodu: 'carikartkodudefault', unvan: 'unvandefault' };
+
+/** A sample of a page that owns its fields itself, without a form: each of them tells it what was chosen. */
+export function NuvDynamicPage({ componentId }: { componentId: string }) {
+  const [day, setDay] = useState<string | null | undefined>(today());
+  const [time, setTime] = useState<string | null>();
+  const [accounts, setAccounts] = useState<object[]>([]);
+  const [one, setOne] = useState<object | null>(SAMPLE);
+  return (
+    <View style={styles.page}>
+      <NuvNavbar title="Dinamik" onBack={() => navigation.pop(componentId)} />
+      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.fields}>
+        <NuvDatePicker beside label="Tarih" value={day} onChange={setDay} />
+        <NuvTimePicker beside label="Saat" value={time} onChange={setTime} />
+        <NuvMultiLookup {...account} beside label="Cari" value={accounts} onChange={setAccounts} />
+        <NuvLookup {...account} beside label="CariLokup" value={one} onChange={setOne} />
+      </ScrollView>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  fields: { padding: 16, width: '100%', maxWidth: 640, alignSelf: 'center' },
+});
