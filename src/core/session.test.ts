@@ -65,13 +65,20 @@ test('copies that the first release left readable are gone as soon as the login 
 describe('the way in', () => {
   const period = { _key: 5, donemkodu: 1, baslangictarihi: '2026-01-01', bitistarihi: '2026-12-31' };
   const companies = [
-    { firmakodu: 3, firmaadi: 'Ege', ontanimlifirmakodu: 3, donemler: [period, null] },
+    {
+      firmakodu: 3,
+      firmaadi: 'Ege',
+      ontanimlifirmakodu: 3,
+      donemler: [period, null],
+      subeler: [null, { _key: 1, subeadi: 'Merkez', depolar: [null] }],
+      ontanimliyetkikodlari: [null],
+    },
     null,
   ];
   const replies: Record<string, unknown> = {
     login: { code: 200, msg: 'S1', result: {} },
     [methods.firmaDonem]: { code: 200, msg: 'server', result: companies },
-    sis_parametreler_getir: { code: 200, result: [] },
+    sis_parametreler_getir: { code: 200, result: [null] },
     sis_firma_yetki_listesi_getir: { code: 200, result: [] },
     [methods.ceviri]: { code: 200, msg: '', result: dictionary },
   };

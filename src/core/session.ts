@@ -395,12 +395,18 @@ function branchesOf(
   Company,
   'subeler' | 'depolar' | 'yetkiliSubelerJson' | 'yetkiliSubelerHareketJson' | (typeof RIGHTS)[number][1 | 2]
 > {
-  const subeler: Sube[] = (company.subeler ?? []).map((sube, i) => ({
-    _key: sube._key,
-    subeadi: sube.subeadi,
-    depolar: sube.depolar ?? [],
-    aktifpasif: company.aktifpasifsubeler?.[i],
-  }));
+  const subeler = (company.subeler ?? []).flatMap((sube, i): Sube[] =>
+    sube
+      ? [
+          {
+            _key: sube._key,
+            subeadi: sube.subeadi,
+            depolar: (sube.depolar ?? []).filter(Boolean),
+            aktifpasif: company.aktifpasifsubeler?.[i],
+          },
+        ]
+      : [],
+  );
   const withBranch = (sube: Sube) => sube.depolar.map(depo => ({ ...depo, subeadi: sube.subeadi }));
   const lists = RIGHTS.map(([right, subeList, depoList]) => {
     const allowed = subeler
@@ -421,7 +427,7 @@ function branchesOf(
 /** "<company>.<module>.<name …>" becomes a tree. */
 function parameterTree(rows: { kodu: string; degeri: unknown }[]): Company['sistemParametreleri'] {
   const tree: Company['sistemParametreleri'] = {};
-  for (const { kodu, degeri } of rows) {
+  for (const { kodu, degeri } of rows.filter(Boolean)) {
     const [company, module] = (kodu ?? '').split('.');
     if (!company || !module) continue;
     tree[company] ??= {};
@@ -434,7 +440,7 @@ function parameterTree(rows: { kodu: string; degeri: unknown }[]): Company['sist
 /** Each row [code, key, kind, description]. */
 function authorityCodes(rows: unknown): Company['ontanimliyetkikodlari'] {
   const codes: Company['ontanimliyetkikodlari'] = { sif: [], malzeme: [] };
-  for (const [kodu, key, kind, aciklama] of Array.isArray(rows) ? rows : []) {
+  for (const [kodu, key, kind, aciklama] of Array.isArray(rows) ? rows.filter(Boolean) : []) {
     codes[String(kind)] ??= [];
     codes[String(kind)]!.push({ key, kodu, aciklama });
   }

@@ -64,7 +64,7 @@ export function Sis2101({ componentId }: { componentId: string }) {
   const [rows, setRows] = useState<CompanyRow[]>([]);
   const [choice, setChoice] = useState<Choice>();
   const [remember, setRemember] = useState(false);
-
+  const [hasNone, setHasNone] = useState(false);
   const [problem, setProblem] = useState('');
   /** What an earlier try brings is nobody's any more, also when whoever waited has turned back. */
   const turn = useRef(0);
@@ -82,9 +82,11 @@ export function Sis2101({ componentId }: { componentId: string }) {
     const mine = ++turn.current;
     again.current = load;
     setBusy('Firma - Dönem Bilgisi');
-    const companies = (await loadCompanies()) ?? [];
+    const read = await loadCompanies();
+    const companies = read ?? [];
     const remembered = await rememberedChoice();
     if (mine !== turn.current) return;
+    setHasNone(read?.length === 0);
     setRows(companies);
     setChoice(firstChoice(companies, inUse() ?? remembered));
     setRemember(Boolean(remembered));
@@ -145,7 +147,10 @@ export function Sis2101({ componentId }: { componentId: string }) {
   if (busy) return framed(<Awaited text={busy} onRetry={() => again.current()} onGiveUp={giveUp} />);
   if (!choice)
     return framed(
-      <Failed text="Firma - Dönem bilgisi alınamadı." onRetry={load}>
+      <Failed
+        text={hasNone ? 'Kullanıcınıza açık bir firma yok.' : 'Firma - Dönem bilgisi alınamadı.'}
+        onRetry={load}
+      >
         {fromMenu ? null : (
           <NuvButton text={translate._('Çıkış')} color={colors.ACTIONNEGATIVE} onPress={askToLeave} />
         )}

@@ -67,6 +67,7 @@ test('the session language is searched, by words of either language', () => {
 test('screens that this build lacks are left out, with the groups that hold nothing else', () => {
   registerScreens({ Scf1: async () => () => null });
   const sections: MenuItem[] = [
+    null as never,
     { caption: 'nothing' },
     { caption: 'empty', submenu: [] },
     { caption: 'empty groups', submenu: [{ caption: 'a', submenu: [] }] },

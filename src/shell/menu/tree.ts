@@ -20,7 +20,7 @@ const isGroup = (item: MenuItem) => Boolean(item.submenu?.length);
 
 /** The server sends every section and screen, also those that hold nothing for this user or this build. */
 export const whatOpens = (items: MenuItem[]): MenuItem[] =>
-  items.flatMap(item => {
+  items.filter(Boolean).flatMap(item => {
     if (!isGroup(item)) return item.prms && isOffered({ screen: screenToOpen(item.prms) }) ? item : [];
     const submenu = whatOpens(item.submenu!);
     return submenu.length ? { ...item, submenu } : [];
