@@ -12,7 +12,7 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { Awaited } from '@/shell/ScreenState';
+import { Awaited, useLongWait } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { columnsOf, isDesk } from '@/ui/page/columns';
@@ -235,10 +235,11 @@ function Notice({ icon, text, children }: { icon: string; text: string; children
 }
 
 function Foot({ model, foot }: { model: ListModel; foot: ListState['foot'] }) {
-  if (foot === 'failed')
+  const isLong = useLongWait(foot === 'loading');
+  if (foot === 'failed' || isLong)
     return (
       <View style={styles.foot}>
-        <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void model.more()} />
+        <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={model.moreAgain} />
       </View>
     );
   return (

@@ -125,6 +125,17 @@ describe('loading', () => {
     expect(list.state).toMatchObject({ foot: 'end', rows: rowsFrom(0, 30) });
   });
 
+  test('a page that is overdue can be asked for again, and comes once', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    void list.more();
+    list.moreAgain();
+    await calls[1]!.answer(rowsFrom(25));
+    await calls[2]!.answer(rowsFrom(25));
+    expect(calls.map(call => call.offset)).toEqual([0, 25, 25]);
+    expect(list.state).toMatchObject({ foot: 'more', rows: rowsFrom(0, 50) });
+  });
+
   test('a list that fits on one page asks for one', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0, 3));

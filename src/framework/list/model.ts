@@ -522,6 +522,13 @@ export class ListModel {
     await this.page(this.run);
   }
 
+  /** The next page once more: it failed, or is overdue. What the earlier try still brings is dropped. */
+  moreAgain = (): void => {
+    this.run++;
+    this.set({ foot: 'failed' });
+    void this.more();
+  };
+
   /** Comes (back) into view: reads again when something was stored meanwhile or the query is another one. */
   show(): void {
     if (!this.opened) {
