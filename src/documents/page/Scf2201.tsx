@@ -7,6 +7,7 @@ import { useLeaveWarning, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import { chooseEntry } from '@/framework/list/menu';
+import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { useSession } from '@/framework/session/useSession';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -53,6 +54,7 @@ export function Scf2201(props: DocumentProps) {
           form={stage.form}
           page={document.page}
           saving={saving}
+          overdue={<SessionOverdue session={document.session} />}
           problem={problem}
           onCheck={doubt ? () => document.check() : undefined}
           saveText="Kaydet"

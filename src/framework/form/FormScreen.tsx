@@ -1,4 +1,4 @@
-import { type ComponentRef, lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { type ComponentRef, lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -56,7 +56,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
           form={stage.form}
           page={open.page}
           saving={saving}
-          waits={open.waits}
+          overdue={<Patience waits={open.waits} />}
           problem={problem}
           onCheck={doubt ? () => open.check() : undefined}
           isUnsaved={() => stage.form.isTouched}
@@ -73,8 +73,8 @@ interface ReadyProps {
   form: FormModel;
   page: Cell<string | undefined>;
   saving: boolean;
-  /** Where a save can be left to itself when the server doesn't answer. */
-  waits?: Waits;
+  /** What is said below "Kaydediliyor" when the server doesn't answer: see `Overdue`. */
+  overdue?: ReactNode;
   problem: string;
   /** Shows the list that tells whether a save went through. */
   onCheck?: () => void;
@@ -136,9 +136,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
       </View>
       {problem ? (
         <ScrollView style={styles.problems} contentContainerStyle={styles.problem}>
-          <Text role="alert" style={styles.problemText}>
-            {problem}
-          </Text>
+          <Problem key={problem} form={form} text={problem} />
           {p.onCheck ? <NuvButton text={translate._('Listeyi Aç')} onPress={p.onCheck} /> : null}
         </ScrollView>
       ) : null}
@@ -153,8 +151,19 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
           {others}
         </View>
       )}
-      {saving ? <Saving waits={p.waits} /> : null}
+      {saving ? <Saving>{p.overdue}</Saving> : null}
     </>
+  );
+}
+
+/** Why the last save failed. Once the user goes on, it is about how the form was, and no longer calls for him. */
+function Problem({ form, text }: { form: FormModel; text: string }) {
+  const [then] = useState(form.edited.get);
+  const isOver = useCell(form.edited, now => now !== then);
+  return (
+    <Text role="alert" style={[styles.problemText, isOver && styles.over]}>
+      {text}
+    </Text>
   );
 }
 
@@ -250,27 +259,33 @@ export const Loading = ({ title }: { title: string }) => (
   </View>
 );
 
-export const Saving = ({ waits }: { waits?: Waits }) => (
+export const Saving = ({ children }: { children?: ReactNode }) => (
   <View style={styles.saving} testID="form-saving">
     <ActivityIndicator size="large" color={colors.BUTTONDARK} />
     <Text role="status" style={[styles.text, styles.savingText]}>{`${translate._('Kaydediliyor')} ...`}</Text>
-    {waits ? <Late waits={waits} /> : null}
+    {children}
   </View>
 );
 
-/** Nobody has to stand there until a dead line has run out of time. */
-function Late({ waits }: { waits: Waits }) {
-  const isLong = useLongWait(useCell(waits.pending) > 0);
+/** Nobody has to stand there, not knowing why, until a dead line has run out of time. */
+export function Overdue({ waits, onStop }: { waits: boolean; onStop?: () => void }) {
+  const isLong = useLongWait(waits);
   if (!isLong) return null;
   return (
-    <View style={styles.late}>
+    <View style={styles.overdue}>
       <Text role="status" style={[styles.text, styles.savingText]}>
         {translate._('Sunucu henüz yanıt vermedi.')}
       </Text>
-      <NuvButton text={translate._('Beklemeyi Bırak')} onPress={waits.stop} style={styles.button} />
+      {onStop ? (
+        <NuvButton text={translate._('Beklemeyi Bırak')} onPress={onStop} style={styles.button} />
+      ) : null}
     </View>
   );
 }
+
+const Patience = ({ waits }: { waits: Waits }) => (
+  <Overdue waits={useCell(waits.pending) > 0} onStop={waits.stop} />
+);
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
@@ -280,6 +295,7 @@ const styles = StyleSheet.create({
   problems: { flexGrow: 0, flexShrink: 0, maxHeight: 160, backgroundColor: colors.TEXTLIGHT },
   problem: { padding: 12, gap: 8 },
   problemText: { color: colors.TEXTERROR, fontSize: fonts.FONTSIZETEXT },
+  over: { color: colors.TEXTDARK },
   save: { flex: 1, minHeight: 52 },
   saveInBar: { minHeight: 44, width: 160, margin: 2, marginRight: 12 },
   button: { minHeight: 52, flexShrink: 1 },
@@ -314,7 +330,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     backgroundColor: 'rgba(255, 255, 255, 0.6)',
   },
-  late: { alignItems: 'center', gap: 12 },
+  overdue: { alignItems: 'center', gap: 12 },
   savingText: {
     marginTop: 12,
     paddingHorizontal: 16,

@@ -4,6 +4,7 @@ import { useCell } from '@/core/cell';
 import { useOpened } from '@/core/navigation';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/open';
+import { SessionOverdue } from '@/framework/session/SessionOverdue';
 import { Failed } from '@/shell/ScreenState';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -33,6 +34,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
           form={stage.form}
           page={service.page}
           saving={saving}
+          overdue={<SessionOverdue session={service.session} />}
           problem={problem}
           onCheck={doubt ? () => service.check() : undefined}
           saveText="Kaydet"
