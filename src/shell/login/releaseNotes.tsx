@@ -17,6 +17,16 @@ const NOTES: [string, string][] = [
   ['Firma-Dönem Değiştir', 'seçilen firma tümüyle yüklenmeden açık olan firma kapanmaz.'],
   ['Otomatik bağlantı', 'düşen oturum aynı kullanıcıyla yeniden açılır, yazdıklarınız ekranda kalır.'],
   ['Log Kayıtları', 'alttaki bilgi satırına dokununca oturumdaki bütün mesajları gösterir.'],
+  ['Yarım kalan kayıtlar', 'uygulama kapansa da cihazda kalır ve yeniden açtığınızda önerilir.'],
+  ['Yanıtsız kayıtlar', 'yeniden gönderilmeden önce sunucuda aranır, böylece iki kez kaydedilmez.'],
+  ['Ortak kayıtlar', 'aynı kaydı başkası da değiştirdiyse hangisinin kalacağını siz seçersiniz.'],
+  ['Tekrar Dene', 'yanıt gecikince görünür, ekranı kapatıp açmanız gerekmez.'],
+  ['Kayıtlı filtreler', 'listelerde koşullarınızı adıyla saklar, bir dokunuşla geri getirir.'],
+  ['Geniş arama', 'yazdığınız seçili alanlarda yoksa satırda görünen bütün alanlarda aranır.'],
+  ['Satır tasarımı', 'her listenin satırlarını kendinize göre düzenlemenizi sağlar.'],
+  ['Barkod okuma', 'kamerayla, el okuyucusuyla ya da elle yazarak aynı alandan yapılır.'],
+  ['Fotoğraflar', 'kütüphaneden birden çok seçilir, basılı tutup dokunarak sıralanır.'],
+  ['Tablet ve masaüstü', 'görünümünde alanlar yan yana durur, listeler tablo olur.'],
 ];
 
 /** Its last number counts mended faults. */
