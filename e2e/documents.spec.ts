@@ -32,7 +32,7 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
   await page.getByTestId('Kaydet').click();
   const question = page.getByRole('dialog');
   await expect(question).toContainText('Dağserpen Turizm İşletmeleri A.Ş.');
-  await expect(question).toContainText(`${net} TL`);
+  await expect(question).toContainText(net);
   await page.getByTestId('Tamam').click();
   await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
   await page.getByTestId('Vazgeç').click();

@@ -82,6 +82,7 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
           if (loud) await road.io.ask('Hata!', text, ['Tamam'], 'Error');
           else road.io.say(text, 'Warning');
       },
+      refusalOf: document.refusalOf,
       parts: {
         m_seriler: () =>
           cardOf(session.lineOf(id) ?? {}).takip === 'L' ? (

@@ -49,11 +49,16 @@ const decimals = () => Number(outside.session().par('sis.ondalik.miktar') ?? 2);
 
 const BLUE = '#1F6FB2';
 
-const detailed = (number: string, info: string, code: string, name: string, currency: string) =>
+const detailed = (
+  number: string,
+  info: string,
+  [code, name]: [string, string],
+  [unit, currency]: [string, string],
+) =>
   design(
     ['"Fiş: "+fisno #FF6D00 12 left 1', `${number} #FF6D00 14 center 1`, 'yok+tarih #0C6237 14 right 1'],
     ['turuack black 10 left 1', 'depo+"/"+sube black 10 center 1', info],
-    [`${code}+${name} black 12 left 5`, 'yok', `"*"+miktar ${BLUE} 12 bold right 1 miktar`],
+    [`${code}+${name} black 12 left 5`, 'yok', `"*"+miktar+${unit} ${BLUE} 12 bold right 2 miktar`],
     [
       'stokkartmarka black 12 left 5',
       `birimfiyati+${currency} black 12 bold center 4 para`,
@@ -63,7 +68,7 @@ const detailed = (number: string, info: string, code: string, name: string, curr
 
 const twin = (
   [left, right, below]: [string, string, string],
-  [code, name]: [string, string],
+  [code, name, unit = 'yok']: [string, string, string?],
   currency = 'birimfiyatidovizi',
   total = 'toplamtutar black 16 bold right 2 yerelpara',
 ) =>
@@ -73,7 +78,7 @@ const twin = (
     [
       `${below} black 12 left 2`,
       `"Stok :"+${code} #1E3C76 14 center 2 miktar`,
-      `miktar ${BLUE} 14 bold right 2 miktar`,
+      `miktar+${unit} ${BLUE} 14 bold right 2 miktar`,
     ],
     [`${name} black 12 left 2`, `birimfiyati+${currency} black 14 bold center 2 para`, total],
   );
@@ -109,7 +114,7 @@ export const Scf2260 = defineList({
       words: approvalWords,
       design: twin(
         ['depo', 'ihtiyactarihi', 'onay'],
-        ['stokkartkodu', 'stokaciklama'],
+        ['stokkartkodu', 'stokaciklama', 'talepbirimi'],
         undefined,
         `onaylananmiktar ${BLUE} 14 bold right 2 miktar`,
       ),
@@ -146,7 +151,7 @@ export const Scf2270 = defineList({
     search: ['fisno', 'belgeno'],
     row: {
       name: 'fisno',
-      design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama']),
+      design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama', 'sipbirimi']),
     },
     tap: undefined,
     menu: [
@@ -173,9 +178,8 @@ export const Scf2280 = defineList({
     design: detailed(
       '"İrs.: "+belgeno',
       'bilgi red 10 bold italic right 1',
-      'stokkartkodu',
-      'stokaciklama',
-      'doviz',
+      ['stokkartkodu', 'stokaciklama'],
+      ['birim', 'doviz'],
     ),
   },
   tap: look,
@@ -185,7 +189,7 @@ export const Scf2280 = defineList({
     search: ['fisno', 'belgeno'],
     row: {
       name: 'fisno',
-      design: twin(['carikodu', 'turuack', 'cariunvan'], ['stokkartkodu', 'stokaciklama'], 'doviz'),
+      design: twin(['carikodu', 'turuack', 'cariunvan'], ['stokkartkodu', 'stokaciklama', 'birim'], 'doviz'),
     },
     menu: [
       copy,
@@ -208,9 +212,8 @@ export const Scf2290 = defineList({
     design: detailed(
       '"Ft.: "+belgeno2',
       'vadegun+""+ortalamavade black 10 italic right 1 sayi',
-      'kartkodu',
-      'kartaciklama',
-      'kalemdovizi',
+      ['kartkodu', 'kartaciklama'],
+      ['fatbirimi', 'kalemdovizi'],
     ),
   },
   add: addDocuments('FAT'),
@@ -226,7 +229,7 @@ export const Scf2510 = defineList({
   search: ['tipi', 'fisno', 'carikodu'],
   row: {
     name: 'fisno',
-    design: detailed('"Tek.: "+belgeno', 'yok', 'kartkodu', 'aciklama', 'doviz'),
+    design: detailed('"Tek.: "+belgeno', 'yok', ['kartkodu', 'aciklama'], ['tekbirimi', 'doviz']),
   },
   tap: look,
   menu: [view, rowDesign],
@@ -235,7 +238,7 @@ export const Scf2510 = defineList({
     search: ['fisno', 'belgeno'],
     row: {
       name: 'fisno',
-      design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama']),
+      design: twin(['carikodu', 'turuack', 'unvan'], ['kartkodu', 'kartaciklama', 'tekbirimi']),
     },
     tap: undefined,
     menu: [copy, view, rowDesign],

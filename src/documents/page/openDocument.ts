@@ -30,7 +30,7 @@ import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { defaultAuthority, type EntryProps, isUnsaved, maySeeAmounts, readEntry, refText } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
-import { type ChooseDetails, pickReturned, returnLines } from '../returns/returns';
+import { type ChooseDetails, pickReturned, returnLines, tooMuch } from '../returns/returns';
 import {
   aboutDocument,
   differences,
@@ -293,16 +293,21 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** Lines that are still being made out belong to the document. */
   private returning?: Promise<LineId[]>;
+  /** What the lines were made from that go back. */
+  private returned: Row[] = [];
   /** Lines of what was bought or sold go back. */
   async takeReturns(): Promise<void> {
     const rows = await pickReturned(this.road);
     if (!rows?.length) return;
+    this.returned.push(...rows);
     this.returning = returnLines(this.road, rows, this.chooseDetails);
     const added = await this.returning;
     this.marked.set(added.at(-1));
     if (added.length)
       outside.say(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
   }
+
+  refusalOf = (line: Row): string | undefined => tooMuch(this.road, this.returned, line);
 
   // ---- lines --------------------------------------------------------------------------------------
 

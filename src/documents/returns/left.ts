@@ -57,3 +57,14 @@ export function refusalOf(row: Row): string | undefined {
     ? `${name}: ${translate._('en fazla')} ${showNumber(most.round(4, 0))} ${translate._('iade edilebilir.')}`
     : undefined;
 }
+
+/** Why the line that was made from this row can't stay as it is now, in whichever unit that is. */
+export function excessOf(row: Row, line: Row): string | undefined {
+  const [sold, now] = [factorOf(row), factorOf(line)];
+  const inMain = now && sold && !sold.eq(now);
+  return refusalOf({
+    ...row,
+    selectedBirim: inMain ? MAIN : OWN,
+    selectedMiktar: inMain ? line.anamiktar : line.miktar,
+  });
+}

@@ -9,7 +9,7 @@ import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { readEntry } from '../entry';
 import { MAIN, OWN, refusalOf, startOf } from './left';
-import { returnLines } from './returns';
+import { returnLines, tooMuch } from './returns';
 
 const there = company();
 /** Sold by the piece and in boxes of twelve. */
@@ -178,6 +178,17 @@ test('three pieces out of a box come back as pieces, and never more than is left
     state: 'refused',
     reasons: [expect.stringMatching(/fazlası iade/)],
   });
+
+  // The line says it before the save does, in whichever unit it stands by then.
+  const standing = async (name: string, value: unknown) => {
+    await second.session.changeLine(second.session.state.ids[0]!, name, value);
+    return tooMuch(second.road, [left], second.session.lines[0]!);
+  };
+  expect(await standing('miktar', '1.75')).toBeUndefined();
+  expect(await standing('miktar', '1.8')).toMatch(/en fazla 1,75/);
+  await standing('_key_scf_kalem_birimleri', piece._key);
+  expect(await standing('miktar', '21')).toBeUndefined();
+  expect(await standing('miktar', '22')).toMatch(/en fazla 21/);
 });
 
 test('a price that the server doesn’t take is told in a dialog, not in passing', async () => {

@@ -11,7 +11,7 @@ import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { hasRef } from '../entry';
 import { addLines } from '../scan/scan';
-import { MAIN, nameOf } from './left';
+import { excessOf, MAIN, nameOf } from './left';
 
 /** Which of a line's serials, lots or variants go back, where not all do; undefined: none, the line stays out. */
 export type ChooseDetails = (name: string, details: Row[], most: Big) => Promise<Row[] | undefined>;
@@ -146,6 +146,12 @@ async function mirrorOf(
 }
 
 const linkOf = ({ of }: Road) => `_key_${of.kind.tag}_kalemi_iade`;
+
+/** Why a line can't go back as it is now, by the rows that were picked. */
+export function tooMuch(road: Road, picked: Row[], line: Row): string | undefined {
+  const row = picked.find(({ _key }) => sameKey(_key, keyOf(line[linkOf(road)])));
+  return row && excessOf(row, line);
+}
 
 /** Gives an added line what the server hasn't taken over from the sold one by itself. False: not all of it went in. */
 async function complete(road: Road, id: LineId, wanted: Row): Promise<boolean> {

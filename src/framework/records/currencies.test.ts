@@ -27,6 +27,8 @@ test.each<[string, string, object, string]>([
   ['a dollar box in a list', 'scf_kasaislemleri_listele.dovizborc', { doviz: 'USD' }, '$'],
   ['a lira box', 'scf_kasaislemleri_listele.dovizborc', { doviz: 'TL' }, ''],
   ['what a slip comes to in the books', 'scf_kasaislemleri_listele.borc', { doviz: 'USD' }, ''],
+  ['an invoice in dollars', 'scf_fatura.net', { _key_sis_doviz: { _key: DOLLAR, adi: 'USD' } }, 'USD'],
+  ['an invoice in lira', 'scf_fatura.toplamkdv', { _key_sis_doviz: { _key: LIRA, adi: 'TL' } }, 'TL'],
   ['a currency without a sign', 'bcs_bankahesabi_listele.bakiye', { dovizadi: 'GBP' }, 'GBP'],
 ])('%s', (_, amount, row, expected) => expect(currencyBeside(amount, row)).toBe(expected));
 

@@ -16,13 +16,14 @@ const FOREIGN: [amounts: RegExp, currency: string][] = [
   [/^scf_doviz_islem\.tutari$/, '_key_sis_doviz'],
   [/^scf_doviz_islem\.tutari2$/, '_key_sis_doviz2'],
   [/\.(borc|alacak|tutar)_cari$/, '_key_sis_doviz_cari'],
-  [/^scf_(teklif|siparis|irsaliye|fatura)\.(ara)?toplam(indirim|masraf|kdv)?$/, '_key_sis_doviz'],
-  [/^scf_(teklif|siparis|irsaliye|fatura)\.(net|stopajtutari)$/, '_key_sis_doviz'],
   // In a list `borc` is mostly what a slip comes to in the books.
   [/_listele\.doviz(borc|alacak)$/, '_key_sis_doviz'],
   [/^bcs_bankahesabi_listele\.(borc|alacak|bakiye)$/, '_key_sis_doviz'],
   [/^bcs_(banka_fisi_listele_ayrintili|bankahesap_hareket_listele)\.(borc|alacak)$/, '_key_sis_doviz'],
 ];
+
+/** What a document comes to has its currency everywhere, by the name that its lines and lists give it: 120,00 TL. */
+const TOTALS = /^scf_(teklif|siparis|irsaliye|fatura)\.((ara)?toplam(indirim|masraf|kdv)?|net|stopajtutari)$/;
 
 /** Rows of a list also name their currency. */
 const nameIn = (row: Values, currency: string): unknown =>
@@ -30,8 +31,9 @@ const nameIn = (row: Values, currency: string): unknown =>
   data.dovizKurList.find(one => sameKey(one._key, keyOf(row[currency])))?.adi ??
   (currency === '_key_sis_doviz' ? (row.doviz ?? row.dovizturu ?? row.dovizadi) : undefined);
 
-/** What stands beside an amount, "scf_kasaislemleri.borc": "$", and nothing beside one in the company's own currency. */
+/** What stands beside an amount, "scf_kasaislemleri.borc": "$", and mostly nothing beside one in the company's own currency. */
 export function currencyBeside(amount: string, row: Values): string {
+  if (TOTALS.test(amount)) return String(nameIn(row, '_key_sis_doviz') ?? '');
   const currency = FOREIGN.find(([amounts]) => amounts.test(amount))?.[1];
   if (!currency || (hasKey(keyOf(row[currency])) && sameKey(keyOf(row[currency]), data.anadovizkey)))
     return '';

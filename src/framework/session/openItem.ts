@@ -25,6 +25,8 @@ interface ItemWorld {
   also?: (field: string, value: unknown) => [field: string, value: unknown] | undefined;
   /** Before a change goes out; the text informs, the change is sent all the same. */
   beforeChange?: (field: string, value: unknown, item: Row) => Promise<void>;
+  /** Why the item can't stay as it is now. */
+  refusalOf?: (item: Row) => string | undefined;
 }
 
 const keysOf = (value: unknown) => (Array.isArray(value) ? value.map(keyOf) : keyOf(value));
@@ -81,6 +83,7 @@ export class OpenItem {
             }),
         },
       ],
+      checks: ['must', () => of.refusalOf?.(edit.item ?? {})],
       parts,
     };
     this.form = new FormModel(
