@@ -1,3 +1,5 @@
+import { acceptedApproval } from '@/core/documentKinds';
+import { infoPanel } from '@/core/info';
 import { defineList } from '@/framework/list/define';
 import { files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
 import type { Action, Ctx, Row } from '@/framework/list/types';
@@ -15,19 +17,20 @@ import {
   payments,
   reportOn,
 } from '@/framework/records/entries';
+import { isPending, shippedLocks } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { order } from '../lists/conversions';
 
-const approval = approve('scf_siparis_onayla', 'scf.scf2200.05', row =>
-  row.siparisdurum === '+ Bekleyen Miktarlar Var'
-    ? undefined
-    : 'Sipariş kalemlerinin tamamı sevk edilmiş. Değiştirme yapılamaz.',
-);
+const APPROVE = 'scf.scf2200.05';
+const approval = (rest: (row: Row) => string) =>
+  approve('scf_siparis_onayla', APPROVE, row =>
+    isPending(row) ? undefined : `Sipariş kalemlerinin tamamı sevk edilmiş. ${rest(row)}`,
+  );
 
 const linked = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
 
-const menu = (row: Row, c: Ctx): Action[] => [
+const menu = (row: Row, c: Ctx, change = approval(() => 'Değiştirme yapılamaz.')): Action[] => [
   remove,
   copyDocument('SIP'),
   view,
@@ -36,7 +39,7 @@ const menu = (row: Row, c: Ctx): Action[] => [
   convert('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', order.deliver),
   convert('konsinye', 'Konsinye', 'scf.scf2200.07', order.consign),
   convert('karsisiparis', 'Karşı Sipariş Oluştur', 'add', order.counterOrder),
-  ...(c.rights.change ? [approval] : []),
+  ...(c.rights.change ? [change] : []),
   to(
     'Scf2280Functional',
     'Bağlı İrsaliye Kalemleri',
@@ -67,6 +70,26 @@ const menu = (row: Row, c: Ctx): Action[] => [
   rowDesign,
 ];
 
+const ofNumber = approval(({ fisno }) => `Fiş No(${fisno})onay durumu değiştirilemez.`);
+
+const slip = reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { more: { listeturu: 'sip' } });
+const contract: Action = {
+  ...reportOn('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
+    field: 'belgeno',
+    more: { listeturu: 'sip' },
+  }),
+  // It names the order's total.
+  report: 'scf2201b',
+};
+/** On paper an order looks agreed: before it is, only who could accept it prints it. */
+const acceptedSlip: Action = {
+  ...slip,
+  run(row, c) {
+    if (row.onay === acceptedApproval || c.can(APPROVE)) slip.run(row, c);
+    else infoPanel.updatePanel('sis00845', 'Error');
+  },
+};
+
 export const Scf2200 = defineList({
   code: 'Scf2200',
   title: 'Sipariş Listesi',
@@ -86,16 +109,12 @@ export const Scf2200 = defineList({
   record: records.order,
   menu,
   remove: { method: 'scf_siparis_sil', entity: 'Sipariş' },
-  reports: [
-    reportOn('scf2201b', 'Sipariş Fişi', 'scf.scf2200.00', { more: { listeturu: 'sip' } }),
-    {
-      ...reportOn('scf4320a', 'Taksitli Satış Sözleşmesi Raporu', 'scf.scf2200.00', {
-        field: 'belgeno',
-        more: { listeturu: 'sip' },
-      }),
-      // It names the order's total.
-      report: 'scf2201b',
-    },
-  ],
-  functional: { menu: (row, c) => [...menu(row, c), payments] },
+  reports: [slip, contract],
+  functional: {
+    // A tap changes what is still to be shipped; "Düzenle" all that hasn't left as a whole.
+    record: { ...records.order, locks: shippedLocks },
+    tap: { key: 'ac', text: 'Aç', run: (row, c) => c.open(isPending(row) ? 'Modify' : 'View', row) },
+    menu: (row, c) => [...menu(row, c, ofNumber), payments],
+    reports: [acceptedSlip, contract],
+  },
 });

@@ -1,7 +1,9 @@
 import { accessTo } from '../list/open';
 import type { RecordForm } from '../list/types';
+import { shippedLocks } from './locks';
 import { records } from './records';
 
+const changedOrder = { ...records.order, locks: shippedLocks };
 const FREE = 'change lines';
 const clerk = () => false;
 const chief = () => true;
@@ -11,6 +13,8 @@ test.each<[record: RecordForm, row: object, who: () => boolean, access: string, 
   [records.order, { siparisdurum: '+ Bekleyen Miktarlar Var', onay: 'KABUL' }, clerk, 'look', 'scf02125'],
   [records.order, { siparisdurum: '+ Bekleyen Miktarlar Var', onay: 'KABUL' }, chief, FREE, ''],
   [records.order, { siparisdurum: '- Tamamı Sevk Edilmiş' }, chief, 'look', ''],
+  [changedOrder, { siparisdurum: '- Tamamı Sevk Edilmiş' }, chief, 'look', ''],
+  [changedOrder, { siparisdurum: '* Kısmen' }, chief, FREE, ''],
   [records.offer, { siparisdurum: '+ Siparis Tamam.' }, chief, 'look', 'scf00770'],
   [records.invoice, { iptal: 'X', muhasebelesme: 'M' }, chief, 'look lines', 'scf02124'],
   [records.invoice, { muhasebelesme: 'M' }, chief, 'look', 'scf02126'],

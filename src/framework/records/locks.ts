@@ -30,11 +30,16 @@ export const delivered = closed(
   'scf03653',
 );
 
+const accepted = closed((row, may) => !may.approve && row.onay === 'KABUL', 'scf02125');
+/** Goods are still to be shipped. */
+export const isPending = ({ siparisdurum }: Row): boolean => siparisdurum === '+ Bekleyen Miktarlar Var';
 export const orderLocks: Lock[] = [
-  closed((row, may) => !may.approve && row.onay === 'KABUL', 'scf02125'),
+  accepted,
   looked(row => row.siparisdurum === undefined && Number(row.bekleyenmiktarhesaplanan) > 0),
-  closed(row => row.siparisdurum !== '+ Bekleyen Miktarlar Var'),
+  closed(row => !isPending(row)),
 ];
+/** For who asks to change an order: only one that has left as a whole stays as it is. */
+export const shippedLocks: Lock[] = [accepted, closed(row => row.siparisdurum === '- Tamamı Sevk Edilmiş')];
 
 export const offerLocks: Lock[] = [
   looked(row => row.siparisdurum === undefined && row.siparisbilgi === ''),
