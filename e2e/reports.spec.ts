@@ -58,7 +58,9 @@ test('a statement is run as it was last week, read, and printed on the printer a
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
 });
 
-test('a statement goes to the customer as a PDF; a refused mail keeps what was written', async ({ app }) => {
+test('a statement goes to the customer as a PDF; a refused mail keeps what was written, and one that may have arrived goes out again only when asked', async ({
+  app,
+}) => {
   const { page } = app;
   await app.login();
   await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
@@ -78,7 +80,10 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await expect(page.getByText(/reddedildi/)).toBeVisible();
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Borç < 100 ₺');
   await to.fill(customer);
-  await app.press('Gönder');
+  app.server.set({ fault: { method: 'sis_eposta_gonder', kind: 'cut' } });
+  await app.press('Gönder', 'Tamam', 'Gönder');
+  await expect(page.getByText(/Tekrar gönderilsin mi/)).toBeVisible();
+  await app.press('Evet');
   await expect(page.getByText('Mail gönderildi.')).toBeVisible();
   const { cc, body, attachments } = lastCall(app, 'sis_eposta_gonder');
   expect([cc, body]).toEqual([customer, expect.stringContaining('Bor&ccedil; &lt; 100')]);

@@ -26,6 +26,7 @@ import {
   defaultTemplate,
   htmlOf,
   messageKind,
+  recipients,
   sendersOf,
   type Template,
   templateFilters,
@@ -62,6 +63,14 @@ const ADDRESS_BOOK = {
   listFilter: [{ field: 'eposta', operator: '!', value: '' }],
 };
 
+const isWantedAgain = async () =>
+  (await ask({
+    type: 'Warning',
+    title: 'Mail',
+    text: 'Bu mail alıcıya gitmiş olabilir. Tekrar gönderilsin mi?',
+    choices: ['Evet', 'Hayır'],
+  })) === 'Evet';
+
 /** Sends a report by mail, through the server. */
 export function Rpr1303({ componentId, _params: p }: Props) {
   const [senders, setSenders] = useState<[string, string][]>();
@@ -83,6 +92,8 @@ export function Rpr1303({ componentId, _params: p }: Props) {
   const [sending, setSending] = useState(false);
   const [wrong, setWrong] = useState<'to' | 'bcc'>();
   const wanted = useRef('');
+  /** Whom a mail may have reached whose answer got lost. */
+  const reached = useRef('');
   const set = (part: Partial<typeof mail>) => {
     setWrong(undefined);
     setMail(before => ({ ...before, ...part }));
@@ -142,10 +153,11 @@ export function Rpr1303({ componentId, _params: p }: Props) {
   }
 
   async function send() {
-    const [to, bcc] = [addressList(mail.to), addressList(mail.bcc)];
+    const [to, bcc] = [recipients(mail.to), addressList(mail.bcc)];
     const bad = !isValidEmailFormat(to) ? 'to' : bcc && !isValidEmailFormat(bcc) ? 'bcc' : undefined;
     setWrong(bad);
     if (bad) return void (await ask({ type: 'Warning', text: 'E-mail yazım formatı hatalı' }));
+    if (to === reached.current && !(await isWantedAgain())) return;
     setSending(true);
     const mime = p.mime === 'pdf' ? 'application/pdf' : 'text/plain';
     const outcome = await webservice.call('sis_eposta_gonder', {
@@ -160,7 +172,8 @@ export function Rpr1303({ componentId, _params: p }: Props) {
     if (outcome.state === 'done') {
       infoPanel.updatePanel('Mail gönderildi.', 'Success');
       navigation.answer(componentId, true);
-    } else if (outcome.state === 'unknown')
+    } else if (outcome.state === 'unknown') {
+      if (!outcome.unsent) reached.current = to;
       await ask({
         type: 'Warning',
         title: 'Mail',
@@ -168,12 +181,15 @@ export function Rpr1303({ componentId, _params: p }: Props) {
           ? 'Bağlantı yok, mail gönderilmedi. Yazdıklarınız duruyor.'
           : 'Sunucudan cevap gelmedi. Mail gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.',
       });
+    }
   }
 
   useUnsaved(() => !!mail.message.trim());
   const leave = useWayOut(async () => {
     if (sending) return;
-    const text = 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?';
+    const text = reached.current
+      ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'
+      : 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?';
     if (!mail.message.trim() || (await mayDrop(text, 'Mail'))) navigation.pop(componentId);
   });
 

@@ -1,4 +1,5 @@
-import { addressList, defaultTemplate, htmlOf, sendersOf, withAddresses } from './message';
+import { isValidEmailFormat } from '@/core/text';
+import { addressList, defaultTemplate, htmlOf, recipients, sendersOf, withAddresses } from './message';
 
 const who = { company: 'Yelduran', user: 'nilay' };
 
@@ -37,6 +38,14 @@ test('the document’s own default template wins over the general ones', () => {
 
 test('addresses are sent without blanks and gaps', () => {
   expect(addressList(' a@x.com , ,b@x.com, ')).toBe('a@x.com,b@x.com');
+  // Nobody is left out in silence of those whom the mail is for.
+  const isComplete = (text: string) => isValidEmailFormat(recipients(text));
+  expect(['a@x.com, b@x.com', 'a@x.com,', 'a@x.com, ,b@x.com', ''].map(isComplete)).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
 });
 
 test.each([

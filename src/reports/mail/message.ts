@@ -70,13 +70,12 @@ export function htmlOf(message: string): string {
   );
 }
 
+const partsOf = (text: string) => text.split(',').map(part => part.trim());
+
 /** "a@b.com, c@d.com" as the server wants it. */
-export const addressList = (text: string): string =>
-  text
-    .split(',')
-    .map(part => part.trim())
-    .filter(Boolean)
-    .join(',');
+export const addressList = (text: string): string => partsOf(text).filter(Boolean).join(',');
+/** The same of those who have to get it: a gap stays, and is no address. Somebody may have been forgotten there. */
+export const recipients = (text: string): string => partsOf(text).join(',');
 
 /** Picked addresses join those that stand there already. */
 export const withAddresses = (text: string, picked: readonly string[]): string =>

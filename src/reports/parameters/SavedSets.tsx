@@ -88,7 +88,8 @@ export function ReportBar({ form: live }: { form: LiveForm }) {
     });
 
   async function save() {
-    const name = (await askText({ title: 'Parametre Adı', value: chosen, required: true }))?.trim();
+    const check = async (text: string) => (text.trim() ? undefined : 'Parametre adı boş olamaz');
+    const name = (await askText({ title: 'Parametre Adı', value: chosen, check }))?.trim();
     if (!name) return;
     await lookupsSettled();
     const set = setOf(parametersOf(form), { widget: form.widget, pageOf: form.linePage });
