@@ -1,5 +1,5 @@
 import { methods } from '@/core/methods';
-import { amount, Big, toBig } from '@/core/numbers';
+import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
@@ -52,7 +52,7 @@ export function giftsOf(promotion: Row, typed: Record<string, string>): { gifts:
   if (sum.gt(most))
     return {
       gifts,
-      refusal: `${translate._('En fazla ')}${most.toFixed()}${translate._(' miktar girebilirsiniz!')}`,
+      refusal: `${translate._('En fazla ')}${showNumber(most)}${translate._(' miktar girebilirsiniz!')}`,
     };
   return { gifts };
 }

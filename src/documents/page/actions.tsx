@@ -116,9 +116,10 @@ function Promotions({ promotions, close }: { promotions: Row[]; close: (chosen?:
             />
           ))}
           <View style={styles.pair}>
-            <Text
-              style={styles.text}
-            >{`${translate._('Promosyon M.')} ${promotionQuantity(promotion).toFixed()}`}</Text>
+            <Text style={styles.text}>
+              {`${translate._('Promosyon M.')} `}
+              <Text style={styles.most}>{showNumber(promotionQuantity(promotion))}</Text>
+            </Text>
             <Text
               style={styles.text}
             >{`${translate._('Birim F.')} ${shown(promotion.hediyebirimfiyat)}`}</Text>
@@ -148,6 +149,7 @@ const styles = StyleSheet.create({
   },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   bold: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, fontWeight: 'bold' },
+  most: { color: colors.TEXTERROR },
   count: { color: colors.TEXTERROR, fontStyle: 'italic', fontSize: fonts.FONTSIZETEXT },
   promotion: { gap: 6, marginTop: 16, padding: 10, borderRadius: 8, backgroundColor: colors.LISTBACKGROUND },
 });
