@@ -119,6 +119,22 @@ test('an answer that got lost is made up for before the next line is touched', a
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '1', 30: '7', 90: '1' });
 });
 
+test('on a dead line one code is given up early; what makes the server compute has its time', async () => {
+  const there = server([10, 20]);
+  const limits: unknown[] = [];
+  const session = new EditingSession(names, (method, args, options) => {
+    limits.push(options?.ms);
+    return there.call(method, args);
+  });
+  await session.open({ key: '0' });
+  await session.scan('multi_barcode', [{ no: '90', miktar: '1' }]);
+  await session.run('kayit_aktar', {}, 'document');
+  await session.save();
+  const [, code, transfer, save] = limits;
+  expect([code, transfer, save]).toEqual([expect.any(Number), undefined, undefined]);
+  expect(code).toBeLessThan(45_000);
+});
+
 test('a line that a deletion took along is named, and no later change meets the wrong one', async () => {
   const { there, session, ids } = await started([10, 20, 30, 40]);
   const lost: string[][] = [];

@@ -143,6 +143,8 @@ const BATCH = 20;
 const TURNS = 3;
 
 const CODES = 'barkod_seri_bilgisi';
+/** How long a small change is waited for; with many lines longer, as far as any other call. */
+const [SHORTEST_MS, LINE_MS, LONGEST_MS] = [30_000, 100, 90_000];
 const itemName = (line: LineId | undefined, footer: unknown) =>
   line === undefined ? `+${footer}` : `${line}`;
 
@@ -330,7 +332,7 @@ export class EditingSession {
       Object.assign(fields, names.scanFields?.(), { [CODES]: names.codes?.(fields[CODES]) ?? fields[CODES] });
     const { document, ids } = this.state;
     const was = keyOf(this.valueAt(step));
-    const outcome = await this.request(method, fields, silent);
+    const outcome = await this.request(method, fields, silent, this.patienceWith(step));
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
     const isRefused = Number(reply.code) === REFUSED;
     // Of several codes some can be in although the others were refused.
@@ -364,9 +366,22 @@ export class EditingSession {
     this.made.steps = steps.filter((step, at) => !isOwn(step, at));
   }
 
-  private async request(method: string, fields: Row, silent = false): Promise<Outcome<any>> {
+  /**
+   * On a line that has died no answer ever comes, and all that was entered since waits behind this one. A small change is
+   * given up early, since the record tells whether it is in; what makes the server compute has its time.
+   */
+  private patienceWith({ method, fields }: Step): number | undefined {
+    const { change, line, lineChange, lineDetail, scan, footer, footerChange } = this.names;
+    const small = [change, line, lineChange, lineDetail, scan, footer, footerChange];
+    return small.includes(method) ? this.readingTime(fields[CODES]?.length) : undefined;
+  }
+  /** Every answer brings all lines. */
+  private readingTime = (codes = 0): number =>
+    Math.min(LONGEST_MS, SHORTEST_MS + LINE_MS * (this.lines.length + codes));
+
+  private async request(method: string, fields: Row, silent = false, ms?: number): Promise<Outcome<any>> {
     const args = this.names.bare.includes(method) ? { ...withoutCompany, ...fields } : fields;
-    const outcome = await this.call(method, args, { silent, repeats: true, tells: true });
+    const outcome = await this.call(method, args, { silent, repeats: true, tells: true, ms });
     if (this.serial === data.sessionSerial) return outcome;
     // What was refused to a dropped login has not been done.
     if (outcome.state === 'refused') this.saving = false;
@@ -390,6 +405,7 @@ export class EditingSession {
       this.names.open,
       { ...this.made.opening, copy_mode: undefined, [this.names.openKey]: this.state.document?._key },
       true,
+      this.readingTime(),
     );
     // A session that can't be read any more has ended, whatever ended it.
     if (outcome.state === 'refused') this.end();
