@@ -38,6 +38,11 @@ export function Scf2201(props: DocumentProps) {
   const saving = useCell(document.saving);
   const problem = useCell(document.problem);
   const doubt = useCell(document.doubt);
+  const isReady = stage.at === 'ready';
+  useEffect(() => {
+    // A browser has the editor of the lines by the time the line may be bad.
+    if (isReady) import('../lines/Scf2201Kalemler').catch(() => {});
+  }, [isReady]);
   const leave = useWayOut(() => document.leave());
   useLeaveWarning(document.warning);
 
