@@ -82,18 +82,28 @@ export async function offerPromotions(document: OpenDocument): Promise<void> {
   if (!promotions) return;
   standing.promotions.set(promotions.length);
   if (!promotions.length) return io.say('Uygun promosyon yok.', 'Info');
+  let typed: Chosen['typed'] = {};
   for (;;) {
     const chosen = await show<Chosen>('Promosyon Uygula', close => (
-      <Promotions promotions={promotions} close={close} />
+      <Promotions promotions={promotions} before={typed} close={close} />
     ));
     if (!chosen) return;
-    standing.isPromoted = await applyPromotion(road, chosen.promotion, chosen.typed);
-    if (standing.isPromoted) return standing.promotions.set(0);
+    typed = chosen.typed;
+    standing.isPromoted = await applyPromotion(road, chosen.promotion, typed);
+    if (!standing.isPromoted) continue;
+    io.say('Promosyon uygulandı.', 'Success');
+    return standing.promotions.set(0);
   }
 }
 
-function Promotions({ promotions, close }: { promotions: Row[]; close: (chosen?: Chosen) => void }) {
-  const [typed, setTyped] = useState<Record<string, string>>({});
+interface PromotionsProps {
+  promotions: Row[];
+  before: Chosen['typed'];
+  close: (chosen?: Chosen) => void;
+}
+
+function Promotions({ promotions, before, close }: PromotionsProps) {
+  const [typed, setTyped] = useState(before);
   const shown = (value: unknown) => zxcommon.zxNumericEdit(value);
   return (
     <DialogBox title="Promosyon Uygula" buttons={[{ text: 'Kapat', onPress: () => close() }]}>
