@@ -58,16 +58,25 @@ test('photos of papers go out over a slow line, several at once, and are known b
   await app.press('Dosya Ekle');
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
-  const files = ['1000012345.jpg', '1000012346.jpg'].map(name => ({ name, mimeType: 'image/jpeg', buffer }));
-  await (await chooser).setFiles(files);
-  await expect(page.getByRole('img', { name: 'Fotoğraf 2' })).toBeVisible({ timeout: 20_000 });
+  const names = ['1000012345.jpg', '1000012346.jpg', '1000012347.jpg'];
+  await (await chooser).setFiles(names.map(name => ({ name, mimeType: 'image/jpeg', buffer })));
+  const photos = page.getByRole('img', { name: /^Fotoğraf \d/ });
+  await expect(photos).toHaveCount(3, { timeout: 20_000 });
+  // A blurred one is taken out before it is stored.
+  await photos.first().click();
+  await page.getByRole('radio', { name: 'Çıkar' }).click();
+  await expect(photos).toHaveCount(2);
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Kira sözleşmesi');
 
   const line = await page.context().newCDPSession(page);
   const speed = { offline: false, latency: 100, downloadThroughput: 1_000_000, uploadThroughput: 500_000 };
   await line.send('Network.emulateNetworkConditions', speed);
-  await app.press('Kaydet', 'Tamam');
+  await app.press('Kaydet');
+  server.set({ fault: { method: 'sis_dosya_ekle', kind: 'slow', ms: 1 } });
+  server.set({ fault: { method: 'sis_dosya_ekle', kind: 'cut' } });
+  await app.press('Tamam');
   await expect(page.getByRole('progressbar', { name: 'Gönderiliyor' })).toBeVisible();
+  // The second one's answer was lost: it is found, and not stored twice.
   const rows = page.getByRole('button', { name: /^Foto .*Kira sözleşmesi/ });
   await expect(rows).toHaveCount(2, { timeout: 30_000 });
   await expect(rows.first().locator('img')).toBeVisible({ timeout: 20_000 });

@@ -54,8 +54,10 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await leaves.first().click();
   await page.getByRole('combobox', { name: 'Onay Durumu' }).click();
   await page.getByRole('radio', { name: 'Onaylandı' }).click();
+  server.set({ fault: { method: 'per_izinler_guncelle', kind: 'cut' } });
   await page.getByRole('button', { name: 'Kaydet' }).click();
   await page.getByRole('button', { name: 'Tamam' }).click();
+  await expect(page.getByText('ama kayıt yapılmış: Çağla Tuzkavak · Onaylandı')).toBeVisible();
   await expect(leaves.first()).toContainText('Onay: Özge Ösünbey');
 });
 

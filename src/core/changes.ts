@@ -3,10 +3,15 @@
  * last load: it reloads once after any save above it, whoever saved and however many screens stood between.
  */
 let count = 0;
+let last: unknown;
 
 export const changes = {
-  note(): void {
+  /** @param made key of a record that wasn't there before */
+  note(made?: unknown): void {
     count++;
+    last = made;
   },
   count: (): number => count,
+  /** The record that the last one has made, if it has made one. */
+  made: (): unknown => last,
 };

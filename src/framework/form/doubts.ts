@@ -12,9 +12,14 @@ import type { Values } from './types';
 
 const SHOWN = 3;
 
-/** What a stored record is recognised by: number, time, and what the user has typed into it. */
+/**
+ * What a stored record is recognised by: whose or what it is, its number, what the user has typed into it, and when it
+ * came into being, unless that was before he had a hand in it.
+ */
 export const nameOf = (form: FormModel, record: Values): string =>
-  [showMoment(record._cdate), ...form.told(record).slice(0, SHOWN)].filter(Boolean).join(' · ');
+  [...form.told(record).slice(0, SHOWN), form.key === undefined && showMoment(record._cdate)]
+    .filter(Boolean)
+    .join(' · ');
 
 /** A line by what stands in its first fields. */
 const lineName = (form: FormModel, tag: string, line: Values): string =>

@@ -657,10 +657,15 @@ export class FormModel implements LiveForm {
     return this.fields.filter(field => field.shown).map(field => field.cell.get().field);
   }
 
-  /** What the user has typed, in words and in the order of the form; of a stored record its number, too. */
+  /**
+   * What the user has typed, and what people look the record up for, in words and in the order of the form; of a stored
+   * record its number, too.
+   */
   told(record?: Values): string[] {
     const isTold = (name: string) =>
-      this.causes.get(name) === name || (record && this.widget(name) === 'keyedit');
+      this.causes.get(name) === name ||
+      name === this.def.lead?.[0] ||
+      (record && this.widget(name) === 'keyedit');
     return this.shownFields
       .filter(field => isTold(valueName(field.fieldname)))
       .map(field => said(field, (record ?? this.v)[valueName(field.fieldname)]))

@@ -410,12 +410,12 @@ export class OpenForm {
     const { body } = this;
     this.sent = undefined;
     await this.draft?.forget();
-    changes.note();
     const warnings = textsOf(reply.warnings);
     if (warnings.length) this.io.say(warnings, 'Warning');
     if (reply.msg) this.io.say(reply.msg, 'Success');
     const key = reply.key ?? keyOf(reply.result) ?? form.key;
     const saved: Saved = { key: hasKey(key) ? key : undefined, values: form.v, body, msg: reply.msg };
+    changes.note(form.key === undefined ? saved.key : undefined);
     if (this.props.parameters?.isCallbackActive) this.close(saved, true);
     // The record is stored: whatever happens from here on, the form must not offer to store it again.
     this.stored = true;

@@ -55,6 +55,7 @@ export function NuvListPageView({ model, state }: Props) {
       onEndReached={() => void model.more()}
       onRefresh={() => void model.reload()}
       refreshing={state.refreshing}
+      focusedIndex={state.added}
       footer={<Foot model={model} foot={state.foot} />}
       style={styles.list}
       contentContainerStyle={styles.content}

@@ -247,6 +247,21 @@ describe('loading', () => {
     expect(list.state.rows).toHaveLength(1);
   });
 
+  test('it leads to what was added above it, wherever that stands, and not again later', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    changes.note(rowsFrom(30)[0]!._key);
+    list.show();
+    await settled();
+    await calls[1]!.answer(rowsFrom(10));
+    expect(list.state.added).toBe(20);
+    changes.note();
+    list.show();
+    await settled();
+    await calls[2]!.answer(rowsFrom(10));
+    expect(list.state.added).toBe(-1);
+  });
+
   test('without the list right a functional list asks for nothing', async () => {
     const { list, calls } = await open({ rights: {} }, {}, { dialect: 'functional' });
     expect(list.state.phase).toBe('noRight');

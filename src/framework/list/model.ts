@@ -3,7 +3,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel, whileSending } from '@/core/info';
 import { toJson } from '@/core/json';
-import { keyText } from '@/core/keys';
+import { hasKey, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { toBig } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
@@ -64,6 +64,8 @@ export interface ListState {
   phase: 'first' | 'ready' | 'failed' | 'noRight' | 'left';
   reasons: string[];
   rows: Row[];
+  /** The row of what the user has just added: it can stand anywhere. -1: none. */
+  added: number;
   /** What stands below the rows. */
   foot: 'more' | 'loading' | 'failed' | 'end';
   /** The rows shown are being read again. */
@@ -148,7 +150,9 @@ export class ListModel {
   /** Values of the options that only this tab has. */
   private chosen: Record<string, any> = {};
   /** What had been stored when they were read. */
-  private seen = 0;
+  private seen = changes.count();
+  /** Key of what was added since the read before. */
+  private made: unknown;
 
   constructor(
     /** A tab that borrows a list brings that one's own `load`. */
@@ -166,6 +170,7 @@ export class ListModel {
       phase: 'first',
       reasons: [],
       rows: [],
+      added: -1,
       foot: 'loading',
       refreshing: false,
       search: shared.opening.search,
@@ -498,14 +503,17 @@ export class ListModel {
   /** Rows of the same query stay in view until the new ones are there. */
   private async read(run: number): Promise<void> {
     if (!this.described) this.ready = this.describe();
+    this.made = this.seen === changes.count() ? undefined : changes.made();
     this.seen = changes.count();
     this.offset = 0;
     this.wide = false;
     this.answered = '';
     const same = this.asked === this.signature();
-    this.set(
-      same && this.state.rows.length ? { refreshing: true } : { rows: [], phase: 'first', foot: 'loading' },
-    );
+    const keeps = same && this.state.rows.length;
+    this.set({
+      added: -1,
+      ...(keeps ? { refreshing: true } : { rows: [], phase: 'first', foot: 'loading' }),
+    });
     // What the user typed is asked for as the fields want it, or once more when they are known.
     if ((this.state.search || this.state.filters.length) && !(await inTime(this.ready)))
       void this.ready.then(() => this.show());
@@ -586,7 +594,10 @@ export class ListModel {
       rows: first ? next : [...this.state.rows, ...next],
       foot: ended ? 'end' : 'more',
       sought: (this.wide && !denied && this.widerFields()) || (this.scanned ? [] : this.fieldsToSearch()),
-      ...(first && { c: { ...this.state.c, reads: this.state.c.reads + 1 } }),
+      ...(first && {
+        c: { ...this.state.c, reads: this.state.c.reads + 1 },
+        added: hasKey(this.made) ? next.findIndex(({ _key }) => sameKey(_key, this.made)) : -1,
+      }),
     });
     // A field that knew no such code has said so before it opened this list.
     if (next.length && this.state.search) infoPanel.takeBack('Kayıt bulunamadı.');

@@ -1,4 +1,4 @@
-import { Image, ScrollView, StyleSheet } from 'react-native';
+import { Image, Pressable, ScrollView, StyleSheet } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import type { Form, LiveForm } from '@/framework/form/types';
@@ -25,12 +25,13 @@ export function Further({ form }: { form: LiveForm }) {
   return (
     <ScrollView horizontal style={styles.bar} contentContainerStyle={styles.content}>
       {all.map((photo, at) => (
-        <Image
-          key={at}
-          source={{ uri: `data:${photo.type};base64,${photo.base64}` }}
-          accessibilityLabel={`${translate._('Fotoğraf')} ${at + 1}`}
-          style={styles.photo}
-        />
+        <Pressable key={at} role="button" onPress={() => form.fire('press:foto', at)}>
+          <Image
+            source={{ uri: `data:${photo.type};base64,${photo.base64}` }}
+            accessibilityLabel={`${translate._('Fotoğraf')} ${at + 1}`}
+            style={styles.photo}
+          />
+        </Pressable>
       ))}
       <NuvButton
         icon="camera-plus-outline"

@@ -90,5 +90,5 @@ export const Sis5100 = defineList<FileRow>({
     use('paylas', 'Paylaş', 'share', attachment.share),
     rowDesign,
   ],
-  remove: { method: 'sis_dosya_sil', entity: 'Dosya Listesi' },
+  remove: { method: 'sis_dosya_sil', entity: 'Dosya' },
 });

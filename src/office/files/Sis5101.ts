@@ -1,13 +1,17 @@
 import { safeFileName } from '@/core/files';
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { deliver, type Sent } from '@/framework/delivery/deliver';
+import { tracesOf } from '@/framework/delivery/traces';
 import { bodyOf } from '@/framework/form/body';
 import { defineForm } from '@/framework/form/define';
+import { isItThere } from '@/framework/form/doubts';
 import type { FormModel } from '@/framework/form/model';
 import { field } from '@/framework/form/template';
-import type { Form, FormDef, LiveForm, Patch } from '@/framework/form/types';
+import type { Form, FormDef, LiveForm, Patch, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import type { PickedFile } from '@/platform/files';
+import { choose } from '@/ui/dialogs/dialogs';
 import { attachment } from '@/ui/files/attachment';
 import { askPhotoSource, type PhotoSource, photoFiles } from '@/ui/photos/choosePhoto';
 import { FURTHER, Further, further } from './Further';
@@ -39,15 +43,63 @@ async function pick(f: Form, source: PhotoSource | undefined): Promise<Patch | u
   return { set: { ...valuesOf(first), [FURTHER]: others.length } };
 }
 
+const NO_FILE = { dosyaadi: null, datatipi: null, dosyaboyutu: null, data: undefined };
+
+/** One of the photos that a new record gets: blurred ones needn't be stored to be got rid of. */
+async function look(f: Form, at: number): Promise<Patch | undefined> {
+  const { dosyaadi, datatipi, data } = f.v;
+  const others = further.of(f);
+  const photo = at ? others[at - 1]! : { name: dosyaadi ?? '', type: datatipi, base64: data };
+  const options = [
+    ['view', 'Görüntüle'],
+    ['remove', 'Çıkar'],
+  ] as const;
+  const step = await choose<'view' | 'remove'>({ title: photo.name, options });
+  if (step === 'view') await attachment.open({ ...photo, content: photo.base64 });
+  if (step !== 'remove') return undefined;
+  const [next] = others;
+  further.set(
+    f,
+    others.filter((_, place) => place !== Math.max(0, at - 1)),
+  );
+  const first = at ? {} : next ? valuesOf(next) : NO_FILE;
+  return { set: { ...first, [FURTHER]: further.of(f).length } };
+}
+
+type SentFile = Sent & { body: Values };
+
+/** Undefined: it is there. A photo whose answer was lost is looked for before it goes out again. */
+async function store(
+  body: Values,
+  io: Io,
+  before?: SentFile,
+): Promise<{ why: string; sent?: SentFile } | undefined> {
+  let sent = before;
+  const fate = await deliver<SentFile>({
+    before,
+    now: () => ({ body }),
+    mark: async marked => {
+      sent = marked;
+    },
+    send: () => io.call('sis_dosya_ekle', { kart: body }),
+    find: one => tracesOf(io.call, { list: 'sis_dosya_listele', get: 'sis_dosya_getir' }, one),
+    ask: like => isItThere(io, like, ({ dosyaadi }) => dosyaadi),
+  });
+  if (fate.state === 'stored') return undefined;
+  return { why: fate.state === 'refused' ? fate.reasons.join('\n') : '', sent };
+}
+
 /** What was said of the first photo holds for all that were taken with it. */
 const storeFurther: FormDef['after'] = async (_, f, io) => {
   const photos = further.of(f);
   for (const [at, photo] of photos.entries()) {
     io.say(`${translate._('Fotoğraf')} ${at + 2} / ${photos.length + 1}`, 'Info');
-    const kart = { ...bodyOf(f as FormModel), ...valuesOf(photo) };
-    while ((await io.call('sis_dosya_ekle', { kart })).state !== 'done') {
-      const again = ['Tekrar Dene', 'Vazgeç'];
-      if ((await io.ask(photo.name, 'Fotoğraf Eklenemedi', again, 'Error')) !== again[0]) break;
+    const body = { ...bodyOf(f as FormModel), ...valuesOf(photo) };
+    let failed = await store(body, io);
+    while (failed) {
+      const text = [translate._('Fotoğraf Eklenemedi'), failed.why].filter(Boolean).join('\n');
+      if ((await io.ask(photo.name, text, ['Tekrar Dene', 'Vazgeç'], 'Error')) !== 'Tekrar Dene') break;
+      failed = await store(body, io, failed.sent);
     }
   }
 };
@@ -76,6 +128,7 @@ export const Sis5101 = defineForm({
     },
     { on: 'press:dosyasec', run: async f => pick(f, await askPhotoSource()) },
     { on: 'press:kamera', run: f => pick(f, 'camera') },
+    { on: 'press:foto', run: (f, _, { value }) => look(f, value) },
     {
       on: 'press:preview',
       async run(f: Form, io: Io) {

@@ -81,7 +81,7 @@ export const Per2000 = defineList({
       ),
     },
     menu: usual(
-      ofRow('Per1060', 'Personel Yıllık İzin Listesi', 'yillikizinlistesi', LEAVES),
+      ofRow('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
       ofRow('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
     ),
     // They tell everybody's wages.

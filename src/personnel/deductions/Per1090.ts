@@ -15,7 +15,7 @@ export const Per1090 = defineList({
   options: [branches('_key_sis_sube', { none: true }), status()],
   search: ['personelsicilno', 'personeladisoyadi', 'dosyano'],
   row: {
-    name: '_key',
+    name: 'dosyano',
     types: { islemtarihi: 'date' },
     words: { durum: ACTIVE },
     design: design(

@@ -12,7 +12,7 @@ const setting = (name: string) => `per.personelizin.${name}`;
 export const Per1061 = defineForm({
   code: 'Per1061',
   lead: ['_key_per_personel', 'izinligunsayisi'],
-  title: 'Personel İzinleri',
+  title: 'Personel İzni',
   template: ['per1061', ''],
   api: 'per_izinler',
   clears: ['izinturu'],

@@ -14,7 +14,7 @@ const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
 const LEAVES = 'per.per1060';
 const rights = { ...five('per.per1000'), list: LEAVES, view: LEAVES };
 const ownBranches = branches('_key_sis_sube', { none: true });
-const leave = form('Per1061', 'Personel İzinleri', withPerson);
+const leave = form('Per1061', 'Personel İzni', withPerson);
 
 /** What somebody has earned in each year, and what is left of it. */
 const years = ofRow(
@@ -41,7 +41,7 @@ const leaveLines = [
 /** Leaves of one person, or of everybody that the user may see. */
 export const Per1060 = defineList({
   code: 'Per1060',
-  title: 'Personel Yıllık İzin Listesi',
+  title: 'Personel İzinleri',
   method: 'per_izinler_listele',
   rights,
   ...personal(),
@@ -64,7 +64,7 @@ export const Per1060 = defineList({
   // A copy is offered to whoever may change.
   menu: [remove, { ...copy, right: 'change' }, view, years, rowDesign],
   reports: leaveRequests,
-  remove: { method: 'per_izinler_sil', entity: 'İzin Listesi' },
+  remove: { method: 'per_izinler_sil', entity: 'İzin' },
 }).functional;
 
 /** What somebody has earned, and how much of it he has taken. */

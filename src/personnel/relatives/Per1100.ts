@@ -29,5 +29,5 @@ export const Per1100 = defineList({
     ),
   },
   record: form('Per1101', 'Personel Yakını', withPerson),
-  remove: { method: 'per_personel_yakini_sil', entity: 'Personel Kart' },
+  remove: { method: 'per_personel_yakini_sil', entity: 'Personel Yakını' },
 }).functional;

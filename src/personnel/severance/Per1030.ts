@@ -24,11 +24,11 @@ export const Per1030 = defineList({
       [`"Net Kıdem İhbar:"+netihbarkidem ${colors.PERSONELBLUE} 14 left 2 para`, 'yok'],
       [
         `"İşe Başlama:"+isebaslamatarihi ${colors.PERSONELGREEN} 14 left 2`,
-        `"Kıdem Tazminati:"+kidemtazminatitutari ${colors.PERSONELPURPLE} 14 left 2 para`,
+        `"Kıdem Tazminatı:"+kidemtazminatitutari ${colors.PERSONELPURPLE} 14 left 2 para`,
       ],
     ),
   },
   record: form('Per1031', 'Kıdem-İhbar Hesapla'),
-  reports: [severancePaper('Kidem-İhbar tazminatı bordrosu.', 'per.per1030.00')],
-  remove: { method: 'per_kidem_ihbar_sil', entity: 'Personel Kart' },
+  reports: [severancePaper('Kıdem-İhbar Tazminatı Bordrosu', 'per.per1030.00')],
+  remove: { method: 'per_kidem_ihbar_sil', entity: 'Kıdem-İhbar' },
 }).functional;

@@ -3,6 +3,7 @@ import { FormModel } from '@/framework/form/model';
 import { field, page } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { titleOf } from './mail';
 import { reportForm } from './Rpr2101';
 import { parametersOf, readParameters, requestOf } from './request';
 import { setOf } from './sets';
@@ -37,6 +38,15 @@ test('a saved set keeps the report about the record that it was opened for', asy
   const free = await open('scf1110a', fields);
   free.fire('press:apply', set);
   expect(free.v).toMatchObject({ _key: { _key: set.parameters._key }, doviz: 'USD' });
+});
+
+test('a report is called by its record, once', async () => {
+  const opener = {
+    $title: 'İbraname',
+    personelkodu: { _key: 5, personelkodu: '1002' },
+    carikartkodu: { _key: 5, carikartkodu: '335.1002' },
+  };
+  expect(titleOf(await open('per_ibraname', [], undefined, opener))).toBe('İbraname 1002');
 });
 
 test('a report on buyers or sellers leaves the others out, and names stock cards by their codes', async () => {

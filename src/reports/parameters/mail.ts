@@ -18,11 +18,13 @@ const records = (form: FormModel) =>
 const isStillFor = (form: FormModel): boolean =>
   records(form).every(({ given, now }) => sameKey(keyOf(now), given._key));
 
-/** What the user knows the report by: "Fatura SF000123". */
+/** What the user knows the report by: "Fatura SF000123". A record that goes by two names is called by the first. */
 export const titleOf = (form: FormModel): string =>
   [
     translate._(String(form.opener.$title || 'Rapor')),
-    ...records(form).map(({ name, given, now }) => (sameKey(keyOf(now), given._key) ? given : now)?.[name]),
+    ...records(form)
+      .filter(({ given }, at, all) => all.findIndex(one => sameKey(one.given._key, given._key)) === at)
+      .map(({ name, given, now }) => (sameKey(keyOf(now), given._key) ? given : now)?.[name]),
   ]
     .filter(Boolean)
     .join(' ');

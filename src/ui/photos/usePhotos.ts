@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
-import { mayBeDone } from '@/core/webservice';
+import { mayBeDone, reasonOf } from '@/core/webservice';
 import { shrinkImage } from '@/platform/images';
 import { ask } from '../dialogs/dialogs';
 import { hasArrived, isTaken, nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
@@ -52,19 +52,18 @@ export function usePhotos(owner: Owner) {
     void change(refresh);
   }, []);
 
-  /**
-   * True when it is there; else the place of a photo that may be, as long as nobody can tell.
-   * @param tried that place: it is looked for before it goes out again
-   */
-  async function send(content: string, tried?: number): Promise<boolean | number> {
+  /** True when it is there; else why it isn't, and the place of one that may be: it is looked for before it goes out again. */
+  async function send(content: string, tried?: number): Promise<true | { why: string; tried?: number }> {
     if (tried !== undefined) {
-      if (!(await refresh())) return tried;
+      if (!(await refresh())) return { why: UNSURE, tried };
       if (isTaken(latest.current, tried)) return true;
     }
     const position = nextPosition(latest.current);
     const outcome = await photoCalls.add(owner, position, content);
     const isRead = await refresh();
-    return hasArrived(outcome, latest.current, position) || (mayBeDone(outcome) && !isRead && position);
+    if (hasArrived(outcome, latest.current, position)) return true;
+    if (mayBeDone(outcome) && !isRead) return { why: UNSURE, tried: position };
+    return { why: reasonOf(outcome) };
   }
 
   return {
@@ -82,10 +81,11 @@ export function usePhotos(owner: Owner) {
         let sent = await change(() => send(content));
         // A picture taken with the camera exists nowhere else, so it isn't given up unasked.
         while (sent !== true) {
-          const tried = sent || undefined;
-          const text = tried ? UNSURE : 'Fotoğraf Eklenemedi';
-          const again = await ask({ type: 'Error', text, choices: ['Tekrar Dene', 'Vazgeç'] });
-          if (again !== 'Tekrar Dene') return;
+          const { why, tried } = sent;
+          const title = tried === undefined ? 'Fotoğraf Eklenemedi' : undefined;
+          const choices = ['Tekrar Dene', 'Vazgeç'];
+          const again = await ask({ type: 'Error', title, text: why, choices });
+          if (again !== choices[0]) return;
           sent = await change(() => send(content, tried));
         }
         infoPanel.updatePanel('Fotoğraf Eklendi', 'Info');
