@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { Big } from '@/core/numbers';
+import { bringBack, stateOf } from '@/framework/form/kept';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -136,6 +137,20 @@ test('the employee brings wage, days and, when wanted, his fixed lines once; ano
       vergiden: 'H',
     }),
   ]);
+});
+
+test('days that were being typed when the app was closed still change hours and totals', async () => {
+  const [before, now] = [
+    await openSlowly(Per2001.def, { mod: 'New' }, around()),
+    await openSlowly(Per2001.def, { mod: 'New' }, around()),
+  ];
+  await before.does(['_key_per_personel', { _key: 5 }], ['type', ['toplamsigortagun', '25']]);
+  await bringBack(now.form, JSON.parse(JSON.stringify(stateOf(before.form))));
+  expect(await now.save()).toMatchObject({
+    toplamsigortagun: '25',
+    toplamsigortasaat: '187.50',
+    toplambordrogun: '25.00',
+  });
 });
 
 test('another month keeps a wage that was typed', async () => {

@@ -84,6 +84,8 @@ export interface Typed {
   computed: Record<string, number>;
   /** Codes that were no records yet. */
   sought: Record<string, Coded>;
+  /** Fields that hadn't been left, and what stood there before. */
+  typing?: [name: string, before: unknown][];
   next: Record<string, Values>;
 }
 
@@ -703,12 +705,16 @@ export class FormModel implements LiveForm {
         [...this.computed].map(([name, tie]) => [name, this.def.ties!.indexOf(tie)]),
       ),
       sought: Object.fromEntries(this.sought),
+      typing: [...this.typing],
       next: this.next,
     };
   }
 
   /** Goes on with what an earlier visit has left. */
-  bring({ values, base, next, computed, sought, ...times }: Typed, lines: Record<string, KeptLines>): void {
+  bring(
+    { values, base, next, computed, sought, typing = [], ...times }: Typed,
+    lines: Record<string, KeptLines>,
+  ): void {
     Object.assign(this.v, values);
     Object.assign(this.next, next);
     for (const name of Object.keys(values)) this.given.add(name);
@@ -722,6 +728,12 @@ export class FormModel implements LiveForm {
     for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);
     this.worked = true;
     this.refresh();
+    // Nobody stands in them any more: what follows from them is still to come.
+    for (const [name, before] of typing) {
+      if (this.sought.has(name)) continue;
+      this.typing.set(name, before);
+      this.leave(name);
+    }
   }
 
   bringLines(tag: string, kept: KeptLines): void {
