@@ -24,10 +24,10 @@ const years = ofRow(
   'per.per1000.00',
 );
 
-/** Whose leave it is, how long it is, and who has agreed to it. */
-const leaveLines = [
+/** How long a leave is, and who has agreed to it. */
+const leaveLines = (whose: string) => [
   [
-    `personeladisoyadi ${ORANGE} 14 left 2`,
+    `${whose} ${ORANGE} 14 left 2`,
     `personeldepartman ${DARK} 14 left 2`,
     `"İzinli Gün: "+izinligunsayisi ${BLUE} 14 left 2 sayi`,
   ],
@@ -56,7 +56,7 @@ export const Per1060 = defineList({
         `onaytarihi ${GREEN} 14 left 2`,
         `onaydurumu ${RED} 14 left 2`,
       ],
-      ...leaveLines,
+      ...leaveLines('personeladisoyadi'),
       [`baslangictarihi+" - "+bitistarihi ${DARK} 14 left 2`],
     ),
   },
@@ -86,7 +86,7 @@ export const Per1070 = defineList({
         `onaytarihi ${GREEN} 14 left 2`,
         `onaydurumu ${RED} 14 left 2`,
       ],
-      ...leaveLines,
+      ...leaveLines('personelsicilno'),
       [
         `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
         `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold left 4 sayi`,
