@@ -262,6 +262,20 @@ describe('loading', () => {
     expect(list.state.added).toBe(-1);
   });
 
+  test('what was added and stands on a later page comes to the front, and isn’t there twice', async () => {
+    const [added] = rowsFrom(30) as [Row];
+    const { list, calls } = await open({}, {}, { service: { row: async () => added } });
+    await calls[0]!.answer(rowsFrom(0));
+    changes.note(added._key);
+    list.show();
+    await settled();
+    await calls[1]!.answer(rowsFrom(0));
+    expect(list.state.rows).toEqual([added, ...rowsFrom(0)]);
+    void list.more();
+    await calls[2]!.answer(rowsFrom(25));
+    expect(list.state.rows).toHaveLength(50);
+  });
+
   test('without the list right a functional list asks for nothing', async () => {
     const { list, calls } = await open({ rights: {} }, {}, { dialect: 'functional' });
     expect(list.state.phase).toBe('noRight');

@@ -601,8 +601,17 @@ export class ListModel {
     });
     // A field that knew no such code has said so before it opened this list.
     if (next.length && this.state.search) infoPanel.takeBack('Kayıt bulunamadı.');
+    if (first && !ended && hasKey(this.made) && this.state.added < 0)
+      void this.fetch(this.made, run, request);
     // Nobody can scroll on where nothing was added.
     if (!ended && !next.length) await this.more();
+  }
+
+  /** What was added stands on a later page: it comes to the front. */
+  private async fetch(key: unknown, run: number, request: ListRequest): Promise<void> {
+    const row = await this.service.row(this.body.method, request, key);
+    const rows = row && run === this.run ? this.fresh([row], this.known) : [];
+    if (rows.length) this.set({ rows: [...rows, ...this.state.rows], added: 0 });
   }
 
   /** Rows move between pages while others add records: each is shown once. */

@@ -1,3 +1,4 @@
+import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import {
@@ -21,6 +22,15 @@ const silent = { silent: true, ms: SHORT_LIMIT };
 export const listService = {
   page: (method: string, request: ListRequest, limit: number, offset: number): Promise<Outcome<Row[]>> =>
     webservice.call(method, { ...request, limit, offset }),
+
+  /** A row of the same query, wherever it stands; undefined when it isn't among them. */
+  async row(method: string, request: ListRequest, _key: unknown): Promise<Row | undefined> {
+    const filters = [...request.filters, { field: '_key', operator: '=', value: _key }];
+    const found = rowsOf(
+      await webservice.call<Row[]>(method, { ...request, filters, limit: 1, offset: 0 }, silent),
+    );
+    return found?.find(row => sameKey(row._key, _key));
+  },
 
   getFields: async (screen_code: string, params: Params = {}) =>
     resultOf(
