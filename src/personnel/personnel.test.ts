@@ -1,4 +1,5 @@
 import { navigation } from '@/core/navigation';
+import { bringBack, stateOf } from '@/framework/form/kept';
 import { OpenLine } from '@/framework/form/openLine';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, saveInTest } from '@/framework/form/testing';
@@ -90,6 +91,25 @@ test.each([
     },
   );
   expect(body).toMatchObject({ _key: 1, _key_per_personel: 5, maas, kidemtazminatitutari });
+});
+
+test('a computation that was on its way when the app was closed is asked for again', async () => {
+  let answers = false;
+  const around = {
+    replies: {
+      sis_dinamik_ekran_getir: form('maas'),
+      per_tazminat_hesapla: () => (answers ? { maas: '50000' } : new Promise(() => {})),
+      per_kidem_ihbar_ekle: 'Eklendi',
+    },
+  };
+  const [before, now] = [
+    await openSlowly(Per1031.def, { mod: 'New' }, around),
+    await openSlowly(Per1031.def, { mod: 'New' }, around),
+  ];
+  await before.does(['_key_per_personel', { _key: 5 }]);
+  answers = true;
+  await bringBack(now.form, JSON.parse(JSON.stringify(stateOf(before.form))));
+  expect(await now.save()).toMatchObject({ _key_per_personel: 5, maas: '50000' });
 });
 
 test('severance: taxes stand in their fields, and a rate that the server doesn’t say stays empty', async () => {

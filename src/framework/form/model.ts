@@ -84,7 +84,7 @@ export interface Typed {
   computed: Record<string, number>;
   /** Codes that were no records yet. */
   sought: Record<string, Coded>;
-  /** Fields that hadn't been left, and what stood there before. */
+  /** Fields that hadn't been left, or whose rules had no answer yet, and what stood there before. */
   typing?: [name: string, before: unknown][];
   next: Record<string, Values>;
 }
@@ -172,6 +172,8 @@ export class FormModel implements LiveForm {
   private readonly givenAt = new Map<string, number>();
   /** Typed codes that are no records yet, and when they were typed. */
   private readonly sought = new Map<string, Coded>();
+  /** What the user has set, and what follows from it is still on its way. */
+  private readonly asked = new Set<Pick<Change, 'field'>>();
   /** Values that a tie has computed since they were given. */
   private readonly computed = new Map<string, Tie>();
   /** What the user did at a time, and which values have followed from what he did. */
@@ -540,7 +542,13 @@ export class FormModel implements LiveForm {
     try {
       const answer = rule.run(this, this.io, change);
       if (!(answer instanceof Promise)) return done(answer, before);
-      return this.track(answer.then(patch => done(patch, before)).catch(this.failed));
+      const question = { field: change.field };
+      if (change.by === 'user' && change.field in this.v) this.asked.add(question);
+      const answered = (patch: Maybe<Patch>) => {
+        this.asked.delete(question);
+        return done(patch, before);
+      };
+      return this.track(answer.then(answered).catch(this.failed));
     } catch (error) {
       this.failed(error);
     }
@@ -705,7 +713,7 @@ export class FormModel implements LiveForm {
         [...this.computed].map(([name, tie]) => [name, this.def.ties!.indexOf(tie)]),
       ),
       sought: Object.fromEntries(this.sought),
-      typing: [...this.typing],
+      typing: [...new Map([...[...this.asked].map(({ field }) => [field, null] as const), ...this.typing])],
       next: this.next,
     };
   }
@@ -728,7 +736,7 @@ export class FormModel implements LiveForm {
     for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);
     this.worked = true;
     this.refresh();
-    // Nobody stands in them any more: what follows from them is still to come.
+    // What follows from them is still to come, and nobody stands in them any more.
     for (const [name, before] of typing) {
       if (this.sought.has(name)) continue;
       this.typing.set(name, before);
