@@ -92,6 +92,7 @@ async function store(
 /** What was said of the first photo holds for all that were taken with it. */
 const storeFurther: FormDef['after'] = async (_, f, io) => {
   const photos = further.of(f);
+  let stored = 1;
   for (const [at, photo] of photos.entries()) {
     io.say(`${translate._('Fotoğraf')} ${at + 2} / ${photos.length + 1}`, 'Info');
     const body = { ...bodyOf(f as FormModel), ...valuesOf(photo) };
@@ -101,7 +102,9 @@ const storeFurther: FormDef['after'] = async (_, f, io) => {
       if ((await io.ask(photo.name, text, ['Tekrar Dene', 'Vazgeç'], 'Error')) !== 'Tekrar Dene') break;
       failed = await store(body, io, failed.sent);
     }
+    if (!failed) stored++;
   }
+  if (photos.length) io.say(`${stored} ${translate._('fotoğraf eklendi.')}`, 'Success');
 };
 
 /** A file's name, kind and content; the content is a photo, taken now or before. */
