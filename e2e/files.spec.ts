@@ -86,3 +86,28 @@ test('photos of papers go out over a slow line, several at once, and are known b
     expect(data!.length).toBeLessThan(buffer.length / 3);
   }
 });
+
+test('after the page was closed a photo is brought back unasked; those that weren’t kept are named', async ({
+  app,
+  page,
+}) => {
+  const add = async () => {
+    await openFiles(app);
+    await app.press('Kapat', 'Dosya Ekle');
+  };
+  await app.login();
+  await add();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
+  await (await chooser).setFiles(['assets/icon.png', 'assets/favicon.png']);
+  await expect(page.getByRole('img', { name: 'Fotoğraf 2' })).toBeVisible();
+  await page.getByRole('textbox', { name: 'Açıklama' }).fill('Vergi levhası');
+  await page.waitForTimeout(500);
+  await page.reload();
+  await app.login();
+  await add();
+  await app.press('Tamam');
+  await expect(page.getByText('1 fotoğraf saklanamadı')).toBeVisible();
+  await expect(page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(1);
+  await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Vergi levhası');
+});

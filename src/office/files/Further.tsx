@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { Image, Pressable, ScrollView, StyleSheet } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
@@ -16,10 +17,18 @@ export const further = {
   set: (form: Form, photos: readonly PickedFile[]): void => void held.set(form, photos),
 };
 
+/** Forms that have begun: their screen can be drawn anew while a photo is taken. */
+const begun = new WeakSet<Form>();
+
 /** The photos that a new record gets, and the way to the next one: whoever photographs papers has several. */
 export function Further({ form }: { form: LiveForm }) {
   const [type, data] = useForm(form, f => [f.v.datatipi, f.mode === 'New' ? f.v.data : undefined]);
   const photos = useForm(form, further.of);
+  useEffect(() => {
+    if (begun.has(form)) return;
+    begun.add(form);
+    form.fire('press:basla');
+  }, [form]);
   if (!data) return null;
   const all = [{ type, base64: data }, ...photos];
   return (

@@ -8,7 +8,7 @@ import { defineForm } from '@/framework/form/define';
 import { isItThere } from '@/framework/form/doubts';
 import type { FormModel } from '@/framework/form/model';
 import { field } from '@/framework/form/template';
-import type { Form, FormDef, LiveForm, Patch, Values } from '@/framework/form/types';
+import type { Form, FormDef, Patch, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import type { PickedFile } from '@/platform/files';
 import { choose } from '@/ui/dialogs/dialogs';
@@ -41,6 +41,15 @@ async function pick(f: Form, source: PhotoSource | undefined): Promise<Patch | u
   const [first, ...others] = picked as [PickedFile, ...PickedFile[]];
   further.set(f, others);
   return { set: { ...valuesOf(first), [FURTHER]: others.length } };
+}
+
+/** A new file begins with its photo. Of several that were brought back after the app was closed there is only the first. */
+async function begin(f: Form, io: Io): Promise<Patch | undefined> {
+  if (f.mode !== 'New') return undefined;
+  if (!contentOf(f)) return pick(f, await askPhotoSource());
+  const lost = Number(f.v[FURTHER] ?? 0);
+  if (lost) io.say(`${lost} ${translate._('fotoğraf saklanamadı, yeniden ekleyin.')}`, 'Warning');
+  return lost ? { set: { [FURTHER]: 0 } } : undefined;
 }
 
 const NO_FILE = { dosyaadi: null, datatipi: null, dosyaboyutu: null, data: undefined };
@@ -125,10 +134,7 @@ export const Sis5101 = defineForm({
   },
   parts: { bar: Further },
   rules: [
-    {
-      on: 'open',
-      run: f => void (f.mode === 'New' && !contentOf(f) && (f as LiveForm).fire('press:dosyasec')),
-    },
+    { on: 'press:basla', run: begin },
     { on: 'press:dosyasec', run: async f => pick(f, await askPhotoSource()) },
     { on: 'press:kamera', run: f => pick(f, 'camera') },
     { on: 'press:foto', run: (f, _, { value }) => look(f, value) },
