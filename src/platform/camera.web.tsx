@@ -18,8 +18,9 @@ async function loadReader(): Promise<Reader> {
 }
 
 const LOOK_EVERY_MS = 150;
-/** The usual 640 × 480 are too coarse for the bars of a small label. */
-const PICTURE = { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } };
+/** The usual 640 × 480 are too coarse for the bars of a small label, and for the small print of a photographed paper. */
+const FOR_CODES = { width: { ideal: 1280 }, height: { ideal: 720 } };
+const FOR_PAPERS = { width: { ideal: 2560 }, height: { ideal: 1920 } };
 
 export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
   const video = useRef<HTMLVideoElement>(null);
@@ -36,7 +37,8 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
     const start = async () => {
       const reader = found.current && loadReader();
       reader?.catch(() => {});
-      stream = await navigator.mediaDevices.getUserMedia({ video: PICTURE });
+      const size = found.current ? FOR_CODES : FOR_PAPERS;
+      stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment', ...size } });
       if (closed) return close();
       video.current!.srcObject = stream;
       await video.current!.play();

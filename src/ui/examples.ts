@@ -2,7 +2,7 @@ import type { Examples } from '@/core/registry';
 
 export const examples: Examples = {
   // No camera in the browser of the tests: the screen says so.
-  NuvCamera: { shows: 'Fotoğraf Listeleme' },
+  NuvCamera: { shows: 'Fotoğraf Çek' },
   NuvImageManager: {
     row: 'scf_stokkart',
     props: card => ({ _key_kayit: card._key, kayitturu: 'scf_stokkart' }),

@@ -17,7 +17,7 @@ export function NuvCamera({ componentId }: { componentId: string }) {
 
   return (
     <View style={styles.screen}>
-      <NuvNavbar title="Fotoğraf Listeleme" onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title="Fotoğraf Çek" onBack={() => navigation.pop(componentId)} />
       <View style={styles.view}>
         {missing ? (
           <Text style={styles.missing}>{translate._(missing)}</Text>
