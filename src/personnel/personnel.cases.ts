@@ -92,4 +92,12 @@ export const cases: FormCase[] = [
     record: row => row.personelsicilno === '1001',
     body: { _key: undefined, sicilno: '1001' },
   },
+  {
+    form: 'Per1091',
+    does: 'alimony keeps no total that was meant for a garnishment',
+    mode: 'Modify',
+    record: row => row.turuack === 'İcra',
+    edits: { turu: 'N' },
+    body: { turu: 'N', toplamtutar: null, tahsiledilentutar: null },
+  },
 ];

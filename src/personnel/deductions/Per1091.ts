@@ -28,4 +28,9 @@ export const Per1091 = defineForm({
         : undefined,
     'must',
   ],
+  // What was typed for a garnishment is hidden by now, and would end the alimony one day.
+  send: (body, f) =>
+    isGarnishment(f) || f.v.turu === f.record.turu
+      ? body
+      : { ...body, toplamtutar: null, tahsiledilentutar: null },
 });
