@@ -25,8 +25,8 @@ import {
   heldOf,
   isCellPhone,
   lengthOf,
+  movedTo,
   runsOver,
-  timeAfter,
 } from './days';
 
 const PALETTE = [
@@ -192,13 +192,13 @@ const entryForm: FormDef = {
   },
   rules: [
     {
-      // Until somebody says when it ends, it ends when such an appointment usually does.
       on: ['bas', 'tumgun'],
-      run: f =>
-        f.mode === 'New' && !f.typed('bit')
-          ? { set: { bit: timeAfter(f.v.bas, usualLength() || USUAL) } }
-          : undefined,
+      run(f) {
+        const length = Number(f.v.$sure ?? f.record.sure) || usualLength() || USUAL;
+        return { set: movedTo(f.v, length, !!f.typed('bit')) };
+      },
     },
+    { on: 'bit', run: ({ v }) => ({ set: { $sure: lengthOf(v, {}) } }) },
     {
       on: 'hatirlatmatipi1',
       run({ v }) {

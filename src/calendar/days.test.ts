@@ -7,6 +7,7 @@ import {
   heldOf,
   isCellPhone,
   lengthOf,
+  movedTo,
   rangeOf,
   stepped,
   weekOf,
@@ -97,6 +98,15 @@ test.each([
   ['10:00', '10:45', 45],
   ['10:00', '10:00', 0],
 ])('from %s to %s: %s minutes', (bas, bit, length) => expect(lengthOf({ bas, bit }, {})).toBe(length));
+
+test.each([
+  ['moved to the afternoon', { bas: '14:00', bit: '11:00' }, 60, false, '15:00'],
+  ['moved behind the end that was given', { bas: '16:00', bit: '15:30' }, 90, true, '17:30'],
+  ['begun earlier than its given end', { bas: '13:00', bit: '15:30' }, 90, true, '15:30'],
+  ['given its end after midnight before its start', { bas: '23:00', bit: '01:00' }, 890, true, '01:00'],
+])('an appointment %s', (_, held, length, isEndGiven, end) =>
+  expect({ ...held, ...movedTo(held, length, isEndGiven) }.bit).toBe(end),
+);
 
 const me = 9007199254740993n;
 const held = {

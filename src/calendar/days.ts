@@ -80,10 +80,12 @@ export const timesOf = ({ baslangic, sure }: Entry): [string, string] => [
 /** Minutes as a time of day, which begins anew at midnight. */
 const timeAt = (minutes: number): string => `${two(Math.floor(minutes / 60) % 24)}:${two(minutes % 60)}`;
 
-export const timeAfter = (time: string | null | undefined, length: number): string =>
+const timeAfter = (time: string | null | undefined, length: number): string =>
   timeAt(minutesOf(time) + length);
 
 const DAY = 24 * 60;
+const between = (from: string | null | undefined, to: string | null | undefined): number =>
+  (minutesOf(to) - minutesOf(from) + DAY) % DAY;
 const minutesOf = (time: string | null | undefined): number => {
   const [hours, minutes] = (time ?? '').split(':').map(Number);
   return (hours || 0) * 60 + (minutes || 0);
@@ -122,7 +124,17 @@ export const heldOf = (entry: Entry, user: unknown): Held => {
 export function lengthOf(held: Held, record: Held): number {
   const isAsRead = !record.tumgun && held.bas === record.bas && held.bit === record.bit;
   if (isAsRead && Number(record.sure)) return Number(record.sure);
-  return (minutesOf(held.bit) - minutesOf(held.bas) + DAY) % DAY;
+  return between(held.bas, held.bit);
+}
+
+/**
+ * What follows from another start: an appointment that is moved keeps its length. An end that somebody gave stays, unless
+ * the start has moved behind it.
+ */
+export function movedTo({ bas, bit }: Held, length: number, isEndGiven: boolean): Held {
+  const ranOver = minutesOf(bit) < length;
+  const stays = isEndGiven && (ranOver || minutesOf(bas) < minutesOf(bit));
+  return stays ? { $sure: between(bas, bit) } : { bit: timeAfter(bas, length), $sure: length };
 }
 
 /** It ends on another day than it begins. */
