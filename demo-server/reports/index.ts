@@ -10,7 +10,12 @@ export const area: Area = {
   tables: ['rpr_ozelrapor', 'rpr_tercih', 'msj_gonderilen'],
   seed(db) {
     const general = { durum: 'A', turu: '0', ontanimli: 'f' };
-    db.add('msj_mailsablonu', { ...general, baslik: 'Genel Bilgilendirme', mesaj: 'Belgeniz ektedir.' });
+    db.add('msj_mailsablonu', {
+      ...general,
+      baslik: 'Genel Bilgilendirme',
+      mesaj: 'Belgeniz ektedir.',
+      ontanimli: 't',
+    });
     db.add('msj_mailsablonu', { ...general, turu: '1', baslik: 'Ekstre', mesaj: 'Hesap ekstreniz ektedir.' });
     db.add('msj_mailsablonu', { ...general, turu: '3', baslik: 'Sipariş', mesaj: 'Siparişiniz ektedir.' });
   },

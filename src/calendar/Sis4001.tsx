@@ -291,7 +291,8 @@ export const Sis4001Takvim = defineForm({
     ];
   },
   api: { add: 'sis_takvim_ekle' },
-  look: ({ v }) => ({ _key_sis_grup: { show: v.turu === 'G' } }),
+  // Nobody can choose one without a name, and nothing here takes it away again.
+  look: ({ v }) => ({ aciklama: { must: true }, _key_sis_grup: { show: v.turu === 'G' } }),
   rules: [
     {
       on: 'turu',

@@ -80,6 +80,8 @@ export function Rpr1303({ componentId, _params: p }: Props) {
   const [template, setTemplate] = useState('');
   /** The chosen template's text, filled in by the server. */
   const [html, setHtml] = useState<string>();
+  /** That text is still to come: what were typed now would vanish behind it. */
+  const [filling, setFilling] = useState(false);
   const [mail, setMail] = useState({
     from: '',
     to: p.mailToEmail ?? '',
@@ -129,6 +131,7 @@ export function Rpr1303({ componentId, _params: p }: Props) {
     wanted.current = key;
     setTemplate(key);
     const chosen = list.find(one => keyText(one._key) === key);
+    setFilling(!!chosen);
     if (!chosen) return setHtml(undefined);
     const outcome = await webservice.call<{ mesaj?: string }>('msj_mailsablonu_getir', {
       key: chosen._key,
@@ -136,6 +139,7 @@ export function Rpr1303({ componentId, _params: p }: Props) {
     });
     // The text belongs to the template that stands chosen, whichever answer comes last.
     if (wanted.current !== key) return;
+    setFilling(false);
     if (outcome.state === 'done') setHtml(outcome.reply.result?.mesaj || undefined);
     else {
       wanted.current = '';
@@ -247,7 +251,11 @@ export function Rpr1303({ componentId, _params: p }: Props) {
               value={template}
               onChange={key => void choose(String(key))}
             />
-            {html === undefined ? (
+            {filling ? (
+              <View style={styles.template}>
+                <NuvSpinnerWithoutModal _text="Şablon" />
+              </View>
+            ) : html === undefined ? (
               <NuvTextInput
                 label="Mesaj"
                 kind="note"
@@ -298,7 +306,7 @@ export function Rpr1303({ componentId, _params: p }: Props) {
           text={translate._(sending ? 'Gönderiliyor ...' : 'Gönder')}
           icon="mail"
           color={colors.ACTIONPOSITIVE}
-          disabled={sending || !mail.from || !mail.to.trim()}
+          disabled={sending || filling || !mail.from || !mail.to.trim()}
           onPress={() => void send()}
           style={styles.send}
         />
