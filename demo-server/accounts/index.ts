@@ -60,6 +60,14 @@ const origins = {
   bankafisi: 'BANKA',
 };
 
+const originTitles: Record<keyof typeof origins, string> = {
+  fatura: 'Faturalar',
+  carifis: 'Cari Fişler',
+  kasaislem: 'Kasa Fişleri',
+  cs: 'Çek ve Senetler',
+  bankafisi: 'Banka Fişleri',
+};
+
 /** Where a balance comes from, as texts that begin with the amount. */
 function originColumns(rows: Row[]): Row {
   const sum = (name: string, fits: (row: Row) => boolean) =>
@@ -391,6 +399,16 @@ export const area: Area = {
     toplamalacak         Toplam Alacak
     irsaliyebakiye       Faturalanmamış İrsaliyeler
     siparisbakiye        Teslim Edilmemiş Siparişler
+    ${Object.entries({ ...originTitles, irsaliye: 'İrsaliyeler' })
+      .flatMap(([name, title]) => [
+        `borc_${name}_bilgi   ${title}, Borç`,
+        `alacak_${name}_bilgi   ${title}, Alacak`,
+      ])
+      .join('\n    ')}
+    borcservisformu      Servis Formları, Borç
+    teslimolmamissiparis_bilgi Teslim Edilmemiş Siparişler
+    aktiffirsatsayisi    Açık Fırsatlar      numeric:0
+    efatura              E-Fatura
     kalanlimit           Kalan Limit
     sonhareket           Son Hareket             date
     grupsirketkodu       Grup Kodu

@@ -26,8 +26,9 @@ export const units = (form: string): Tab & { copy: NonNullable<Tab['copy']> } =>
   copy: (_, i) => (i ? { anabirim: '0' } : { anabirim: '1', oranlama: undefined, miktar: undefined }),
   words: { oranlama: { CP: 'X', BL: '/' } },
   card: design(
-    ['_key_sis_stok_birim_listesi.birimadi #FF6D00 14 bold', 'oranlama+miktar 14 right miktar'],
-    ['fiyat1+_key_sis_doviz1 14 bold para', 'fiyat2+_key_sis_doviz2 14 right para'],
+    ['_key_sis_stok_birim_listesi.birimadi #FF6D00 14 bold', 'yok', 'oranlama+miktar 14 right miktar'],
+    ['"Fiyat 1:" 14', 'fiyat1+_key_sis_doviz1 14 bold 2 para', 'kdvdurumu1 14 right'],
+    ['"Fiyat 2:" 14', 'fiyat2+_key_sis_doviz2 14 2 para', 'kdvdurumu2 14 right'],
   ),
 });
 

@@ -41,9 +41,11 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['"Bel.:"+kod', { kod: '' }, ''],
   ['"Bel.:"+kod', {}, ''],
   ['"(Fat)"+kod', {}, ''],
+  ['"(A)"+tutar', {}, ''],
   ['"Bel.:"+kod', { kod: 'B-1' }, 'Bel.: B-1'],
   ['"("+gun+")" sayi', { gun: 0 }, ''],
   ['"("+gun+")" sayi', { gun: 3 }, '( 3 )'],
+  ['"("+tutar+")"', { tutar: '40.8142' }, '( 40,81 )'],
   ['"B:"+tutar', { tutar: 0 }, 'B: 0,00'],
   ['"Merkez"', {}, 'Merkez'],
 ])('%s of %o reads "%s"', (words, row, text) => {

@@ -36,8 +36,10 @@ const isIdle = (parts: string[], at: number) =>
   SEPARATOR.test(parts[at]!) &&
   !(parts[at - 1]!.trim() && parts[at + 1]!.trim());
 
-/** "Bel.:", "(Fat)" or "( 0 )" says nothing: words around a value go with it. */
-const NAMES = /[:(]\s*$|^\s*\(.+\)\s*$/;
+/** "Bel.:", "(A)" or "( 0 )" says nothing: words around a value go with it. */
+const NAMES = /[:()]\s*$/;
+
+const ZERO = /^\s*0([.,]0+)?\s*$/;
 
 const SAYS_CURRENCY = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
 
@@ -78,7 +80,7 @@ export function cellText(
     const type = types[label];
     const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
     const text = showValue(shown, type, item.numeric?.[`numericPicker${slot}`]);
-    hasValue ||= Boolean(text.trim()) && !(inBrackets && amount(text).eq(0) && /^[\d.,]+$/.test(text));
+    hasValue ||= Boolean(text.trim()) && !(inBrackets && ZERO.test(text));
     // Nothing is nothing in every currency.
     const beside = type === 'numeric' && !amount(value).eq(0) && !named && currency?.(label);
     parts.push(beside ? `${text}\u00a0${beside}` : text);

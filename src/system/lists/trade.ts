@@ -52,7 +52,7 @@ export const Rez1100 = defineList({
     name: 'fisno',
     design: design(
       ['fisno #FF6D00 14 left 1', 'carikodu #FF6D00 14 left 1'],
-      ['kisisayisi black 14 left 1 bold', `kayittarihi ${colors.TEXTSUCCESS} 14 right 1`],
+      ['kisisayisi black 14 left 1 bold sayi', `kayittarihi ${colors.TEXTSUCCESS} 14 right 1`],
     ),
   },
   tap: null,
