@@ -33,7 +33,9 @@ test('an appointment just after midnight with two colleagues reminds the evening
   await app.login();
   await app.press(/^Takvim/);
   // Nobody has to choose the calendar of his own team first.
-  await expect(page.getByText('Ekip kahvaltısı')).toBeVisible();
+  await page.getByText('Ekip kahvaltısı').click();
+  await expect(page.getByRole('combobox', { name: 'Takvim' })).toContainText('Satış ekibi');
+  await app.press('Geri');
   await page.getByRole('button', { name: /^06.03.2026/ }).click();
   await app.press('Yeni');
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Gece sayımı, depo');

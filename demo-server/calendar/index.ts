@@ -20,7 +20,7 @@ function entryRow(entry: Row, db: Db): Row {
     ...entry,
     mod_txt: Number(entry.mod) === 2 ? 'Tüm Gün' : 'Normal',
     kullanicikeys: entry.kullanicikeys.join(','),
-    takvimaciklama: calendar ? `${calendar.kodu}-${calendar.aciklama}` : '',
+    takvimaciklama: calendar ? `${calendar.kodu}-${calendar.aciklama}` : null,
   };
 }
 

@@ -86,8 +86,13 @@ const listOf = async (io: Io, method: string): Promise<Values[]> => {
   return Array.isArray(rows) ? rows : [];
 };
 
-const calendarsOf = async (io: Io): Promise<[string, string][]> =>
-  (await listOf(io, 'sis_takvim_listele')).map(row => [keyText(row._key), row.aciklama]);
+const calendarsOf = async (io: Io): Promise<[string, string][]> => [
+  ['', 'Takvim yok'],
+  ...(await listOf(io, 'sis_takvim_listele')).map((row): [string, string] => [
+    keyText(row._key),
+    row.aciklama,
+  ]),
+];
 
 const choices = (...labels: string[]) => ({ widgetinit: labels.map((label, key) => [key, label]) as any });
 const EVERY = ['Kaç günde bir', 'Kaç haftada bir', 'Kaç ayda bir', 'Kaç yılda bir'];
@@ -138,7 +143,7 @@ const entryForm: FormDef = {
         field('hatirlatmazamanicinsi1', 'Zamanı', 'combo', choices('Dakika', 'Saat', 'Gün', 'Hafta', 'Ay')),
         field('hatirlatmaprm1', 'Kime', 'text', { autoCapitalize: 'none' }),
         field('paylas', 'Paylaş', 'mcombo'),
-        field('_key_sis_takvim', 'Takvim', 'combo'),
+        field('_key_sis_takvim', 'Takvim', 'combo', { widgetinit: calendars as any }),
         field('x.takvimekle', 'Takvim Ekleme', 'callbackwidget', {
           icon: 'ico_add_light',
           callbackMessage: 'takvimekle',
@@ -148,7 +153,6 @@ const entryForm: FormDef = {
         field('tekrarperyodu', EVERY[0]!, 'numeric', { precision: 0, minMaxlen: 8 }),
         field('tekrarsayisi', 'Kaç girdi oluşturulsun', 'numeric', { precision: 0, minMaxlen: 8 }),
         field('renk', 'Renk Seçimi', 'text'),
-        field('$takvimler', '', 'text', { show: false, default: calendars }),
       ]),
     ];
   },
@@ -177,7 +181,8 @@ const entryForm: FormDef = {
       hatirlatmaprm1: when(kind > 1),
       // A calendar's entries are seen by whoever sees the calendar.
       paylas: when(!keyText(v._key_sis_takvim)),
-      _key_sis_takvim: { choices: [['', 'Takvim yok'], ...((v.$takvimler as [string, string][]) ?? [])] },
+      // One more may have been made here.
+      _key_sis_takvim: { choices: v.$takvimler },
       takvimekle: when(may('gen.sis.sis4100.02')),
       tekrarperyoduturu: when(!!v.cogalt),
       tekrarperyodu: { show: !!v.cogalt, must: true, title: EVERY[Number(v.tekrarperyoduturu)] },

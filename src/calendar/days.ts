@@ -10,10 +10,11 @@ export interface Entry {
   mod_txt: string;
   metin: string;
   renk?: string;
-  kullanicikeys?: string;
+  /** Joined by commas; none in a named calendar. */
+  kullanicikeys?: unknown;
   _key_sis_takvim?: unknown;
   /** "code-description"; only entries of a named calendar have it. */
-  takvimaciklama?: string;
+  takvimaciklama?: string | null;
   [reminder: string]: unknown;
 }
 
@@ -68,8 +69,8 @@ export function agendaOf(entries: readonly Entry[], day: Day): { day: Day; entri
 }
 
 /** An entry's calendar, as people call it. */
-export const calendarName = ({ takvimaciklama = '' }: Partial<Entry>): string =>
-  takvimaciklama.slice(takvimaciklama.indexOf('-') + 1);
+export const calendarName = ({ takvimaciklama }: Partial<Entry>): string =>
+  takvimaciklama?.slice(takvimaciklama.indexOf('-') + 1) ?? '';
 
 /** "9:05", also beyond midnight: "25:00". */
 export const timesOf = ({ baslangic, sure }: Entry): [string, string] => [
@@ -114,7 +115,9 @@ export const heldOf = (entry: Entry, user: unknown): Held => {
     bas: timeAt(start),
     bit: timeAt(start + Number(entry.sure)),
     _key_sis_takvim: keyText(entry._key_sis_takvim),
-    paylas: (entry.kullanicikeys ?? '').split(',').filter(key => keyText(key) && !sameKey(key, user)),
+    paylas: String(entry.kullanicikeys ?? '')
+      .split(',')
+      .filter(key => keyText(key) && !sameKey(key, user)),
     hatirlatmatipi1: Number(entry.hatirlatmatipi1) || 0,
     hatirlatmazamanicinsi1: Number(entry.hatirlatmazamanicinsi1) || 0,
   };
