@@ -363,6 +363,17 @@ test('a form that doesn’t come can be asked for again, and comes once', async 
   expect(stages.filter(at => at === 'ready')).toEqual(['ready']);
 });
 
+test('a change whose answer got lost is sent again where the server can’t be asked for the record', async () => {
+  let reply: unknown = { state: 'unknown' };
+  const api = { add: 'abc_ekle', change: 'abc_guncelle' };
+  const around = server({ abc_guncelle: () => reply });
+  const { open, io } = await saveInTest(def({ api }), stored, around, { kod: 'K9' });
+  expect(open.problem.get()).toContain('kayıt yapılmış olabilir');
+  reply = {};
+  await open.save();
+  expect(io.calls.filter(call => call.method === 'abc_guncelle')).toHaveLength(2);
+});
+
 test('one save at a time, however long the server takes', async () => {
   let answer: (result: unknown) => void = () => {};
   const io = testIo(

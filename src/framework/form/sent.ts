@@ -142,6 +142,8 @@ export async function findSent(
   const get = `${stem}_getir`;
   if (!sent.base)
     return tracesOf(call, { list: `${stem}_listele`, get, free: sent.numbers, amounts: sent.amounts }, sent);
-  const now = resultOf<Values>(await call(get, { key: opening.key }, { silent: true }));
-  return now && changeIn(now, sent);
+  const read = await call(get, { key: opening.key }, { silent: true });
+  const now = resultOf<Values>(read);
+  if (now) return changeIn(now, sent);
+  return read.state === 'unknown' ? undefined : NOBODY;
 }
