@@ -74,3 +74,27 @@ test('an appointment just after midnight with two colleagues reminds the evening
   await expect(reminder).toBeVisible();
   await expect(page.getByText(/06\.03\.2026.*0:10-/)).toBeVisible();
 });
+
+test('an appointment that a colleague has moved since opens as it is now, and one that is gone says so', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  server.set({ clock: '2026-03-05 10:00', reset: true });
+  await page.clock.install({ time: new Date('2026-03-05T10:00:00+03:00') });
+  await app.login();
+  await app.press(/^Takvim/);
+  const entry = page.getByRole('button', { name: /^10:15.*Bayi ziyareti/ }).first();
+  await expect(entry).toBeVisible();
+  const session_id = server.answer('login', { username: 'satis', password: 'satis' }).msg;
+  const ask = (method: string, args: object): any =>
+    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result;
+  const filters = [{ field: 'tarih', operator: '=', value: '2026-03-07' }];
+  const [{ _key }] = ask('sis_tumtakvim_girdi_listele', { filters });
+  ask('sis_takvim_girdi_guncelle', { kart: { _key, baslangic: 840, sure: 90 } });
+  await entry.click();
+  await expect(page.getByRole('combobox', { name: 'Başlangıç Saati' })).toContainText('14:00');
+  await app.press('Geri');
+  ask('sis_takvim_girdi_sil', { key: _key });
+  await page.getByRole('button', { name: /^14:00.*Bayi ziyareti/ }).click();
+  await expect(page.getByText('Bu etkinlik artık takvimde yok.')).toBeVisible();
+});

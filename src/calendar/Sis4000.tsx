@@ -37,30 +37,9 @@ import {
   timesOf,
   yearOf,
 } from './days';
+import { readEntries } from './read';
 
 const monthName = (day: Day) => translate._(MONTHS[monthOf(day)]!);
-
-async function readEntries(day: Day): Promise<Entry[] | undefined> {
-  const [from, to] = rangeOf(day);
-  return rowsOf(
-    await webservice.call<Entry[]>(
-      'sis_tumtakvim_girdi_listele',
-      listArgs({
-        filters: [
-          { field: '_key_sis_takvim', operator: 'IN', value: await calendarChoice.get() },
-          { field: 'tarih', operator: '>=', value: from },
-          { field: 'tarih', operator: '<=', value: to },
-        ],
-        sorts: [
-          { field: 'tarih', sorttype: 'ASC' },
-          { field: 'baslangic', sorttype: 'ASC' },
-        ],
-        params: {},
-        offset: 0,
-      }),
-    ),
-  );
-}
 
 /** Which calendars are shown; true when the choice has changed. The user's own entries always are. */
 async function chooseCalendars(): Promise<boolean> {
@@ -125,7 +104,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
 
   async function load(on = day) {
     const mine = ++turn.current;
-    const read = await readEntries(on);
+    const read = rowsOf(await readEntries(webservice.call, ...rangeOf(on)));
     // The user has gone on to another month meanwhile.
     if (mine !== turn.current) return;
     setEntries(read);

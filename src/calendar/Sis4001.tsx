@@ -6,12 +6,12 @@ import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
 import { isValidEmailFormat } from '@/core/text';
 import { translate } from '@/core/translate';
-import { resultOf } from '@/core/webservice';
+import { type Call, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { ControlProps } from '@/framework/form/controls';
 import { defineForm } from '@/framework/form/define';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import { field, page } from '@/framework/form/template';
-import type { Form, FormDef, Look, Looks, Values } from '@/framework/form/types';
+import type { Form, FormDef, Look, Looks, Opening, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { calendarChoice } from '@/shell/calendar';
 import { Icon } from '@/ui/buttons/Icon';
@@ -28,6 +28,7 @@ import {
   movedTo,
   runsOver,
 } from './days';
+import { readEntries } from './read';
 
 const PALETTE = [
   '#C0392B #E74C3C #9B59B6 #8E44AD #2980B9 #3498DB #00aa00 #008000 #27AE60 #2ECC71',
@@ -116,6 +117,17 @@ function wrongReminder({ v }: Form): string | undefined {
   return undefined;
 }
 
+/** As it is now: others may have moved it since the calendar was read. */
+async function readEntry({ key, row }: Opening, call: Call): Promise<Outcome> {
+  const day = String(row.tarih).slice(0, 10);
+  const outcome = await readEntries(call, day, day);
+  if (outcome.state !== 'done') return outcome;
+  const entry = rowsOf(outcome)?.find(one => sameKey(one._key, key));
+  return entry
+    ? { state: 'done', reply: { code: 200, result: heldOf(entry, data.kullaniciKey) } }
+    : { state: 'refused', reply: outcome.reply, reasons: ['Bu etkinlik artık takvimde yok.'] };
+}
+
 const OLD = 'Eski tarihli bir takvim girdisi giriyorsunuz,devam edilsin mi?';
 
 const entryForm: FormDef = {
@@ -157,7 +169,7 @@ const entryForm: FormDef = {
     ];
   },
   controls: { paylas: People, renk: ColorPalette },
-  api: { add: 'sis_takvim_girdi_ekle', change: 'sis_takvim_girdi_guncelle' },
+  api: { get: readEntry, add: 'sis_takvim_girdi_ekle', change: 'sis_takvim_girdi_guncelle' },
   listProps: ({ v }) => ({ eklenenEtkinlikTarihi: v.tarih }),
   first: ({ opener }) => ({
     ...firstTimes(clock(), usualLength()),
@@ -263,7 +275,7 @@ export function Sis4001({ __mod: mod = 'New', data: entry, ...p }: Props) {
       componentId={p.componentId}
       mod={mod}
       title={p.title}
-      data={entry && heldOf(entry, data.kullaniciKey)}
+      data={entry}
       parameters={p}
     />
   );
