@@ -107,6 +107,46 @@ test('codes that wait when the app is killed are counted at the next visit, each
     .toEqual(['2', '3', '4']);
 });
 
+test('a quantity is corrected on a keyboard, too; what is scanned meanwhile is a code of its own', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf2350');
+  await page.getByTestId('SY000002').click();
+  const adds = () =>
+    server.calls('scf_sayimfisi_kalemi_ekle').map(call => Number((call.args.kart as any).sayimmiktari));
+  await page.keyboard.type(`${barcode(11)}\n`);
+  await page.getByRole('button', { name: /^1\s*Adet/ }).click();
+  const number = page.getByTestId('numarator');
+  await page.keyboard.type('2,5', { delay: 120 });
+  await expect(number).toHaveText('2,5');
+  await page.keyboard.type(`${barcode(12)}\n`);
+  await expect.poll(adds).toEqual([1, 1]);
+  await expect(number).toHaveText('2,5');
+  // By hand: Return comes after a while.
+  await page.waitForTimeout(200);
+  await page.keyboard.press('Enter');
+  await expect.poll(adds).toEqual([1, 1, 1.5]);
+  await expect(page.getByRole('dialog')).toBeHidden();
+});
+
+test('two taps count the stock that is shown, and not the next one, which moves under the finger', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf2350');
+  await page.getByTestId('SY000002').click();
+  await page.getByRole('switch', { name: 'Hızlı Say' }).click();
+  await page.keyboard.type(`${barcode(11)}\n${barcode(12)}\n`);
+  await expect(page.getByTestId('depo-sayim-ekle-btn')).toHaveCount(2);
+  await page.getByTestId('depo-sayim-ekle-btn').first().dblclick();
+  await expect(page.getByText('KRT-012', { exact: true })).toBeVisible();
+  await expect(page.getByText('KRT-011 - Fotokopi Kağıdı A3')).toBeVisible();
+  expect(server.calls('scf_sayimfisi_kalemi_ekle')).toHaveLength(1);
+});
+
 test('a row of serials is read with a scanner alone, end by end, and counted by one touch', async ({
   app,
 }) => {

@@ -6,6 +6,7 @@ import { fonts } from '@/core/fonts';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { useSettling } from '@/ui/dialogs/settling';
 import type { Scan, ScanQueue } from './queue';
 
 interface Props {
@@ -29,6 +30,9 @@ export function Pending({ queue, onLook, waitsFor }: Props) {
   const scans = useCell(queue.scans);
   const failed = queue.failed.toReversed();
   const [next, ...waiting] = scans.filter(scan => scan.state !== 'failed');
+  const listed = isOpen ? failed : failed.slice(0, few);
+  // One that goes leaves its place to the next one.
+  const isSettling = useSettling(listed.map(scan => scan.id).join());
   return (
     <>
       {next ? (
@@ -60,10 +64,11 @@ export function Pending({ queue, onLook, waitsFor }: Props) {
       ) : null}
       <ScrollView
         keyboardShouldPersistTaps="handled"
+        pointerEvents={isSettling ? 'none' : 'auto'}
         style={styles.failures}
         contentContainerStyle={styles.rows}
       >
-        {(isOpen ? failed : failed.slice(0, few)).map(scan => (
+        {listed.map(scan => (
           <Failure key={scan.id} text={textOf(scan)} detail={scan.asks ? 'Bu miktar doğru mu?' : scan.reason}>
             {scan.partly ? null : scan.unsure && onLook ? (
               <Act icon="eye-outline" scan={scan} what="Sayıldı mı, bak" onPress={() => onLook(scan)} />

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { amount } from '@/core/numbers';
+import { amount, decimalMark } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from './NuvButton';
 
@@ -31,7 +31,7 @@ export function KeyPad({ text, onType }: { text: string; onType: (text: string) 
             <NuvButton
               key={key}
               testID={key}
-              text={translate._(key)}
+              text={key === '.' ? decimalMark() : translate._(key)}
               color={colors.BUTTONDARK}
               style={styles.key}
               styleText={styles.label}

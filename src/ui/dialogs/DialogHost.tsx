@@ -1,12 +1,4 @@
-import {
-  type ComponentRef,
-  type ReactNode,
-  type RefObject,
-  useContext,
-  useEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type ComponentRef, type ReactNode, type RefObject, useContext, useEffect, useRef } from 'react';
 import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useBack, useFrontScreen } from '@/core/navigation';
@@ -14,9 +6,11 @@ import { translate } from '@/core/translate';
 import { scannerFields } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
 import { CODE_MS, isText, keepEarlyKeys } from '../scanner/earlyKeys';
+import { passCode } from '../scanner/useScannerFocus';
 import { BUTTONS } from './DialogBox';
 import { type Layer, layers, useLayers } from './layers';
 import { Sheet } from './Sheet';
+import { useSettling } from './settling';
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>;
 
@@ -46,23 +40,6 @@ export function DialogHost({ children }: { children?: ReactNode }) {
       {isSettling ? <View aria-hidden collapsable={false} style={styles.shield} /> : null}
     </View>
   );
-}
-
-const SETTLING_MS = 300;
-
-/**
- * Whatever has just come to the front (question, sheet, screen) takes no tap in its first moments: the second half
- * of a double tap was meant for what stood there before.
- */
-function useSettling(front: unknown): boolean {
-  const [settled, setSettled] = useState(front);
-  const isSettling = settled !== front;
-  useEffect(() => {
-    if (!isSettling) return;
-    const timer = setTimeout(() => setSettled(front), SETTLING_MS);
-    return () => clearTimeout(timer);
-  }, [front, isSettling]);
-  return isSettling;
 }
 
 /** What is left free around a dialog. */
@@ -137,6 +114,7 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
     const before = active === document.body ? left : active;
     if (!element.contains(active)) element.focus({ preventScroll: true });
     let lastKey = performance.now();
+    let code = '';
     const passOn = (event: KeyboardEvent) => {
       const isLetter = isText(event);
       if (event.target !== element || !(isLetter || event.key === 'Enter')) return;
@@ -147,9 +125,16 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
           element.querySelector<HTMLElement>(`[data-testid="${BUTTONS}"] button`)?.click();
         return;
       }
+      if (isAlone) code = '';
       lastKey = performance.now();
       const take = before && scannerFields.get(before);
-      take?.(event.key);
+      if (take) take(event.key);
+      else if (isLetter) code += event.key;
+      else {
+        // The focus was on the button that has opened the dialog.
+        if (code) passCode(code);
+        code = '';
+      }
     };
     element.addEventListener('keydown', passOn);
     return () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ComponentRef, type ReactNode, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -7,6 +7,7 @@ import { translate } from '@/core/translate';
 import { KeyPad, padText } from '../buttons/KeyPad';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, show } from './dialogs';
+import { type Shown, useNumberKeys } from './numberKeys';
 
 interface Wanted {
   title?: string;
@@ -29,14 +30,15 @@ function Pad({
   below,
   close,
 }: Wanted & { close: (answer?: string) => void }) {
-  const [typed, setTyped] = useState(value);
-  // What was proposed gives way to the first digit.
-  const [isProposed, setProposed] = useState(value !== '0');
+  const [shown, setShown] = useState<Shown>({ typed: value, isProposed: value !== '0' });
+  const { typed, isProposed } = shown;
   const type = (next: string) => {
     const key = next.slice(typed.length);
-    setTyped(isProposed && key ? padText('0', `0${key}`, limit) : padText(typed, next, limit));
-    setProposed(false);
+    const text = isProposed && key ? padText('0', `0${key}`, limit) : padText(typed, next, limit);
+    setShown({ typed: text, isProposed: false });
   };
+  const box = useRef<ComponentRef<typeof View>>(null);
+  useNumberKeys({ box, shown, show: setShown, type, done: () => close(typed) });
   return (
     <DialogBox
       title={title}
@@ -55,14 +57,13 @@ function Pad({
           testID="numarator-temizle"
           label={translate._('Temizle')}
           color={colors.ACTIONNEGATIVE}
-          onPress={() => {
-            setTyped('0');
-            setProposed(false);
-          }}
+          onPress={() => setShown({ typed: '0', isProposed: false })}
         />
       </View>
       {below?.(typed)}
-      <KeyPad text={typed} onType={type} />
+      <View ref={box}>
+        <KeyPad text={typed} onType={type} />
+      </View>
     </DialogBox>
   );
 }

@@ -4,6 +4,15 @@ import { ScreenId, useFrontScreen } from '@/core/navigation';
 import type { TextHandle } from '../fields/NuvTextInput';
 import { isText, takeEarlyKeys, WRITES } from './earlyKeys';
 
+/** In a browser: takes codes for the screen in front, each with its line end. */
+let front: ((keys: string) => void) | undefined;
+
+/** A code that was scanned where there is no place for one. False: neither is there on the screen. */
+export function passCode(code: string): boolean {
+  front?.(`${code}\n`);
+  return !!front;
+}
+
 /**
  * A scanner types into whatever has the focus. The field where codes belong takes it when its screen comes to the
  * front, and in a browser from any button pressed meanwhile: the code's last key would press that button again.
@@ -20,12 +29,16 @@ export function useScannerFocus(field: RefObject<TextHandle | null>, onEarly: (k
     const keys = takeEarlyKeys(id);
     if (keys) early(keys);
     if (Platform.OS !== 'web') return;
+    front = early;
     const onKey = (event: KeyboardEvent) => {
       if (document.activeElement?.matches(WRITES) || !isText(event) || event.key === ' ') return;
       field.current?.focus();
       takeEarlyKeys(id);
     };
     document.addEventListener('keydown', onKey, true);
-    return () => document.removeEventListener('keydown', onKey, true);
+    return () => {
+      if (front === early) front = undefined;
+      document.removeEventListener('keydown', onKey, true);
+    };
   }, [isFront, field, id]);
 }

@@ -20,6 +20,7 @@ import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
+import { useSettling } from '@/ui/dialogs/settling';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -171,7 +172,14 @@ function Entry({ count }: { count: OpenCount }) {
   const [kind, setKind] = useState(BARCODE.kind);
   const isEmpty = !useCell(count.scans.reads).length;
   const shown = useCell(count.shown);
-  const isRoomy = useWindowDimensions().height >= ROOMY;
+  // One that is counted, or comes in, puts another one under the finger.
+  const isSettling = useSettling(shown.map(one => one.id).join());
+  const { height } = useWindowDimensions();
+  const isRoomy = height >= ROOMY;
+  // On a small screen they give way to what has failed, but not while somebody types.
+  const isTyping = useCell(count.scans.typed, typed => !!typed);
+  const isWhole = !useCell(count.scans.scans, scans => scans.some(({ state }) => state === 'failed'));
+  const keys = isRoomy || (height >= KEYS && (isTyping || isWhole));
   const quickly =
     kind === BARCODE.kind ? (
       <View style={styles.quick}>
@@ -205,14 +213,12 @@ function Entry({ count }: { count: OpenCount }) {
       {isRoomy ? quickly : null}
       <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill}>
-        {shown.map(one => (
-          <ShownStock key={one.id} count={count} shown={one} />
-        ))}
-        <ReadLog
-          queue={count.scans}
-          onCorrect={(read, amount) => count.correct(read, amount)}
-          keys={isRoomy}
-        />
+        <View pointerEvents={isSettling ? 'none' : 'auto'}>
+          {shown.map(one => (
+            <ShownStock key={one.id} count={count} shown={one} />
+          ))}
+        </View>
+        <ReadLog queue={count.scans} onCorrect={(read, amount) => count.correct(read, amount)} keys={keys} />
         {isEmpty && !shown.length ? (
           <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text>
         ) : null}
@@ -222,7 +228,8 @@ function Entry({ count }: { count: OpenCount }) {
   );
 }
 
-/** From here on there is room for more than the codes and what they have brought. */
+/** From these heights on there is room for large keys beside what was read, and for more than that. */
+const KEYS = 560;
 const ROOMY = 700;
 
 /** Each code of the list goes its own way, so that one unknown code stops none of the others. */

@@ -1,0 +1,20 @@
+import type { RefObject } from 'react';
+
+/** A number on large keys. What was proposed gives way to the first digit. */
+export interface Shown {
+  typed: string;
+  isProposed: boolean;
+}
+
+export interface NumberKeys {
+  /** Around the large keys. */
+  box: RefObject<unknown>;
+  shown: Shown;
+  show: (shown: Shown) => void;
+  /** The text with the effect of a key. */
+  type: (next: string) => void;
+  done: () => void;
+}
+
+/** A device gives its keys to the field that has the focus. */
+export const useNumberKeys = (_keys: NumberKeys): void => {};
