@@ -107,6 +107,54 @@ test('codes that wait when the app is killed are counted at the next visit, each
     .toEqual(['2', '3', '4']);
 });
 
+test('codes that were being collected when the app was killed are there again with their count', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const openCount = async () => {
+    await app.login('depo');
+    await app.open('Scf2350');
+    await page.getByTestId('SY000002').click();
+  };
+  await openCount();
+  await app.press('Diğer');
+  await page
+    .getByTestId('Toplu Barkod')
+    .or(page.getByText('Toplu Barkod', { exact: true }))
+    .last()
+    .click();
+  await expect(page.getByTestId('toplu-input')).toBeFocused();
+  await page.keyboard.type(`${barcode(1)}\n5 ${barcode(2)}\n`);
+  await expect(page.getByText(barcode(2))).toBeVisible();
+  await page.waitForTimeout(500);
+  await openCount();
+  await expect(page.getByText(barcode(2))).toBeVisible();
+  await page.getByTestId('Kaydet').click();
+  const added = () =>
+    server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari);
+  await expect.poll(added).toEqual(['1', '5']);
+});
+
+test('whoever looks at the lines and scans on counts on, in the way that was chosen before', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf2350');
+  await page.getByTestId('SY000002').click();
+  await page.getByTestId('barkod-turu-degistir').click();
+  await page.getByText('Seri-Lot').click();
+  await page.getByTestId('seri-lot-selection').click();
+  await page.keyboard.type('240115\n');
+  await expect(page.getByText('Beyaz Peynir')).toBeVisible();
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await expect(page.getByTestId('OZL-LOT')).toBeVisible();
+  await page.keyboard.type('240116\n');
+  await expect(page.getByText('Beyaz Peynir')).toHaveCount(2);
+  const counted = server.calls('scf_sayimfisi_kalemi_serilot_ekle').map(call => call.args.kart);
+  expect(counted).toMatchObject(['240115', '240116'].map(serino1 => ({ islemturu: 'LOT', serino1 })));
+});
+
 test('a quantity is corrected on a keyboard, too; what is scanned meanwhile is a code of its own', async ({
   app,
 }) => {

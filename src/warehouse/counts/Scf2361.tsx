@@ -3,11 +3,12 @@ import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-n
 import { useCell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Row, sameKey } from '@/core/keys';
-import { navigation } from '@/core/navigation';
+import { navigation, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
@@ -44,21 +45,25 @@ const TABS = [
 
 /** Where a count is taken: codes go in on the first tab, what they have come to stands on the second. */
 export function Scf2361({ componentId, title, mod, data: listed }: Props) {
-  const [count] = useState(() => new OpenCount(listed));
+  const count = useOpened(
+    componentId,
+    () => new OpenCount(listed),
+    opened => {
+      void opened.load();
+      if (mod !== 'View') void resume(componentId, opened);
+    },
+  );
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('general');
   /** Lines that came from other counts are only seen when the list is read anew. */
   const [taken, setTaken] = useState(0);
   const slip = useCell(count.slip);
   const problem = useCell(count.problem);
-  useEffect(() => {
-    void count.load();
-    if (mod !== 'View')
-      void count.resume().then(codes => {
-        const text = translate._('kod geçen seferden kalmıştı, sürüyor.');
-        if (codes) infoPanel.updatePanel(`${codes} ${text}`, 'Warning');
-      });
-    return () => count.close();
-  }, [count, mod]);
+  useEffect(
+    () => () => {
+      if (!data.session_id || !navigation.isOpen(componentId)) count.close();
+    },
+    [componentId, count],
+  );
 
   const leave = useLeaving(
     componentId,
@@ -77,6 +82,14 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     },
   );
 
+  // Whoever looks at the lines and scans on wants to see what was read.
+  const newest = useCell(count.scans.scans, scans => scans.at(-1)?.id ?? 0);
+  const [seen, setSeen] = useState(0);
+  if (newest > seen) {
+    setSeen(newest);
+    setTab('general');
+  }
+
   const showTaken = () => {
     setTab('lines');
     setTaken(times => times + 1);
@@ -91,13 +104,16 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
         <>
           <Head slip={slip} isClosed={isClosed} />
           <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
+          {isViewed ? null : (
+            <View style={tab === 'lines' ? styles.behind : styles.fill}>
+              <Entry componentId={componentId} count={count} />
+            </View>
+          )}
           {tab === 'lines' ? (
             <CountLines key={taken} componentId={componentId} count={count} isViewed={isViewed} />
           ) : isViewed ? (
             <TooLate count={count} />
-          ) : (
-            <Entry count={count} />
-          )}
+          ) : null}
           {isViewed ? null : (
             <InBar>
               <NuvActionButton
@@ -116,6 +132,14 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
       )}
     </View>
   );
+}
+
+/** Goes on with what an earlier visit has left. */
+async function resume(componentId: string, count: OpenCount): Promise<void> {
+  const codes = await count.resume();
+  const text = translate._('kod geçen seferden kalmıştı, sürüyor.');
+  if (codes) infoPanel.updatePanel(`${codes} ${text}`, 'Warning');
+  if (count.collected.get().length) await collect(componentId, count, true);
 }
 
 function Head({ slip, isClosed }: { slip: Row; isClosed: boolean }) {
@@ -166,7 +190,7 @@ function hintOf(kind: string, isLot: boolean): string {
   return isLot ? 'Lot numarasını okutun, sonra miktarını yazın.' : 'Seri numarasını okutun.';
 }
 
-function Entry({ count }: { count: OpenCount }) {
+function Entry({ componentId, count }: { componentId: string; count: OpenCount }) {
   const [quick, setQuick] = useState(true);
   const [isLot, setLot] = useState(false);
   const [kind, setKind] = useState(BARCODE.kind);
@@ -197,7 +221,7 @@ function Entry({ count }: { count: OpenCount }) {
       onPress: () => setLot(!isLot),
     },
     { text: 'Stok Listesi', modes: ['B'], onPress: () => void pickStocks(count) },
-    { text: 'Toplu Barkod', onPress: () => void collect(count, quick) },
+    { text: 'Toplu Barkod', onPress: () => void collect(componentId, count, quick) },
   ];
   return (
     <View style={styles.fill}>
@@ -233,15 +257,18 @@ const KEYS = 560;
 const ROOMY = 700;
 
 /** Each code of the list goes its own way, so that one unknown code stops none of the others. */
-async function collect(count: OpenCount, quick: boolean): Promise<void> {
+async function collect(componentId: string, count: OpenCount, quick: boolean): Promise<void> {
   const answer = await navigation.open<{ rows: Row[] }>('Scf2201TopluKalemEkle', {
     title: 'Toplu Barkod',
     hizliSay: quick,
     parameters: { type: 'Barkod' },
+    rows: count.collected,
   });
   const rows = answer?.rows ?? [];
   for (const { no, miktar } of rows)
     count.scans.add('multi_barcode', { no, miktar, listed: true, quick: quick || rows.length > 1 });
+  // All screens are closed at once when the login is lost: then the codes are there again with their count.
+  if (navigation.isOpen(componentId)) count.collected.set([]);
 }
 
 async function pickStocks(count: OpenCount): Promise<void> {
@@ -314,6 +341,8 @@ async function takeOver(count: OpenCount, show: () => void): Promise<void> {
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   fill: { flex: 1 },
+  // It keeps the focus, so that what is scanned still gets there.
+  behind: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
   head: { paddingHorizontal: 12, paddingVertical: 6, gap: 2, backgroundColor: colors.LISTBACKGROUND },
   line: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   number: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },

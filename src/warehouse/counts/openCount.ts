@@ -32,6 +32,13 @@ const PAGE = 50;
 interface Left {
   scans: (Omit<Scan, 'id'> & { job?: Job })[];
   shown: readonly Shown[];
+  collected?: readonly Collected[];
+}
+
+/** A code that is collected with others, before all of them go in at once. */
+interface Collected {
+  no: string;
+  miktar: string;
 }
 
 const kindOf = (count: unknown) => `count ${keyText(count)}`;
@@ -45,6 +52,7 @@ export class OpenCount {
   readonly problem = new Cell('');
   /** Stocks that were read and wait for their quantity, the newest first. */
   readonly shown = new Cell<readonly Shown[]>([]);
+  readonly collected = new Cell<readonly Collected[]>([]);
   readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
@@ -73,6 +81,7 @@ export class OpenCount {
       if (this.scans.failed.length === this.scans.scans.get().length) void this.sums.check();
     });
     this.shown.watch(this.keep);
+    this.collected.watch(this.keep);
   }
 
   /** There is no connection: codes wait for it. */
@@ -100,7 +109,8 @@ export class OpenCount {
       return 0;
     }
     this.draft = draft;
-    const { scans = [], shown = [] } = head ?? {};
+    const { scans = [], shown = [], collected = [] } = head ?? {};
+    if (collected.length) this.collected.set(collected);
     this.shown.set([...this.shown.get(), ...shown.map(one => ({ ...one, id: ++this.lastShown }))]);
     this.scans.bring(
       scans.map(({ job, ...scan }) => {
@@ -121,7 +131,10 @@ export class OpenCount {
       const scans = this.scans.scans
         .get()
         .map(({ id, ...scan }) => ({ ...scan, job: this.jobs.get(scan.entry) }));
-      return this.isBusy ? { head: { scans, shown: this.shown.get() } } : undefined;
+      const collected = this.collected.get();
+      return this.isBusy || collected.length
+        ? { head: { scans, shown: this.shown.get(), collected } }
+        : undefined;
     });
 
   /** What hasn't got in is on the device, and goes on the next time. */
