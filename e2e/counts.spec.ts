@@ -3,13 +3,13 @@ import { expect, test } from './app.ts';
 
 /** A weighed label: so many grams of figs. */
 const figs = (grams: number) => `2700042${String(grams).padStart(5, '0')}0`;
-/** What is scanned in turn: what stands for it in the count, how much of it a code is, and in main units. */
-const GOODS: [name: string, code: (n: number) => string, amount: number, inAll?: number][] = [
-  ['Defter Çizgili 60 Yaprak', () => barcode(1), 1],
-  ['Kurşun Kalem HB', () => barcode(4, 21), 1, 12],
-  ['Taşıma Poşeti', () => '10042', 1],
-  ['Kuru İncir', () => figs(1234), 1.234],
-  ['Defter Kareli 80 Yaprak', n => `${(n % 80) + 2} ${barcode(2)}`, 0],
+/** What is scanned in turn, and how much of it a code is. */
+const GOODS: [code: (many: number) => string, amount?: number][] = [
+  [() => barcode(1), 1],
+  [() => barcode(4, 21), 1],
+  [() => '10042', 1],
+  [() => figs(1234), 1.234],
+  [many => `${many} ${barcode(2)}`],
 ];
 const LOTS = ['240115', '240116', '240117'];
 
@@ -226,12 +226,10 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 300, times: 0 } });
 
-  const counted = new Map<string, number>();
   const plan: string[] = [];
-  async function scan(name: string, text: string, amount: number, inAll = amount) {
+  async function scan(text: string, amount: number, lot = '') {
     const next = page.waitForTimeout(200);
-    counted.set(name, (counted.get(name) ?? 0) + inAll);
-    plan.push(`${LOTS.includes(name) ? name : ''} ${amount}`);
+    plan.push(`${lot} ${amount}`);
     await page.keyboard.type(`${text}\n`);
     await next;
   }
@@ -244,8 +242,9 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
     }
   }
   await walk(0, 200, async n => {
-    const [name, code, amount, inAll] = GOODS[n % GOODS.length]!;
-    await scan(name, code(n + 1), amount || ((n + 1) % 80) + 2, inAll);
+    const [code, amount] = GOODS[n % GOODS.length]!;
+    const many = (n % 80) + 2;
+    await scan(code(many), amount ?? many);
   });
   const idle = () => expect(page.getByText('Gönderiliyor')).toBeHidden({ timeout: 60_000 });
   await idle();
@@ -255,21 +254,11 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
   await walk(200, 300, async n => {
     const lot = LOTS[n % LOTS.length]!;
     const many = n % 4 ? 1 : n;
-    await scan(lot, many === 1 ? lot : `${many} ${lot}`, many);
+    await scan(many === 1 ? lot : `${many} ${lot}`, many, lot);
   });
   await idle();
 
-  // What was on its way when the network went is looked at, and sent again only where it isn't there.
-  const look = page.getByRole('button', { name: /Sayıldı mı, bak/ });
-  while (await look.count()) {
-    await look.first().click();
-    const said = await page.getByText(/bu fişte/).innerText();
-    const [, name, there = '0'] = /^(.+): bu fişte (?:şu an )?(?:([\d.]+) )?/m.exec(said)!;
-    const isIn = Math.abs(Number(there) - counted.get(name!)!) < 0.001;
-    await page.getByText(isIn ? 'Eklenmiş' : 'Tekrar Ekle', { exact: true }).click();
-    await expect(page.getByRole('dialog')).toBeHidden();
-    await idle();
-  }
+  // What was on its way when the network went has been found: nobody is asked.
   await expect(page.getByRole('alert')).toHaveCount(0);
   const sent = server
     .calls('scf_sayimfisi_kalemi_*ekle')

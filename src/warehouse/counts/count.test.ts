@@ -208,6 +208,34 @@ test('an add without an answer is shown and sent again only when it is asked for
   expect(count.scans.scans.get()).toEqual([]);
 });
 
+test('a lot whose answer was lost in a dead spot is found in its stock’s line, and counted once', async () => {
+  const added: string[] = [];
+  let isDead = false;
+  const count = new OpenCount(
+    { _key: 7n },
+    {
+      pause: async () => {
+        isDead = false;
+      },
+      async send(method, { kart }) {
+        if (isDead) return { state: 'unknown', unsent: true };
+        if (method === 'scf_lot_listele')
+          return done([{ numarasi: '240115', _key_kalemturu: 10n, stokaciklama: 'Peynir' }]);
+        if (method === 'scf_sayimfisi_kalemi_listele')
+          return done([{ _key_scf_stokkart: 10n, anamiktar: String(added.length * 5) }]);
+        added.push(kart.serino1);
+        isDead = true;
+        return lost;
+      },
+    },
+  );
+  count.scans.add('multi_serial', { no: '240115', miktar: '5', turu: 'L' });
+  await count.scans.settled();
+  expect(count.scans.failed).toEqual([]);
+  expect(count.scans.reads.get()).toMatchObject([{ name: 'Peynir', detail: '240115', amount: '5' }]);
+  expect(added).toEqual(['240115']);
+});
+
 test('what never left the device is sent when there is a connection', async () => {
   const { sent, scan, log } = open([{ state: 'unknown', unsent: true }]);
   await scan({ no: 'piece' });

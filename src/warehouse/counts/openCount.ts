@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { type Key, keyOf, keyText, type Row, sameKey, withKey } from '@/core/keys';
-import { Big, showNumber, toBig, total } from '@/core/numbers';
+import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, rowsOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
@@ -27,6 +27,8 @@ import {
 } from './count';
 
 const PAGE = 50;
+/** In place of a unit: what was counted of a stock together, in its main unit. */
+const ALL_UNITS = '*';
 
 /** What hasn't got into the count yet. */
 interface Left {
@@ -56,8 +58,8 @@ export class OpenCount {
   readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
-  /** What is known of serials and lots: one lot is read many times. */
-  private readonly numbers = new Map<string, Promise<Outcome>>();
+  /** Serials and lots as the server knows them: one lot is read many times. */
+  private readonly numbers = new Map<string, Promise<Row | undefined>>();
   private readonly calls: Patience;
   /** Names of what was counted, by its line. */
   private readonly titles = new Map<string, string>();
@@ -65,6 +67,7 @@ export class OpenCount {
     names => this.readSums(names),
     (name, sent, more) => this.tellMore(name, sent, more),
   );
+  private wasNumber = false;
   private draft?: Draft<Left>;
   private isClosed = false;
   private lastShown = 0;
@@ -193,16 +196,36 @@ export class OpenCount {
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
   }
 
-  /** A serial or a lot is only a number: says which stock it belongs to, once that is known. */
-  private async tellStock(id: number, number: string, turu: unknown): Promise<void> {
-    const method = turu === 'L' ? 'scf_lot_listele' : 'scf_seri_listele';
+  private numberOf(number: string, isLot: boolean): Promise<Row | undefined> {
+    const known = this.numbers.get(number);
+    if (known) return known;
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
-    const asked = () => this.io.send(method, { filters, sorts: [], params: {}, limit: 1, offset: 0 });
-    const answer = this.numbers.get(number) ?? asked();
-    this.numbers.set(number, answer);
-    const [found]: Row[] = rowsOf(await answer) ?? [];
+    const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
+    const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
+    const found = this.ask({ method, args, reads: true }).then(answer => {
+      const [row]: Row[] = rowsOf(answer) ?? [];
+      if (!row) this.numbers.delete(number);
+      return row;
+    });
+    this.numbers.set(number, found);
+    return found;
+  }
+
+  /** A serial or a lot is only a number: says which stock it belongs to. */
+  private async tellStock(id: number, number: string, turu: unknown): Promise<void> {
+    const found = await this.numberOf(number, turu === 'L');
     if (found?.stokaciklama) this.scans.tell({ name: found.stokaciklama, detail: number }, id);
-    else this.numbers.delete(number);
+  }
+
+  /** A step adds to its stock's sum, one with a serial or a lot as well; undefined for a range of them. */
+  private async sumOf(step: Step): Promise<{ name: string; amount: Big; title?: string } | undefined> {
+    const { islemturu, serino1, sayimmiktari } = step.args.kart;
+    if (islemturu !== 'SERI' && islemturu !== 'LOT') return sumOf(step);
+    const found = await this.numberOf(serino1, islemturu === 'LOT');
+    const stock = found?.numarasi === serino1 && keyText(keyOf(found?._key_kalemturu));
+    return stock
+      ? { name: `${stock}/${ALL_UNITS}`, amount: amountOf(sayimmiktari), title: found!.stokaciklama }
+      : undefined;
   }
 
   /** So much of it was counted after all. */
@@ -218,7 +241,7 @@ export class OpenCount {
   /** The first thing that a code adds. */
   private async add(entry: ScanEntry, job: Job): Promise<Job> {
     const [step, ...left] = job.todo as [Step, ...Step[]];
-    const sum = sumOf(step);
+    const sum = await this.sumOf(step);
     let { todo } = job;
     const mark = async (was?: Big) => {
       todo = [{ ...step, was: was?.toFixed() }, ...left];
@@ -232,13 +255,15 @@ export class OpenCount {
       this.readAhead(entry);
       return answer;
     };
+    // Numbers count in their stock's line, too.
+    const isNumber = !sum || sum.name.endsWith(ALL_UNITS);
+    if (!sum || isNumber !== this.wasNumber) this.sums.restart();
+    this.wasNumber = isNumber;
     if (!sum) {
       await mark();
-      // Numbers count in their stock's line, too.
-      this.sums.restart();
       return next(job, await send());
     }
-    this.titles.set(sum.name, String(job.stock?.aciklama ?? job.name));
+    this.titles.set(sum.name, String(job.stock?.aciklama ?? sum.title ?? job.name));
     const was = step.was === undefined ? undefined : new Big(step.was);
     const { outcome, isIn } = await this.sums.add({ ...sum, was, mark, send });
     return next({ ...job, todo }, outcome, isIn);
@@ -251,7 +276,11 @@ export class OpenCount {
       if (this.early.has(entry) || this.jobs.has(entry)) continue;
       const job = this.start(kind, entry);
       const [step] = job.todo;
-      if (!step?.reads) continue;
+      if (!step) continue;
+      if (!step.reads) {
+        void this.sumOf(step);
+        continue;
+      }
       const answer = this.calls.begin(step.method, step.args);
       this.early.set(entry, answer);
       void answer.then(read => {
@@ -264,12 +293,23 @@ export class OpenCount {
 
   /** Of each stock and unit, what the count has. */
   private async readSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
-    const rows = await this.linesOf([...new Set(names.map(name => name.split('/')[0]!))]);
-    const sumAt = (name: string) =>
-      total(
-        rows!.filter(row => lineName(row) === name),
-        'sayimmiktari',
-      );
+    const stocks = new Set(names.map(name => name.split('/')[0]!));
+    // Where an answer was lost the connection often is, too: what became of it is asked once that is back.
+    const rows = await this.linesOf([...stocks], this.key, (method, args) =>
+      this.ask({ method, args, reads: true }),
+    );
+    const sumAt = (name: string) => {
+      const [stock, unit] = name.split('/');
+      return unit === ALL_UNITS
+        ? total(
+            rows!.filter(row => sameKey(row._key_scf_stokkart, stock)),
+            'anamiktar',
+          )
+        : total(
+            rows!.filter(row => lineName(row) === name),
+            'sayimmiktari',
+          );
+    };
     return rows && new Map(names.map(name => [name, sumAt(name)]));
   }
 
@@ -309,7 +349,11 @@ export class OpenCount {
     return rows.some(row => row.durum === 'P');
   }
 
-  private async linesOf(stocks?: readonly unknown[], count = this.key): Promise<Row[] | undefined> {
+  private async linesOf(
+    stocks?: readonly unknown[],
+    count = this.key,
+    send: Wire['send'] = (method, args) => this.io.send(method, args),
+  ): Promise<Row[] | undefined> {
     const rows: Row[] = [];
     for (let offset = 0; ; offset += PAGE) {
       const filters = [
@@ -317,7 +361,7 @@ export class OpenCount {
         ...(stocks ? [{ field: '_key_scf_stokkart', operator: 'IN', value: stocks.join() }] : []),
       ];
       const args = { filters, sorts: [], params: {}, limit: PAGE, offset };
-      const answer = await this.io.send('scf_sayimfisi_kalemi_listele', args);
+      const answer = await send('scf_sayimfisi_kalemi_listele', args);
       if (answer.state !== 'done') return undefined;
       const page: Row[] = answer.reply.result ?? [];
       rows.push(...page);
