@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
-import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { showDay } from '@/core/days';
@@ -10,12 +9,12 @@ import { infoPanel } from '@/core/info';
 import { hasKey, type Row, sameKey } from '@/core/keys';
 import { navigation, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
 import { Offline } from '@/framework/barcode/Offline';
 import type { Scan } from '@/framework/barcode/queue';
 import { ReadLog } from '@/framework/barcode/ReadLog';
+import { outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
@@ -24,12 +23,13 @@ import { useLeaving } from '@/ui/dialogs/leaving';
 import { useSettling } from '@/ui/dialogs/settling';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { CountLines } from './CountLines';
 import { PASSIVE } from './count';
 import { OpenCount } from './openCount';
 import { ShownStock } from './ShownStock';
+import { takeOver } from './takeOver';
 
 interface Props {
   componentId: string;
@@ -56,6 +56,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>('general');
   /** Lines that came from other counts are only seen when the list is read anew. */
   const [taken, setTaken] = useState(0);
+  const [taking, setTaking] = useState(false);
   const slip = useCell(count.slip);
   const problem = useCell(count.problem);
   useEffect(
@@ -90,10 +91,17 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     setTab('general');
   }
 
-  const showTaken = () => {
-    setTab('lines');
-    setTaken(times => times + 1);
-  };
+  /** One count after the other. */
+  async function takeOthers() {
+    const others = await pickCounts(count);
+    setTaking(true);
+    for (const other of others ?? []) {
+      if (!(await takeOver(count, other, outside))) continue;
+      setTab('lines');
+      setTaken(times => times + 1);
+    }
+    setTaking(false);
+  }
 
   const isClosed = String(slip?.durum ?? listed.durum) === '2';
   const isViewed = mod === 'View' || isClosed;
@@ -114,13 +122,14 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           ) : isViewed ? (
             <TooLate count={count} />
           ) : null}
-          {isViewed ? null : (
+          <NuvSpinner visible={taking} />
+          {isViewed || taking ? null : (
             <InBar>
               <NuvActionButton
                 inBar
                 customIcon="swap"
                 label="Başka Sayımdan Aktar"
-                onPress={() => void takeOver(count, showTaken)}
+                onPress={() => void takeOthers()}
               />
             </InBar>
           )}
@@ -299,44 +308,14 @@ async function look(count: OpenCount, scan: Scan): Promise<void> {
   if (answer === 'Tekrar Ekle') count.scans.retry(scan.id);
 }
 
-/** Brings the lines of other counts into this one, one count after the other. */
-async function takeOver(count: OpenCount, show: () => void): Promise<void> {
-  const slip = count.slip.get()!;
-  const others = await navigation.open<Row[]>('Scf2360', {
+/** Other counts, whose lines come into this one. */
+const pickCounts = (count: OpenCount): Promise<Row[] | undefined> =>
+  navigation.open<Row[]>('Scf2360', {
     screenName: 'Scf2360',
     isMultiLookup: true,
     widgetData: [],
-    listFilter: [{ field: 'fisno', operator: '!', value: slip.fisno }],
+    listFilter: [{ field: 'fisno', operator: '!', value: count.slip.get()!.fisno }],
   });
-  for (const other of others ?? []) {
-    const [own, theirs] = [count.operation, other._key_sis_ust_islem_turu];
-    if (hasKey(own) && hasKey(theirs) && !sameKey(own, theirs)) {
-      const text = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
-      const choices = ['Evet', 'Vazgeç'] as const;
-      if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Evet') continue;
-    }
-    const isThere = await count.holds(other._key);
-    if (isThere === undefined) {
-      infoPanel.updatePanel(`${other.fisno}: ${translate._('Sunucuya erişilemiyor!')}`, 'Error');
-      continue;
-    }
-    if (isThere) {
-      const text = `${other.fisno}: ${translate._('Kalemleri bu sayımda zaten var. Yeniden aktarılırsa miktarlar iki katına çıkar.')}`;
-      const choices = ['Vazgeç', 'Yine de Aktar'] as const;
-      if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) !== 'Yine de Aktar') continue;
-    }
-    const kart = { _key_scf_sayimfisi: slip._key, sayimfisikey: other._key };
-    const answer = await webservice.call('scf_sayimfisi_depo_sayimi_aktar', { kart }, { tells: true });
-    if (answer.state === 'done') {
-      infoPanel.updatePanel(answer.reply.msg ?? '', 'Success');
-      changes.note();
-      show();
-    } else {
-      const why = answer.state === 'refused' ? answer.reasons : ['Sunucudan yanıt gelmedi. Kalemlere bakın.'];
-      infoPanel.updatePanel([`${other.fisno}: ${why[0]}`, ...why.slice(1)], 'Error');
-    }
-  }
-}
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },

@@ -25,10 +25,13 @@ import {
   sumOf,
   textOf,
 } from './count';
+import type { Amounts } from './takeOver';
 
 const PAGE = 50;
 /** In place of a unit: what was counted of a stock together, in its main unit. */
 const ALL_UNITS = '*';
+/** Of all lines of a count, which can be many. */
+const WHOLE = 500;
 
 /** What hasn't got into the count yet. */
 interface Left {
@@ -355,17 +358,18 @@ export class OpenCount {
     send: Wire['send'] = (method, args) => this.io.send(method, args),
   ): Promise<Row[] | undefined> {
     const rows: Row[] = [];
-    for (let offset = 0; ; offset += PAGE) {
+    const limit = stocks ? PAGE : WHOLE;
+    for (let offset = 0; ; offset += limit) {
       const filters = [
         { field: '_key_scf_sayimfisi', operator: '=', value: count },
         ...(stocks ? [{ field: '_key_scf_stokkart', operator: 'IN', value: stocks.join() }] : []),
       ];
-      const args = { filters, sorts: [], params: {}, limit: PAGE, offset };
+      const args = { filters, sorts: [], params: {}, limit, offset };
       const answer = await send('scf_sayimfisi_kalemi_listele', args);
       if (answer.state !== 'done') return undefined;
       const page: Row[] = answer.reply.result ?? [];
       rows.push(...page);
-      if (page.length < PAGE) return rows;
+      if (page.length < limit) return rows;
     }
   }
 
@@ -375,17 +379,11 @@ export class OpenCount {
     return rows && total(rows, 'anamiktar');
   }
 
-  /** Whether all that another count has is in this one, as it is after a first transfer; undefined: nobody can say. */
-  async holds(other: Key): Promise<boolean | undefined> {
-    const [own, theirs] = await Promise.all([this.linesOf(undefined), this.linesOf(undefined, other)]);
-    const muchOf = (rows: Row[], { _key_scf_stokkart: stock }: Row) =>
-      total(
-        rows.filter(row => sameKey(row._key_scf_stokkart, stock)),
-        'anamiktar',
-      );
-    return (
-      own && theirs && theirs.length > 0 && theirs.every(row => muchOf(own, row).gte(muchOf(theirs, row)))
-    );
+  /** How much of each stock this count has, or another one; undefined: nobody can say. */
+  async amounts(count = this.key): Promise<Amounts | undefined> {
+    const rows = await this.linesOf(undefined, count);
+    const stocks = Map.groupBy(rows ?? [], row => keyText(row._key_scf_stokkart));
+    return rows && new Map([...stocks].map(([stock, own]) => [stock, total(own, 'anamiktar')]));
   }
 
   /** What the books say of a stock in this warehouse on the day of the count. */

@@ -1,0 +1,51 @@
+import type { Outcome } from '@/core/webservice';
+import { testIo } from '@/framework/form/testing';
+import { OpenCount } from './openCount';
+import { takeOver } from './takeOver';
+
+jest.mock('expo-audio', () => ({}));
+jest.mock('react-native-maps', () => ({}));
+
+/** Two counts on a server: how often a transfer is carried out there, and whether its answer comes. */
+function hall(times = 1, isHeard = true) {
+  const own = { tea: 1, salt: 0, rice: 0 };
+  const theirs = { tea: 5, salt: 6, rice: 7 };
+  const count = new OpenCount(
+    { _key: 7n },
+    {
+      pause: async () => {},
+      async send(_, args) {
+        const lines = Object.entries(args.filters[0].value === 7n ? own : theirs);
+        const result = lines.map(([_key_scf_stokkart, anamiktar]) => ({ _key_scf_stokkart, anamiktar }));
+        return { state: 'done', reply: { code: 200, result } };
+      },
+    },
+  );
+  const transfer = (): Outcome => {
+    for (const stock of ['tea', 'salt', 'rice'] as const) own[stock] += times * theirs[stock];
+    return isHeard ? { state: 'done', reply: { code: 200, msg: 'Aktarıldı.' } } : { state: 'unknown' };
+  };
+  const io = testIo({ replies: { scf_sayimfisi_depo_sayimi_aktar: transfer } });
+  return { own, io, take: () => takeOver(count, { _key: 8n, fisno: 'SY2' }, io) };
+}
+
+test('a count is taken over twice only if somebody wants that, also after a line was mended', async () => {
+  const { own, take, io } = hall();
+  expect(await take()).toBe(true);
+  expect(io.asked).toEqual([]);
+  own.salt = 2;
+  expect(await take()).toBe(false);
+  expect(io.asked).toEqual(['Kalemler Zaten Var']);
+  expect(io.calls).toHaveLength(1);
+});
+
+test.each([
+  [2, true, true, 'İki Kez Aktarıldı'],
+  [2, false, true, 'İki Kez Aktarıldı'],
+  [1, false, true, 'aktarılmış'],
+  [0, false, false, 'aktarılmamış'],
+])('carried out %d times, answered: %s', async (times, isHeard, isDone, told) => {
+  const { take, io } = hall(times, isHeard);
+  expect(await take()).toBe(isDone);
+  expect([...io.said, ...io.asked].join()).toContain(told);
+});

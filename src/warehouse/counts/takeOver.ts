@@ -1,0 +1,68 @@
+import { changes } from '@/core/changes';
+import { hasKey, type Row, sameKey } from '@/core/keys';
+import type { Big } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { Io } from '@/framework/io';
+import type { OpenCount } from './openCount';
+
+/** How much of each stock was counted, in its main unit. */
+export type Amounts = ReadonlyMap<string, Big>;
+
+/**
+ * Whether what one count has is in another, so many times. Most of its stocks decide: others go on counting meanwhile,
+ * and after an earlier transfer some lines were mended.
+ */
+function isIn(own: Amounts, there: Amounts, times = 1): boolean {
+  const stocks = [...own].filter(([, much]) => much.gt(0));
+  const held = stocks.filter(([stock, much]) => there.get(stock)?.gte(much.times(times)));
+  return held.length > 0 && held.length * 2 >= stocks.length;
+}
+
+const grown = (before: Amounts, after: Amounts): Amounts =>
+  new Map([...after].map(([stock, much]) => [stock, much.minus(before.get(stock) ?? 0)]));
+
+const AGAIN =
+  'Kalemlerinin çoğu bu sayımda var. Daha önce aktarıldıysa, yeniden aktarınca miktarlar iki katına çıkar.';
+const TWICE = 'Bağlantı kesilince ağ isteği yeniden göndermiş. Miktarları kalemlerde düzeltin.';
+const UNHEARD = 'Sunucudan yanıt gelmedi. Kalemlere bakın.';
+const NOT_DONE = 'Sunucudan yanıt gelmedi, kalemleri aktarılmamış. Yeniden deneyin.';
+const DONE = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
+
+/** Brings the lines of another count into this one; true when they have come. Twice, they would double the stock. */
+export async function takeOver(
+  count: Pick<OpenCount, 'key' | 'operation' | 'amounts'>,
+  other: Row,
+  io: Pick<Io, 'call' | 'ask' | 'say'>,
+): Promise<boolean> {
+  const name = (text: string) => `${other.fisno}: ${translate._(text)}`;
+  const mayGo = async (title: string, text: string, go: string) =>
+    (await io.ask(title, text, ['Vazgeç', go], 'Warning')) === go;
+  const [own, theirs] = [count.operation, other._key_sis_ust_islem_turu];
+  const isOther = hasKey(own) && hasKey(theirs) && !sameKey(own, theirs);
+  const question = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
+  if (isOther && !(await mayGo('Uyarı!', question, 'Evet'))) return false;
+
+  const [before, taken] = await Promise.all([count.amounts(), count.amounts(other._key)]);
+  if (!before || !taken) {
+    io.say(name('Sunucuya erişilemiyor!'), 'Error');
+    return false;
+  }
+  if (isIn(taken, before) && !(await mayGo('Kalemler Zaten Var', name(AGAIN), 'Yine de Aktar'))) return false;
+
+  const kart = { _key_scf_sayimfisi: count.key, sayimfisikey: other._key };
+  const answer = await io.call('scf_sayimfisi_depo_sayimi_aktar', { kart }, { tells: true });
+  if (answer.state === 'refused') {
+    const [first = '', ...more] = answer.reasons;
+    io.say([name(first), ...more], 'Error');
+    return false;
+  }
+  const after = await count.amounts();
+  const come = after && grown(before, after);
+  const isDone = answer.state === 'done' || (!!come && isIn(taken, come));
+  if (isDone) changes.note();
+  if (come && isIn(taken, come, 2)) await io.ask('İki Kez Aktarıldı', name(TWICE), ['Tamam'], 'Warning');
+  else if (answer.state === 'done') io.say(answer.reply.msg ?? '', 'Success');
+  else if (isDone) io.say(name(DONE), 'Success');
+  else io.say(name(come ? NOT_DONE : UNHEARD), 'Error');
+  return isDone;
+}
