@@ -62,7 +62,7 @@ export class Tally {
   }
 
   /** Whether so much more is there than before; undefined: nobody can tell. */
-  private async has(name: string, before: Big | undefined, amount: Big): Promise<boolean | undefined> {
+  async has(name: string, before: Big | undefined, amount: Big): Promise<boolean | undefined> {
     const now = before && (await this.one(name));
     if (!now) return undefined;
     return now.eq(before) ? false : now.eq(before.plus(amount)) || undefined;

@@ -127,10 +127,14 @@ function Booking({ work, movement }: { work: ShelfWork; movement: Movement }) {
   );
 }
 
+/** What was sent stays as it was until it is known whether it got in. */
+const useUnsure = (work: ShelfWork): boolean => !!useCell(work.problem)?.unsure;
+
 function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
   const { line, lines, code, name } = movement;
   const numbered = isNumbered(line);
   const adding = useCell(work.adding);
+  const isUnsure = useUnsure(work);
   return (
     <View style={styles.card}>
       <View style={styles.line}>
@@ -153,6 +157,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
       {lines.length > 1 ? (
         <NuvCombo
           label="Belge Kalemi"
+          readonly={isUnsure}
           options={lines.map(one => [
             keyText(one._key_kalem),
             `Belge No: ${one.fisno} - Sıra No: ${one.sirano} (${showNumber(one.kalanmiktar)})`,
@@ -168,7 +173,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
         keys
         label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
         decimals={work.decimals}
-        readonly={adding || line.takip === 'S'}
+        readonly={adding || isUnsure || line.takip === 'S'}
         value={movement.amount}
         onChange={amount => work.change({ amount })}
         testID="miktar"
@@ -181,6 +186,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
 /** Where to go for it: the shelves that have it, and how much. */
 function Held({ work, held = [] }: { work: ShelfWork; held: Movement['held'] }) {
   const place = useCell(work.place);
+  const isUnsure = useUnsure(work);
   if (!held.length) return null;
   return (
     <View style={styles.chips}>
@@ -191,6 +197,7 @@ function Held({ work, held = [] }: { work: ShelfWork; held: Movement['held'] }) 
             key={keyText(one._key)}
             role="button"
             aria-pressed={chosen}
+            disabled={isUnsure}
             onPress={() => work.choose(one, 'place')}
             style={[styles.chip, chosen && styles.chosen]}
           >
@@ -208,6 +215,7 @@ function Held({ work, held = [] }: { work: ShelfWork; held: Movement['held'] }) 
 function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
   const place = useCell(work.place);
   const target = useCell(work.target);
+  const isUnsure = useUnsure(work);
   const { _key_sis_depo } = work.slip;
   const ofWarehouse = { field: '_key_sis_depo', operator: '=' as const, value: _key_sis_depo };
   const held = movement?.held;
@@ -220,6 +228,7 @@ function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
         <PlaceField
           label={isTransfer(work.slip) ? 'Alınacak Raf' : 'Raf Yeri'}
           value={place}
+          readonly={isUnsure}
           filter={[ofWarehouse, ...holding]}
           onChange={chosen => (chosen ? void work.choose(chosen, 'place') : work.place.set(undefined))}
           testID="rafyeri"
@@ -227,6 +236,7 @@ function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
         <NuvButton
           icon="warehouse"
           label={translate._('Mevcut Raf Yerleri')}
+          disabled={isUnsure}
           onPress={() => void pickPlace(work)}
         />
       </View>
@@ -234,6 +244,7 @@ function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
         <PlaceField
           label="Hedef Raf Yeri"
           value={target}
+          readonly={isUnsure}
           filter={[ofWarehouse]}
           onChange={chosen => (chosen ? void work.choose(chosen, 'target') : work.target.set(undefined))}
           testID="hedefrafyeri"
@@ -246,6 +257,7 @@ function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
 function PlaceField(p: {
   label: string;
   value: Place | undefined;
+  readonly: boolean;
   filter: { field: string; operator: '=' | 'IN'; value: unknown }[];
   onChange: (place?: Place) => void;
   testID: string;
@@ -257,6 +269,7 @@ function PlaceField(p: {
       targetresultkey="kod"
       filter={p.filter}
       value={p.value}
+      readonly={p.readonly}
       onChange={row => p.onChange(row ? { _key: row._key, kod: row.kod } : undefined)}
       testID={p.testID}
       style={styles.place}
@@ -302,15 +315,15 @@ async function pickPlace(work: ShelfWork): Promise<void> {
   if (refused) infoPanel.updatePanel(refused, 'Warning');
 }
 
-/** Nothing is booked twice because an answer was lost: the user sees what is there, and decides. */
+/** Nothing is booked twice because an answer was lost: where the slip can't tell, the user sees what is there. */
 async function look(work: ShelfWork): Promise<void> {
+  if ((await work.settle()) !== undefined) return;
   const found = await work.look();
   if (found === undefined) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
-  const there = found || translate._('Bu stok için fişte işlem yok.');
   const answer = await ask({
     type: 'Warning',
     title: 'Yanıt Gelmeyen İşlem',
-    text: `${there}\n${translate._('Bu işlem fişe eklenmiş mi?')}`,
+    text: `${found}\n${translate._('Bu işlem fişe eklenmiş mi?')}`,
     choices: ['Eklenmiş', 'Tekrar Ekle', 'Sonra'],
   });
   if (answer === 'Eklenmiş') work.booked();

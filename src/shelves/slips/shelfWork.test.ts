@@ -31,6 +31,7 @@ function hall(
   turu: string = shelfSlips.entry,
   book: (kart: Row) => Outcome | Promise<Outcome> = () => done(),
   isUnnamed = false,
+  _key = slip._key,
 ) {
   const booked: Row[] = [];
   const taken: unknown[] = [];
@@ -74,7 +75,7 @@ function hall(
     }
   };
   const io = { send: async (method: string, args: Row) => answer(method, args), pause: async () => {} };
-  const work = new ShelfWork({ ...slip, turu }, [5n], { decimals: 2, lots: true }, io);
+  const work = new ShelfWork({ ...slip, _key, turu }, [5n], { decimals: 2, lots: true }, io);
   const read = (...codes: string[]) => {
     for (const code of codes) work.scans.add('barkod', readCode(code));
     return settle();
@@ -174,14 +175,32 @@ test('after the app was killed the stock is in hand again, and what was being bo
   expect(before.booked).toHaveLength(1);
 
   const { work, read, booked } = hall();
+  // A colleague's: whether the own one is there, nobody can tell by it.
+  const others = [{ miktar: '2' }];
+  booked.push(...others);
   await work.resume();
   await read();
   expect(work.problem.get()).toMatchObject({ unsure: true });
   expect([work.movement.get()?.code, work.place.get()?.kod]).toEqual(['u1', 'A']);
   work.booked();
   await settle();
-  expect(booked).toEqual([]);
+  expect(booked).toEqual(others);
   expect(work.movement.get()?.code).toBe('u2');
+});
+
+test.each([
+  ['got in', 2n, []],
+  ['got lost', 3n, ['u1']],
+])('a booking that %s while the app was killed is known for what it is', async (fate, key, left) => {
+  const before = hall(shelfSlips.entry, () => new Promise(() => {}), false, key);
+  await before.work.resume();
+  await before.read('u1', 'A', 'A');
+  const { work, read, booked } = hall(shelfSlips.entry, undefined, false, key);
+  if (fate === 'got in') booked.push(...before.booked);
+  await work.resume();
+  await read();
+  expect(work.problem.get()?.unsure).toBeFalsy();
+  expect([work.movement.get()?.code].filter(Boolean)).toEqual(left);
 });
 
 test('a stock kept by serial takes the next code as its number, then its shelf', async () => {

@@ -149,6 +149,7 @@ export class ShelfWork {
         this.sent = left.unsure;
         this.was = toBig(left.was);
         this.problem.set({ text: translate._(NO_ANSWER), unsure: true });
+        void this.settle();
       }
     }
     // What failed without a reason was given up with its screen.
@@ -538,7 +539,17 @@ export class ShelfWork {
     else this.drop();
   }
 
-  /** What the slip has of the stock in hand: tells whether one without an answer got in. */
+  /** Whether the stock without an answer got in, where the slip's operations can tell. Undefined: only the user can. */
+  async settle(): Promise<boolean | undefined> {
+    const known = await this.sums.has(this.sumName, this.was, amountOf(this.sent.amount));
+    const isIn = known ?? ((await this.look()) === '' ? false : undefined);
+    if (this.left || !this.problem.get()?.unsure) return isIn;
+    if (isIn) this.booked();
+    else if (isIn === false) this.problem.set({ text: translate._(NOT_BOOKED) });
+    return isIn;
+  }
+
+  /** What the slip has of the stock in hand. */
   async look(): Promise<string | undefined> {
     const rows = await this.operations();
     const stock = this.movement.get()?.line._key_scf_stokkart;
