@@ -138,6 +138,18 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await page.keyboard.type('B-02-03\n');
   await expect(page.getByRole('heading', { name: 'Stoklar' })).toBeVisible();
   await expect(page.getByText('12,00 Adet')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(search).toBeFocused();
+  // What is said of the first goods comes after the second ones were read.
+  app.server.set({ fault: { method: 'scf_barkod_okut', kind: 'slow', ms: 1500 } });
+  await page.keyboard.type(`${barcode(4)}\n`);
+  await expect(search).toBeFocused();
+  await page.keyboard.type(`${barcode(21)}\n`);
+  await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
+  const late = await page.waitForResponse(one => !!one.request().postData()?.includes('rafyeri_stok_miktar'));
+  await late.finished();
+  await page.waitForTimeout(200);
+  await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
 });
 
 test('two workers who were given the same number can both start', async ({ app }) => {

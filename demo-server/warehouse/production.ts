@@ -101,7 +101,7 @@ export const production: Pick<Area, 'methods' | 'views' | 'forms' | 'words'> = {
   words: `
     _key_scf_stokkart_birimleri  Birim              combo
     fiyatturu                    Fiyat Türü         ${priceKinds.map(pair => pair.join('=')).join('|')}
-    fiyatyuzde                   Fiyat Yüzde
+    fiyatyuzde                   Fiyat Yüzde        numeric:2
     hesaplananfiyat              Hesaplanan Fiyat   numeric
     fireorani                    Fire Oranı
     kullanilacak                 Kullanılacak       numeric

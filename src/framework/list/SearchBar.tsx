@@ -1,8 +1,9 @@
-import { type ComponentRef, useEffect, useRef, useState } from 'react';
+import { type ComponentRef, useContext, useEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, TextInput, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
+import { ScreenId, useFrontScreen } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
@@ -51,9 +52,10 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const [quiet, setQuiet] = useState(false);
   const scanned = useRef(false);
   const ticked = state.selected.length;
+  const isFront = useFrontScreen() === useContext(ScreenId);
   useEffect(() => {
-    if (ticked) awaitScan();
-  }, [ticked]);
+    if (ticked || isFront) awaitScan();
+  }, [ticked, isFront]);
   const [scanning, setScanning] = useState(false);
   const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;
@@ -68,7 +70,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
     if (scanning && modes.length > 1 && text.trim()) void model.scan(text.trim(), mode);
     else model.search(text);
   }
-  /** Whoever scans goes on scanning, also after a tap on a row. */
+  /** Whoever scans goes on scanning, also after a tap on a row, or a look at what a code has opened. */
   function awaitScan() {
     if (!scanned.current) return;
     setQuiet(true);

@@ -12,11 +12,10 @@ export interface Held {
 }
 
 /** How much of the goods that were scanned lies on this shelf. */
-export function Amount({ row, list }: { row: Row; list: Ctx<{ held: Cell<Held | undefined> }> }) {
-  const held = useCell(list.loaded.held);
-  if (!held || !sameKey(row._key_scf_stokkart, held.stock._key)) return null;
-  const here = held.amounts.find(one => sameKey(one._key_scf_rafyeri, row._key));
-  return here ? (
+export function Amount({ row, list }: { row: Row; list: Ctx<{ held: Cell<readonly Held[]> }> }) {
+  const held = useCell(list.loaded.held).find(one => sameKey(row._key_scf_stokkart, one.stock._key));
+  const here = held?.amounts.find(one => sameKey(one._key_scf_rafyeri, row._key));
+  return held && here ? (
     <Text style={styles.text}>
       {`${showNumber(here.rafyerimiktar)} ${here.birimadi ?? ''} · ${held.stock.aciklama ?? ''}`}
     </Text>

@@ -19,7 +19,8 @@ async function holding(stock: Row, c: Ctx<Loaded>): Promise<Part> {
   const period = { __firma: data.firma_kodu, __donem: data.donem_kodu };
   const params = { _key_scf_stokkart: stock._key, ...period };
   const amounts = await readRows(methods.rafYeriStokMiktar, { filters: [], params, limit: 500, offset: 0 });
-  c.loaded.held.set({ stock, amounts: amounts ?? [] });
+  // An answer may come after that to a newer scan.
+  c.loaded.held.set([{ stock, amounts: amounts ?? [] }, ...c.loaded.held.get().slice(0, 9)]);
   return { params: { __stokFiltreli: true }, where: [['_key_scf_stokkart', '=', stock._key]] };
 }
 
@@ -68,8 +69,8 @@ async function placesOf(code: string, mode: string, c: Ctx<Loaded>): Promise<Par
 interface Loaded {
   /** The warehouses that keep shelf places, as far as the user may see them. */
   seen: typeof data.depolar;
-  /** What was scanned last, and how much of it lies where. */
-  held: Cell<Held | undefined>;
+  /** What was scanned, and how much of it lies where, the newest first. */
+  held: Cell<readonly Held[]>;
 }
 
 const stocks = to('Scf7000Stoklar', 'Stoklar', row => ({ data: row, mod: 'View', title: 'Raf Yeri' }), {
@@ -85,7 +86,7 @@ export const Scf7000 = defineList<Row, Loaded>({
     const tracked = (await readTracked()).map(([key]) => keyText(key));
     if (!tracked.length) throw new Leave('scf03229');
     const seen = data.depolar.filter(row => tracked.includes(keyText(row._key)));
-    return { seen, held: new Cell<Held | undefined>(undefined) };
+    return { seen, held: new Cell<readonly Held[]>([]) };
   },
   options: [
     {

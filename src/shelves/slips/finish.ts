@@ -160,7 +160,11 @@ export async function finish(open: OpenSlip): Promise<boolean> {
   const answer = await operate('fisikapat', { ...period, _key }, { tells: true });
   // The answer can be lost after the slip was closed; a second try is refused then.
   if (answer.state !== 'done' && !(await open.isDone())) {
-    infoPanel.updatePanel(reasonOf(answer), 'Error');
+    const done = into && translate._('Belgeler oluşturuldu, ama fiş kapatılamadı. Yeniden kapatın.');
+    infoPanel.updatePanel(
+      [done, reasonOf(answer)].filter(text => text !== undefined),
+      'Error',
+    );
     return false;
   }
   changes.note();
