@@ -93,6 +93,31 @@ test('goods for two customers: fetched in the order of the shelves, two invoices
   await expect.poll(() => new Set(printed()).size).toBe(2);
 });
 
+test('a slip that a colleague has closed makes no second invoice', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf7100');
+  await add(app, 'Raf Çıkış Fişi');
+  await expect(page.getByTestId('belge-input')).toBeFocused();
+  await page.keyboard.type('IR000001\n');
+  await expect(page.getByText('IR000001')).toBeVisible();
+  await page.getByTestId('baslat').click();
+  await expect(page.getByText('Toplanacak kalem: 1')).toBeVisible();
+  await page.keyboard.type(`${barcode(21)}\nB-02-01\nB-02-01\n`);
+  await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible();
+  // On another device.
+  await app.open('Scf7100');
+  await page.getByTestId('RF000003').last().click();
+  await app.press('Fişi Kapat');
+  await page.getByTestId('Kaydet').click();
+  await expect(page.getByTestId('RF000003').last()).toContainText('Tamamlandı');
+  await page.keyboard.press('Escape');
+
+  await app.press('Fişi Kapat');
+  await expect(page.getByRole('dialog')).toContainText('Fiş tamamlanmış.');
+  expect(server.calls('scf_irsaliye_faturalandir')).toHaveLength(1);
+});
+
 test('closing an order names what nobody has fetched, and asks', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');

@@ -135,6 +135,12 @@ async function mayLack(open: OpenSlip): Promise<boolean> {
 export async function finish(open: OpenSlip): Promise<boolean> {
   let into = open.made;
   if (!into) {
+    // A colleague has closed it, and its documents exist.
+    if (await open.isDone()) {
+      await warn('scf03197');
+      open.change({ surec: shelfStates.done });
+      return true;
+    }
     const rows = await worked(open);
     if (rows === null) return false;
     const next = closing(open.slip.get(), rows);

@@ -31,6 +31,8 @@ export const saidOf = ({ row, left, shelf }: Pick): string =>
 export class Picking {
   /** None before they are known. */
   readonly lines = new Cell<readonly Pick[] | undefined>(undefined);
+  /** Grows with each line that is done: an answer from before knows nothing of it. */
+  private taken = 0;
 
   constructor(
     private readonly slip: Slip,
@@ -61,6 +63,7 @@ export class Picking {
 
   /** What is left now. Undefined: the server didn't say, and what was known stays. */
   async load(): Promise<readonly Pick[] | undefined> {
+    const { taken } = this;
     const rows = await this.open();
     if (!rows) return undefined;
     const stocks = [...new Set(rows.map(row => keyText(row._key_scf_stokkart)))];
@@ -78,12 +81,14 @@ export class Picking {
     const open = rows.map(row => ({ row, left: amount(row.kalanmiktar), shelf: shelfOf(row) }));
     const isOpen = ({ row }: Pick) => rows.some(one => sameKey(one._key_kalem, row._key_kalem));
     const done = (this.lines.get() ?? []).filter(pick => !isOpen(pick));
-    this.lines.set([...open.sort(byShelf), ...done.map(pick => ({ ...pick, left: amount(0) }))]);
+    open.sort(byShelf);
+    if (taken === this.taken) this.lines.set([...open, ...done.map(pick => ({ ...pick, left: amount(0) }))]);
     return open;
   }
 
   /** So much of a line is done. */
   took({ line, amount: much }: Movement): void {
+    this.taken++;
     const lines = this.lines.get();
     this.lines.set(
       lines?.map(pick =>

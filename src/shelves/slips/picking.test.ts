@@ -1,0 +1,42 @@
+import type { Outcome } from '@/core/webservice';
+import { Patience } from '@/framework/barcode/patience';
+import { Picking } from './picking';
+import type { Movement, Slip } from './slip';
+
+jest.mock('expo-audio', () => ({}));
+
+test('what was fetched stays ticked off, and what a colleague has fetched is, too', async () => {
+  let left = { tea: 2, salt: 3 };
+  let answer = async (rows: object[]): Promise<Outcome> => ({
+    state: 'done',
+    reply: { code: 200, result: rows },
+  });
+  const io = {
+    pause: async () => {},
+    send: (method: string) => {
+      const rows = Object.entries(left).map(([_key_kalem, kalanmiktar]) => ({ _key_kalem, kalanmiktar }));
+      return answer(method.endsWith('kalemleri_listele') ? rows : []);
+    },
+  };
+  const picking = new Picking({} as Slip, [1n], new Patience(io));
+  const open = () => picking.lines.get()!.flatMap(({ row, left }) => (left.gt(0) ? row._key_kalem : []));
+  await picking.load();
+  expect(open()).toEqual(['tea', 'salt']);
+
+  const quick = answer;
+  let come = () => {};
+  const late = new Promise<void>(resolve => {
+    come = resolve;
+  });
+  answer = async rows => late.then(() => quick(rows));
+  const asked = picking.load();
+  picking.took({ line: { _key_kalem: 'tea' }, amount: '2' } as unknown as Movement);
+  come();
+  await asked;
+  expect(open()).toEqual(['salt']);
+
+  answer = quick;
+  left = {} as typeof left;
+  await picking.load();
+  expect(open()).toEqual([]);
+});
