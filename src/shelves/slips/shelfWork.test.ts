@@ -47,7 +47,11 @@ function hall(
     if (method === 'scf_rafyeri_fisi_islemler_listele' && isDark) return { state: 'unknown' };
     if (method === 'scf_rafyeri_listele') return done([{ _key: 'B', kod: 'B' }]);
     if (method === 'scf_rafyeri_fisi_islemler_listele')
-      return done(booked.map(({ miktar }, _key) => ({ _key, miktar, rafyerikodu: 'A' })));
+      return done(
+        booked
+          .map(({ miktar }, _key) => ({ _key, miktar, rafyerikodu: 'A' }))
+          .filter(({ _key }) => !taken.includes(_key)),
+      );
     if (method === methods.rafYeriStokMiktar && isUnnamed) return refused;
     if (method === methods.rafYeriStokMiktar)
       return done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod, rafyerimiktar: '5' })));
@@ -227,17 +231,26 @@ test('a shelf that holds the goods is known also where nobody says how much lies
   expect(work.place.get()).toEqual({ _key: 'B', kod: 'B' });
 });
 
-test('a quantity booked wrongly is taken back with its operation and booked anew', async () => {
-  const { work, read, booked, taken } = hall();
-  await read('2 u1', 'A', 'A');
-  await work.correct(work.scans.reads.get()[0]!, '12');
-  expect(taken).toEqual([0]);
-  expect(booked.map(one => [one._key_kalem, one._key_scf_rafyeri, one.miktar])).toEqual([
-    ['u1', 'A', '2'],
-    ['u1', 'A', '12'],
-  ]);
-  expect(work.scans.reads.get()).toMatchObject([{ amount: '12', detail: 'A' }]);
-});
+test.each([true, false])(
+  'a quantity booked wrongly is taken back and booked anew, its removal answered: %s',
+  async isHeard => {
+    const { work, read, booked, taken } = hall();
+    const { io } = work.calls;
+    const { send } = io;
+    io.send = async (method, args) => {
+      const answer = await send(method, args);
+      return isHeard || args.islem !== 'islemsil' ? answer : { state: 'unknown' };
+    };
+    await read('2 u1', 'A', 'A');
+    await work.correct(work.scans.reads.get()[0]!, '12');
+    expect(taken).toEqual([0]);
+    expect(booked.map(one => [one._key_kalem, one._key_scf_rafyeri, one.miktar])).toEqual([
+      ['u1', 'A', '2'],
+      ['u1', 'A', '12'],
+    ]);
+    expect(work.scans.reads.get()).toMatchObject([{ amount: '12', detail: 'A' }]);
+  },
+);
 
 test('a quantity that is rather a code is booked only by hand, after a question', async () => {
   const { work, read, booked } = hall();

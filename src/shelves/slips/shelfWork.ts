@@ -526,7 +526,9 @@ export class ShelfWork {
       return this.problem.set({ text: translate._(text) });
     }
     const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: own._key });
-    if (gone.state !== 'done') return this.problem.set({ text: reasonOf(gone) });
+    const there = mayBeDone(gone) ? await this.operations() : rows;
+    if (gone.state !== 'done' && (!there || there.some(row => sameKey(row._key, own._key))))
+      return this.problem.set({ text: reasonOf(gone) });
     this.sums.restart();
     changes.note();
     this.picking?.took({ ...movement, amount: `-${before}` });
