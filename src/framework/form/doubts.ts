@@ -94,7 +94,9 @@ export async function isItThere(
 ): Promise<Values | 'missing' | undefined> {
   const question = translate._('Önceki denemeye yanıt gelmemişti. Kaydınız bu mu?');
   const text = one ? `${question}\n${nameOf(one)}` : TWICE;
-  const answer = await io.ask('Uyarı!', text, [...(one ? ['Evet'] : []), AGAIN, 'Vazgeç'], 'Warning');
+  // What stands first is pressed without reading.
+  const choices = one ? ['Evet', AGAIN, 'Vazgeç'] : ['Vazgeç', AGAIN];
+  const answer = await io.ask('Uyarı!', text, choices, 'Warning');
   return answer === AGAIN ? 'missing' : answer === 'Evet' ? one : undefined;
 }
 

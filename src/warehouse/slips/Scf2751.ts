@@ -150,9 +150,7 @@ async function material(f: Form, io: Io, stock: unknown, card?: Values): Promise
     ...(hasKey(first?._alt_key_sis_sube) && { _key_sis_sube: first!._alt_key_sis_sube }),
     ...(hasKey(first?._alt_key_sis_depo) && { _key_sis_depo: first!._alt_key_sis_depo }),
   };
-  if (!f.lines(LINES).length) return { set };
-  const computed = await compute(f, io, stock, set);
-  return { ...computed, set: { ...set, ...computed?.set } };
+  return { set, later: f.lines(LINES).length ? compute(f, io, stock, set) : undefined };
 }
 
 /** What was produced: its materials and its price come from the recipe. */
@@ -179,12 +177,10 @@ export const Scf2751 = defineForm({
   rules: [
     {
       on: 'open',
-      async run(f, io) {
-        const units = await readUnits(keyOf(f.v._key_scf_stokkart), io);
-        const computed = f.copy ? await compute(f, io) : undefined;
-        return { ...computed, set: { $birimler: units, ...computed?.set } };
-      },
+      run: async (f, io) => ({ set: { $birimler: await readUnits(keyOf(f.v._key_scf_stokkart), io) } }),
     },
+    // Prices have changed since.
+    { on: 'open', run: (f, io) => (f.copy ? compute(f, io) : undefined) },
     { on: '_key_scf_stokkart', run: (f, io, { value }) => material(f, io, keyOf(value)) },
     {
       on: '_key_sis_sube',
