@@ -202,9 +202,11 @@ function Held({ work, held = [] }: { work: ShelfWork; held: Movement['held'] }) 
             style={[styles.chip, chosen && styles.chosen]}
           >
             <Text style={[styles.chipCode, chosen && styles.chosenText]}>{one.kod}</Text>
-            <Text style={[styles.text, chosen && styles.chosenText]}>
-              {showNumber(toBig(one.amount)?.round(work.decimals, Big.roundDown))}
-            </Text>
+            {one.amount === undefined ? null : (
+              <Text style={[styles.text, chosen && styles.chosenText]}>
+                {showNumber(toBig(one.amount)?.round(work.decimals, Big.roundDown))}
+              </Text>
+            )}
           </Pressable>
         );
       })}

@@ -231,6 +231,15 @@ test('a shelf that holds the goods is known also where nobody says how much lies
   expect(work.place.get()).toEqual({ _key: 'B', kod: 'B' });
 });
 
+test('a shelf says how much of the goods lies there, but not of all serials for one', async () => {
+  const { work, read } = hall(shelfSlips.exit);
+  await read('u1');
+  expect(work.movement.get()?.held).toMatchObject([{ kod: 'B', amount: '5' }]);
+  work.drop();
+  await read('s1');
+  expect(work.movement.get()?.held).toMatchObject([{ kod: 'B', amount: undefined }]);
+});
+
 test.each([true, false])(
   'a quantity booked wrongly is taken back and booked anew, its removal answered: %s',
   async isHeard => {

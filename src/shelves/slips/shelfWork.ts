@@ -357,7 +357,9 @@ export class ShelfWork {
     const there: Row[] = rowsOf(amounts) ?? [];
     const held = holding?.map(({ _key_scf_rafyeri: _key, rafyerikodu, kod = rafyerikodu }) => {
       const known = there.find(row => sameKey(row._key_scf_rafyeri, _key));
-      return { _key, kod: kod ?? known?.rafyerikodu ?? '', amount: known?.rafyerimiktar };
+      // Of one serial or lot that would say too much.
+      const amount = isNumbered(of) ? undefined : known?.rafyerimiktar;
+      return { _key, kod: kod ?? known?.rafyerikodu ?? '', amount };
     });
     const unnamed = held?.filter(({ kod }) => !kod).map(({ _key }) => keyText(_key)) ?? [];
     if (!unnamed.length) return held;
