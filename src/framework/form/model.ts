@@ -460,6 +460,9 @@ export class FormModel implements LiveForm {
       this.worked = true;
       this.apply(patch, 'form', since, new Set([rule]), before);
     }
+    // Where codes name one thing, the last one counts.
+    if (taken && this.def.scan?.quantity === false)
+      for (const { id } of this.scans.failed) this.scans.drop(id);
     return taken;
   }
 

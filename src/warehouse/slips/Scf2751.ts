@@ -140,13 +140,20 @@ async function match(f: Form, io: Io): Promise<Patch | undefined> {
 }
 
 /** Another main material has other units, another usual place, and is made of other things. */
-async function material(f: Form, io: Io, stock: unknown, card?: Values): Promise<Patch | undefined> {
+async function material(
+  f: Form,
+  io: Io,
+  stock: unknown,
+  card?: Values,
+  unit?: unknown,
+): Promise<Patch | undefined> {
   const units = await readUnits(stock, io);
   const [first] = units ?? [];
+  const read = units?.find(one => sameKey(one._key, unit));
   const set: Values = {
     ...(card && { _key_scf_stokkart: card }),
     $birimler: units,
-    _key_scf_stokkart_birimleri: first?._key,
+    _key_scf_stokkart_birimleri: (read ?? first)?._key,
     ...(hasKey(first?._alt_key_sis_sube) && { _key_sis_sube: first!._alt_key_sis_sube }),
     ...(hasKey(first?._alt_key_sis_depo) && { _key_sis_depo: first!._alt_key_sis_depo }),
   };
@@ -204,13 +211,13 @@ export const Scf2751 = defineForm({
       on: 'scan',
       async run(f, io, { value }) {
         const args = { barkodtipi: 'BARKOD', barkodlist: [value.no] };
-        const card = resultOf(await io.call(methods.barkodOku, args))?.[0]?.stokkart;
-        if (!card) return undefined;
-        if (PRODUCED.includes(card.stokkartturu)) {
+        const found = resultOf(await io.call(methods.barkodOku, args));
+        const { stokkart: card, _key_secilibirim: unit } = found?.[0] ?? {};
+        if (PRODUCED.includes(card?.stokkartturu)) {
           const { _key, stokkartkodu, aciklama } = card;
-          return material(f, io, _key, { _key, stokkartkodu, aciklama });
+          return material(f, io, _key, { _key, stokkartkodu, aciklama }, unit);
         }
-        io.say('scf03730');
+        if (found) io.say(card ? 'scf03730' : 'Barkod bulunamadı');
         return undefined;
       },
     },

@@ -42,7 +42,12 @@ async function open(
     replies: {
       sis_dinamik_ekran_getir: pages,
       scf_uretim_fisi_getir: { _key: 1, _key_scf_stokkart: { _key: 7 }, miktar: '2', m_kalemler: [line] },
-      scf_stokkart_birimleri_listele: [{ _key: 70, birimkod: 'AD', carpan: '1' }],
+      scf_stokkart_birimleri_listele: [
+        { _key: 70, birimkod: 'AD', carpan: '1' },
+        { _key: 71, birimkod: 'KL', carpan: '12' },
+      ],
+      scf_barkod_okut: ({ barkodlist: [code] }: any) =>
+        code === 'box' ? [{ stokkart: { _key: 8, stokkartturu: 'KK' }, _key_secilibirim: 71 }] : [],
       scf_uretim_fisi_guncelle: {},
       scf_uretim_fisi_ekle: {},
       ...(computed && { scf_uretim_fisi_fiyat_hesapla: computed }),
@@ -91,6 +96,17 @@ test('another main material never goes with the lines of the old one', async () 
   ).toBe(8);
   expect(sent(io).m_kalemler).toHaveLength(2);
   expect(sent(io).m_kalemler[0]._key_scf_stokkart_birimleri).toBe(3);
+});
+
+test('the code on a box means boxes, and takes away the codes before it that were none', async () => {
+  const { form, io } = await open(undefined, { mod: 'New' });
+  for (const no of ['?', 'box']) {
+    form.scans.add('multi_barcode', { no });
+    await form.settle();
+  }
+  expect(form.v).toMatchObject({ _key_scf_stokkart: { _key: 8 }, _key_scf_stokkart_birimleri: 71 });
+  expect(io.said).toEqual(['Barkod bulunamadı']);
+  expect(form.scans.scans.get()).toEqual([]);
 });
 
 test('a new slip takes its materials along, also when nobody pressed "Hesapla"', async () => {
