@@ -45,6 +45,14 @@ function hall(
     }
     // Without an answer it can't be seen either whether it was booked.
     if (method === 'scf_rafyeri_fisi_islemler_listele' && isDark) return { state: 'unknown' };
+    // "u2" hangs on a box of twelve.
+    if (method === methods.barkodOku)
+      return done([{ _key_secilibirim: args.barkodlist[0] === 'u2' ? 'box' : 'piece' }]);
+    if (method === 'scf_stokkart_birimleri_listele')
+      return done([
+        { _key: 'piece', carpan: '1' },
+        { _key: 'box', carpan: '12' },
+      ]);
     if (method === 'scf_rafyeri_listele') return done([{ _key: 'B', kod: 'B' }]);
     if (method === 'scf_rafyeri_fisi_islemler_listele')
       return done(
@@ -70,6 +78,7 @@ function hall(
                 {
                   _key_kalem: args.barkod,
                   _key_scf_stokkart: args.barkod,
+                  _key_scf_stokkart_birimleri: 'piece',
                   takip: args.barkod.startsWith('s') ? 'S' : 'B',
                   kalanmiktar: args.barkod === 'u9' ? '1.0000000000' : '3.0000000000',
                 },
@@ -229,6 +238,12 @@ test('a shelf that holds the goods is known also where nobody says how much lies
   const { work, read } = hall(shelfSlips.exit, undefined, true);
   await read('u1');
   expect(work.place.get()).toEqual({ _key: 'B', kod: 'B' });
+});
+
+test('two boxes are as many pieces as the document has its line in', async () => {
+  const { read, booked } = hall();
+  await read('2 u1', 'A', 'A', '2 u2', 'A', 'A');
+  expect(booked.map(one => one.miktar)).toEqual(['2', '24']);
 });
 
 test('a shelf says how much of the goods lies there, but not of all serials for one', async () => {

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlips } from '@/core/methods';
 import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -310,7 +310,22 @@ export class ShelfWork {
       ? await Promise.all(rows.map(row => this.withLot(row, number)))
       : [freeLine(rows[0]!, code, this.company.lots)];
     const [first] = lines as [Row];
-    await this.hold({ code: isNumbered(first) ? number : code, lines, line: first, name: '', amount });
+    const much =
+      amount && withDocuments && kind === 'barkod' ? await this.inUnit(first, code, amount) : amount;
+    await this.hold({ code: isNumbered(first) ? number : code, lines, line: first, name: '', amount: much });
+  }
+
+  /** So many of what the code hangs on, in the unit of the document's line: two boxes are 24 pieces. */
+  private async inUnit(line: Row, code: string, amount: string): Promise<string> {
+    const asked = { barkodtipi: 'BARKOD', barkodlist: [code] };
+    const [read]: Row[] = rowsOf(await this.calls.ask(methods.barkodOku, asked, READS)) ?? [];
+    const [from, to] = [read?._key_secilibirim, line._key_scf_stokkart_birimleri];
+    if (!hasKey(from) || sameKey(from, to)) return amount;
+    const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];
+    const all = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
+    const units: Row[] = rowsOf(await this.calls.ask('scf_stokkart_birimleri_listele', all, READS)) ?? [];
+    const [one, other] = [from, to].map(key => toBig(units.find(unit => sameKey(unit._key, key))?.carpan));
+    return one && other?.gt(0) ? amountOf(amount).times(one).div(other).toFixed() : amount;
   }
 
   /** What is left of the lot that was read, not of all that the line has. */
