@@ -240,6 +240,25 @@ test('a shelf that holds the goods is known also where nobody says how much lies
   expect(work.place.get()).toEqual({ _key: 'B', kod: 'B' });
 });
 
+test('each piece that is read counts, up to what its document wants', async () => {
+  const { work, read } = hall(shelfSlips.exit);
+  const amounts = [];
+  for (let n = 0; n < 4; n++) {
+    await read('u1');
+    amounts.push(work.movement.get()?.amount);
+  }
+  expect(amounts).toEqual(['3', '2', '3', '3']);
+  expect(work.scans.scans.get()).toMatchObject([{ state: 'sending' }]);
+});
+
+test('goods whose line was picked are read where they lie', async () => {
+  const { work, read, booked } = hall(shelfSlips.exit);
+  await work.pick({ _key_kalem: 'u1', _key_scf_stokkart: 'u1', takip: 'B', kalanmiktar: '3' });
+  await read('u1', 'B', 'B');
+  expect(booked).toMatchObject([{ _key_kalem: 'u1', serilot: 'u1', miktar: '3' }]);
+  expect(work.isBusy).toBe(false);
+});
+
 test('two boxes are as many pieces as the document has its line in', async () => {
   const { read, booked } = hall();
   await read('2 u1', 'A', 'A', '2 u2', 'A', 'A');

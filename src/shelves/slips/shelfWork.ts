@@ -199,14 +199,18 @@ export class ShelfWork {
     if (this.left) return '';
     if (kind === 'raf') return (await this.takePlace(code, entry)) ?? translate._('Raf yeri bulunamadı.');
     const now = this.movement.get();
-    if (now && this.isOneMore(now, code)) {
-      const before = toBig(now.amount) ?? new Big(0);
-      this.change({ amount: (before.gt(0) ? before : new Big(1)).plus(many).toFixed() });
-      return true;
-    }
+    if (now && code === now.code && this.addPiece(now, many)) return true;
     if (now) {
       const placed = await this.takePlace(code, entry);
       if (placed) return placed;
+      if (await this.isPicked(now, kind, code)) {
+        this.movement.set({
+          ...now,
+          code,
+          ...(many.eq(1) ? {} : { amount: many.toFixed(), proposed: false }),
+        });
+        return true;
+      }
       if (lacksNumber(now)) {
         await this.hold({ ...now, code, line: await this.withLot(now.line, code) });
         return true;
@@ -228,10 +232,29 @@ export class ShelfWork {
     return placed ?? translate._('Barkod bulunamadı');
   }
 
-  /** Piece by piece, where no quantity was proposed. After a shelf was read it could be a piece for another one. */
-  private isOneMore({ line: of, code }: Movement, read: string): boolean {
-    const isProposed = toBig(of.kalanmiktar)?.gt(1);
-    return !hasDocuments(this.slip) && !isProposed && !isNumbered(of) && code === read && !this.lastRead;
+  /**
+   * Whoever reads each piece means so many, not all that a document still wants. After a shelf was read it could be a
+   * piece for another one, and what is more than its line has is for another line.
+   */
+  private addPiece({ line: of, amount, proposed }: Movement, many: Big): boolean {
+    if (isNumbered(of) || this.lastRead) return false;
+    const before = proposed ? undefined : toBig(amount);
+    const sum = (before?.gt(0) ? before : new Big(1)).plus(many);
+    const left = toBig(of.kalanmiktar) ?? new Big(0);
+    if (hasDocuments(this.slip) ? sum.gt(left) : left.gt(1)) return false;
+    this.change({ amount: sum.toFixed() });
+    return true;
+  }
+
+  /** A line that was picked from the list, and now the goods themselves. */
+  private async isPicked(
+    { line, code }: Movement,
+    kind: Exclude<Kind, 'raf'>,
+    read: string,
+  ): Promise<boolean> {
+    if (code || lacksNumber({ line, code })) return false;
+    const rows: Row[] = rowsOf(await this.read(kind, read)) ?? [];
+    return rows.some(row => sameKey(row._key_kalem, line._key_kalem));
   }
 
   private read(kind: Exclude<Kind, 'raf'>, code: string): Promise<Outcome<Row[]>> {
@@ -350,6 +373,7 @@ export class ShelfWork {
       ...movement,
       name: of.stokkartaciklama,
       amount: of.takip === 'S' && code ? '1' : movement.amount || amountOf(of.kalanmiktar).toFixed(),
+      proposed: !movement.amount,
       held,
     });
   }
@@ -401,7 +425,7 @@ export class ShelfWork {
 
   change(part: Pick<Movement, 'amount'>): void {
     const movement = this.movement.get();
-    if (movement) this.movement.set({ ...movement, ...part });
+    if (movement) this.movement.set({ ...movement, ...part, proposed: false });
   }
 
   /** It is put aside without being booked. */

@@ -282,6 +282,8 @@ export interface Movement {
   line: Row;
   name: string;
   amount: string;
+  /** Nobody has said how many: it is all that is left. */
+  proposed?: boolean;
   /** The places that hold it; none given: any will do. */
   held?: (Place & { amount?: string })[];
 }
@@ -289,7 +291,8 @@ export interface Movement {
 /** Kept by serial or lot. */
 export const isNumbered = ({ takip }: Row): boolean => takip === 'S' || takip === 'L';
 /** Then it must be known which one it is. */
-export const lacksNumber = ({ line, code }: Movement): boolean => line.takip !== 'B' && !code;
+export const lacksNumber = ({ line, code }: Pick<Movement, 'line' | 'code'>): boolean =>
+  line.takip !== 'B' && !code;
 
 /** Why a movement can't be booked yet. */
 export function lacking(
