@@ -79,7 +79,6 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
           </View>
         ) : null}
         {movement ? <Stock work={work} movement={movement} /> : null}
-        {movement || !picking ? <Places work={work} movement={movement} /> : null}
         {movement ? null : (
           <ReadLog
             queue={work.scans}
@@ -87,6 +86,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
             older={!picking}
           />
         )}
+        {movement || !picking ? <Places work={work} movement={movement} /> : null}
         {movement ? null : picking ? (
           <PickList picking={picking} onPick={({ row }) => void work.pick(row)} />
         ) : (
