@@ -17,6 +17,8 @@ export interface Pick {
 
 const LINES = 'scf_rafyeri_fisi_belge_kalemleri_listele';
 const PAGE = 200;
+/** Each of the goods lies on several. */
+const SHELVES = 2000;
 
 const byShelf = (one: Pick, other: Pick): number =>
   Number(!one.shelf) - Number(!other.shelf) || one.shelf.localeCompare(other.shelf, 'tr', { numeric: true });
@@ -40,10 +42,10 @@ export class Picking {
     private readonly calls: Patience,
   ) {}
 
-  private query(params: Row, filters: Row[], offset = 0): Row {
+  private query(params: Row, filters: Row[], offset = 0, limit = PAGE): Row {
     const { _key_sis_depo } = this.slip;
     const here = { _key_sis_depo, __firma: data.firma_kodu, __donem: data.donem_kodu };
-    return { filters, sorts: [], params: { ...params, ...here }, limit: PAGE, offset };
+    return { filters, sorts: [], params: { ...params, ...here }, limit, offset };
   }
 
   private async open(): Promise<Row[] | undefined> {
@@ -69,7 +71,8 @@ export class Picking {
     const stocks = [...new Set(rows.map(row => keyText(row._key_scf_stokkart)))];
     const wanted = [{ field: '_key_scf_stokkart', operator: 'IN', value: stocks.join(',') }];
     // Without the shelves the list is still of use.
-    const asked = stocks.length && this.calls.begin(methods.rafYeriStokMiktar, this.query({}, wanted));
+    const asked =
+      stocks.length && this.calls.begin(methods.rafYeriStokMiktar, this.query({}, wanted, 0, SHELVES));
     const there: Row[] | undefined = asked ? rowsOf(await asked) : [];
     const shelfOf = (row: Row): string =>
       there

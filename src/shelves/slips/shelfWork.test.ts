@@ -251,11 +251,15 @@ test('each piece that is read counts, up to what its document wants', async () =
   expect(work.scans.scans.get()).toMatchObject([{ state: 'sending' }]);
 });
 
-test('goods whose line was picked are read where they lie', async () => {
+test('a line that was picked gives way to the goods themselves, or to others', async () => {
   const { work, read, booked } = hall(shelfSlips.exit);
-  await work.pick({ _key_kalem: 'u1', _key_scf_stokkart: 'u1', takip: 'B', kalanmiktar: '3' });
-  await read('u1', 'B', 'B');
-  expect(booked).toMatchObject([{ _key_kalem: 'u1', serilot: 'u1', miktar: '3' }]);
+  const pick = () => work.pick({ _key_kalem: 'u1', _key_scf_stokkart: 'u1', takip: 'B', kalanmiktar: '3' });
+  await pick();
+  work.change({ amount: '2' });
+  await read('B', 'u1', 'B');
+  await pick();
+  await read('u2', 'B', 'B');
+  expect(booked.map(one => `${one._key_kalem} ${one.serilot} ${one.miktar}`)).toEqual(['u1 u1 2', 'u2 u2 3']);
   expect(work.isBusy).toBe(false);
 });
 

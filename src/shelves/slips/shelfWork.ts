@@ -200,21 +200,17 @@ export class ShelfWork {
     if (kind === 'raf') return (await this.takePlace(code, entry)) ?? translate._('Raf yeri bulunamadı.');
     const now = this.movement.get();
     if (now && code === now.code && this.addPiece(now, many)) return true;
+    // A line that was only picked from the list gives way to the goods themselves, or to others.
+    const picked = now && !now.code && !lacksNumber(now) ? now : undefined;
     if (now) {
       const placed = await this.takePlace(code, entry);
       if (placed) return placed;
-      if (await this.isPicked(now, kind, code)) {
-        this.movement.set({
-          ...now,
-          code,
-          ...(many.eq(1) ? {} : { amount: many.toFixed(), proposed: false }),
-        });
-        return true;
-      }
       if (lacksNumber(now)) {
         await this.hold({ ...now, code, line: await this.withLot(now.line, code) });
         return true;
       }
+    }
+    if (now && !picked) {
       void missSound();
       this.problem.set({ text: translate._(FIRST) });
       await this.until(() => !this.movement.get());
@@ -223,8 +219,9 @@ export class ShelfWork {
     const answer = await this.read(kind, code);
     if (answer.state !== 'done') return reasonOf(answer);
     const rows = answer.reply.result ?? [];
+    await this.booking;
     if (rows.length) {
-      await this.show(code, rows, kind, many.eq(1) ? '' : many.toFixed());
+      await this.show(code, rows, kind, many.eq(1) ? '' : many.toFixed(), picked);
       return true;
     }
     // No stock has this code: perhaps it hangs on a shelf.
@@ -244,17 +241,6 @@ export class ShelfWork {
     if (hasDocuments(this.slip) ? sum.gt(left) : left.gt(1)) return false;
     this.change({ amount: sum.toFixed() });
     return true;
-  }
-
-  /** A line that was picked from the list, and now the goods themselves. */
-  private async isPicked(
-    { line, code }: Movement,
-    kind: Exclude<Kind, 'raf'>,
-    read: string,
-  ): Promise<boolean> {
-    if (code || lacksNumber({ line, code })) return false;
-    const rows: Row[] = rowsOf(await this.read(kind, read)) ?? [];
-    return rows.some(row => sameKey(row._key_kalem, line._key_kalem));
   }
 
   private read(kind: Exclude<Kind, 'raf'>, code: string): Promise<Outcome<Row[]>> {
@@ -325,17 +311,32 @@ export class ShelfWork {
     return undefined;
   }
 
-  private async show(code: string, rows: Row[], kind: Kind, amount: string): Promise<void> {
+  private async show(
+    code: string,
+    rows: Row[],
+    kind: Kind,
+    amount: string,
+    picked?: Movement,
+  ): Promise<void> {
     const withDocuments = hasDocuments(this.slip);
     // A printed barcode names the stock, but not which one of it.
     const number = kind === 'barkod' || kind === 'stok' ? '' : code;
     const lines = withDocuments
       ? await Promise.all(rows.map(row => this.withLot(row, number)))
       : [freeLine(rows[0]!, code, this.company.lots)];
-    const [first] = lines as [Row];
-    const much =
-      amount && withDocuments && kind === 'barkod' ? await this.inUnit(first, code, amount) : amount;
-    await this.hold({ code: isNumbered(first) ? number : code, lines, line: first, name: '', amount: much });
+    const own = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
+    const line = own ?? lines[0]!;
+    const typed = own && !picked!.proposed ? picked!.amount : '';
+    const isSaid = amount && withDocuments && kind === 'barkod';
+    const { lastRead } = this;
+    await this.hold({
+      code: isNumbered(line) ? number : code,
+      lines,
+      line,
+      name: '',
+      amount: isSaid ? await this.inUnit(line, code, amount) : amount || typed,
+    });
+    if (own) this.lastRead = lastRead;
   }
 
   /** So many of what the code hangs on, in the unit of the document's line: two boxes are 24 pieces. */
