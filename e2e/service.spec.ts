@@ -100,6 +100,37 @@ test('material is collected by code and goes in at once, with the code that was 
   await expect(page.getByText('Kurşun Kalem HB').last()).toBeVisible();
 });
 
+test('what stood in a form when the app was closed is there again: half a text, and codes not sent yet', async ({
+  app,
+}) => {
+  const { page } = app;
+  const open = async () => {
+    await app.login('teknisyen');
+    await page.getByText('Servis', { exact: true }).click();
+    await page.getByText('Servis Formları').click();
+    await page.getByTestId('SRV000012').click();
+  };
+  await open();
+  const person = page.getByRole('textbox', { name: 'İlgili Kişi' });
+  await person.fill('Kapıcı Hasan B');
+  // It is written in a quiet moment, and those come soon.
+  await page.waitForTimeout(500);
+  await open();
+  await app.press('Tamam');
+  await expect(person).toHaveValue('Kapıcı Hasan B');
+
+  await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
+  await app.press('Diğer', 'Toplu Barkod');
+  await typeCode(app, 'Barkod', '2000042000011');
+  await page.waitForTimeout(500);
+  await open();
+  await app.press('Tamam');
+  await expect(page.getByText('2000042000011')).toBeVisible();
+  await app.press('Kaydet');
+  await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
+  await expect(page.getByText('Defter Çizgili 60 Yaprak').last()).toBeVisible();
+});
+
 test('a form that was being saved when the app was closed isn’t stored again', async ({ app, server }) => {
   const { page } = app;
   const open = async () => {

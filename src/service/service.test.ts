@@ -203,6 +203,30 @@ test('a new form begins its type’s way, with the customer’s address and the 
   expect(signaturesIn(shop)).toBe(1);
 });
 
+test('the first step of a form’s type stands there before the server has heard of the type', async () => {
+  const shop = workshop();
+  const { form, service } = await open(shop, { mod: 'New' });
+  const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
+  form.choose('_key_shy_servisformu_tipi', type, type);
+  const { _key } = processOf(shop, { _key_shy_servisformu_tipi: type._key }, 'Teslim Alındı');
+  expect(form.v).toMatchObject({
+    _key_shy_servisformu_tipi_sureci: _key,
+    _key_sis_departman: { aciklama: 'Servis' },
+  });
+  await form.settle();
+  expect(service.session.document).toMatchObject({ _key_shy_servisformu_tipi_sureci: { _key } });
+});
+
+test('no total is shown that lacks what was entered last', async () => {
+  const shop = workshop();
+  const { form, service } = await open(shop, { mod: 'New' });
+  await service.enter('barkod', [{ no: '2000042000011', miktar: '2' }]);
+  form.fire('tab:Alt Toplamlar');
+  expect(form.v.net).toBeUndefined();
+  await form.settle();
+  expect(form.v.net).toBe('76');
+});
+
 test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
   ['a signature without an answer is sent again', { shy_servisformu_imza_ekle: ['silent'] }, {}, true],
   ['a refused one is drawn again', { shy_servisformu_imza_ekle: ['refused'] }, {}, true],

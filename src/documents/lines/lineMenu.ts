@@ -10,7 +10,6 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { depotField, promotionsApply, refText } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
-import { collect } from '../scan/collect';
 import { deleteLine } from './lineSteps';
 import { removePromotion } from './promotions';
 import { pickSerials } from './serials';
@@ -151,14 +150,14 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
     {
       key: `Toplu${name}`,
       text: `Toplu ${name}`,
-      run: () => collect(document, `Toplu ${name}`, { type: name, line: tracked }, id),
+      run: () => document.collect(`Toplu ${name}`, { type: name, line: tracked }, id),
     },
     ...(serial
       ? [
           {
             key: 'SeriAralik',
             text: 'Seri Aralık',
-            run: () => collect(document, 'Seri Aralık', { type: 'SeriAralik' }, id),
+            run: () => document.collect('Seri Aralık', { type: 'SeriAralik' }, id),
           },
         ]
       : []),

@@ -6,7 +6,6 @@ import { MODES } from '@/framework/barcode/modes';
 import type { Row } from '@/framework/session/editingSession';
 import { correctRead } from '@/framework/session/reads';
 import { depotField, isFull, startMode } from '../entry';
-import { collect } from '../scan/collect';
 import type { OpenDocument } from './openDocument';
 
 const many = (fieldname: string, targetresultkey: string) => ({
@@ -46,7 +45,7 @@ function buttonsOf(document: OpenDocument): BarButton[] {
   const bulk = (type: 'Barkod' | 'Seri' | 'Lot', modes: string[]): BarButton => ({
     text: `Toplu ${type}`,
     modes,
-    onPress: () => void collect(document, `Toplu ${type}`, { type }),
+    onPress: () => void document.collect(`Toplu ${type}`, { type }),
   });
   const list = (text: string, open: typeof pickStocks, always?: boolean): BarButton => ({
     text,

@@ -1,4 +1,3 @@
-import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
 import type { SifType } from '@/core/documentKinds';
@@ -6,7 +5,6 @@ import { hasKey, type Key } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
-import type { BulkRow } from '@/documents/scan/bulk';
 import type { NotTaken } from '@/framework/barcode/queue';
 import { ioOf } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
@@ -42,7 +40,6 @@ import {
   totalsOf,
 } from '../save/recovery';
 import { offerReport, prepareSave, sendSave } from '../save/save';
-import { type Collection, collect } from '../scan/collect';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
@@ -182,16 +179,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return true;
   }
 
-  override async load(since?: (record: Row) => KeptMore): Promise<void> {
-    await super.load(since);
-    const left = this.form && this.collection;
-    if (left) void collect(this, left.title, left.parameters, left.line, left.rows.get());
-  }
-
-  protected draw(left?: KeptMore): void {
-    // What was being collected when the app was closed stays on the device until its screen is open again.
-    const { collected } = left ?? {};
-    this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
+  protected draw(): void {
     const { of, session, road, io } = this;
     const names = this.pages
       .filter(page => !page.tagname)
@@ -332,19 +320,6 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return scanned.taken || { reason: scanned.reason, dropped: scanned.dropped };
   }
 
-  private collection?: Collection;
-  private collected(): BulkRow[] {
-    const sent = new Set(this.session.journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
-    return this.collection?.rows.get().filter(row => !sent.has(row)) ?? [];
-  }
-
-  /** What is being collected is kept on the device with the document, until it is in or given up. */
-  collect(collection: Collection | undefined): void {
-    this.collection = collection;
-    collection?.rows.watch(() => this.keep());
-    this.keep();
-  }
-
   async addRows(rows: Row[]): Promise<void> {
     this.standing.byCode = false;
     this.marked.set(await addPicked(this.road, rows, this.showStock));
@@ -354,16 +329,12 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   protected override get isWorthKeeping(): boolean {
     const { document, journal } = this.session;
-    if (this.collected().length) return true;
     return isUnsaved(this.of) ? isWorthKeeping(document!) : journal.steps.some(step => !step.quiet);
   }
 
   protected about() {
     const doc = this.session.document ?? ({} as Row);
-    const { collection } = this;
-    const rows = this.collected();
-    const collected = collection && rows.length ? { ...collection, rows } : undefined;
-    return { totals: totalsOf(doc), about: aboutDocument(doc), collected };
+    return { totals: totalsOf(doc), about: aboutDocument(doc) };
   }
 
   protected async differs(missing: Missing, { totals }: KeptMore, isOthers: boolean): Promise<boolean> {

@@ -6,8 +6,6 @@ import type { Missing, Row } from '@/framework/session/editingSession';
 import type { KeptRecord } from '@/framework/session/sessionRecord';
 import { documentSession } from '../documentSession';
 import { type Entry, hasRef, isUnsaved, maySeeAmounts, refText } from '../entry';
-import type { BulkRow } from '../scan/bulk';
-import type { Collection } from '../scan/collect';
 
 /** What a session is opened with: nothing, the stored document, or the one to copy. */
 export function openingFields({ type, turu, mode, copy, row, parameters }: Entry): Row {
@@ -86,8 +84,6 @@ export function differences(
 /** What goes to the device beside the journal, for the user to know the document by. */
 export interface KeptMore extends KeptRecord {
   totals: Totals;
-  /** Codes that were being collected, to go out all at once. */
-  collected?: Omit<Collection, 'rows'> & { rows: BulkRow[] };
 }
 
 export function aboutDocument(doc: Row): string {

@@ -33,7 +33,7 @@ import {
   type Surplus,
 } from './editingSession';
 import { cardOf } from './lineCard';
-import { confirm, type OpenRecord, type SessionRoad } from './road';
+import { confirm, type OpenRecord, type SessionRoad, sayRefusal } from './road';
 
 /** Opened by its session: undefined. Else why not, or that its screen closes again. */
 export type Opened = readonly string[] | 'left' | undefined;
@@ -61,8 +61,17 @@ export interface SentRecord extends Sent {
   form?: Omit<SentForm, 'at'>;
 }
 
+/** Codes that are being collected for a record, or for one of its lines, before all of them go out at once. */
+interface Collection {
+  title: string;
+  parameters: Row;
+  line?: LineId;
+  rows: Cell<Row[]>;
+}
+
 /** What the device keeps beside the session's journal. */
 export interface KeptRecord extends About {
+  collected?: Omit<Collection, 'rows'> & { rows: Row[] };
   /** Codes that were still on their way. */
   waiting: [kind: string, entry: Row][];
   sent?: SentRecord;
@@ -144,7 +153,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected abstract preset(): Promise<boolean>;
   /** Makes its form, with what an earlier visit has left of it. */
   protected abstract draw(left?: H): Promise<void> | void;
-  protected abstract about(): Omit<H, 'waiting' | 'sent'>;
+  protected abstract about(): Omit<H, 'waiting' | 'sent' | 'collected'>;
   /**
    * Says what could not be built up again, or what others have changed; false: the user wants to look at it before going on.
    */
@@ -152,7 +161,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected abstract readonly unopened: string;
   protected abstract readonly withoutCodes: string;
   /** Codes of any kind; false or the reason when they should stay where they were entered. */
-  abstract enter(kind: Kind, rows: Row[]): Promise<boolean | string | Pick<Scan, 'reason'>>;
+  abstract enter(kind: Kind, rows: Row[], line?: LineId): Promise<boolean | string | Pick<Scan, 'reason'>>;
 
   /** What goes with the save, as soon as nothing is in its way; undefined: it is said what is. */
   protected abstract prepare(form: FormModel): Promise<Row | undefined>;
@@ -230,12 +239,15 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (this.draft) this.draft.onState = isKept => tellRoom(this.io, isKept);
     this.sent = left?.head.sent;
     this.isUnsure = !!this.sent;
+    const { collected } = left?.head ?? {};
+    this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
     await this.draw(since?.(this.session.document!) ?? left?.head);
     this.isReady = !this.isViewed;
     this.begun = left || since ? -1 : this.steps;
     for (const [kind, entry] of left?.head.waiting ?? []) this.scans.add(kind as Kind, entry);
     if (left) this.keep();
     await this.settledClashes();
+    if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
   }
 
   protected async tellFound(found: Row, _sent: SentRecord): Promise<void> {
@@ -265,13 +277,44 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const { journal } = session;
     this.draft?.keep(() => {
       // What was taken back leaves no copy.
-      if (!this.sent && !this.isWorthKeeping && !scans.scans.get().length) return undefined;
+      const { collected } = this;
+      if (!this.sent && !collected && !this.isWorthKeeping && !scans.scans.get().length) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
-      const more = { sent: this.sent, waiting: waiting.map(({ kind, entry }) => [kind, entry]) };
+      const more = { sent: this.sent, collected, waiting: waiting.map(({ kind, entry }) => [kind, entry]) };
       return { head: { ...this.about(), ...more } as unknown as H, list: entriesOf(journal) };
     });
   };
+
+  private collection?: Collection;
+  /** Until they are in or given up, they are kept with the record. */
+  private get collected(): KeptRecord['collected'] {
+    const { collection, session } = this;
+    const sent = new Set(session.journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
+    const rows = collection?.rows.get().filter(row => !sent.has(row)) ?? [];
+    return rows.length ? { ...collection!, rows } : undefined;
+  }
+
+  /** Lets the user collect codes and sends them at once. A batch that didn't get through comes back to be sent again. */
+  async collect(title: string, parameters: Row, line?: LineId, before: Row[] = []): Promise<void> {
+    const rows = new Cell(before);
+    this.collection = { title, parameters, line, rows };
+    rows.watch(this.keep);
+    this.keep();
+    for (;;) {
+      const answer = await navigation.open<{ kind: Kind; rows: Row[] }>('Scf2201TopluKalemEkle', {
+        title,
+        parameters,
+        rows,
+      });
+      if (!answer?.rows.length) break;
+      if ((await this.enter(answer.kind, answer.rows, line)) === true) break;
+    }
+    // All screens are closed at once when the login is lost: then the codes are offered again with their record.
+    if (!navigation.isOpen(this.props.componentId)) return;
+    this.collection = undefined;
+    this.keep();
+  }
 
   /** Goods get the prices of the customer whose code was typed before them: he goes first. */
   private async named(): Promise<void> {
@@ -547,9 +590,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** What was opened on the server is closed there too, however the record is left. */
   private leaveNow(): void {
     for (const { id } of this.scans.scans.get()) this.scans.drop(id);
-    void this.session.forget().then(outcome => {
-      if (outcome?.state === 'refused') this.io.say(outcome.reasons, 'Error');
-    });
+    // A session that the server knows no more, as after a save that nobody answered, is closed already.
+    void this.session.forget().then(outcome => outcome && sayRefusal(this.io, outcome));
     this.close();
   }
 

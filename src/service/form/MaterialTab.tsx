@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { Cell, useCell } from '@/core/cell';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
@@ -40,21 +40,6 @@ const card = design(
   ['birimfiyati+doviz black 13 left 2 para', 'tutari black 15 bold right 2 para'],
 );
 
-/** Lets the user collect codes and sends them at once. A batch that didn't get through comes back. */
-async function collect(service: OpenService, type: 'Barkod' | 'Seri' | 'Lot'): Promise<void> {
-  const rows = new Cell<Row[]>([]);
-  for (;;) {
-    const answer: { kind: string; rows: Row[] } | undefined = await navigation.open('Scf2201TopluKalemEkle', {
-      title: `Toplu ${type}`,
-      parameters: { type },
-      rows,
-    });
-    if (!answer?.rows.length) return;
-    const kind = answer.kind === 'multi_serial' ? 'serilot' : answer.kind;
-    if ((await service.enter(kind, answer.rows)) === true) return;
-  }
-}
-
 const picking = (screen: string, fieldname: string, targetresultkey: string) => ({
   screenName: screen,
   isMultiLookup: true,
@@ -86,9 +71,21 @@ async function pickServices(service: OpenService): Promise<void> {
 const buttonsOf = (service: OpenService): BarButton[] => [
   { text: 'Stok Listesi', modes: CODES, onPress: () => void pickStocks(service) },
   { text: 'Hizmet Listesi', modes: CODES, onPress: () => void pickServices(service) },
-  { text: 'Toplu Barkod', modes: CODES, onPress: () => void collect(service, 'Barkod') },
-  { text: 'Toplu Seri', modes: ['S', ...CODES], onPress: () => void collect(service, 'Seri') },
-  { text: 'Toplu Lot', modes: ['L', ...CODES], onPress: () => void collect(service, 'Lot') },
+  {
+    text: 'Toplu Barkod',
+    modes: CODES,
+    onPress: () => void service.collect('Toplu Barkod', { type: 'Barkod' }),
+  },
+  {
+    text: 'Toplu Seri',
+    modes: ['S', ...CODES],
+    onPress: () => void service.collect('Toplu Seri', { type: 'Seri' }),
+  },
+  {
+    text: 'Toplu Lot',
+    modes: ['L', ...CODES],
+    onPress: () => void service.collect('Toplu Lot', { type: 'Lot' }),
+  },
 ];
 
 /** Material that was used and work that is charged, by code or out of the lists. */

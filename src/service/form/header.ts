@@ -4,7 +4,7 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
 import { field, isEmpty, isSet, outgoing, type Page, valueName } from '@/framework/form/template';
-import type { Form, Look, Looks, Rule, Sheet, Tab, Values } from '@/framework/form/types';
+import type { Form, Look, Looks, Patch, Rule, Sheet, Tab, Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
 import type { Process } from '../process';
@@ -39,6 +39,9 @@ export function totalsOf(document: Row, received: readonly Values[]): Values {
   const net = amount(malzemetutari).plus(amount(hizmettutari)).plus(outside);
   return { malzemetutari, hizmettutari, disalhizmet: outside.toFixed(), net: net.toFixed() };
 }
+
+const UNKNOWN = Object.fromEntries(Object.keys(totalsOf({}, [])).map(name => [name, undefined]));
+const UNREAD = 'Toplamlar okunamadı.';
 
 const depotsOf = (branch: unknown): [unknown, string][] =>
   (data.subeListIslem.find(one => sameKey(one._key, keyOf(branch)))?.depolar ?? []).map(depot => [
@@ -189,12 +192,17 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     .filter(page => !page.tagname && page.pagename !== TOTALS)
     .flatMap(page => page.alanlar.map(one => valueName(one.fieldname)));
   const change = (name: string, value: unknown) => session.change(name, value, {}, undefined, true);
-  /** The session hears of what follows from a choice as well, unless the user has gone on by himself. */
-  async function follow(f: Form, chosen: string, values: Values): Promise<{ set: Values }> {
-    for (const [name, value] of Object.entries(values))
-      if (f.typed(chosen, name) !== name) await change(name, keyOf(value) ?? 0);
-    return { set: values };
+  /**
+   * What follows from a choice stands there at once; the session hears of it as well, unless the user has gone on by
+   * himself.
+   */
+  function follow(f: Form, chosen: string, value: unknown, set: Values, told?: Promise<unknown>): Patch {
+    const own = Object.entries(set).filter(([name]) => f.typed(chosen, name) !== name);
+    const heard = [[chosen, value] as const, ...own].map(([name, one]) => change(name, keyOf(one) ?? 0));
+    return { set, later: Promise.all([told, ...heard]).then(() => undefined) };
   }
+  /** What the user waits for says so when it takes long. */
+  const waits = <T>(work: Promise<T>): Promise<T> => service.form?.wait(work) ?? work;
   const own = [ACCOUNT, '_key_scf_serilot', TYPE, PROCESS, BRANCH, 'adres1'];
   const rules: Rule[] = [
     {
@@ -204,11 +212,11 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
         await change(name, outgoing(widget?.widgettype, f.v[name] ?? value));
       },
     },
-    { on: ACCOUNT, run: async (_f, _io, { value }) => ({ set: await service.takeAccount(value) }) },
+    { on: ACCOUNT, run: async (_f, _io, { value }) => ({ set: await waits(service.takeAccount(value)) }) },
     {
       on: 'adres1',
       run: async (_f, _io, { value }) => {
-        const outcome = await change('adres1', keyOf(value) ?? 0);
+        const outcome = await waits(change('adres1', keyOf(value) ?? 0));
         if (!hasKey(keyOf(value))) return { set: { adres2: '', adres3: '' } };
         return outcome.state === 'done' ? { set: pick(document(), ADDRESS) } : undefined;
       },
@@ -216,48 +224,60 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     {
       on: '_key_scf_serilot',
       run: async (_f, _io, { value, row }) => {
-        await change('_key_scf_serilot', keyOf(value) ?? 0);
-        const device = hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '';
+        const heard = waits(change('_key_scf_serilot', keyOf(value) ?? 0));
         const account = await service.offerLastAccount(row ?? value);
-        return { set: { seribilgi: device, ...(account && (await service.takeAccount(account))) } };
+        await heard;
+        const device = hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '';
+        const taken = account && (await waits(service.takeAccount(account)));
+        return { set: { seribilgi: device, ...taken } };
       },
     },
     {
       on: TYPE,
-      run: async (f, _io, { value }) => {
-        await change(TYPE, keyOf(value) ?? 0);
+      run: (f, _io, { value }) => {
         const offered = ofType(service.processes, value);
         const process = offered.find(begins) ?? offered[0];
-        if (!process) return { set: { [PROCESS]: null } };
-        const department = service.departmentOf(process);
-        return follow(f, TYPE, { [PROCESS]: process._key, ...(department && { [DEPARTMENT]: department }) });
+        const department = process && service.departmentOf(process);
+        return follow(f, TYPE, value, {
+          [PROCESS]: process?._key ?? null,
+          ...(department && { [DEPARTMENT]: department }),
+        });
       },
     },
     {
       on: PROCESS,
-      run: async (f, _io, { value }) => {
-        await change(PROCESS, keyOf(value) ?? 0);
+      run: (f, _io, { value }) => {
         const process = service.processes.find(one => sameKey(one._key, keyOf(value)));
-        if (!process) return undefined;
-        if (f.par('shy.servisformu.surecnotugoster') === 'E' && process.note)
-          await road.io.ask(`Uyarı: ${process.aciklama}`, process.note, ['Tamam'], 'Information');
-        const department = service.departmentOf(process);
-        return department && follow(f, PROCESS, { [DEPARTMENT]: department });
+        const note = f.par('shy.servisformu.surecnotugoster') === 'E' && process?.note;
+        const told = note
+          ? road.io.ask(`Uyarı: ${process!.aciklama}`, note, ['Tamam'], 'Information')
+          : undefined;
+        const department = process && service.departmentOf(process);
+        return follow(f, PROCESS, value, department ? { [DEPARTMENT]: department } : {}, told);
       },
     },
     {
       on: BRANCH,
-      run: async (f, _io, { value }) => {
-        await change(BRANCH, keyOf(value) ?? 0);
+      run: (f, _io, { value }) => {
         const [first] = depotsOf(value);
-        return first && follow(f, BRANCH, Object.fromEntries(DEPOTS.map(name => [name, first[0]])));
+        return follow(
+          f,
+          BRANCH,
+          value,
+          first ? Object.fromEntries(DEPOTS.map(name => [name, first[0]])) : {},
+        );
       },
     },
     {
       on: ['open', `tab:${TOTALS}`],
-      run: async (f, _io, { field: event }) => {
-        if (event !== 'open' && f.mode !== 'View') await session.refresh();
-        return { set: totalsOf(document(), f.lines('m_alinanhizmetler')) };
+      run: (f, _io, { field: event }) => {
+        const totals = (): Patch => ({ set: totalsOf(document(), f.lines('m_alinanhizmetler')) });
+        if (event === 'open' || f.mode === 'View') return totals();
+        const read = waits(service.scans.settled().then(session.refresh));
+        const later = read.then(isRead => (isRead ? totals() : road.io.say(UNREAD, 'Warning')));
+        // Nobody is told yesterday's price.
+        const isKnown = session.isSummed && !session.state.busy && !service.scans.scans.get().length;
+        return { ...(isKnown ? totals() : { set: UNKNOWN }), later };
       },
     },
   ];

@@ -195,6 +195,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     );
     if (left?.form) await form.begin().then(() => bringBack(form, left.form!));
     form.revision.watch(this.keep);
+    form.edited.watch(this.keep);
     this.stage.set({ at: 'ready', form });
     if (!left?.form) await form.begin();
   }
@@ -245,7 +246,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** Codes on their way into the form. One that brought nothing stays where it was entered. */
   async enter(kind: string, rows: Row[]): Promise<boolean | NotTaken> {
     const { session, road } = this;
-    const scanned = await scanInto(road, kind, rows);
+    const scanned = await scanInto(road, kind === 'multi_serial' ? 'serilot' : kind, rows);
     if (!scanned) return false;
     const { outcome, before } = scanned;
     const touched = session.touchedSince(before);
