@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { navigation } from '@/core/navigation';
@@ -14,6 +15,7 @@ import { OpenService } from './form/openService';
 import { changeProcess } from './list/changeProcess';
 import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
+import { finishSigning, signStored } from './signature';
 
 jest.mock('expo-audio', () => ({}));
 
@@ -45,7 +47,7 @@ function workshop(faults: Record<string, Fault[]> = {}) {
     const outcome = answer('shy_servisformu_getir', { key: row._key });
     return resultOf(outcome);
   };
-  return { answer, calls, rows, stored };
+  return { answer, calls, rows, stored, faults };
 }
 type Workshop = ReturnType<typeof workshop>;
 
@@ -158,6 +160,15 @@ test('a refused save withdraws the signature and keeps the form', async () => {
   expect(navigation.pop).not.toHaveBeenCalled();
 });
 
+test('whoever doesn’t want what the app was closed with has nothing signed, either', async () => {
+  const { service, shop, row } = await handedBack({ shy_save: ['silent'] });
+  await service.save();
+  expect(signaturesIn(shop)).toBe(1);
+  service.vanish();
+  await open(shop, { mod: 'Modify', data: row }, { 'Uyarı!': 'Vazgeç' });
+  expect(signaturesIn(shop)).toBe(0);
+});
+
 test('a session that is looked at, or left, ends on the server', async () => {
   const shop = workshop();
   const [row] = shop.rows('shy_servisformu');
@@ -242,6 +253,24 @@ test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
   expect(world.said.some(text => text.includes('silinmiştir'))).toBe(!stays);
 });
 
+test('whoever logs out before the customer has signed finds the form waiting for it at the next login', async () => {
+  const shop = workshop();
+  const [row] = shop.rows('shy_servisformu');
+  const world = testIo({ server: shop.answer });
+  const owed = { form: row._key, process: row._key_shy_servisformu_tipi_sureci, about: row.fisno };
+  data.session_id = 'first';
+  const leave = async () => {
+    data.session_id = '';
+    return undefined;
+  };
+  await signStored(world, leave, owed);
+  expect(world.asked).toEqual([]);
+  data.session_id = 'second';
+  await finishSigning(world, async () => PNG);
+  data.session_id = '';
+  expect(signaturesIn(shop)).toBe(1);
+});
+
 describe('a form moved on from the list', () => {
   const work = { solution: '5', time: '2', unit: 'S' as const, text: 'Conta yenilendi' };
   async function move(name: string, faults: Record<string, Fault[]>, hands = {}, durum = 'A') {
@@ -265,6 +294,24 @@ describe('a form moved on from the list', () => {
   ])('%s', async (_, name, faults, hands, moves, signatures) => {
     const result = await move(name, faults, hands);
     expect(result).toMatchObject({ done: moves, signatures, process: moves ? name : 'Yerinde İnceleme' });
+  });
+
+  test.each([
+    ['was moved', 'cut', 1],
+    ['was not moved', 'silent', 0],
+  ] as const)('nobody can tell: the next visit finds out that it %s', async (_, fault, signatures) => {
+    const shop = workshop();
+    const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+    Object.assign(shop.faults, {
+      shy_servisformu_guncelle: [fault],
+      shy_servisformu_listele: ['silent', 'silent'],
+    });
+    const world = testIo({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
+    const hands = { sign: async () => PNG, work: async () => work };
+    expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
+    expect(signaturesIn(shop)).toBe(1);
+    await finishSigning(world, async () => undefined);
+    expect(signaturesIn(shop)).toBe(signatures);
   });
 
   test('a closed one says so before anybody signs', async () => {

@@ -1,10 +1,13 @@
+import { whileSending } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { Folder } from '@/framework/kept/folder';
-import { surely } from './sure';
+import { Draft } from '@/framework/kept/draft';
+import { patient } from '@/framework/session/patientCall';
+import { rowNow } from './row';
+import { surely, watchLogin } from './sure';
 
 export interface Signature {
   _key: Key;
@@ -33,7 +36,7 @@ export const storeSignature = (io: Io, form: unknown, process: unknown, png: str
     io,
     LOST,
     () =>
-      io.call('shy_servisformu_imza_ekle', {
+      patient((...call) => whileSending(io.call(...call)))('shy_servisformu_imza_ekle', {
         kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png },
       }),
     async () =>
@@ -42,11 +45,55 @@ export const storeSignature = (io: Io, form: unknown, process: unknown, png: str
       ),
   );
 
-/** Nothing may stay signed that didn't happen. */
-export async function withdrawSignature(io: Io, key: unknown): Promise<boolean> {
-  if (!keyText(key)) return true;
-  const outcome = await io.call('shy_servisformu_imza_sil', { key });
-  return outcome.state === 'done';
+/** A signature on its way: it is the form's own only when the form is stored as it was signed. */
+interface Loose {
+  form: unknown;
+  process: unknown;
+  png: string;
+  /** As soon as the server has said it. */
+  key?: unknown;
+  /** Stands for a step that the form may have taken all the same; this is said when it hasn't. */
+  unlessMoved?: string;
+}
+const LOOSE = 'service signature loose';
+
+/** Writes it down on the device: should the app be closed now, the next visit finds out what became of it. */
+export async function remember(loose: Loose): Promise<Draft<Loose>> {
+  const draft = Draft.start<Loose>(LOOSE);
+  draft.keep(() => ({ head: loose }));
+  await draft.settled();
+  return draft;
+}
+
+async function takeBack(io: Io, { form, process, png, key }: Loose): Promise<boolean> {
+  const isIt = (one: Signature) => one.data === png && sameKey(one._key_shy_servisformu_tipi_sureci, process);
+  const keys = keyText(key) ? [key] : (await signaturesOf(io, form))?.filter(isIt).map(one => one._key);
+  for (const one of keys ?? [])
+    if ((await io.call('shy_servisformu_imza_sil', { key: one })).state === 'unknown') return false;
+  return !!keys;
+}
+
+/** Nothing may stay signed that didn't happen. What can't be found out or taken back now is left to the next visit. */
+export async function settle(
+  io: Io,
+  draft: Draft<Loose>,
+  loose: Loose,
+): Promise<'moved' | 'gone' | undefined> {
+  const row = loose.unlessMoved ? await rowNow(io, loose.form) : null;
+  const hasMoved = !!row && sameKey(row._key_shy_servisformu_tipi_sureci, loose.process);
+  const isGone = !hasMoved && row !== undefined && (await takeBack(io, loose));
+  if (!hasMoved && !isGone) {
+    draft.release();
+    return undefined;
+  }
+  await draft.forget();
+  if (isGone && loose.unlessMoved) io.say(loose.unlessMoved, 'Warning');
+  return isGone ? 'gone' : 'moved';
+}
+
+/** The form was certainly not stored as it was signed. */
+export async function withdrawSignature(io: Io, loose: Loose): Promise<void> {
+  await settle(io, await remember(loose), loose);
 }
 
 /** A new form is stored before it is signed: from then on it waits for its signature, also when the app is closed. */
@@ -57,28 +104,40 @@ interface Owed {
   about: string;
   png?: string;
 }
-const folder = () => new Folder('service');
-const OWED = 'signature';
+const OWED = 'service signature owed';
 
 /** A form that nobody signs goes again, but only when the user gives up. */
-export async function signStored(io: Io, sign: Sign, { form, process, about, png }: Owed): Promise<void> {
+export async function signStored(
+  io: Io,
+  sign: Sign,
+  { form, process, about, png }: Owed,
+  draft = Draft.start<Owed>(OWED),
+): Promise<void> {
   let drawn = png;
+  const isLoggedOut = watchLogin();
+  const keep = () => {
+    draft.keep(() => ({ head: { form, process, about, png: drawn } }));
+    return draft.settled();
+  };
   for (;;) {
-    await folder().write(OWED, { form, process, about, png: drawn });
+    await keep();
     if (!drawn) {
       drawn = await sign(about);
-      if (drawn) await folder().write(OWED, { form, process, about, png: drawn });
+      if (drawn) await keep();
     }
     const stored = drawn ? await storeSignature(io, form, process, drawn) : undefined;
     if (stored?.state === 'done') {
       if (stored.reply.msg) io.say(stored.reply.msg, 'Success');
       break;
     }
+    if (isLoggedOut()) return draft.release();
     if (stored?.state === 'refused') drawn = undefined;
     const again = drawn ? 'İmzayı Gönder' : 'İmzala';
     const unsigned = translate._('Servis formu kaydedildi, ancak imzası yok. İmzasız form silinir.');
     const question = `${about}\n${unsigned}`;
-    if ((await io.ask('Mobil İmza', question, [again, 'Formu Sil'], 'Warning')) !== 'Formu Sil') continue;
+    const answer = await io.ask('Mobil İmza', question, [again, 'Formu Sil'], 'Warning');
+    if (isLoggedOut()) return draft.release();
+    if (answer !== 'Formu Sil') continue;
     const gone = await io.call('shy_servisformu_sil', { key: keyText(form), params: '' });
     if (gone.state === 'done') {
       const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;
@@ -87,14 +146,20 @@ export async function signStored(io: Io, sign: Sign, { form, process, about, png
     }
     io.say('Servis formu silinemedi, imzasız duruyor.', 'Error');
   }
-  await folder().remove(OWED);
+  await draft.forget();
 }
 
-/** Goes on with a signature that the closing of the app has interrupted. */
+/** Goes on with signatures that the closing of the app has interrupted. */
 export async function finishSigning(io: Io, sign: Sign): Promise<void> {
-  const owed = await folder().read<Owed>(OWED);
-  if (!owed) return;
-  const waits = `${owed.about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
-  await io.ask('Mobil İmza', waits, ['Devam'], 'Info');
-  await signStored(io, sign, owed);
+  for (const { draft, head, state } of await Draft.find<Loose>(LOOSE))
+    await (state === 'sealed' ? draft.forget() : settle(io, draft, head));
+  for (const { draft, head, state } of await Draft.find<Owed>(OWED)) {
+    if (state === 'sealed') {
+      await draft.forget();
+      continue;
+    }
+    const waits = `${head.about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
+    await io.ask('Mobil İmza', waits, ['Devam'], 'Info');
+    await signStored(io, sign, head, draft);
+  }
 }

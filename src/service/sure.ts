@@ -1,9 +1,16 @@
+import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import { deliver, type Sent } from '@/framework/delivery/deliver';
 import type { Io } from '@/framework/io';
 
 const AGAIN = 'Tekrar Dene';
+
+/** Tells later whether the user has logged out since: nobody is asked for anything on the way to the next login. */
+export function watchLogin(): () => boolean {
+  const isIn = !!data.session_id;
+  return () => isIn && !data.session_id;
+}
 
 /** Sends for as long as the user wants. `find` answers what was stored, if anything; undefined when nobody can tell. */
 export async function surely(
@@ -13,6 +20,7 @@ export async function surely(
   find: () => Promise<Row[] | undefined>,
 ): Promise<Outcome> {
   let before: Sent | undefined;
+  const isLoggedOut = watchLogin();
   for (;;) {
     const fate = await deliver<Sent>({
       before,
@@ -28,6 +36,7 @@ export async function surely(
       ask: async () => undefined,
     });
     if (fate.state === 'stored') return { state: 'done', reply: fate.reply };
+    if (isLoggedOut()) return { state: 'unknown' };
     if (fate.state === 'refused') return { ...fate, reasons: [...fate.reasons] };
     const again = await io.ask('Uyarı!', lost, [AGAIN, 'Vazgeç'], 'Warning');
     if (again !== AGAIN) return { state: 'unknown' };

@@ -28,8 +28,8 @@ interface Offered<H> {
   find?: (sent: any) => Promise<Traces | undefined>;
   /** It is stored: says so. */
   tell?: (record: Row, head: H) => Promise<void>;
-  /** The user doesn't want them. */
-  declined?: () => Promise<unknown>;
+  /** The user doesn't want them; `isUnsure`: they may be stored. */
+  declined?: (head: H, isUnsure: boolean) => Promise<unknown>;
 }
 
 /**
@@ -60,7 +60,7 @@ export async function offerKept<H extends About>(
       await tell?.(own, head);
       await draft.forget();
     } else {
-      const isUnsure = head.sent && (!traces || traces.like);
+      const isUnsure = !!head.sent && (!traces || !!traces.like);
       const text = [isUnsure ? UNSURE : QUESTION, head.about, state === 'whole' ? '' : CUT]
         .filter(Boolean)
         .map(one => translate._(one))
@@ -69,7 +69,7 @@ export async function offerKept<H extends About>(
       if (answer === 'Tamam') chosen = kept;
       else if (answer === 'Vazgeç') {
         await draft.forget();
-        await declined?.();
+        await declined?.(head, isUnsure);
       } else {
         chosen = 'left';
         draft.release();

@@ -13,9 +13,14 @@ async function loginDecided(): Promise<void> {
     });
 }
 
+/** The same call, answered when it is clear whose login it is. */
+export const patient =
+  (call: Call): Call =>
+  async (method, args, options) => {
+    const outcome = await call(method, args, options);
+    if (outcome.state !== 'done') await loginDecided();
+    return outcome;
+  };
+
 /** The road of all calls, for a record that can be built up again in a new login. */
-export const patientCall: Call = async (method, args, options) => {
-  const outcome = await webservice.call(method, args, options);
-  if (outcome.state !== 'done') await loginDecided();
-  return outcome;
-};
+export const patientCall = patient((method, args, options) => webservice.call(method, args, options));

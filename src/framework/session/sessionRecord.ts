@@ -194,7 +194,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected get isOffered(): boolean {
     return true;
   }
-  protected async declined(): Promise<void> {}
+  /** The user doesn't want what an earlier visit has left; `isUnsure`: it may be stored. */
+  protected async declined(_left: H, _isUnsure: boolean): Promise<void> {}
   /** The user has given it up. */
   protected async forgotten(): Promise<void> {}
   protected async refused(_reply: Row, reasons: readonly string[]): Promise<void> {
@@ -223,7 +224,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         : await offerKept<H>(this.io, this.kind, {
             find: this.find,
             tell: (found, { sent }) => this.tellFound(found, sent!),
-            declined: () => this.declined(),
+            declined: (head, isUnsure) => this.declined(head, isUnsure),
           });
     if (left === 'left') return this.leaveNow();
     if (left && !(await this.buildUp(left.head, journalOf(left.list)))) {

@@ -301,6 +301,11 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     road.io.say('Kalem silindi.', 'Warning');
   }
 
+  /** One that may have been stored keeps its signature. */
+  protected override async declined({ signed }: KeptMore, isUnsure: boolean): Promise<void> {
+    if (signed && !isUnsure) await this.withdraw(signed);
+  }
+
   // ---- while it is open ---------------------------------------------------------------------------
 
   protected override get isTouched(): boolean {
@@ -462,8 +467,11 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { signed } = this;
     this.signed = undefined;
     this.keep();
-    if (signed?.key) await withdrawSignature(this.road.io, signed.key);
+    if (signed) await this.withdraw(signed);
   }
+
+  private withdraw = (signed: Signed): Promise<void> =>
+    withdrawSignature(this.road.io, { ...signed, form: this.storedKey });
 
   /** Nothing may stay signed that isn't stored. */
   protected override forgotten(): Promise<void> {

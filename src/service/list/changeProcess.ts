@@ -6,7 +6,7 @@ import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { asksSignature, asksWork, type Process } from '../process';
 import { rowNow, type ServiceRow, signedFor } from '../row';
-import { storeSignature, withdrawSignature } from '../signature';
+import { remember, settle, storeSignature } from '../signature';
 import { surely } from '../sure';
 import type { Work } from './askWork';
 
@@ -68,7 +68,7 @@ const workLine = (
   _key_sis_departman: department || 0,
 });
 
-/** Moves a form on. Its signature is stored just before, and withdrawn when the form stays where it was. */
+/** Moves a form on; true when it stands there. Its signature is stored just before, and withdrawn when the form stays. */
 export async function changeProcess(
   io: Io,
   row: ServiceRow,
@@ -81,11 +81,17 @@ export async function changeProcess(
   const work = asksWork(process) ? await hands.work() : null;
   if (work === undefined) return false;
 
-  let signature: unknown;
-  if (png) {
+  const signed = png && {
+    form: row._key,
+    process: process._key,
+    png,
+    unlessMoved: about(row, process, 'süreci imzası alınamamıştır.'),
+  };
+  const kept = signed && (await remember(signed));
+  const stays = async () => !!kept && (await settle(io, kept, signed)) === 'moved';
+  if (signed) {
     const stored = await storeSignature(io, row._key, process._key, png);
-    if (stored.state !== 'done') return false;
-    signature = stored.reply.key;
+    if (stored.state !== 'done') return stays();
     io.say(about(row, process, 'süreci imzası alınmıştır.'), 'Success');
   }
   const department = keyOf(process._key_sis_departman);
@@ -97,10 +103,9 @@ export async function changeProcess(
   const outcome = await updateForm(io, row, values, now =>
     sameKey(now._key_shy_servisformu_tipi_sureci, process._key),
   );
-  if (outcome?.state === 'done') return true;
-  if (png && (await withdrawSignature(io, signature)))
-    io.say(about(row, process, 'süreci imzası alınamamıştır.'), 'Warning');
-  return false;
+  if (outcome?.state !== 'done') return stays();
+  if (kept) await kept.forget();
+  return true;
 }
 
 /** Records what was done without moving the form on. */
