@@ -12,7 +12,7 @@ import { totalsOf } from './form/header';
 import { leftOut } from './form/LeftOut';
 import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler } from './form/lines';
 import { OpenService } from './form/openService';
-import { changeProcess } from './list/changeProcess';
+import { changeProcess, follow } from './list/changeProcess';
 import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
 import { finishSigning, signStored } from './signature';
@@ -312,6 +312,16 @@ describe('a form moved on from the list', () => {
     expect(signaturesIn(shop)).toBe(1);
     await finishSigning(world, async () => undefined);
     expect(signaturesIn(shop)).toBe(signatures);
+  });
+
+  test('whoever follows it takes nobody away who has followed it since the list was read', async () => {
+    const shop = workshop();
+    const [listed] = shop.rows('shy_servisformu');
+    const [, colleague, user] = shop.rows('sis_kullanici').map(one => String(one._key));
+    shop.answer('shy_servisformu_guncelle', { kart: { _key: listed._key, takipcikullanicikeys: colleague } });
+    data.kullaniciKey = user!;
+    expect(await follow(testIo({ server: shop.answer }), listed)).toBe(true);
+    expect(shop.rows('shy_servisformu')[0].takipcikullanicikeys).toBe(`${colleague},${user}`);
   });
 
   test('a closed one says so before anybody signs', async () => {

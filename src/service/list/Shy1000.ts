@@ -17,7 +17,7 @@ import { processesOf } from '../process';
 import { rowNow, type ServiceRow } from '../row';
 import { finishSigning, signaturesOf } from '../signature';
 import { askWork, type Solution, type Work } from './askWork';
-import { changeProcess, isClosed, recordWork, updateForm } from './changeProcess';
+import { changeProcess, follow, isClosed, recordWork, updateForm } from './changeProcess';
 import { showSignatures } from './showSignatures';
 
 /** What the user entered last about work done: the next form is often the same job. */
@@ -78,7 +78,8 @@ const choosing = (
   sent: (chosen: string) => unknown = chosen => chosen,
 ) =>
   changing(key, text, async row => {
-    const chosen = await choose({ title: text, options: await options(), value: keyText(row[field]) });
+    const all = await during(text, Promise.resolve(options()));
+    const chosen = all && (await choose({ title: text, options: all, value: keyText(row[field]) }));
     if (chosen === undefined) return false;
     const outcome = await updateForm(outside, row, { [field]: sent(String(chosen)) }, now =>
       sameKey(now[field], chosen),
@@ -90,13 +91,11 @@ const confirming = (
   key: string,
   text: string,
   question: string,
-  values: (row: ServiceRow) => Record<string, unknown>,
-  isIn: (now: ServiceRow) => boolean,
+  run: (row: ServiceRow) => Promise<boolean>,
 ) =>
   changing(key, text, async row => {
     const answer = await outside.ask('Uyarı!', `<<${row.fisno}>> ${question}`, ['Evet', 'Hayır'], 'Warning');
-    if (answer !== 'Evet') return false;
-    return (await updateForm(outside, row, values(row), isIn))?.state === 'done';
+    return answer === 'Evet' && run(row);
   });
 
 async function enterWork(row: ServiceRow, { loaded }: C): Promise<(Work & { text: string }) | undefined> {
@@ -130,16 +129,12 @@ const moveOn = changing('surec_degistir', 'Süreç Değiştir', async (listed, c
   );
 });
 
-const followers = (row: ServiceRow) =>
-  String(row.takipcikullanicikeys || '')
-    .split(',')
-    .filter(Boolean);
-
 const signatures: Action<ServiceRow> = {
   key: 'image_manager',
   text: 'İmza',
   async run(row) {
-    const [stored, processes] = await Promise.all([signaturesOf(outside, row._key), processesOf(outside)]);
+    const reads = Promise.all([signaturesOf(outside, row._key), processesOf(outside)]);
+    const [stored, processes] = (await during('İmza', reads)) ?? [];
     if (stored?.length) void showSignatures(stored, processes ?? []);
     else if (stored) outside.say(`${row.fisno} numaralı servis formunda imza yok.`, 'Info');
   },
@@ -256,17 +251,15 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
       'garanti_kapsaminda',
       'Garanti Kapsamında',
       'fiş nolu formu Garanti Kapsamında yapmak istiyor musunuz?',
-      () => ({ garantikapsaminda: 't' }),
-      now => now.garantikapsaminda === 't',
+      async row => {
+        const isIn = (now: ServiceRow) => now.garantikapsaminda === 't';
+        return (await updateForm(outside, row, { garantikapsaminda: 't' }, isIn))?.state === 'done';
+      },
     ),
     signatures,
     { ...photos('shy_servisformu', 'Resim Ekle'), key: 'resim_ekle', right: 'change' },
-    confirming(
-      'takip_et',
-      'Takip Et',
-      'fiş nolu formu Takip Etmek istiyor musunuz?',
-      row => ({ takipcikullanicikeys: [...followers(row), data.kullaniciKey].map(keyNumber) }),
-      now => followers(now).some(key => sameKey(key, data.kullaniciKey)),
+    confirming('takip_et', 'Takip Et', 'fiş nolu formu Takip Etmek istiyor musunuz?', row =>
+      follow(outside, row),
     ),
     newTask(belonging),
     { ...linkedTasks, key: 'bagli_gorevler' },

@@ -114,3 +114,17 @@ export async function recordWork(io: Io, row: ServiceRow, work: Work & { text: s
   const outcome = await updateForm(io, row, { m_yapilanislemler: [line] });
   return outcome?.state === 'done';
 }
+
+const followers = ({ takipcikullanicikeys: keys }: ServiceRow) =>
+  String(keys || '')
+    .split(',')
+    .filter(Boolean);
+
+/** Whoever has begun to follow it since the list was read goes on doing so. */
+export async function follow(io: Io, listed: ServiceRow): Promise<boolean> {
+  const row = await whileSending(rowNow(io, listed._key));
+  if (!row) return false;
+  const keys = [...followers(row), data.kullaniciKey].map(keyNumber);
+  const isIn = (now: ServiceRow) => followers(now).some(key => sameKey(key, data.kullaniciKey));
+  return (await updateForm(io, row, { takipcikullanicikeys: keys }, isIn))?.state === 'done';
+}
