@@ -2,6 +2,8 @@ import type { Cell } from '@/core/cell';
 import { translate } from '@/core/translate';
 import type { FormIo } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import type { State } from '../kept/draft';
+import type { KeptForm } from './kept';
 import type { LineResult } from './lineList';
 import { lineTitle } from './lineTitle';
 import type { FormModel } from './model';
@@ -19,14 +21,22 @@ export interface LineOpening {
   line?: number;
   mod: 'New' | 'Modify' | 'View';
   title: string;
+  /** What had been made of it when the app was closed. */
+  left?: State<KeptForm>;
 }
 
 /** Opens a line in its form and takes over what was accepted there; true when the tab changed. */
-export async function editLine(io: Io, form: FormModel, tag: string, id?: number): Promise<boolean> {
+export async function editLine(
+  io: Io,
+  form: FormModel,
+  tag: string,
+  id?: number,
+  left?: State<KeptForm>,
+): Promise<boolean> {
   const { form: screen, take, fixed } = form.tab(tag) ?? {};
   const line = form.tabLines(tag).list.find(one => one.id === id);
   const locked = form.viewOnly.get() || form.linesLocked || !!(line && fixed?.(line.values));
-  if (take && id === undefined && !locked) {
+  if (take && id === undefined && !locked && !left) {
     const taken = await take(form, ioOf(io, form));
     for (const values of taken ?? []) form.tabLines(tag).add({ values, names: Object.keys(values) });
     if (taken?.length) form.touch(tag);
@@ -35,7 +45,7 @@ export async function editLine(io: Io, form: FormModel, tag: string, id?: number
   if (!screen) return false;
   const mod = locked ? 'View' : id === undefined ? 'New' : 'Modify';
   const title = lineTitle(form.linePage(tag)?.pagename ?? '');
-  const opening: LineOpening = { up: form, tag, line: id, mod, title };
+  const opening: LineOpening = { up: form, tag, line: id, mod, title, left };
   const answer: LineAnswer | undefined = await io.open(screen, opening);
   if (!answer || locked) return false;
   if (id === undefined) form.tabLines(tag).add(answer);

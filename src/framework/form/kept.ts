@@ -1,8 +1,12 @@
+import type { Cell } from '@/core/cell';
 import { clock, timeOf } from '@/core/days';
+import { hasKey, sameKey } from '@/core/keys';
 import { definitionOf } from '@/core/registry';
 import { translate } from '@/core/translate';
+import type { Io } from '@/framework/io';
 import type { State } from '../kept/draft';
 import type { About } from '../kept/offer';
+import { editLine } from './formRoad';
 import { type KeptLines, type Line, Lines } from './lineList';
 import type { FormModel, Typed } from './model';
 import type { SentForm } from './sent';
@@ -13,6 +17,8 @@ export interface KeptForm extends About {
   typed: Typed;
   tabs: [tag: string, lines: number, base: number, removed: unknown[]][];
   sent?: SentForm;
+  /** The line that was open: its key, or for one that has none its place among those. */
+  line?: State<KeptForm> & { tag: string; at?: { key?: unknown; place: number } };
 }
 
 const SHOWN = 3;
@@ -25,6 +31,33 @@ function aboutOf(form: FormModel): string {
   return [typed, `${count}${timeOf(clock())}`].filter(Boolean).join('\n');
 }
 
+const unsaved = (form: FormModel, tag: string): Line[] =>
+  form.tabLines(tag).list.filter(({ values }) => !hasKey(values._key));
+
+function openLineOf({ editing }: FormModel): KeptForm['line'] {
+  if (!editing?.form.isTouched) return undefined;
+  const { tag, line: id, form } = editing;
+  const line = form.up!.tabLines(tag).list.find(one => one.id === id);
+  const place = unsaved(form.up!, tag).findIndex(one => one.id === id);
+  return { ...stateOf(form), tag, at: line && { key: line.values._key, place } };
+}
+
+/** Opens the line again that was open when the app was closed; its form shows the page that it stands on. */
+export function goOn(
+  io: Io,
+  form: FormModel,
+  { head: { line } }: State<KeptForm>,
+  page: Cell<string | undefined>,
+): void {
+  if (!line) return;
+  page.set(form.linePage(line.tag)?.pagename);
+  const { tag, at } = line;
+  const { list } = form.tabLines(tag);
+  const isIt = ({ values }: Line) => hasKey(at?.key) && sameKey(values._key, at?.key);
+  const found = list.find(isIt) ?? (at && unsaved(form, tag)[at.place]);
+  void editLine(io, form, tag, found?.id, line);
+}
+
 export function stateOf(
   form: FormModel,
   sent?: SentForm,
@@ -35,6 +68,7 @@ export function stateOf(
     head: {
       about: aboutOf(form),
       sent,
+      line: openLineOf(form),
       typed: form.typedSoFar,
       tabs: tabs.map(([tag, { list, base, removed }]) => [tag, list.length, base.length, removed]),
     },

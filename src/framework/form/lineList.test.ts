@@ -1,5 +1,10 @@
+import { Cell } from '@/core/cell';
+import { readStored, toJson } from '@/core/json';
+import type { State } from '../kept/draft';
 import { editLine } from './formRoad';
+import { bringBack, goOn, type KeptForm, stateOf } from './kept';
 import { OpenForm } from './open';
+import { OpenLine } from './openLine';
 import { atPar, rateOf, twoSides } from './rates';
 import { lineScreen, type Surroundings, testIo } from './testing';
 import type { FormDef, LineDef, Tab, Values } from './types';
@@ -185,6 +190,34 @@ test('a line form works on a copy, with the lines of the line: left without acce
   const [sent] = (await body()).m_kalemler;
   expect(sent).toMatchObject({ _key: 1, m_barkodlar: [], m_silinecek_barkodlar: [1001] });
 });
+
+test.each([
+  ['new', undefined, { _key: 0, borc: '25' }],
+  ['stored', 1, { _key: 2, borc: '25' }],
+])(
+  'a %s line that was open when the app was closed is open again, as far as it was typed',
+  async (_, at, sent) => {
+    const tick = () => new Promise(setImmediate);
+    const { model, ids } = await opened(def());
+    const screens: OpenLine[] = [];
+    const io = testIo();
+    io.open = (_, opening: any) =>
+      new Promise(answer => screens.push(new OpenLine(lineDef, opening, testIo({ rates }), answer)));
+    void editLine(io, model, 'm_kalemler', ids()[at ?? -1]);
+    screens[0]!.form.type('borc', '25');
+    const left = readStored<State<KeptForm>>(toJson(stateOf(model)))!;
+
+    const again = await opened(def());
+    await bringBack(again.model, left);
+    const page = new Cell<string | undefined>(undefined);
+    goOn(io, again.model, left, page);
+    await tick();
+    expect(page.get()).toBe('kalemler');
+    await screens[1]!.accept();
+    await tick();
+    expect((await again.body()).m_kalemler).toEqual([expect.objectContaining(sent)]);
+  },
+);
 
 test('the next new line starts with what the last one left', async () => {
   const { model, edit } = await opened(def());

@@ -138,6 +138,8 @@ export class FormModel implements LiveForm {
   readonly target = new Cell<string | undefined>(undefined);
   /** How many answers of the server the form waits for. */
   readonly waiting = new Cell(0);
+  /** The line that is open in a form of its own; without an id it is a new one. */
+  editing?: { tag: string; line?: number; form: FormModel };
   /** First values of the next new line, by tab. */
   readonly next: Record<string, Values> = {};
 
@@ -431,6 +433,7 @@ export class FormModel implements LiveForm {
     return (
       this.worked ||
       this.sought.size > 0 ||
+      !!this.editing?.form.isTouched ||
       [...this.before].some(([name, value]) => !isSame(value, this.v[name]))
     );
   }

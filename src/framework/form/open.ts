@@ -13,7 +13,7 @@ import { leaveBehind, leaveUnsure, offerKept, tellRoom } from '../kept/offer';
 import { bodyOf } from './body';
 import { isItThere, nameOf, settleClashes, tellTwins } from './doubts';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
-import { bringBack, type KeptForm, stateOf } from './kept';
+import { bringBack, goOn, type KeptForm, stateOf } from './kept';
 import { FormModel } from './model';
 import { doubles, findSent, isAsSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
 import type { Page } from './template';
@@ -266,6 +266,7 @@ export class OpenForm {
     form.revision.watch(this.keep);
     form.edited.watch(this.keep);
     this.stage.set({ at: 'ready', form });
+    if (goesOn) goOn(io, form, left, this.page);
     if (lock) void io.ask(lock[1], lock[2], ['Tamam'], 'Warning');
     if (!goesOn) await form.begin();
   }

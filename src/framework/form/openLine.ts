@@ -10,6 +10,7 @@ import {
   mayLeave,
   showStop,
 } from './formRoad';
+import { bringBack, goOn } from './kept';
 import { FormModel } from './model';
 import type { LineDef, Values } from './types';
 
@@ -23,9 +24,9 @@ export class OpenLine {
 
   constructor(
     private readonly def: LineDef,
-    { up, tag, line, mod }: LineOpening,
+    { up, tag, line, mod, left }: LineOpening,
     private readonly io: Io,
-    private readonly close: (answer?: LineAnswer) => void,
+    private readonly answer: (answer?: LineAnswer) => void,
   ) {
     const page = up.linePage(tag);
     const lines = up.tabLines(tag).list;
@@ -49,6 +50,22 @@ export class OpenLine {
     );
     this.form.wish.watch(() => this.form.wish.get()?.close && this.close());
     void this.form.begin();
+    if (left) void bringBack(this.form, left).then(() => goOn(this.io, this.form, left, this.page));
+    if (mod === 'View') return;
+    // Should the app be closed now, the line is there again with its form.
+    up.editing = { tag, line, form: this.form };
+    for (const cell of [this.form.edited, this.form.revision]) cell.watch(this.tell);
+  }
+
+  private tell = (): void => {
+    const { edited } = this.form.up!;
+    edited.set(edited.get() + 1);
+  };
+
+  private close(answer?: LineAnswer): void {
+    this.form.up!.editing = undefined;
+    this.answer(answer);
+    this.tell();
   }
 
   private ioOf = (form: FormModel) => ioOf(this.io, form);

@@ -9,7 +9,7 @@ import type { NotTaken } from '@/framework/barcode/queue';
 import { bodyOf } from '@/framework/form/body';
 import { settleClashes } from '@/framework/form/doubts';
 import { ioOf } from '@/framework/form/formRoad';
-import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
+import { bringBack, goOn, type KeptForm, stateOf } from '@/framework/form/kept';
 import { FormModel } from '@/framework/form/model';
 import type { FormOpenProps } from '@/framework/form/open';
 import { isAsSent, sentOf, sinceThen } from '@/framework/form/sent';
@@ -197,6 +197,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     form.revision.watch(this.keep);
     form.edited.watch(this.keep);
     this.stage.set({ at: 'ready', form });
+    if (left?.form) goOn(io, form, left.form, this.page);
     if (!left?.form) await form.begin();
   }
 
