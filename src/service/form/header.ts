@@ -228,8 +228,8 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
         const account = await service.offerLastAccount(row ?? value);
         await heard;
         const device = hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '';
-        const taken = account && (await waits(service.takeAccount(account)));
-        return { set: { seribilgi: device, ...taken } };
+        const taken = account && waits(service.takeAccount(account));
+        return { set: { seribilgi: device }, later: taken?.then(set => ({ set })) };
       },
     },
     {

@@ -235,7 +235,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const answer = await this.road.io.ask(
       'Uyarı!',
       [translate._('Servis Formu Cari Seçimi'), ...names].join('\n'),
-      offers.map(([text]) => text),
+      // It may be neither, and not every device has a back key.
+      [...offers.map(([text]) => text), 'Vazgeç'],
       'Warning',
     );
     const chosen = offers.find(([text]) => text === answer);
