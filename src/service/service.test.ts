@@ -22,6 +22,8 @@ jest.mock('expo-audio', () => ({}));
 /** 'cut': done, but the answer is lost. 'silent': nothing has arrived. */
 type Fault = 'cut' | 'silent' | 'refused';
 const PNG = 'iVBORw0KGgo=';
+// Who has stored a record tells whose it is.
+data.datalogin = { ...data.datalogin, user_name: 'demo' };
 
 function workshop(faults: Record<string, Fault[]> = {}) {
   const server = createWorld();
@@ -251,6 +253,23 @@ test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
   const { row, world } = await brought(faults, answers);
   expect(!!row).toBe(stays);
   expect(world.said.some(text => text.includes('silinmiştir'))).toBe(!stays);
+});
+
+test('a new form that was being stored when the app was closed is signed at the next visit', async () => {
+  const { service, shop } = await brought({ shy_save: ['cut'], sis_sistem_zamani_getir: ['silent'] });
+  expect(signaturesIn(shop)).toBe(0);
+  service.vanish();
+  const { sign } = await open(shop, { mod: 'New' });
+  expect(sign.mock.calls).toEqual([[expect.stringContaining('SRV000099')]]);
+  expect(signaturesIn(shop)).toBe(1);
+});
+
+test('without a connection a signature can wait, and is asked for again', async () => {
+  const faults = { shy_servisformu_imza_ekle: ['silent'] as Fault[] };
+  const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
+  expect([!!row, signaturesIn(shop)]).toEqual([true, 0]);
+  await finishSigning(testIo({ server: shop.answer }), async () => undefined);
+  expect(signaturesIn(shop)).toBe(1);
 });
 
 test('whoever logs out before the customer has signed finds the form waiting for it at the next login', async () => {

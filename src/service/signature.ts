@@ -6,7 +6,7 @@ import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { patient } from '@/framework/session/patientCall';
-import { rowNow } from './row';
+import { rowNow, signedFor } from './row';
 import { surely, watchLogin } from './sure';
 
 export interface Signature {
@@ -106,19 +106,26 @@ interface Owed {
 }
 const OWED = 'service signature owed';
 
-/** A form that nobody signs goes again, but only when the user gives up. */
+const LATER = 'İmza bekliyor: servis formu listesini açtığınızda yeniden sorulur.';
+
+/** A form that nobody signs goes again, but only when the user gives up. Without a connection both have to wait. */
 export async function signStored(
   io: Io,
   sign: Sign,
-  { form, process, about, png }: Owed,
+  { form, process, png, ...owed }: Owed,
   draft = Draft.start<Owed>(OWED),
 ): Promise<void> {
+  let { about } = owed;
   let drawn = png;
   const isLoggedOut = watchLogin();
   const keep = () => {
     draft.keep(() => ({ head: { form, process, about, png: drawn } }));
     return draft.settled();
   };
+  await keep();
+  // The customer signs for the form as it is stored.
+  const row = drawn ? undefined : await rowNow(io, form);
+  if (row) about = signedFor(row);
   for (;;) {
     await keep();
     if (!drawn) {
@@ -133,11 +140,14 @@ export async function signStored(
     if (isLoggedOut()) return draft.release();
     if (stored?.state === 'refused') drawn = undefined;
     const again = drawn ? 'İmzayı Gönder' : 'İmzala';
-    const unsigned = translate._('Servis formu kaydedildi, ancak imzası yok. İmzasız form silinir.');
+    const unsigned = translate._('Servis formu kaydedildi, ancak imzası yok.');
     const question = `${about}\n${unsigned}`;
-    const answer = await io.ask('Mobil İmza', question, [again, 'Formu Sil'], 'Warning');
-    if (isLoggedOut()) return draft.release();
-    if (answer !== 'Formu Sil') continue;
+    const answer = await io.ask('Mobil İmza', question, [again, 'Sonra', 'Formu Sil'], 'Warning');
+    if (answer === again) continue;
+    if (answer !== 'Formu Sil') {
+      if (!isLoggedOut()) io.say(LATER, 'Warning');
+      return draft.release();
+    }
     const gone = await io.call('shy_servisformu_sil', { key: keyText(form), params: '' });
     if (gone.state === 'done') {
       const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;

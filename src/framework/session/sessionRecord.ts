@@ -223,7 +223,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         ? undefined
         : await offerKept<H>(this.io, this.kind, {
             find: this.find,
-            tell: (found, { sent }) => this.tellFound(found, sent!),
+            tell: async (found, { sent }) => {
+              await this.tellFound(found, sent!);
+              await this.foundLater(found);
+            },
             declined: (head, isUnsure) => this.declined(head, isUnsure),
           });
     if (left === 'left') return this.leaveNow();
@@ -250,6 +253,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.settledClashes();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
   }
+
+  /** What an earlier visit has stored without hearing of it: what comes after a save is still to be done. */
+  protected async foundLater(_found: Row): Promise<void> {}
 
   protected async tellFound(found: Row, _sent: SentRecord): Promise<void> {
     const text = `${translate._(this.found)} ${this.nameOf(found)}`;

@@ -39,8 +39,8 @@ import {
 } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
-import { rowNow, signedFor } from '../row';
-import { type Sign, signStored, storeSignature, withdrawSignature } from '../signature';
+import { type ServiceRow, signedFor } from '../row';
+import { type Sign, signaturesOf, signStored, storeSignature, withdrawSignature } from '../signature';
 import { ACCOUNT, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
 import { serviceSession } from './serviceSession';
 
@@ -339,15 +339,28 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   // ---- save and signature -------------------------------------------------------------------------
 
-  /** The step that it takes now, if somebody signs it. */
-  private get signedStep(): Process | undefined {
-    const chosen = this.processes.find(one => sameKey(one._key, keyOf(this.form!.v[PROCESS])));
+  /** The step that it takes, if somebody signs it. */
+  private signedStep(values = this.form!.v): Process | undefined {
+    const chosen = this.processes.find(one => sameKey(one._key, keyOf(values[PROCESS])));
     return asksSignature(chosen) ? chosen : undefined;
+  }
+
+  private async signNew(form: unknown, { _key: process }: Process, row: Partial<ServiceRow>): Promise<void> {
+    await signStored(this.road.io, this.sign, { form, process, about: signedFor(row) });
+    changes.note();
+  }
+
+  /** A new form that was being stored when the app was closed has nobody's signature yet. */
+  protected override async foundLater(found: Row): Promise<void> {
+    const signedStep = this.signedStep(found);
+    if (!signedStep || this.storedKey) return;
+    const stored = await signaturesOf(this.road.io, found._key);
+    if (!stored?.length) await this.signNew(found._key, signedStep, found);
   }
 
   protected async prepare(form: FormModel): Promise<Row | undefined> {
     if (!(await this.isApproved()) || !(await this.isFilled())) return undefined;
-    const { signedStep } = this;
+    const signedStep = this.signedStep();
     // A stored form is signed before it is saved, a new one when there is something to sign.
     if (signedStep && this.storedKey && !(await this.signFirst(signedStep))) return undefined;
     return this.values(form);
@@ -381,8 +394,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return true;
   }
 
-  protected nameOf = ({ fisno, cariunvan, _cdate }: Row): string =>
-    [fisno, cariunvan, showMoment(_cdate)].filter(Boolean).join(' · ');
+  protected nameOf = ({ fisno, cariunvan, _cdate, _date }: Row): string =>
+    [fisno, cariunvan, showMoment(_date || _cdate)].filter(Boolean).join(' · ');
 
   protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
     await super.refused(reply, reasons);
@@ -391,14 +404,11 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   protected async finished(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { io } = this.road;
-    const { signedStep } = this;
+    const signedStep = this.signedStep();
     this.signed = undefined;
     sayWarnings(io, reply);
     if (reply.msg) io.say(reply.msg, 'Success');
-    if (!signedStep || this.storedKey) return;
-    const about = signedFor((await rowNow(io, key)) ?? this.rowOf(form));
-    await signStored(io, this.sign, { form: key, process: signedStep._key, about });
-    changes.note();
+    if (signedStep && !this.storedKey) await this.signNew(key, signedStep, this.rowOf(form));
   }
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
