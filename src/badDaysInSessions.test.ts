@@ -269,6 +269,8 @@ describe.each(kinds)('$name', kind => {
     await new Promise(resolve => setTimeout(resolve));
     await record.session.settled();
     expect(of.asked.slice(already)).toEqual(asked);
+    // The user is shown what counts.
+    if (isIn) expect(record.scans.reads.get()[0]?.amount).toBe('1');
     await record.save();
     expect([closed(), rows(kind).length - before]).toEqual([isIn, isIn ? 1 : 0]);
     if (isIn) return expect(amounts(await stored(kind), kind)).toEqual([1, 1]);

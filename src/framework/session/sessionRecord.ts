@@ -349,6 +349,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       for (const { id, added: more } of lines) {
         const quantity = toBig(session.lineOf(id)?.miktar);
         if (quantity) await session.changeLine(id, 'miktar', quantity.minus(more.div(2)).toFixed());
+        // What the user reads last is what he believes.
+        const read = this.scans.reads.get().find(one => one.of === id);
+        if (read) this.scans.tell({ amount: more.div(2).toFixed() }, read.id);
       }
   }
 
