@@ -156,10 +156,20 @@ const received = design(
 received.items[4]!.field.fieldOne = 'Hizmet kartı yok, toplama girmez';
 received.items[5]!.field.fieldTwo = '-';
 
+const BY = [
+  '_key_shy_soruncozumturu.kodu #FF6D00 14 left 3',
+  '_key_sis_kullanici.kullaniciadi #666666 14 right 2',
+];
+const problem = design(['aciklama black 14 left'], BY);
+const work = design(
+  ['aciklama black 14 left 3', 'harcananzaman+harcananzamanturu black 14 bold right 2 miktar'],
+  BY,
+);
+
 /** Lines that live on the device until the form is saved. */
 const tabs: Tab[] = [
-  { tag: 'm_sorunlar', form: 'Shy1001Sorunlar', send: 'all', gone: 'Bildirim silindi.' },
-  { tag: 'm_yapilanislemler', form: 'Shy1001YapilanIslemler', gone: 'İşlem silindi.' },
+  { tag: 'm_sorunlar', form: 'Shy1001Sorunlar', send: 'all', gone: 'Bildirim silindi.', card: problem },
+  { tag: 'm_yapilanislemler', form: 'Shy1001YapilanIslemler', gone: 'İşlem silindi.', card: work },
   {
     tag: 'm_alinanhizmetler',
     form: 'Shy1001AlinanHizmetler',
