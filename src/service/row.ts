@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { type Key, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { rowsOf } from '@/core/webservice';
+import { type CallOptions, rowsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 
 /** A service form as it is listed. */
@@ -14,10 +14,14 @@ export interface ServiceRow {
 }
 
 /** As it is listed now; null when it is there no more, undefined when it can't be read. */
-export async function rowNow(io: Pick<Io, 'call'>, key: unknown): Promise<ServiceRow | null | undefined> {
+export async function rowNow(
+  io: Pick<Io, 'call'>,
+  key: unknown,
+  options?: CallOptions,
+): Promise<ServiceRow | null | undefined> {
   const filters = [{ field: '_key', operator: '=', value: key }];
   const args = { filters, sorts: '', params: '', limit: 10, offset: 0 };
-  const rows = rowsOf<ServiceRow>(await io.call('shy_servisformu_listele', args));
+  const rows = rowsOf<ServiceRow>(await io.call('shy_servisformu_listele', args, options));
   return rows && (rows.find(one => sameKey(one._key, key)) ?? null);
 }
 

@@ -21,6 +21,8 @@ export type Sign = (about: string) => Promise<string | undefined>;
 
 const LOST = 'İmza sunucuya ulaşmadı. İmza duruyor, yeniden gönderilebilir.';
 const MOST = 10;
+/** The customer stands there. What comes later than this is found. */
+const PATIENCE_MS = 20_000;
 
 /** The signatures of a service form; undefined when they couldn't be read. */
 export async function signaturesOf(io: Io, form: unknown): Promise<Signature[] | undefined> {
@@ -36,9 +38,11 @@ export const storeSignature = (io: Io, form: unknown, process: unknown, png: str
     io,
     LOST,
     () =>
-      patient((...call) => whileSending(io.call(...call)))('shy_servisformu_imza_ekle', {
-        kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png },
-      }),
+      patient((...call) => whileSending(io.call(...call)))(
+        'shy_servisformu_imza_ekle',
+        { kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png } },
+        { ms: PATIENCE_MS },
+      ),
     async () =>
       (await signaturesOf(io, form))?.filter(
         one => one.data === png && sameKey(one._key_shy_servisformu_tipi_sureci, process),
@@ -124,7 +128,7 @@ export async function signStored(
   };
   await keep();
   // The customer signs for the form as it is stored.
-  const row = drawn ? undefined : await rowNow(io, form);
+  const row = drawn ? undefined : await rowNow(io, form, { silent: true, ms: PATIENCE_MS / 2 });
   if (row) about = signedFor(row);
   for (;;) {
     await keep();
