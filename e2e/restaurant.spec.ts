@@ -173,6 +173,45 @@ test('one more tea takes three taps, and a slow server keeps nobody from the nex
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
 });
 
+test('nobody waits at the till for a slow server: a sale over the counter is stored by itself, once', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap } = waiter(app);
+  await tap('İşlemler', 'Self Servis', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
+  server.set({ fault: { kind: 'slow', ms: 4000, method: 'rst_selfservis_ekle' } });
+  await tap('Tahsilat Yap', 'Geri', /^Filtre Kahve/);
+  // The next guest's is there already; the first one's can't be changed or sold again.
+  const lines = page.getByTestId('siparis-satirlari');
+  await expect(lines).toContainText('1 X Çay');
+  await expect(page.getByTestId('Hızlı Nakit')).toBeDisabled();
+  await expect(lines).not.toContainText('1 X Çay');
+  await expect(page.getByText('Self Servis: Tahsil edildi: 30,00 TL')).toBeVisible();
+  await tap('Hızlı Nakit');
+  await expect(page.getByText('Henüz ürün seçilmedi.')).toBeVisible();
+  const sold = server.calls('rst_selfservis_ekle').map(({ args }: any) => args.kart.__siparisler);
+  expect(sold).toMatchObject([[{ stokaciklamasi: 'Çay' }], [{ stokaciklamasi: 'Filtre Kahve' }]]);
+});
+
+test('two tabs at one table: each sends what was typed there, and nothing is cooked twice', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const other = new App(await page.context().newPage(), server);
+  for (const tab of [app, other]) {
+    await tab.login('garson');
+    await tab.open('Rst1000');
+    await waiter(tab).tap(/^Masa 1,/, 'Bar', 'Sıcak İçecekler', tab === app ? /^Çay/ : /^Filtre Kahve/);
+  }
+  await waiter(app).tap('Kaydet');
+  await waiter(other).tap('Kaydet');
+  await expect(waiter(other).table(1)).toContainText('125,00');
+  const sent = server.calls('rst_masa_siparis_ekle').map(({ args }: any) => args.kart.__siparisler);
+  expect(sent).toMatchObject([[{ stokaciklamasi: 'Çay' }], [{ stokaciklamasi: 'Filtre Kahve' }]]);
+});
+
 test('an order survives the app with its guests and its notes; a tea after the bill takes the bill back', async ({
   app,
 }) => {

@@ -237,7 +237,6 @@ test.each([
   await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
   there.fault({ kind, method: 'rst_selfservis_ekle' });
   await until(() => till.save());
-  order.endSale(true);
   await new Promise(setImmediate);
   expect(order.lines.get()).toEqual([]);
   expect(on.io.calls.filter(call => call.method === 'rst_selfservis_ekle')).toHaveLength(times);

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -61,6 +61,12 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   });
   useUnsaved(() => isUnsent(order));
   useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
+  // Also when the till was left while the money was on its way.
+  const onSold = useEffectEvent(() => {
+    field.current?.next();
+    if (par.infoFirst) navigation.answer(componentId, true);
+  });
+  useEffect(() => order.sold.watch(() => onSold()), [order]);
 
   async function openNotes(kalemid: number, atOnce = false): Promise<boolean> {
     const line = order.lines.get().find(one => one.kalemid === kalemid);
@@ -120,19 +126,9 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       if (!sale) return;
       const { house, hall, info } = order.opening;
       const till = { house, hall, info, person: 0, sale };
-      const isPaid =
-        how === 'cash'
-          ? await payCash(till, order.problem)
-          : await navigation.open<boolean>('Rst1000Tahsilat', {
-              ...till,
-              title: 'Self Servis Tahsilat',
-              atOnce: par.counterPaysAtOnce,
-            });
-      order.endSale(!!isPaid);
-      if (!isPaid) return;
-      field.current?.next();
-      // The next guest is somebody else.
-      if (par.infoFirst) navigation.answer(componentId, true);
+      const title = 'Self Servis Tahsilat';
+      if (how === 'cash') await payCash(till, order.problem);
+      else await navigation.open('Rst1000Tahsilat', { ...till, title, atOnce: par.counterPaysAtOnce });
     } finally {
       isSelling.current = false;
       setSelling(false);

@@ -127,18 +127,24 @@ test('the app dies while an order is on its way: the next one looks before it se
   });
 });
 
-test('the app dies while a sale is paid: the next one looks before it sells', async () => {
-  const opening = { kind: 'counter' as const, table: undefined };
-  const before = take({ opening });
-  await before.order.add(soup);
-  const sale = await before.order.sale();
-  await sale!.mark(Date.now());
-  const after = take({ opening, left: before.kept.at(-1) });
-  await after.order.add(dish('Çay', 30));
-  expect((await after.order.sale())?.lines).toMatchObject([{ stokaciklamasi: 'Çay' }]);
-  // Both are sold, and no dish of them is left.
-  after.order.endSale(true);
-});
+test.each([
+  [false, ['Çay']],
+  // He has an account of his own.
+  [true, undefined],
+])(
+  'the app dies while a sale is paid: the next one looks before it sells (asks each guest first: %p)',
+  async (infoFirst, next) => {
+    const opening = { kind: 'counter' as const, table: undefined };
+    const before = take({ opening });
+    await before.order.add(soup);
+    const sale = await before.order.sale();
+    await sale!.mark(Date.now());
+    const { order } = take({ opening, left: before.kept.at(-1), par: { infoFirst } });
+    await order.add(dish('Çay', 30));
+    expect((await order.sale())?.lines.map(line => line.stokaciklamasi)).toEqual(next);
+    expect([order.sold.get(), order.lines.get().length]).toEqual([1, 1]);
+  },
+);
 
 test('what stood on the table before is no answer, whoever ordered it', async () => {
   const opening = { table: testTable({ _key: 77 }) };

@@ -76,6 +76,8 @@ export interface Sale {
   mark(at?: number): Promise<void>;
   /** Nobody has found it: it can be changed again, and is looked for once more before the next try. */
   missing(): void;
+  /** The till has done what it can: it is stored with its money, or it isn't, or nobody knows. */
+  end(isPaid: boolean): void;
 }
 
 /** What an order asks the waiter. */
@@ -126,6 +128,8 @@ export class Order {
   readonly state = new Cell<State>('typing');
   /** Why it wasn't sent. */
   readonly problem = new Cell('');
+  /** So many sales were stored from here: whoever comes next is somebody else. */
+  readonly sold = new Cell(0);
   readonly scans = new ScanQueue((_, [entry]) => this.scan(entry!), true);
   private lastId = -1;
   /** Went out without an answer. Also where it wasn't found: what got lost on the way can still arrive. */
@@ -592,9 +596,10 @@ export class Order {
         return this.stop('Önceki tahsilatın kaydedilip kaydedilmediği bilinmiyor.');
       this.state.set('typing');
       if (fate.state === 'stored') {
-        this.strike();
         this.say('Önceki satış kaydedilmiş.', 'Success');
-        if (!this.lines.get().length) return undefined;
+        this.endSale(true);
+        // Where the next guest's account is asked for first, what was added since isn't charged to the last one's.
+        if (!this.lines.get().length || this.opening.house.par.infoFirst) return undefined;
       } else await this.mark();
     }
     const lines = await this.ready();
@@ -602,14 +607,14 @@ export class Order {
       this.state.set(at ? 'sending' : 'typing');
       await this.mark(at ? { at, lines: lines!, known: [], order: '' } : undefined);
     };
-    return lines && { lines, mark, missing: () => this.state.set('typing') };
+    return lines && { lines, mark, missing: () => this.state.set('typing'), end: this.endSale };
   }
 
-  /** The till is closed: the sale is stored with its money, or it isn't, or nobody knows. */
-  endSale(isPaid: boolean): void {
+  private endSale = (isPaid: boolean): void => {
     if (isPaid) this.strike();
     if (this.state.get() === 'sending') this.state.set(this.sent ? 'unknown' : 'typing');
-  }
+    if (isPaid) this.sold.set(this.sold.get() + 1);
+  };
 
   /** Nobody wants what wasn't sent. What may be there is still looked for. */
   drop(): void {

@@ -2,6 +2,7 @@ import { Cell } from '@/core/cell';
 import { keyText } from '@/core/keys';
 import type { Io } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
+import { claim } from '@/platform/claim';
 import { Order, type OrderOpening, type Questions, type Typed } from './order';
 
 /** An order that the kitchen may not have: never sent, on its way, or sent without an answer. */
@@ -16,11 +17,42 @@ function waitingOf(order: Order): Waiting | undefined {
   return state === 'typing' ? 'unsent' : state;
 }
 
+/** An order's copy on the device. Another tab can have one of its own for the same place: neither sends the other's. */
+class Copy {
+  private readonly name: Promise<string>;
+
+  constructor(
+    private readonly folder: Folder,
+    place: string,
+  ) {
+    this.name = this.take(place);
+  }
+
+  private async take(place: string): Promise<string> {
+    const left = (await this.folder.names()).filter(name => name === place || name.startsWith(`${place}.`));
+    for (const name of [...left, place]) if (await claim.take(this.folder.place + name)) return name;
+    for (let no = 2; ; no++) {
+      const name = `${place}.${no}`;
+      if (await claim.take(this.folder.place + name)) return name;
+    }
+  }
+
+  left = async (): Promise<Typed | undefined> => this.folder.read<Typed>(await this.name);
+
+  keep = async (typed?: Typed): Promise<void> => {
+    const name = await this.name;
+    await (typed ? this.folder.write(name, typed) : this.folder.remove(name));
+  };
+
+  release = async (): Promise<void> => claim.release(this.folder.place + (await this.name));
+}
+
 /** The orders of one login, one for each place. They outlive their screens, and what is typed outlives the app. */
 class Orders {
   /** By the tables' keys. */
   readonly waiting = new Cell<Readonly<Record<string, Waiting>>>({});
   private readonly all = new Map<string, Order>();
+  private readonly copies: Copy[] = [];
 
   constructor(readonly folder: Folder) {}
 
@@ -31,12 +63,9 @@ class Orders {
       there.reopen(opening);
       return there;
     }
-    const { folder } = this;
-    const order = new Order(opening, io, {
-      ...questions,
-      left: () => folder.read<Typed>(name),
-      keep: async typed => void (await (typed ? folder.write(name, typed) : folder.remove(name))),
-    });
+    const copy = new Copy(this.folder, name);
+    this.copies.push(copy);
+    const order = new Order(opening, io, { ...questions, left: copy.left, keep: copy.keep });
     this.all.set(name, order);
     if (opening.kind === 'table') {
       const tell = () => this.tell(name.slice(TABLE.length), waitingOf(order));
@@ -58,9 +87,13 @@ class Orders {
   /** Tables whose orders an earlier run of the app has left, and nobody has opened yet. */
   async left(): Promise<string[]> {
     const names = await this.folder.names();
-    return names
-      .filter(name => name.startsWith(TABLE) && !this.all.has(name))
-      .map(name => name.slice(TABLE.length));
+    const tables = names.filter(name => name.startsWith(TABLE)).map(name => name.split('.')[1]!);
+    return tables.filter(table => !this.all.has(TABLE + table));
+  }
+
+  /** Somebody else has logged in. */
+  release(): void {
+    for (const copy of this.copies) void copy.release();
   }
 
   /** What became of those that nobody has answered. */
@@ -75,6 +108,8 @@ let current: Orders | undefined;
 /** Of the user who is logged in now. */
 export function orders(): Orders {
   const folder = new Folder('order');
-  if (current?.folder.place !== folder.place) current = new Orders(folder);
+  if (current?.folder.place === folder.place) return current;
+  current?.release();
+  current = new Orders(folder);
   return current;
 }

@@ -66,9 +66,8 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const offered = bill.ways.filter(way => isOffered(way, prints));
 
   const leave = useWayOut(async () => {
-    // What was sent for a bill goes on by itself; a device that takes money, or a sale, is waited for.
     if (collection.isSaving.get()) {
-      if (collection.out.get() && opening.order) navigation.pop(componentId);
+      if (collection.goesOn) navigation.pop(componentId);
       return;
     }
     const text = await collection.warning();
@@ -76,10 +75,11 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   });
   useUnsaved(() => collection.isTouched);
   // Also where an earlier visit has sent the money.
-  useEffect(
-    () => collection.isPaid.watch(() => setTimeout(() => navigation.answer(componentId, true))),
-    [collection, componentId],
-  );
+  useEffect(() => {
+    const close = () => setTimeout(() => navigation.answer(componentId, true));
+    if (collection.isPaid.get()) close();
+    return collection.isPaid.watch(close);
+  }, [collection, componentId]);
 
   return (
     <View style={styles.screen}>

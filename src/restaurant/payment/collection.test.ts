@@ -116,17 +116,19 @@ test.each<[string, Till['open'], number, boolean]>([
 
 test('a sale over the counter without an answer is found by its total, and nothing is sold twice', async () => {
   const marks: (number | undefined)[] = [];
+  const ends: boolean[] = [];
   const sale = {
     lines: [{ tutari: '145.00' } as OrderLine],
     mark: async (at?: number) => void marks.push(at),
     missing: () => {},
+    end: (isPaid: boolean) => void ends.push(isPaid),
   };
   const opening = { order: undefined, table: undefined, lines: undefined, sale };
   const { press, collection, sent } = till({ opening, saves: [unknown] });
   await press('NAKİT - TL');
   // The waiter says that it is this one.
   expect(await collection.save()).toBe(true);
-  expect([sent.length, marks]).toEqual([1, [expect.any(Number)]]);
+  expect([sent.length, marks, ends]).toEqual([1, [expect.any(Number)], [true]]);
 });
 
 test('with direct payment one tap settles and saves, and a discount alone never does', async () => {

@@ -114,6 +114,7 @@ export class Collection {
   /** Whose table it is may still be read, while somebody takes money already. */
   private loading?: Promise<void>;
   private entering?: Promise<unknown>;
+  private isStoring = false;
 
   constructor(
     readonly opening: CollectionOpening,
@@ -315,6 +316,7 @@ export class Collection {
       const now = resultOf(read);
       if (!now) this.stop(reasonOf(read, GONE));
       else this.lines = now.m_kalemler ?? [];
+      if (now?.paketsiparisodemesialindi === 'E') return '0';
       return now && String(now.tumsiparistutari ?? this.bill.get().due);
     }
     const read = await commands(this.io).amounts(order!._key);
@@ -341,7 +343,7 @@ export class Collection {
     if (amount(due).eq(0)) return this.stop('Bu hesap bu arada kapatılmış, tahsilat yapılmadı.');
     const bill = withDue(before, due, this.rate);
     this.bill.set(bill);
-    const text = translate._('Hesap bu arada değişti. Yeni tutar:');
+    const text = translate._('Hesap bu arada değişti, tahsilat yapılmadı. Yeni tutar:');
     const over = amount(bill.left).lt(0)
       ? ` ${translate._('Girilen ödeme fazla: tutarları sıfırlayıp yeniden girin.')}`
       : '';
@@ -441,49 +443,64 @@ export class Collection {
   /** One save at a time. True when the server has the money on its books. */
   async save(): Promise<boolean> {
     if (this.isSaving.get()) return false;
-    const { advance, order, sale } = this.opening;
-    const before = this.out.get();
     this.isSaving.set(true);
+    this.isStoring = true;
     this.problem.set('');
+    let isPaid = false;
     try {
-      // Whose room or account it is may still be looked for.
-      await this.io.fieldsDone();
-      await this.loading;
-      if (this.unresolved.size) return this.stop(UNRESOLVED);
-      const refusal = this.refusal(this.bill.get());
-      if (refusal) {
-        this.io.say(refusal, 'Warning');
-        return false;
-      }
-      const fate = await this.deliver(() => this.goes());
-      if (fate.state === 'stored') {
-        await this.forget();
-        if (advance && fate.earlier && before?.paid !== this.bill.get().paid)
-          return this.stop(
-            `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
-          );
-        return await this.done(this.bill.get(), !!fate.unheard);
-      }
-      if (fate.state === 'refused') return this.stop(fate.reasons.join('\n'));
-      if (fate.state === 'unknown') return this.stop(UNKNOWN);
-      // A bill that is closed can't be paid again, however late the first try arrives.
-      if (fate.state === 'missing' && order && !advance) await this.forget();
-      if (fate.state === 'missing') sale?.missing();
-      if (fate.state === 'missing')
-        return this.stop(
-          fate.unsent
-            ? 'Bağlantı yok, tahsilat kaydedilmedi.'
-            : 'Tahsilat kaydedilmedi. Tekrar deneyebilirsiniz.',
-        );
-      return false;
+      isPaid = await this.close();
+      return isPaid;
     } finally {
+      this.isStoring = false;
       this.isSaving.set(false);
+      this.opening.sale?.end(isPaid);
     }
   }
 
+  /** Nobody has to wait for it; only a device that takes money wants somebody to stand there. */
+  get goesOn(): boolean {
+    return !!this.out.get() || (this.isStoring && !this.prints.get());
+  }
+
+  private async close(): Promise<boolean> {
+    const { advance, order, sale } = this.opening;
+    const before = this.out.get();
+    // Whose room or account it is may still be looked for.
+    await this.io.fieldsDone();
+    await this.loading;
+    if (this.unresolved.size) return this.stop(UNRESOLVED);
+    const refusal = this.refusal(this.bill.get());
+    if (refusal) {
+      this.io.say(refusal, 'Warning');
+      return false;
+    }
+    const fate = await this.deliver(() => this.goes());
+    if (fate.state === 'stored') {
+      await this.forget();
+      if (advance && fate.earlier && before?.paid !== this.bill.get().paid)
+        return this.stop(
+          `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
+        );
+      return this.done(this.bill.get(), !!fate.unheard);
+    }
+    if (fate.state === 'refused') return this.stop(fate.reasons.join('\n'));
+    if (fate.state === 'unknown') return this.stop(UNKNOWN);
+    if (fate.state === 'stopped') return false;
+    // A bill that is closed can't be paid again, however late the first try arrives.
+    if (order && !advance) await this.forget();
+    sale?.missing();
+    return this.stop(
+      fate.unsent
+        ? 'Bağlantı yok, tahsilat kaydedilmedi.'
+        : 'Tahsilat kaydedilmedi. Tekrar deneyebilirsiniz.',
+    );
+  }
+
+  /** Whose money it is, for somebody who is elsewhere by now. */
   private get place(): string {
-    const { table } = this.opening;
-    return table ? `${translate._('Masa')} ${table.masano}: ` : '';
+    const { table, about, sale } = this.opening;
+    if (table) return `${translate._('Masa')} ${table.masano}: `;
+    return about ? `${about}: ` : sale ? `${translate._('Self Servis')}: ` : '';
   }
 
   /** `isSeen`: nobody has answered, but the bill is closed. */
@@ -491,14 +508,16 @@ export class Collection {
     if (this.prints.get()) await settleReceipt(this.id);
     const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
     const first = isSeen ? 'Yanıt gelmedi, ama hesap kapanmış.' : 'Tahsilat gerçekleştirilmiştir.';
-    const sum = `${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`;
-    this.io.say([`${this.place}${translate._(first)}`, sum], 'Success');
+    const sum = `${this.place}${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`;
+    // The sum first: the bar has two lines.
+    this.io.say([sum, first], 'Success');
     this.isPaid.set(true);
     return true;
   }
 
   private stop(problem: string): false {
     this.problem.set(problem);
+    this.io.say(this.place + translate._(problem), 'Warning');
     return false;
   }
 

@@ -7,7 +7,7 @@ import { openBill, pay } from './ways';
 const nobody = async () => undefined;
 
 /** The whole sum in cash, without the till: the commonest sale over a counter. */
-export async function payCash(opening: CollectionOpening, problem: Cell<string>): Promise<boolean> {
+export async function payCash(opening: CollectionOpening, problem: Cell<string>): Promise<void> {
   const till = new Collection(opening, outside, { amount: nobody, account: nobody, card: nobody, isThere });
   const cash = {
     id: 'cash',
@@ -22,7 +22,6 @@ export async function payCash(opening: CollectionOpening, problem: Cell<string>)
   till.card.set({ _key: opening.info?._key_ote_poskarti });
   const bill = openBill(till.bill.get().due, [cash]);
   till.bill.set(pay(bill, cash.id, bill.due));
-  const isPaid = await till.save();
+  await till.save();
   problem.set(till.problem.get());
-  return isPaid;
 }

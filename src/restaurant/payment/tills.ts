@@ -33,7 +33,7 @@ class Tills {
     if (!order) return new Collection(opening, io, asked);
     const name = [keyText(order._key), person, advance ? 'advance' : 'bill'].join('.');
     const there = this.all.get(name);
-    if (there?.out.get()) return there;
+    if (there?.out.get() || there?.isSaving.get()) return there;
     const { folder } = this;
     // A bill that is closed can't be paid again; money in advance can be taken twice, also by the next run of the app.
     const memory = advance && {
@@ -51,7 +51,7 @@ class Tills {
 
   private tell(table: string, { out, isSaving }: Collection): void {
     const { [table]: before, ...others } = this.paying.get();
-    const now = out.get() && (isSaving.get() ? 'sending' : 'unknown');
+    const now = isSaving.get() ? 'sending' : out.get() && 'unknown';
     if (table && now !== before) this.paying.set(now ? { ...others, [table]: now } : others);
   }
 
