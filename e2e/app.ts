@@ -18,7 +18,7 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
   app: async ({ page, server }, use) => {
     server.set({ clear: true, reset: true });
     const failures: string[] = [];
-    page.on('pageerror', error => failures.push(String(error)));
+    page.on('pageerror', error => failures.push(error.stack ?? String(error)));
     page.on('console', message => {
       if (message.text().includes('Content Security Policy')) failures.push(message.text());
     });

@@ -21,6 +21,21 @@ test('a question is not answered by a scanned code, and Escape leaves only the q
   await expect(button).toBeFocused();
 });
 
+test('a long code comes in whole, however fast a scanner types it', async ({ app: { page } }) => {
+  await open(page);
+  const field = page.getByLabel('Yetkili', { exact: true });
+  await field.fill('');
+  // Key after key, without a moment in which the page could do anything else.
+  await field.evaluate((input: HTMLInputElement) => {
+    const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;
+    for (let at = 0; at < 120; at++) {
+      set!.call(input, input.value + (at % 10));
+      input.dispatchEvent(new Event('input', { bubbles: true }));
+    }
+  });
+  await expect(field).toHaveValue('0123456789'.repeat(12));
+});
+
 test('the keys that everybody knows answer, switch and choose', async ({ app: { page } }) => {
   await open(page);
   await page.getByRole('switch', { name: 'Pasif' }).focus();

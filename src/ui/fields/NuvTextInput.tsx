@@ -237,8 +237,11 @@ function TypeBody(p: BodyProps) {
   const [isCut, setIsCut] = useState(false);
   // Kept in place of the width, which would have every field drawn a second time.
   // What is longer than its line can be read in full below it.
-  const judge = () =>
-    setIsCut(!multiline && !secureTextEntry && textWidth(p.text, fonts.FONTSIZETEXT) > width.current);
+  const judge = () => {
+    const now = !multiline && !secureTextEntry && textWidth(p.text, fonts.FONTSIZETEXT) > width.current;
+    // A scanner types faster than React finds out by itself that nothing changes, and is then taken for an endless loop.
+    if (now !== isCut) setIsCut(now);
+  };
   useEffect(judge, [p.text]);
   const isLine = !multiline && !p.keepFocus;
   useLayoutEffect(() => {
