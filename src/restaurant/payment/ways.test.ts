@@ -1,5 +1,5 @@
 import { testHouse } from '../house/testing';
-import { type Bill, limitOf, openBill, pay, restIn, waysOf, withDiscount } from './ways';
+import { type Bill, limitOf, openBill, pay, restIn, waysOf, withDiscount, withDue } from './ways';
 
 const house = testHouse({}, { settings: { dovizlitahsilat: 'E', tahsilattaindirim: 'E' } });
 const start = (due: string) => openBill(due, waysOf(house, { mayRoom: true }));
@@ -24,6 +24,16 @@ test.each<[string, string, [name: string, typed: string][], Partial<Bill>]>([
 ])('%s', (_, due, payments, expected) => {
   const bill = payments.reduce((now, [name, typed]) => pay(now, at(now, name).id, typed), start(due));
   expect(bill).toMatchObject(expected);
+});
+
+test.each([
+  ['more than the guest has put down', 'NAKİT - TL', '600', '1040', ['600.00', '440.00', '0.00']],
+  ['less: he gets more back', 'NAKİT - TL', '600', '500', ['500.00', '0.00', '100.00']],
+  ['a little more, covered by his euros', 'NAKİT - EUR', '20', '590', ['590.00', '0.00', '10.00']],
+  ['less than was taken by card', 'KREDİ KARTI', '580', '500', ['580.00', '-80.00', '0.00']],
+])('a bill of 580 becomes %s', (_, name, typed, due, [paid, left, change]) => {
+  const bill = pay(start('580'), at(start('580'), name).id, typed);
+  expect(withDue(bill, due)).toMatchObject({ paid, left, change });
 });
 
 test('only cash and tips may be more than what is left', () => {

@@ -105,15 +105,27 @@ export function withDue(bill: Bill, due: unknown, rate: unknown = 0): Bill {
       ? { ...way, tutar: share(due).toFixed() }
       : way,
   );
-  const next = counted(amount(due).toFixed(2), ways, bill.change);
-  const over = amount(next.left).times(-1);
-  const cash = ways.find(way => way.turu === 'P' && amount(way.tutar).times(amount(way.kur)).gte(over));
-  if (over.lte(0) || !cash) return next;
-  const tutar = amount(cash.tutar)
-    .minus(over.div(amount(cash.kur)))
-    .toFixed();
-  const rest = ways.map(way => (way === cash ? { ...way, tutar } : way));
-  return counted(next.due, rest, amount(bill.change).plus(over).toFixed(2));
+  const worth = (way: Way) => amount(way.tutar).times(amount(way.kur));
+  const [cash] = ways
+    .filter(way => way.turu === 'P' && amount(way.tutar).gt(0))
+    .sort((a, b) => worth(b).cmp(worth(a)));
+  if (!cash) return counted(amount(due).toFixed(2), ways, '0.00');
+  // What the guest has put down is his as a whole, and the change is worked out anew.
+  const withCash = (lira: Big) =>
+    ways.map(way =>
+      way === cash
+        ? {
+            ...way,
+            tutar: amount(cash.tutar)
+              .plus(lira.div(amount(cash.kur)))
+              .toFixed(),
+          }
+        : way,
+    );
+  const given = counted(amount(due).toFixed(2), withCash(amount(bill.change)), '0.00');
+  const over = amount(given.left).times(-1);
+  if (over.lte(0) || over.gt(worth(cash).plus(amount(bill.change)))) return given;
+  return counted(given.due, withCash(amount(bill.change).minus(over)), over.toFixed(2));
 }
 
 /** All that is left, in the currency of this way. */
