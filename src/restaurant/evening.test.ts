@@ -170,6 +170,32 @@ test.each([
   },
 );
 
+test.each<[string, string[], (on: Device) => Promise<unknown>, number]>([
+  ['pays the table', ['Su'], async on => until(async () => (await pay(on, '14')).save()), 1],
+  [
+    'moves it away',
+    ['Su'],
+    async on => {
+      const [from, to] = [await tableOf(on, '14'), await tableOf(on, '13')];
+      return commands(on.io).moveTable(from.table._key, to.table._key);
+    },
+    1,
+  ],
+  ['serves the same new guests', [], async on => (await take(on, '14', ['Su'])).order.send(), 0],
+])(
+  'a colleague %s while somebody types there: nothing is cooked for an empty table unasked',
+  async (_, before, meanwhile, questions) => {
+    const [waiter, colleague] = await Promise.all([device(0), device(2)]);
+    if (before.length) await (await take(colleague, '14', before)).order.send();
+    const { order } = await take(waiter, '14', ['Çay']);
+    await meanwhile(colleague);
+    await order.watchTable();
+    await order.send();
+    expect(waiter.io.asked).toHaveLength(questions);
+    await until(async () => (await pay(colleague, '14')).save());
+  },
+);
+
 test('dishes that are added while nobody knows go out alone, once the others are found', async () => {
   const waiter = await device(0);
   const { order } = await take(waiter, '17', ['Ayran']);

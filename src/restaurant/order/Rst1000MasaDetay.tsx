@@ -37,6 +37,7 @@ interface Props extends OrderOpening {
 }
 
 const LOOK_MS = 5000;
+const FOLLOW_MS = 15_000;
 
 export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
   const order = useOpened(
@@ -61,6 +62,9 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   });
   useUnsaved(() => isUnsent(order));
   useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
+  const [, setFollowed] = useState(0);
+  const follow = () => order.watchTable().then(() => setFollowed(times => times + 1));
+  useRepeating(follow, FOLLOW_MS, opening.kind === 'table' && state === 'typing');
   // Also when the till was left while the money was on its way.
   const onSold = useEffectEvent(() => {
     field.current?.next();

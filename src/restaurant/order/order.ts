@@ -12,7 +12,7 @@ import { commands } from '../house/commands';
 import { ALL, type House } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, OpenOrder, Row, Table, TableInfo, TableLine } from '../house/types';
-import { occupied } from '../tables/tables';
+import { free, occupied } from '../tables/tables';
 import { Kitchen, type SentOrder } from './kitchen';
 import {
   type Campaign,
@@ -190,11 +190,27 @@ export class Order {
   }
 
   private async readTable(): Promise<void> {
-    const { hall, table, kind } = this.opening;
+    const { opening } = this;
+    const { hall, table, kind } = opening;
     if (kind !== 'table') return;
     const now = resultOf(await commands(this.io).hall(hall._key, true));
-    const order = now?.__siparisler?.find(one => sameKey(one._key_rst_masa, table!._key));
-    if (order) this.opening = { ...this.opening, table: occupied(table!, order) };
+    // What was done here meanwhile is newer.
+    if (!now || this.opening !== opening) return;
+    const order = now.__siparisler?.find(one => sameKey(one._key_rst_masa, table!._key));
+    // Whoever is faster at a new table serves the same guests.
+    if (order && !table!.order && !this.isOther) this.begunAt = order._key;
+    this.opening = { ...opening, table: order ? occupied(table!, order) : free(table!) };
+  }
+
+  /** While somebody types, others take the table's money, or move it away. */
+  async watchTable(): Promise<void> {
+    if (this.state.get() === 'typing') await this.readTable();
+  }
+
+  /** The table isn't the one any more at which this was begun. */
+  private get isOther(): boolean {
+    const { table, kind } = this.opening;
+    return kind === 'table' && !sameKey(this.begunAt, table?.order?._key);
   }
 
   /** What has changed about the table's open order by what was done here. */
@@ -433,10 +449,12 @@ export class Order {
 
   /** What has waited since another visit may be for guests who have left. */
   private async isStillWanted(): Promise<boolean> {
-    const { table, kind } = this.opening;
-    const isOther = kind === 'table' && !sameKey(this.begunAt, table?.order?._key);
-    if (!this.isLate && !isOther) return true;
-    const text = `${this.place}: ${translate._('Bu sipariş mutfağa ulaşmamış. Masa bu arada değişmiş olabilir. Şimdi gönderilsin mi?')}`;
+    if (!this.isLate && !this.isOther) return true;
+    const why =
+      this.isLate || !hasKey(this.begunAt)
+        ? 'Bu sipariş mutfağa ulaşmamış. Masa bu arada değişmiş olabilir. Şimdi gönderilsin mi?'
+        : 'Masa bu arada değişmiş: ödenmiş ya da taşınmış olabilir. Sipariş yine de bu masaya gönderilsin mi?';
+    const text = `${this.place}: ${translate._(why)}`;
     const answer = await this.io.ask('Uyarı!', text, ['Gönder', 'Vazgeç'], 'Warning');
     if (answer === 'Gönder') this.isLate = false;
     return answer === 'Gönder';

@@ -409,7 +409,7 @@ export class Collection {
       // A bill that is closed can't be paid again.
       doubles: () => !order || !!advance,
       twins: () => {
-        const text = 'Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.';
+        const text = `${this.place}${translate._('Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.')}`;
         void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
       },
     });

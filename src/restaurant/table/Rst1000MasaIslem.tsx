@@ -3,6 +3,7 @@ import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-na
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { keyText } from '@/core/keys';
 import { navigation, useAppeared, useOpened, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { useRepeating } from '@/core/repeating';
@@ -23,7 +24,9 @@ import { isUnsent, mayLeave } from '../order/leaving';
 import { orders } from '../order/orders';
 import { questions } from '../order/questions';
 import { closeUnpayable } from '../payment/save';
+import { tills } from '../payment/tills';
 import { showInfo } from '../tables/steps';
+import { PAYING } from '../tables/TableCard';
 import { billMarks } from '../tables/tables';
 import { Added } from './Added';
 import { OpenTable, type TableOpening } from './openTable';
@@ -50,11 +53,15 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
     made => made.begin(),
   );
   const stage = useCell(open.stage);
+  const [payments] = useState(() => tills().paying);
+  const paying = useCell(payments)[keyText(opening.table._key)];
   const isPicking = !!useCell(open.picked);
   const isAsking = useLayers().length > 0;
   const isWide = useWindowDimensions().width > 700;
   useEffect(() => void open.load(), [open]);
   useEffect(() => open.table.watch(() => order.refresh(open.table.get())), [open, order]);
+  // The till was left, and what it has sent is clear now.
+  useEffect(() => (paying ? () => void open.load(true) : undefined), [open, paying]);
   useAppeared(componentId, () => void open.load());
   useRepeating(() => open.load(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
   const leave = useWayOut(async () => {
@@ -76,6 +83,11 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
       ) : (
         <View style={[styles.page, isWide && styles.wide]}>
           <View style={styles.order}>
+            {paying ? (
+              <Text role="status" style={[styles.paying, { backgroundColor: PAYING[paying][1] }]}>
+                {translate._(PAYING[paying][0])}
+              </Text>
+            ) : null}
             <TakenBills open={open} mayTakeBack={order.mayTakeBack} />
             <Persons open={open} />
             <TableLines open={open} order={order} />
@@ -255,6 +267,7 @@ const styles = StyleSheet.create({
   wide: { flexDirection: 'row-reverse' },
   side: { width: '33%', borderRightWidth: 1, borderColor: colors.BORDERCOLOR },
   order: { flex: 1 },
+  paying: { padding: 10, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
   persons: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -28,7 +28,7 @@ const WAITING: Record<Waiting, Mark> = {
   sending: ['Gönderiliyor ...', colors.TEXTINFO],
   unknown: ['Ulaştı mı?', colors.ALERTWARNINGBACKGROUND],
 };
-const PAYING: Record<Paying, Mark> = {
+export const PAYING: Record<Paying, Mark> = {
   sending: ['Ödeniyor ...', colors.TEXTINFO],
   unknown: ['Ödendi mi?', colors.ALERTWARNINGBACKGROUND],
 };

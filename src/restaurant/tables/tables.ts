@@ -2,7 +2,7 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount, showNumber, whole } from '@/core/numbers';
 import { type CoverCharge, type Hall, type OpenOrder, PERSONS, type Table } from '../house/types';
 
-const free = (table: Table): Table => ({
+export const free = (table: Table): Table => ({
   ...table,
   status: 'passive',
   odenmezStatus: 'passive',
