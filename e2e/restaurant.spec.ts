@@ -440,6 +440,14 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
   await expect(page.getByTestId(slips[0]!)).toHaveCount(0);
   expect(server.calls('rst_selfservis_ekle')).toHaveLength(1);
 
+  // Nor does anybody wait at a door for a slow server.
+  await tap(new RegExp(slips[1]!));
+  await choose('Ödeme Al');
+  server.set({ fault: { kind: 'slow', ms: 3000, method: 'rst_selfservis_ekle' } });
+  await tap(/^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap', 'Geri');
+  await expect(page.getByTestId(slips[1]!)).toContainText('Ödeniyor');
+  await expect(page.getByTestId(slips[1]!)).toHaveCount(0);
+
   // The tenth came from a platform, which hears of a cancel only when there was one.
   const cancel = async () => {
     await tap(new RegExp(slips[9]!));

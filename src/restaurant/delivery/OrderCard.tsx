@@ -7,10 +7,20 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import type { Paying } from '../payment/tills';
+import { PAYING } from '../tables/TableCard';
 import { type DeliveryOrder, type Platform, platformOf } from './rules';
 
 /** An order as a courier needs it at the lights: who, where, how much. */
-export function OrderCard({ order, onPress }: { order: DeliveryOrder; onPress: () => void }) {
+export function OrderCard({
+  order,
+  paying,
+  onPress,
+}: {
+  order: DeliveryOrder;
+  paying?: Paying;
+  onPress: () => void;
+}) {
   const platform = platformOf(order);
   const address = [order.pkadres1, order.pkadres2].filter(Boolean).join(' ');
   return (
@@ -28,6 +38,11 @@ export function OrderCard({ order, onPress }: { order: DeliveryOrder; onPress: (
           {order.songarsonadi}
         </Text>
       </View>
+      {paying ? (
+        <Text style={[styles.paying, { backgroundColor: PAYING[paying][1] }]}>
+          {translate._(PAYING[paying][0])}
+        </Text>
+      ) : null}
       {order.durum === 'İ' ? <Text style={styles.cancelled}>{`X ${translate._('İptal')}`}</Text> : null}
       <View style={styles.row}>
         <View style={styles.who}>
@@ -101,6 +116,7 @@ const styles = StyleSheet.create({
   waiter: { flex: 1, textAlign: 'right' },
   value: { fontWeight: 'bold' },
   gold: { color: GOLD },
+  paying: { padding: 4, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
   cancelled: { fontSize: 22, fontWeight: 'bold', textAlign: 'right', color: '#E3B5FF' },
   row: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 8 },
   who: { flex: 1, gap: 4 },

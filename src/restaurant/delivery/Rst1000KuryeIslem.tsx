@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -15,6 +15,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { useOpening } from '../house/useOpening';
+import { deliveryId } from '../payment/tills';
 import { Deliveries } from './deliveries';
 import { OrderCard } from './OrderCard';
 import { Products } from './Products';
@@ -76,7 +77,11 @@ function Orders({ deliveries }: { deliveries: Deliveries }) {
   const orders = useCell(deliveries.orders);
   const isOld = useCell(deliveries.isOld);
   const printer = useCell(deliveries.printer);
+  const paying = useCell(deliveries.tills.paying);
   const [sought, setSought] = useState('');
+  // A till was left, and what it has sent is clear now.
+  const isPaying = Object.keys(paying).length > 0;
+  useEffect(() => (isPaying ? () => void deliveries.refresh() : undefined), [deliveries, isPaying]);
   const hint = `${translate._('Fiş No')}/${translate._('Müşteri Adı')}`;
   return (
     <>
@@ -108,7 +113,11 @@ function Orders({ deliveries }: { deliveries: Deliveries }) {
           data={orders}
           keyExtractor={order => keyText(order._key)}
           renderItem={({ item }) => (
-            <OrderCard order={item} onPress={() => void showOrderMenu(deliveries, item)} />
+            <OrderCard
+              order={item}
+              paying={paying[deliveryId(item)]}
+              onPress={() => void showOrderMenu(deliveries, item)}
+            />
           )}
           contentContainerStyle={styles.cards}
           keyboardShouldPersistTaps="handled"

@@ -9,6 +9,7 @@ import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import { ALL, type House, type PrinterClient, readHouse } from '../house/house';
 import { readParameters } from '../house/parameters';
 import type { Hall, Row } from '../house/types';
+import { tills } from '../payment/tills';
 import { Platforms } from './platforms';
 import {
   byNumber,
@@ -39,6 +40,8 @@ export class Deliveries {
   readonly printer = new Cell<PrinterClient | undefined>(undefined);
   readonly par = readParameters();
   readonly platforms: Platforms;
+  /** Money that went out, and may not be booked. */
+  readonly tills = tills();
   private readonly courier = data.ontanimli__key_rst_garson;
   private readonly branch = data.ontanimli_sube_key;
   private house?: House;
@@ -89,7 +92,10 @@ export class Deliveries {
     const orders = await this.read(this.tab.get());
     if (turn !== this.turn) return;
     this.isOld.set(!orders);
-    if (orders) this.orders.set(orders.filter(order => isFound(order, sought)));
+    if (!orders) return;
+    this.orders.set(orders.filter(order => isFound(order, sought)));
+    // Now that somebody answers again.
+    void this.tills.look();
   }
 
   async go(tab: Tab): Promise<void> {
@@ -197,7 +203,7 @@ export class Deliveries {
       hall: hall ?? ({ _key: 0 } as Hall),
       title: 'Tahsilat',
       kind: 'delivery',
-      about: [order.fisno, order.pkadsoyad].filter(Boolean).join(' · '),
+      about: [order.fisno, order.pkadsoyad].filter(Boolean),
       order: { _key, _key_scf_carikart, _key_ote_poskarti },
       lines: detail.m_kalemler,
       due: detail.tumsiparistutari ?? order.tumsiparistutari,

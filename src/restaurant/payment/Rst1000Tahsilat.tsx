@@ -86,7 +86,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
       <NuvNavbar title={title} onBack={leave} />
       <ScrollView contentContainerStyle={[styles.page, isWide && styles.wide]}>
         <View style={isWide && styles.side}>
-          {opening.about ? <Text style={styles.about}>{opening.about}</Text> : null}
+          {opening.about ? <Text style={styles.about}>{opening.about.join(' · ')}</Text> : null}
           {atOnce ? (
             <Text role="status" style={styles.atOnce}>
               {translate._('Direkt tahsilat: ilk dokunuş hesabın tamamını alır ve kapatır.')}

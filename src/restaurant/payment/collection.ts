@@ -51,8 +51,8 @@ export interface CollectionOpening {
   advance?: true;
   /** The first tap pays all that is left. */
   atOnce?: boolean;
-  /** Whose bill it is, where the title doesn't say so. */
-  about?: string;
+  /** Whose bill it is, where the title doesn't say so: the slip's number, and more. */
+  about?: readonly string[];
 }
 
 export interface Asked {
@@ -500,7 +500,7 @@ export class Collection {
   private get place(): string {
     const { table, about, sale } = this.opening;
     if (table) return `${translate._('Masa')} ${table.masano}: `;
-    return about ? `${about}: ` : sale ? `${translate._('Self Servis')}: ` : '';
+    return about ? `${about[0]}: ` : sale ? `${translate._('Self Servis')}: ` : '';
   }
 
   /** `isSeen`: nobody has answered, but the bill is closed. */

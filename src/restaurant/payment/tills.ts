@@ -1,5 +1,5 @@
 import { Cell } from '@/core/cell';
-import { keyText } from '@/core/keys';
+import { type Key, keyText } from '@/core/keys';
 import type { Io } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
 import { type Asked, Collection, type CollectionOpening, type SentPayment } from './collection';
@@ -9,9 +9,12 @@ export type Paying = 'sending' | 'unknown';
 
 const OLD_MS = 2 * 24 * 60 * 60 * 1000;
 
+/** A delivery among the tables. */
+export const deliveryId = (order: { _key: Key }): string => `order.${keyText(order._key)}`;
+
 /** The tills of one login whose money is out. They outlive their screens, so that no bill is paid twice. */
 class Tills {
-  /** By the tables' keys. */
+  /** By the tables' keys; deliveries have an id of their own. */
   readonly paying = new Cell<Readonly<Record<string, Paying>>>({});
   private readonly all = new Map<string, Collection>();
 
@@ -43,16 +46,16 @@ class Tills {
     };
     const till = new Collection(opening, io, asked, memory);
     this.all.set(name, till);
-    const tell = () => this.tell(keyText(table?._key), till);
+    const tell = () => this.tell(table ? keyText(table._key) : deliveryId(order), till);
     till.out.watch(tell);
     till.isSaving.watch(tell);
     return till;
   }
 
-  private tell(table: string, { out, isSaving }: Collection): void {
-    const { [table]: before, ...others } = this.paying.get();
+  private tell(id: string, { out, isSaving }: Collection): void {
+    const { [id]: before, ...others } = this.paying.get();
     const now = isSaving.get() ? 'sending' : out.get() && 'unknown';
-    if (table && now !== before) this.paying.set(now ? { ...others, [table]: now } : others);
+    if (now !== before) this.paying.set(now ? { ...others, [id]: now } : others);
   }
 
   /** What became of the money that nobody has answered for. */

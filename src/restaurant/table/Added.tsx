@@ -91,6 +91,8 @@ export function Added({ order, onSent, onOpen }: Props) {
 const styles = StyleSheet.create({
   added: {
     flexDirection: 'row',
+    // Beside the order, on a wide screen, there is less room than below it.
+    flexWrap: 'wrap',
     alignItems: 'center',
     gap: 8,
     padding: 8,
@@ -98,10 +100,10 @@ const styles = StyleSheet.create({
     borderColor: colors.ACTIONPOSITIVE,
     backgroundColor: '#E8F5E9',
   },
-  lines: { flex: 1, maxHeight: 144 },
+  lines: { flexGrow: 1, flexShrink: 1, flexBasis: 160, maxHeight: 144 },
   line: { flexDirection: 'row' },
   button: { width: 44, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
   text: { flex: 1, justifyContent: 'center' },
   name: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
-  send: { minWidth: 130, minHeight: 52 },
+  send: { flexGrow: 1, minWidth: 130, minHeight: 52 },
 });
