@@ -8,15 +8,18 @@ import {
   navigationRef,
   openScreens,
   ScreenId,
+  useAppeared,
   useBack,
 } from './navigation';
 import { registerScreens } from './registry';
 
 const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
 const asked = jest.fn(() => true);
+const appeared = jest.fn();
 
 function Screen({ route }: { route: { params: { id: string } } }) {
   const { id } = route.params;
+  useAppeared(id, () => appeared(id));
   return (
     <ScreenId value={id}>
       <EdgeSwipe componentId={id} />
@@ -29,7 +32,7 @@ function Guard() {
   return null;
 }
 
-test('a swipe from the edge asks what the back key asks, and closes what has nothing to ask', async () => {
+async function start() {
   registerScreens({ Form: async () => Guard, List: async () => Guard });
   await render(
     <NavigationContainer ref={navigationRef} initialState={openScreens('List')} onStateChange={followRoutes}>
@@ -38,6 +41,19 @@ test('a swipe from the edge asks what the back key asks, and closes what has not
       </Stack.Navigator>
     </NavigationContainer>,
   );
+}
+
+test('a screen that comes back into view is told so; one that has just opened has read its data already', async () => {
+  await start();
+  const first = navigation.currentComponentId();
+  await act(async () => navigation.push('List'));
+  expect(appeared.mock.calls).toEqual([]);
+  await act(async () => navigation.pop());
+  expect(appeared.mock.calls).toEqual([[first]]);
+});
+
+test('a swipe from the edge asks what the back key asks, and closes what has nothing to ask', async () => {
+  await start();
   const open = () => navigationRef.getRootState()!.routes.length;
   // What the navigator does by itself when a swipe has ended.
   const swipe = () => act(async () => navigationRef.dispatch(StackActions.pop()));

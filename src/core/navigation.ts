@@ -143,10 +143,15 @@ export const openScreens = (first: string): InitialState => {
   return state;
 };
 
+/** The open screens when the routes changed the last time, the topmost one last. */
+let before: readonly string[] = [];
+
 /** The router's state has changed: whoever waits for a closed screen is told, and the frame learns the route. */
 export function followRoutes(): void {
   state = navigationRef.getRootState();
   const open = routes().map(idOf);
+  const isBack = before.includes(open.at(-1)!) && before.at(-1) !== open.at(-1);
+  before = open;
   for (const [id, opening] of openings)
     if (!open.includes(id)) {
       openings.delete(id);
@@ -158,7 +163,7 @@ export function followRoutes(): void {
     infoPanel.screenChanged();
   }
   release();
-  for (const listener of [...appeared]) if (listener.componentId === top?.id) listener.run();
+  if (isBack) for (const listener of [...appeared]) if (listener.componentId === top?.id) listener.run();
 }
 
 /**
@@ -186,14 +191,7 @@ const appeared = new Set<{ componentId: string; run: () => void }>();
 export function useAppeared(componentId: string, run: () => void): void {
   const onAppear = useEffectEvent(run);
   useEffect(() => {
-    let shown = navigation.currentComponentId() === componentId;
-    const listener = {
-      componentId,
-      run: () => {
-        if (shown) onAppear();
-        shown = true;
-      },
-    };
+    const listener = { componentId, run: () => onAppear() };
     appeared.add(listener);
     return () => {
       appeared.delete(listener);

@@ -65,14 +65,14 @@ export function Rst1000KuryeIslem({
       ) : shown ? (
         <Products deliveries={deliveries} {...shown} />
       ) : (
-        <Orders deliveries={deliveries} />
+        <Orders deliveries={deliveries} componentId={componentId} />
       )}
       <NuvSpinner visible={isBusy} />
     </View>
   );
 }
 
-function Orders({ deliveries }: { deliveries: Deliveries }) {
+function Orders({ deliveries, componentId }: { deliveries: Deliveries; componentId: string }) {
   const tab = useCell(deliveries.tab);
   const orders = useCell(deliveries.orders);
   const isOld = useCell(deliveries.isOld);
@@ -81,7 +81,10 @@ function Orders({ deliveries }: { deliveries: Deliveries }) {
   const [sought, setSought] = useState('');
   // A till was left, and what it has sent is clear now.
   const isPaying = Object.keys(paying).length > 0;
-  useEffect(() => (isPaying ? () => void deliveries.refresh() : undefined), [deliveries, isPaying]);
+  useEffect(() => {
+    if (!isPaying) return undefined;
+    return () => void (navigation.isCovered(componentId) || deliveries.refresh());
+  }, [deliveries, isPaying, componentId]);
   const hint = `${translate._('Fiş No')}/${translate._('Müşteri Adı')}`;
   return (
     <>

@@ -61,7 +61,10 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
   useEffect(() => void open.load(), [open]);
   useEffect(() => open.table.watch(() => order.refresh(open.table.get())), [open, order]);
   // The till was left, and what it has sent is clear now.
-  useEffect(() => (paying ? () => void open.load(true) : undefined), [open, paying]);
+  useEffect(() => {
+    if (!paying) return undefined;
+    return () => void (navigation.isCovered(componentId) || open.load(true));
+  }, [open, paying, componentId]);
   useAppeared(componentId, () => void open.load());
   useRepeating(() => open.load(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
   const leave = useWayOut(async () => {
