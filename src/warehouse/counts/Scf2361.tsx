@@ -6,7 +6,7 @@ import { data } from '@/core/data';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { hasKey, type Row, sameKey } from '@/core/keys';
+import type { Row } from '@/core/keys';
 import { navigation, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
