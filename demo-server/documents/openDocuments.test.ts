@@ -200,8 +200,8 @@ test('the last movement of a stock is the latest, whatever was written last', ()
   const { _key, barkodu } = stock('KRT-004');
   const day = () => call('scf_malzeme_durumu_getir', { key: _key, params: {} }).result.soncikistarihi;
   const before = day();
-  const { doc, set, scan, save } = open();
-  set('tarih', `${doc.tarih.slice(0, 4)}-01-05`);
+  const { set, scan, save } = open();
+  set('tarih', `${before.slice(0, 4)}-01-01`);
   scan({ no: barkodu, miktar: '1' });
   expect(code(save({ earsivrapor: true }))).toBe(200);
   expect(day()).toBe(before);

@@ -1,3 +1,4 @@
+import { today } from '@/core/days';
 import { field, page } from '@/framework/form/template';
 import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -212,7 +213,7 @@ const slow = (fisTur: string, more: Values = {}) =>
   openSlowly(
     Bcs1101.def,
     { mod: 'New', parameters: { fisTur }, ...more },
-    { server: demo.send, my: { currency: LIRA_KEY } },
+    { server: demo.send, my: { currency: LIRA_KEY, today: today() } },
   );
 const usd: [string, any] = ['rate', [DOLLAR, '41.2498']];
 
