@@ -12,7 +12,7 @@ import { totalsOf } from './form/header';
 import { leftOut } from './form/LeftOut';
 import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler } from './form/lines';
 import { OpenService } from './form/openService';
-import { changeProcess, follow } from './list/changeProcess';
+import { changeProcess, follow, recordWork } from './list/changeProcess';
 import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
 import { finishSigning, signStored } from './signature';
@@ -331,6 +331,16 @@ describe('a form moved on from the list', () => {
     expect(signaturesIn(shop)).toBe(1);
     await finishSigning(world, async () => undefined);
     expect(signaturesIn(shop)).toBe(signatures);
+  });
+
+  test.each(['cut', 'silent'] as const)('work whose answer is %s is recorded once', async fault => {
+    const shop = workshop({ shy_servisformu_guncelle: [fault] });
+    const [row] = shop.rows('shy_servisformu');
+    const solution = String(shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key);
+    const world = testIo({ server: shop.answer });
+    expect(await recordWork(world, row, { ...work, solution })).toBe(true);
+    expect(await recordWork(world, row, { ...work, solution })).toBe(true);
+    expect(shop.stored(row).m_yapilanislemler).toHaveLength(2);
   });
 
   test('whoever follows it takes nobody away who has followed it since the list was read', async () => {

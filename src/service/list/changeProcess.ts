@@ -3,7 +3,10 @@ import { whileSending } from '@/core/info';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
+import { isLike } from '@/framework/delivery/same';
 import type { Io } from '@/framework/io';
+import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { serviceSession } from '../form/serviceSession';
 import { asksSignature, asksWork, type Process } from '../process';
 import { rowNow, type ServiceRow, signedFor } from '../row';
 import { remember, settle, storeSignature } from '../signature';
@@ -29,23 +32,24 @@ export function isClosed(io: Pick<Io, 'say'>, row: ServiceRow): boolean {
 }
 
 /**
- * Changes fields of a form. `isIn` tells from the row as it is listed now whether a change without an answer was made;
- * what shows in no row is sent once.
+ * Changes fields of a form. `isIn` tells from the row as it is listed now, or from what `look` finds, whether a change
+ * without an answer was made.
  */
-export async function updateForm(
+export async function updateForm<T = ServiceRow>(
   io: Io,
   row: ServiceRow,
   values: Record<string, unknown>,
-  isIn?: (now: ServiceRow) => boolean,
+  isIn: (now: T) => boolean,
+  look: () => Promise<T | null | undefined> = () => rowNow(io, row._key) as Promise<any>,
 ): Promise<Outcome | undefined> {
   if (isClosed(io, row)) return undefined;
   const send = () =>
     whileSending(io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } }));
   const find = async () => {
-    const now = await rowNow(io, row._key);
-    return now === undefined ? undefined : now && isIn!(now) ? [{}] : [];
+    const now = await look();
+    return now === undefined ? undefined : now !== null && isIn(now) ? [{}] : [];
   };
-  const outcome = isIn ? await surely(io, LOST, send, find) : await send();
+  const outcome = await surely(io, LOST, send, find);
   if (outcome.state === 'unknown') io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
   // One that was looked for has no text of its own.
   if (outcome.state === 'done')
@@ -111,7 +115,24 @@ export async function changeProcess(
 /** Records what was done without moving the form on. */
 export async function recordWork(io: Io, row: ServiceRow, work: Work & { text: string }): Promise<boolean> {
   const line = workLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
-  const outcome = await updateForm(io, row, { m_yapilanislemler: [line] });
+  // The list doesn't show it. The same work can have been done before.
+  const session = new EditingSession(serviceSession, io.call);
+  const count = async () => {
+    const lines: Row[] | undefined = (await session.peek(row._key))?.m_yapilanislemler;
+    return lines?.filter(one => isLike(line, one)).length;
+  };
+  const before = await whileSending(count());
+  const more = async () => {
+    const now = before === undefined ? undefined : await count();
+    return now === undefined ? undefined : now - before!;
+  };
+  const outcome = await updateForm(
+    io,
+    row,
+    { m_yapilanislemler: [line] },
+    (added: number) => added > 0,
+    more,
+  );
   return outcome?.state === 'done';
 }
 
