@@ -310,10 +310,12 @@ describe.each(kinds)('$name', kind => {
       killed(false, (_, args) => JSON.stringify(args?.barkod_seri_bilgisi ?? '').includes(second)),
     );
     scan(first.record, kind, second);
+    const [text] = textsOf(first.form) as [string];
+    first.form.type(text, 'yarım kalan');
     await kept();
     left = device();
     const next = await reopen(killed(false, isSave));
-    expect(next.asked).toEqual(['Uyarı!']);
+    expect([next.asked, next.form.v[text]]).toEqual([['Uyarı!'], 'yarım kalan']);
     await next.record.scans.settled();
     expect(amounts(next.record.session.document!, kind)).toEqual([1, 1]);
     void next.record.save();

@@ -382,6 +382,11 @@ export class FormModel implements LiveForm {
     return since;
   }
 
+  /** What stands in fields that the user hasn't left yet. */
+  get halfTyped(): Values {
+    return Object.fromEntries([...this.typing.keys()].map(name => [name, this.v[name]]));
+  }
+
   /** The field was left. One that was left as it stood says nothing; a row picked again does. */
   leave(fieldname: string, row?: Values): void {
     const name = valueName(fieldname);

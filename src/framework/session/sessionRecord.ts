@@ -17,6 +17,7 @@ import type { FormModel } from '../form/model';
 import type { Stage } from '../form/open';
 import type { SentForm } from '../form/sent';
 import type { Page } from '../form/template';
+import type { Values } from '../form/types';
 import { type Io, inPeriod } from '../io';
 import { Draft } from '../kept/draft';
 import { type About, leaveBehind, leaveUnsure, offerKept, tellRoom } from '../kept/offer';
@@ -71,6 +72,8 @@ interface Collection {
 
 /** What the device keeps beside the session's journal. */
 export interface KeptRecord extends About {
+  /** What the server would have heard when its field was left. */
+  halfTyped?: Values;
   collected?: Omit<Collection, 'rows'> & { rows: Row[] };
   /** Codes that were still on their way. */
   waiting: [kind: string, entry: Row][];
@@ -153,7 +156,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected abstract preset(): Promise<boolean>;
   /** Makes its form, with what an earlier visit has left of it. */
   protected abstract draw(left?: H): Promise<void> | void;
-  protected abstract about(): Omit<H, 'waiting' | 'sent' | 'collected'>;
+  protected abstract about(): Omit<H, 'waiting' | 'sent' | 'collected' | 'halfTyped'>;
   /**
    * Says what could not be built up again, or what others have changed; false: the user wants to look at it before going on.
    */
@@ -246,9 +249,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const { collected } = left?.head ?? {};
     this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
     await this.draw(since?.(this.session.document!) ?? left?.head);
+    this.form?.edited.watch(this.keep);
     this.isReady = !this.isViewed;
     this.begun = left || since ? -1 : this.steps;
     for (const [kind, entry] of left?.head.waiting ?? []) this.scans.add(kind as Kind, entry);
+    for (const [name, value] of Object.entries(left?.head.halfTyped ?? {})) this.form?.choose(name, value);
     if (left) this.keep();
     await this.settledClashes();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
@@ -285,10 +290,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.draft?.keep(() => {
       // What was taken back leaves no copy.
       const { collected } = this;
-      if (!this.sent && !collected && !this.isWorthKeeping && !scans.scans.get().length) return undefined;
+      const halfTyped = this.form?.halfTyped ?? {};
+      const isHalf = Object.keys(halfTyped).length > 0;
+      const holds = this.sent || collected || isHalf || scans.scans.get().length;
+      if (!holds && !this.isWorthKeeping) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
-      const more = { sent: this.sent, collected, waiting: waiting.map(({ kind, entry }) => [kind, entry]) };
+      const codes = waiting.map(({ kind, entry }) => [kind, entry]);
+      const more = { sent: this.sent, collected, ...(isHalf && { halfTyped }), waiting: codes };
       return { head: { ...this.about(), ...more } as unknown as H, list: entriesOf(journal) };
     });
   };
