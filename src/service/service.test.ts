@@ -272,6 +272,19 @@ test('without a connection a signature can wait, and is asked for again', async 
   expect(signaturesIn(shop)).toBe(1);
 });
 
+test('what was begun at one customer’s isn’t offered at the next one’s', async () => {
+  const shop = workshop();
+  const [first, second] = shop.rows('scf_carikart');
+  const visit = (carikartkodu: Values) => open(shop, { mod: 'New', parameters: { carikartkodu } });
+  const { service, form } = await visit(first);
+  form.choose('aciklama', 'Kazan yanmıyor');
+  await form.settle();
+  await new Promise(resolve => setTimeout(resolve, 200));
+  service.vanish();
+  const asked = async (account: Values) => (await visit(account)).world.asked.includes('Uyarı!');
+  expect([await asked(second), await asked(first)]).toEqual([false, true]);
+});
+
 test('whoever logs out before the customer has signed finds the form waiting for it at the next login', async () => {
   const shop = workshop();
   const [row] = shop.rows('shy_servisformu');

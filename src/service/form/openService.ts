@@ -116,8 +116,13 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected get storedKey(): Key | undefined {
     return this.isNew || this.isCopy ? undefined : this.props.data?._key;
   }
+  /** The customer that a visit or a note opens it for; what is begun for him is offered there again. */
+  private get given(): unknown {
+    const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
+    return account;
+  }
   protected get kind(): string {
-    return `SHY ${keyText(this.storedKey)}`;
+    return ['SHY', this.storedKey, keyOf(this.given)].map(keyText).join(' ');
   }
 
   // ---- opening ------------------------------------------------------------------------------------
@@ -163,14 +168,13 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected async preset(): Promise<boolean> {
     if (!this.isNew) return true;
     const { my } = this.io.session();
-    const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     for (const [name, key] of [
       [OPERATION, my.operation?._key],
       ['_key_sis_sube', my.branch],
     ] as const)
       if (hasKey(key) && !sameKey(keyOf(this.session.document?.[name]), key))
         await this.session.change(name, key, {}, undefined, true);
-    if (hasKey(keyOf(account))) await this.takeAccount(account);
+    if (hasKey(keyOf(this.given))) await this.takeAccount(this.given);
     return true;
   }
 
