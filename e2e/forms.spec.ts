@@ -97,7 +97,7 @@ test('a record that is only looked at begins with whom and how much, and has no 
   const [whom, total, number] = ['_key_scf_carikart', 'net', 'fisno'].map(name =>
     page.getByTestId(`${name}-readonly`),
   );
-  await expect(total!).toHaveText('847,50');
+  await expect(total!).toHaveText('847,50 TL');
   await expect(page.getByText('Kavakönlü Gıda Pazarlama A.Ş.', { exact: true })).toBeVisible();
   const heights = await Promise.all([whom, total, number].map(async one => (await one!.boundingBox())!.y));
   expect(heights).toEqual(heights.toSorted((a, b) => a - b));
