@@ -257,8 +257,12 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
     const back = button(app, 'Oturumu Geri Al');
     const login = page.getByLabel('Üye Kodu');
     await expect(back.or(login)).toBeVisible();
-    if (await back.isVisible()) await back.click();
-    else {
+    if (await back.isVisible()) {
+      const logins = server.calls('login').length;
+      await back.click();
+      // One that is still under way would undo what the next step does to the logins.
+      await expect.poll(() => String(server.calls('login').slice(logins).at(-1)?.code)).toBe('200');
+    } else {
       expect(at, 'only what holds nothing typed may be closed').toBe(0);
       await app.login();
       await road.start(app);
