@@ -72,7 +72,7 @@ export function Documents({ open }: { open: OpenSlip }) {
               </View>
               <View style={styles.line}>
                 <Text numberOfLines={1} style={[styles.text, styles.fill]}>
-                  {row.__carikartkodu}
+                  {[row.__carikartkodu, row.unvan].filter(Boolean).join(' ')}
                 </Text>
                 <Text style={styles.what}>{source ? row[source.kind] : ''}</Text>
               </View>
