@@ -167,6 +167,15 @@ export class Lines {
     this.read(stored);
   }
 
+  /** Where they only make sense together: the user's in place of all that is stored, or none of his. */
+  decide(stored: readonly Values[], isTheirs: boolean): void {
+    const own = this.values;
+    this.removed.splice(0);
+    this.cell.set(stored.map(values => this.line(values, 'kept', this.namesOf?.(values))));
+    this.read(stored);
+    if (!isTheirs) this.replace(own);
+  }
+
   add({ values, names, inner }: LineResult): void {
     this.cell.set([...this.list, { ...this.line(values, 'new', names), inner }]);
   }
@@ -251,5 +260,5 @@ function merged(line: Line, now: Values, path: string, theirs: ReadonlySet<strin
   };
 }
 
-const isTouched = (lines: Lines): boolean =>
+export const isTouched = (lines: Lines): boolean =>
   lines.removed.length > 0 || lines.list.some(line => line.state !== 'kept');

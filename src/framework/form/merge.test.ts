@@ -45,6 +45,7 @@ async function together(
   user: (open: OpenForm) => void,
   colleague: Values,
   answer: string | null = 'Benimki Kalsın',
+  of = def,
 ) {
   let now = stored;
   const texts: string[] = [];
@@ -56,7 +57,7 @@ async function together(
     return answer ?? undefined;
   };
   const props: FormOpenProps = { mod: 'Modify', data: { _key: 5 } };
-  const open = new OpenForm(def, props, asking, () => {});
+  const open = new OpenForm(of, props, asking, () => {});
   await open.load();
   user(open);
   now = { ...stored, ...colleague };
@@ -104,6 +105,19 @@ test.each<[string, (open: OpenForm) => void, Values, string | null, number, Valu
   const { body, texts } = await together(user, colleague, answer);
   expect(texts).toHaveLength(asked);
   expect(body).toMatchObject(expected);
+});
+
+test.each([
+  ['Benimki Kalsın', '100', ['9', '1', '1'], [7, 8]],
+  ['Sunucudaki Kalsın', '300', ['3', '3'], []],
+])('lines that were worked out from an amount go with it: %s', async (answer, tutar, amounts, gone) => {
+  const worked = { tutar: '300', m_kalemler: [line(7, 'Çay', '3'), line(8, 'Su', '3')] };
+  const whole = { ...def, tabs: [{ tag: 'm_kalemler', send: 'all' as const, with: ['tutar'] }] };
+  const { body, texts } = await together(lineTo(0, { miktar: '9' }), worked, answer, whole);
+  expect(texts).toHaveLength(1);
+  expect(body.tutar).toBe(tutar);
+  expect(body.m_kalemler.map((one: Values) => one.miktar)).toEqual(amounts);
+  expect(body.m_silinecek_kalemler).toEqual(gone);
 });
 
 test('both values are shown, and whoever leaves the question sends nothing', async () => {

@@ -7,7 +7,7 @@ import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import { type Clash, clashesOf, joined } from '../delivery/merge';
 import { same } from '../delivery/same';
 import type { Io, My, Session } from '../io';
-import { type KeptLines, type Line, Lines } from './lineList';
+import { isTouched, type KeptLines, type Line, Lines } from './lineList';
 import { said } from './said';
 import {
   choicesOf,
@@ -90,6 +90,7 @@ export interface Typed {
 }
 
 const names = (on: Rule['on']) => (typeof on === 'string' ? [on] : on);
+const isWith = (tab: Tab | undefined) => (group: string[]) => !!tab?.with?.some(name => group.includes(name));
 const isPress = (event: string) => event.startsWith('press:');
 const isLineTag = (name: string) => name.startsWith('m_');
 /** A line of a copied record, with its own lines: the server has never seen them. */
@@ -638,6 +639,15 @@ export class FormModel implements LiveForm {
 
   // ---- what others change meanwhile, and what outlives the app --------------------------------------
 
+  /** Values that are one with the lines of a tab, where the user has changed any of that. */
+  private get wholes(): string[][] {
+    const isChanged = (name: string) => name in this.v && !same(this.v[name], this.base[name]);
+    return [...this.tabs.values()].flatMap(lines => {
+      const { with: names } = lines.tab ?? {};
+      return names && (isTouched(lines) || names.some(isChanged)) ? [names] : [];
+    });
+  }
+
   /** What the user has changed and what has followed from that, in groups that only make sense together. */
   get groups(): string[][] {
     const changed = [...this.causes].filter(
@@ -645,30 +655,39 @@ export class FormModel implements LiveForm {
     );
     const ties = (this.def.ties ?? []).map(({ of, by = [] }) => [...of, ...by]);
     const links = changed.map(([name, cause]) => [name, cause]);
-    return joined([...links, ...ties.filter(tie => changed.some(([name]) => tie.includes(name)))]).map(
-      group => group.filter(name => name in this.v),
-    );
+    const tied = ties.filter(tie => changed.some(([name]) => tie.includes(name)));
+    return joined([...links, ...tied, ...this.wholes]).map(group => group.filter(name => name in this.v));
   }
 
   /** What has been changed here and, since it was read, by somebody else too. */
   clashes(now: Values): Clash[] {
-    const own = clashesOf({ base: this.base, mine: this.v, groups: this.groups }, now);
+    const own = this.clashing(now);
+    const apart = [...this.tabs].filter(([, { tab }]) => !own.some(isWith(tab)));
     return [
       ...own.map(names => ({ path: '', names, mine: this.v, theirs: now })),
-      ...[...this.tabs].flatMap(([tag, lines]) => lines.clashes(now[tag] ?? [], tag)),
+      ...apart.flatMap(([tag, lines]) => lines.clashes(now[tag] ?? [], tag)),
     ];
+  }
+
+  private clashing(now: Values): string[][] {
+    return clashesOf({ base: this.base, mine: this.v, groups: this.groups }, now);
   }
 
   /** The same changes, made to the record as it is now: all else is as others have left it. */
   rebase(now: Values, theirs: ReadonlySet<string> = new Set()): void {
     const mine = new Set(this.groups.flat());
+    const clashing = this.clashing(now);
     for (const name of Object.keys(this.v)) {
       const isTheirs = theirs.has(`/${name}`) || (!mine.has(name) && !same(now[name], this.base[name]));
       if (!isTheirs || !(name in now)) continue;
       this.v[name] = now[name];
       this.causes.delete(name);
     }
-    for (const [tag, lines] of this.tabs) lines.rebase(now[tag] ?? [], tag, theirs);
+    for (const [tag, lines] of this.tabs) {
+      const whole = clashing.find(isWith(lines.tab));
+      if (whole) lines.decide(now[tag] ?? [], theirs.has(`/${whole[0]}`));
+      else lines.rebase(now[tag] ?? [], tag, theirs);
+    }
     this.record = now;
     this.base = now;
     this.refresh();

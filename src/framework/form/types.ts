@@ -183,6 +183,11 @@ export interface Tab {
    * read of them, for servers that replace what they had.
    */
   send?: 'touched' | 'gaps' | 'all' | 'whole';
+  /**
+   * Values that its lines are worked out from, and what follows from both: where two people have changed any of it, only
+   * one of them counts.
+   */
+  with?: string[];
   /** Name of the list of removed keys; "m_silinecek_kalemler" if not given, false for none. */
   removed?: string | false;
   /** What is said after a line was removed. */

@@ -229,6 +229,7 @@ export const Scf2751 = defineForm({
       form: 'Scf2751Kalemler',
       add: false,
       send: 'all',
+      with: ['_key_scf_stokkart', ...Object.keys(ASKED), 'fiyatyuzde', 'hesaplananfiyat'],
       card: design(
         ['_key_scf_stokkart.stokkartkodu black 14 left 6', '_key_sis_sube.subeadi #FF6D00 14 left 1'],
         ['_key_sis_depo.depoadi #FF6D00 14 left 1', 'kullanilacak #666666 14 right 1 para'],
