@@ -45,9 +45,16 @@ function hall(
     }
     // Without an answer it can't be seen either whether it was booked.
     if (method === 'scf_rafyeri_fisi_islemler_listele' && isDark) return { state: 'unknown' };
-    // "u2" hangs on a box of twelve.
+    // "u2" and "u8" hang on boxes of twelve.
     if (method === methods.barkodOku)
-      return done([{ _key_secilibirim: args.barkodlist[0] === 'u2' ? 'box' : 'piece' }]);
+      return done([
+        {
+          _key_secilibirim: /^u[28]/.test(args.barkodlist[0]) ? 'box' : 'piece',
+          stokkart: {
+            m_birimler: [{ _key: 'piece', m_barkodlar: [{ barkod: '2700042', turu: 'M', ondalik: '3' }] }],
+          },
+        },
+      ]);
     if (method === 'scf_stokkart_birimleri_listele')
       return done([
         { _key: 'piece', carpan: '1' },
@@ -73,14 +80,18 @@ function hall(
         return done([{ _key_scf_rafyeri: 'B' }]);
       default:
         return done(
-          /^[us]\d/.test(args.barkod)
+          /^([us]\d|27)/.test(args.barkod)
             ? [
                 {
                   _key_kalem: args.barkod,
                   _key_scf_stokkart: args.barkod,
                   _key_scf_stokkart_birimleri: 'piece',
                   takip: args.barkod.startsWith('s') ? 'S' : 'B',
-                  kalanmiktar: args.barkod === 'u9' ? '1.0000000000' : '3.0000000000',
+                  kalanmiktar: /^(u9|27)/.test(args.barkod)
+                    ? '1.0'
+                    : args.barkod === 'u8'
+                      ? '30.0'
+                      : '3.0000000000',
                 },
               ]
             : [],
@@ -267,6 +278,18 @@ test('two boxes are as many pieces as the document has its line in', async () =>
   const { read, booked } = hall();
   await read('2 u1', 'A', 'A', '2 u2', 'A', 'A');
   expect(booked.map(one => one.miktar)).toEqual(['2', '24']);
+});
+
+test('a label of the scales counts its weight, a box its pieces', async () => {
+  const { work, read } = hall(shelfSlips.transfer);
+  const now = () => work.movement.get()?.amount;
+  await read('2700042012341');
+  expect(now()).toBe('1.234');
+  await read('2700042012341');
+  expect(now()).toBe('2.468');
+  const exit = hall(shelfSlips.exit);
+  await exit.read('u8', 'u8');
+  expect(exit.work.movement.get()?.amount).toBe('24');
 });
 
 test('a shelf says how much of the goods lies there, but not of all serials for one', async () => {

@@ -9,6 +9,7 @@ import { mayBeDone, type Outcome, reasonOf, rowsOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Read, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
+import { weightOf } from '@/framework/barcode/weight';
 import { Tally } from '@/framework/delivery/tally';
 import { type Io, outside } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
@@ -36,6 +37,8 @@ const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bili
 
 const UNHEARD = 'Sunucuya erişilemiyor!';
 const READS = { reads: true } as const;
+/** Numbers that a company gives itself: those of its scales, too. */
+const SCALES = /^2\d{12}$/;
 const MOST = 500;
 
 /** Where the server doesn't name it, it can be any stock's. */
@@ -92,6 +95,7 @@ export class ShelfWork {
   private lastRead?: Key;
   /** Each shelf is read at least twice: it is looked up once. */
   private readonly shelves = new Map<string, Place>();
+  private readonly readings = new Map<string, Promise<Outcome>>();
   /** Shelves that didn't fit. The right one takes them away. */
   private readonly misread = new WeakSet<ScanEntry>();
   private booking?: Promise<void>;
@@ -199,7 +203,7 @@ export class ShelfWork {
     if (this.left) return '';
     if (kind === 'raf') return (await this.takePlace(code, entry)) ?? translate._('Raf yeri bulunamadı.');
     const now = this.movement.get();
-    if (now && code === now.code && this.addPiece(now, many)) return true;
+    if (now && code === now.code && (await this.addPiece(now, kind, many))) return true;
     // A line that was only picked from the list gives way to the goods themselves, or to others.
     const picked = now && !now.code && !lacksNumber(now) ? now : undefined;
     if (now) {
@@ -216,6 +220,7 @@ export class ShelfWork {
       await this.until(() => !this.movement.get());
       if (this.left) return '';
     }
+    if (kind === 'barkod' && SCALES.test(code)) void this.reading(code);
     const answer = await this.read(kind, code);
     if (answer.state !== 'done') return reasonOf(answer);
     const rows = answer.reply.result ?? [];
@@ -233,12 +238,15 @@ export class ShelfWork {
    * Whoever reads each piece means so many, not all that a document still wants. After a shelf was read it could be a
    * piece for another one, and what is more than its line has is for another line.
    */
-  private addPiece({ line: of, amount, proposed }: Movement, many: Big): boolean {
-    if (isNumbered(of) || this.lastRead) return false;
-    const before = proposed ? undefined : toBig(amount);
-    const sum = (before?.gt(0) ? before : new Big(1)).plus(many);
+  private async addPiece(now: Movement, kind: Kind, many: Big): Promise<boolean> {
+    const { line: of, amount, proposed, code } = now;
     const left = toBig(of.kalanmiktar) ?? new Big(0);
-    if (hasDocuments(this.slip) ? sum.gt(left) : left.gt(1)) return false;
+    const isBound = hasDocuments(this.slip);
+    if (isNumbered(of) || this.lastRead || (!isBound && left.gt(1))) return false;
+    const { much } = await this.one(of, code, kind);
+    const before = proposed ? undefined : toBig(amount);
+    const sum = (before?.gt(0) ? before : much).plus(much.times(many));
+    if (this.movement.get() !== now || (isBound && sum.gt(left))) return false;
     this.change({ amount: sum.toFixed() });
     return true;
   }
@@ -327,29 +335,52 @@ export class ShelfWork {
     const own = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
     const line = own ?? lines[0]!;
     const typed = own && !picked!.proposed ? picked!.amount : '';
-    const isSaid = amount && withDocuments && kind === 'barkod';
+    const said = await this.said(line, code, kind, amount);
     const { lastRead } = this;
     await this.hold({
       code: isNumbered(line) ? number : code,
       lines,
       line,
       name: '',
-      amount: isSaid ? await this.inUnit(line, code, amount) : amount || typed,
+      amount: said || typed,
     });
     if (own) this.lastRead = lastRead;
   }
 
-  /** So many of what the code hangs on, in the unit of the document's line: two boxes are 24 pieces. */
-  private async inUnit(line: Row, code: string, amount: string): Promise<string> {
+  private reading(code: string): Promise<Outcome> {
     const asked = { barkodtipi: 'BARKOD', barkodlist: [code] };
-    const [read]: Row[] = rowsOf(await this.calls.ask(methods.barkodOku, asked, READS)) ?? [];
-    const [from, to] = [read?._key_secilibirim, line._key_scf_stokkart_birimleri];
-    if (!hasKey(from) || sameKey(from, to)) return amount;
+    const reading = this.readings.get(code) ?? this.calls.ask(methods.barkodOku, asked, READS);
+    this.readings.set(code, reading);
+    return reading;
+  }
+
+  /** How much one reading means: a label of the scales has its weight, and a box is 12 pieces of a document's line. */
+  private async one(line: Row, code: string, kind: Kind): Promise<{ much: Big; isWeighed?: boolean }> {
+    const much = new Big(1);
+    if (kind !== 'barkod' || !(SCALES.test(code) || hasDocuments(this.slip))) return { much };
+    const [read]: Row[] = rowsOf(await this.reading(code)) ?? [];
+    const weight = read && weightOf(code, read);
+    return {
+      much: await this.inUnit(line, read?._key_secilibirim, weight ? new Big(weight) : much),
+      isWeighed: !!weight,
+    };
+  }
+
+  /** What was said of the quantity; nothing: all that is left is meant. */
+  private async said(line: Row, code: string, kind: Kind, many: string): Promise<string> {
+    if (!many && !(kind === 'barkod' && SCALES.test(code))) return '';
+    const { much, isWeighed } = await this.one(line, code, kind);
+    return many || isWeighed ? much.times(many || 1).toFixed() : '';
+  }
+
+  private async inUnit(line: Row, from: unknown, much: Big): Promise<Big> {
+    const to = line._key_scf_stokkart_birimleri;
+    if (!hasKey(from) || sameKey(from, to)) return much;
     const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];
     const all = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
     const units: Row[] = rowsOf(await this.calls.ask('scf_stokkart_birimleri_listele', all, READS)) ?? [];
     const [one, other] = [from, to].map(key => toBig(units.find(unit => sameKey(unit._key, key))?.carpan));
-    return one && other?.gt(0) ? amountOf(amount).times(one).div(other).toFixed() : amount;
+    return one && other?.gt(0) ? much.times(one).div(other) : much;
   }
 
   /** What is left of the lot that was read, not of all that the line has. */

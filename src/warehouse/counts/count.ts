@@ -3,6 +3,7 @@ import { methods } from '@/core/methods';
 import { amount as amountOf, Big, toBig } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import type { LoggedRead, Read } from '@/framework/barcode/queue';
+import { printedOf, weightOf } from '@/framework/barcode/weight';
 
 /**
  * The way of one code into a count, without screen or network: `begin` and `next` say what is to be asked of the server,
@@ -84,15 +85,11 @@ const featuresOf = (variant: Row): Key[] =>
 const textsOf = (variant: Row): string[] => FEATURES.map(at => variant[`aciklama${at}`]).filter(Boolean);
 
 /** So much of the selected unit is behind a code: a printed code can stand for a whole pack, or carry its weight. */
-function packOf(code: string, { stokkart, _key_secilibirim }: Reading): string {
-  if (code.length !== 13 || !stokkart?.m_birimler?.length) return '1';
-  const unit = stokkart.m_birimler.find((one: Row) => sameKey(one._key, _key_secilibirim));
-  const printed = unit?.m_barkodlar?.findLast((one: Row) => one.barkod && code.includes(one.barkod));
-  if (printed?.turu !== 'M') return '1';
-  // Behind the stock's own digits stand those of the quantity, and one to check them all.
-  const quantity = code.startsWith(printed.barkod) && code.slice(printed.barkod.length, -1);
-  if (!quantity) return String(unit.miktar);
-  return new Big(quantity).div(new Big(10).pow(Number(printed.ondalik) || 0)).toFixed();
+function packOf(code: string, reading: Reading): string {
+  if (code.length !== 13 || printedOf(code, reading)?.turu !== 'M') return '1';
+  const { stokkart, _key_secilibirim } = reading;
+  const unit = stokkart!.m_birimler.find((one: Row) => sameKey(one._key, _key_secilibirim));
+  return weightOf(code, reading) ?? String(unit.miktar);
 }
 
 const times = (a: unknown, b: unknown): string => (toBig(a) ?? new Big(0)).times(toBig(b) ?? 0).toFixed();
