@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { Image, Pressable, ScrollView, StyleSheet } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
-import type { Form, LiveForm } from '@/framework/form/types';
+import type { Form, LiveForm, Values } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 import type { PickedFile } from '@/platform/files';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -10,11 +10,14 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 /** How many photos the form holds besides the one that its fields are about. */
 export const FURTHER = '$further';
 
-/** They are too large for the form's own values, which the device keeps a copy of. */
-const held = new WeakMap<Form, readonly PickedFile[]>();
+/**
+ * They are too large for the form's own values, which the device keeps a copy of. They belong to its opening: a save that
+ * was found again goes on in another form.
+ */
+const held = new WeakMap<Values, readonly PickedFile[]>();
 export const further = {
-  of: (form: Form): readonly PickedFile[] => held.get(form) ?? [],
-  set: (form: Form, photos: readonly PickedFile[]): void => void held.set(form, photos),
+  of: ({ opener }: Form): readonly PickedFile[] => held.get(opener) ?? [],
+  set: ({ opener }: Form, photos: readonly PickedFile[]): void => void held.set(opener, photos),
 };
 
 /** Forms that have begun: their screen can be drawn anew while a photo is taken. */

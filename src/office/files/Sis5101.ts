@@ -39,6 +39,7 @@ async function pick(f: Form, source: PhotoSource | undefined): Promise<Patch | u
     return { set: { [FURTHER]: further.of(f).length } };
   }
   const [first, ...others] = picked as [PickedFile, ...PickedFile[]];
+  if (!isNew) return { set: valuesOf(first) };
   further.set(f, others);
   return { set: { ...valuesOf(first), [FURTHER]: others.length } };
 }
@@ -98,13 +99,18 @@ async function store(
   return { why: fate.state === 'refused' ? fate.reasons.join('\n') : '', sent };
 }
 
+const ownerOf = ({ opener: { _key_list, m_kayittipi } }: Form) => ({
+  m_key_kayit: _key_list,
+  m_kayittipi,
+});
+
 /** What was said of the first photo holds for all that were taken with it. */
 const storeFurther: FormDef['after'] = async (_, f, io) => {
   const photos = further.of(f);
   let stored = 1;
   for (const [at, photo] of photos.entries()) {
     io.say(`${translate._('Fotoğraf')} ${at + 2} / ${photos.length + 1}`, 'Info');
-    const body = { ...bodyOf(f as FormModel), ...valuesOf(photo) };
+    const body = { ...bodyOf(f as FormModel), ...valuesOf(photo), ...ownerOf(f), _key: undefined };
     let failed = await store(body, io);
     while (failed) {
       const text = [translate._('Fotoğraf Eklenemedi'), failed.why].filter(Boolean).join('\n');
@@ -151,7 +157,7 @@ export const Sis5101 = defineForm({
   send: (body, f) => ({
     ...body,
     data: contentOf(f),
-    ...(f.mode === 'New' && { m_key_kayit: f.opener._key_list, m_kayittipi: f.opener.m_kayittipi }),
+    ...(f.mode === 'New' && ownerOf(f)),
   }),
   after: storeFurther,
 });

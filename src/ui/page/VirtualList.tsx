@@ -46,7 +46,9 @@ export function VirtualList<T>({
 }: VirtualListProps<T>) {
   const list = useRef<LegendListRef>(null);
   useEffect(() => {
-    if (focusedIndex >= 0) void list.current?.scrollToIndex({ index: focusedIndex, viewPosition: 0.5 });
+    // In the middle; before the first one there is nothing to be shown.
+    const viewPosition = focusedIndex ? 0.5 : 0;
+    if (focusedIndex >= 0) void list.current?.scrollToIndex({ index: focusedIndex, viewPosition });
   }, [focusedIndex]);
   return (
     <View testID={testID} style={[styles.fill, style]}>
