@@ -15,18 +15,23 @@ interface Sheet {
   db: Db;
 }
 
+/** Columns add up as they are printed. */
+const cents = (value: number) => Math.round(value * 100) / 100;
+
 /** What is left for the income tax. */
-const base = ({ wage }: Sheet) => wage * (1 - INSURANCE - UNEMPLOYMENT);
-const net = (sheet: Sheet) => base(sheet) * (1 - INCOME) - sheet.wage * STAMP;
+const base = ({ wage }: Sheet) => cents(wage * (1 - INSURANCE - UNEMPLOYMENT));
+const net = (sheet: Sheet) => cents(base(sheet) * (1 - INCOME) - sheet.wage * STAMP);
 const children = ({ person, db }: Sheet) =>
   db
     .table('per_personel_yakini')
     .filter(row => row._key_per_personel === person._key && row.yakinlikderecesi === '2').length;
 /** Half the minimum wage is free, and more for a family. */
 const allowance = (sheet: Sheet) =>
-  Number(MINIMUM_WAGE) *
-  (0.5 + (sheet.person.medenihali === 'E' ? 0.1 : 0) + 0.075 * children(sheet)) *
-  INCOME;
+  cents(
+    Number(MINIMUM_WAGE) *
+      (0.5 + (sheet.person.medenihali === 'E' ? 0.1 : 0) + 0.075 * children(sheet)) *
+      INCOME,
+  );
 
 /** Title of a column and what stands there; numbers are added up. */
 type Column = [title: string, width: number, of: (sheet: Sheet) => string | number];

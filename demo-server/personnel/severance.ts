@@ -4,6 +4,9 @@ import { type Ctx, decimal, type Reply, type Row } from '../core.ts';
 const STAMP = 0.00759;
 const INCOME = 0.15;
 const two = (value: number) => decimal(value.toFixed(2));
+/** What is left after what was taken, each as it is printed. */
+const net = (all: string, ...taken: string[]) =>
+  two(taken.reduce((sum, one) => sum - Number(one), Number(all)));
 
 function compute(person: Row, today: string): Row {
   const istenayrilmatarihi = person.istenayrilmatarihi || today;
@@ -14,17 +17,21 @@ function compute(person: Row, today: string): Row {
   const severance = days < 365 ? 0 : (wage * days) / 365;
   const weeks = days < 182 ? 2 : days < 547 ? 4 : days < 1095 ? 6 : 8;
   const notice = (wage / 30) * 7 * weeks;
+  const [hakedilenkidemtutari, kidemdamgavergisi] = [two(severance), two(severance * STAMP)];
+  const [ihbartazminattutari, ihbargelirvergisi, ihbardamgavergisi] = [1, INCOME, STAMP].map(part =>
+    two(notice * part),
+  ) as [string, string, string];
   return {
     maas: person.maas,
     isebaslamatarihi: person.isebaslamatarihi,
     istenayrilmatarihi,
-    hakedilenkidemtutari: two(severance),
-    kidemdamgavergisi: two(severance * STAMP),
-    kidemnetodenen: two(severance * (1 - STAMP)),
-    ihbartazminattutari: two(notice),
-    ihbargelirvergisi: two(notice * INCOME),
-    ihbardamgavergisi: two(notice * STAMP),
-    ihbarnetodenen: two(notice * (1 - INCOME - STAMP)),
+    hakedilenkidemtutari,
+    kidemdamgavergisi,
+    kidemnetodenen: net(hakedilenkidemtutari, kidemdamgavergisi),
+    ihbartazminattutari,
+    ihbargelirvergisi,
+    ihbardamgavergisi,
+    ihbarnetodenen: net(ihbartazminattutari, ihbargelirvergisi, ihbardamgavergisi),
     ucretsizizinligun: decimal(0),
     kumulatifgelirvergisimatrahi: two(wage * 0.85 * Number(today.slice(5, 7))),
   };
