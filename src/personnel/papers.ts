@@ -11,12 +11,12 @@ import { CARDS } from '@/framework/records/amounts';
  */
 const about = (
   _key: unknown,
-  { sicilno, personelsicilno = sicilno, carikartkodu }: Row,
+  { sicilno, personelsicilno = sicilno, carikartkodu, adisoyadi, personeladisoyadi = adisoyadi }: Row,
   seesCards: boolean,
 ): Params => ({
   mailToParams: seesCards ? { getirWsName: 'per_personel_getir', getirWsKey: _key } : {},
-  personelkodu: { _key, personelkodu: personelsicilno },
-  carikartkodu: { _key, carikartkodu },
+  personelkodu: { _key, personelkodu: personelsicilno, adisoyadi: personeladisoyadi },
+  carikartkodu: { _key, carikartkodu, adisoyadi: personeladisoyadi },
 });
 
 /** The days of a leave as its request names them: the last one at home, and the one back at work. */

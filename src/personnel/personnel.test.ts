@@ -170,10 +170,11 @@ test.each([
   ['of half a day', '2026-05-04', '2026-05-04', '0.5000', '2026-05-04'],
 ])('the request for a leave %s names its last day and the one back at work', (_, from, back, days, last) => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
-  const row = { _key_per_personel: 5, baslangictarihi: from, bitistarihi: back, izinligunsayisi: days };
+  const leave = { baslangictarihi: from, bitistarihi: back, izinligunsayisi: days };
+  const row = { _key_per_personel: 5, personeladisoyadi: 'Şirin Ösünbey', ...leave };
   leaveRequests[0]!.run(row, { can: () => true } as unknown as Ctx);
   expect((push.mock.lastCall![1] as Values).parameters).toMatchObject({
-    personelkodu: { _key: 5 },
+    personelkodu: { _key: 5, adisoyadi: 'Şirin Ösünbey' },
     izinbaslangictarihi: from,
     izinbitistarihi: last,
     izindonustarihi: back.slice(0, 10),
