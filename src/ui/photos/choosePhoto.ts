@@ -1,4 +1,5 @@
 import { clock, dayOf, secondOf, showDay } from '@/core/days';
+import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import type { PickedFile } from '@/platform/files';
 import { hasCameraApp, imageFile, type PickedImage, pickImages, takeImage } from '@/platform/images';
@@ -11,12 +12,23 @@ export const photoSources = [
 ] as const;
 export type PhotoSource = (typeof photoSources)[number][0];
 
+/** Without the permission to the camera, or for a file that is no picture. */
+const FAILED = {
+  gallery: 'Fotoğraf alınamadı. Yalnızca resim dosyaları seçilebilir.',
+  camera: 'Kamera açılamadı. Uygulamanın kamera iznini kontrol edin.',
+};
+
 /** From the library as many as the user picks, from the camera one. */
 export async function takePhotos(source: PhotoSource, several = true): Promise<PickedImage[]> {
-  if (source === 'gallery') return pickImages(several);
-  const uri = hasCameraApp ? undefined : await navigation.open<string>('NuvCamera');
-  const taken = hasCameraApp ? await takeImage() : uri && { uri };
-  return taken ? [taken] : [];
+  try {
+    if (source === 'gallery') return await pickImages(several);
+    const uri = hasCameraApp ? undefined : await navigation.open<string>('NuvCamera');
+    const taken = hasCameraApp ? await takeImage() : uri && { uri };
+    return taken ? [taken] : [];
+  } catch {
+    infoPanel.updatePanel(FAILED[source], 'Warning');
+    return [];
+  }
 }
 
 export const askPhotoSource = (): Promise<PhotoSource | undefined> =>

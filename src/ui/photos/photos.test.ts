@@ -1,4 +1,8 @@
+import { infoPanel } from '@/core/info';
+import { takePhotos } from './choosePhoto';
 import { hasArrived, inOrder, nextPosition, type Photo, swapped } from './photos';
+
+jest.mock('expo-image-picker', () => ({ requestCameraPermissionsAsync: async () => {} }));
 
 const album = (...positions: (number | string)[]): Photo[] =>
   positions.map((order_id, at) => ({
@@ -44,4 +48,14 @@ test.each([
   ['lost on the way there', { state: 'unknown' }, [1], false],
 ] as const)('a photo %s', (_, outcome, positions, arrived) => {
   expect(hasArrived(outcome as any, album(...positions), 2)).toBe(arrived);
+});
+
+test('a camera that may not be used, or a file that is no picture, is told', async () => {
+  const picker = jest.requireMock('expo-image-picker');
+  picker.launchImageLibraryAsync = async () => Promise.reject(new Error('Unsupported file type'));
+  picker.launchCameraAsync = async () => Promise.reject(new Error('Missing camera permission'));
+  expect(await takePhotos('gallery')).toEqual([]);
+  expect(infoPanel.msg).toContain('Yalnızca resim');
+  expect(await takePhotos('camera')).toEqual([]);
+  expect(infoPanel.msg).toContain('Kamera açılamadı');
 });
