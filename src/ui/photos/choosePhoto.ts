@@ -14,8 +14,8 @@ export type PhotoSource = (typeof photoSources)[number][0];
 
 /** Without the permission to the camera, or for a file that is no picture. */
 const FAILED = {
-  gallery: 'Fotoğraf alınamadı. Yalnızca resim dosyaları seçilebilir.',
-  camera: 'Kamera açılamadı. Uygulamanın kamera iznini kontrol edin.',
+  gallery: 'Yalnızca resim dosyaları seçilebilir.',
+  camera: 'Kamera açılamadı, iznini kontrol edin.',
 };
 
 /** From the library as many as the user picks, from the camera one. */
