@@ -66,5 +66,18 @@ export const area: Area = {
       tarih: db.day(i + 1),
     }));
   },
+  words: `
+    odemesekli           Ödeme Şekli
+    kapidaodemefiyati    Kapıda Ödeme Ücreti
+    gcgbtarihi           Gümrük Beyannamesi Tarihi
+    carihesap_unvan      Cari Ünvanı
+    baglifaturalar       Bağlı Faturalar
+    demirbaskodu         Demirbaş Kodu
+    demirbasadi          Demirbaş Adı
+    amortismanzamani     Amortisman Zamanı
+    yontem               Yöntem
+    kisisayisi           Kişi Sayısı         numeric:0
+    kayittarihi          Kayıt Tarihi        date
+  `,
   joins: { kargofirmasiaciklama: ['_key_krg_firma.aciklama'], unvan: ['_key_scf_carikart.unvan'] },
 };

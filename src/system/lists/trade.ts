@@ -13,6 +13,7 @@ export const Ith1000 = defineList({
   title: c => (isExport(c.opening) ? 'İhracat Kart Tanımları' : 'İthalat Kart Tanımları'),
   method: 'ith_kart_listele',
   rights: { list: 'ith.ith1000.00', view: 'ith.ith1000.01' },
+  optionsPage: false,
   row: {
     name: 'kodu',
     design: design(
