@@ -366,8 +366,9 @@ test('a form that doesn’t come can be asked for again, and comes once', async 
 test('a change whose answer got lost is sent again where the server can’t be asked for the record', async () => {
   let reply: unknown = { state: 'unknown' };
   const api = { add: 'abc_ekle', change: 'abc_guncelle' };
+  const row: FormOpenProps = { mod: 'Modify', data: { _key: BIG, kod: 'K1' } };
   const around = server({ abc_guncelle: () => reply });
-  const { open, io } = await saveInTest(def({ api }), stored, around, { kod: 'K9' });
+  const { open, io } = await saveInTest(def({ api }), row, around, { kod: 'K9' });
   expect(open.problem.get()).toContain('kayıt yapılmış olabilir');
   reply = {};
   await open.save();

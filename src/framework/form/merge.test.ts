@@ -8,7 +8,7 @@ const number = (name: string) => field(`fis.${name}`, name.toUpperCase(), 'numer
 const pages: Page[] = [
   page('Genel', [
     ...['tutar', 'dovizkuru', 'yerel'].map(number),
-    ...['aciklama', 'tarih', 'vade', 'not'].map(name => field(`fis.${name}`, name)),
+    ...['aciklama', 'tarih', 'vade', 'not', 'cogalt'].map(name => field(`fis.${name}`, name)),
   ]),
   {
     pagename: 'Kalemler',
@@ -129,6 +129,21 @@ test('both values are shown, and whoever leaves the question sends nothing', asy
   expect(texts[0]).toMatch(/05\.03\.2026 14:05[\s\S]*TUTAR\nSizde: 200\nSunucuda: 300/);
   expect(body).toBeUndefined();
   expect(open.form!.v.tutar).toBe('200');
+});
+
+test('copies that were ordered and not confirmed aren’t ordered again unless the user says so', async () => {
+  const io = testIo({
+    replies: { fis_getir: stored, fis_guncelle: { state: 'unknown' } },
+    answers: { 'Uyarı!': 'Vazgeç' },
+  });
+  const open = new OpenForm(def, { mod: 'Modify', data: { _key: 5 } }, io, () => {});
+  await open.load();
+  open.form!.choose('cogalt', 'E');
+  await open.save();
+  expect(open.problem.get()).toContain('kayıt yapılmış olabilir');
+  await open.save();
+  expect(io.calls.filter(call => call.method === 'fis_guncelle')).toHaveLength(1);
+  expect(io.asked).toContain('Uyarı!');
 });
 
 const there = stored.m_kalemler;

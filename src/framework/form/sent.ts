@@ -70,10 +70,14 @@ export const addedLines = (now: Values, tag: string, { added, known }: SentLines
     line => !known.includes(keyText(line._key)) && added.some(one => isLike(one, line)),
   );
 
-/** Whether a change has arrived: every part of it, or none. Where it is only some, somebody else had a hand in it. */
+/**
+ * Whether a change has arrived: every part of it, or none. Where it is only some, somebody else had a hand in it. What the
+ * record has no field for, such as the order to make copies of it, leaves no trace there.
+ */
 function changeIn(now: Values, { body, lines = {} }: SentForm): Traces {
+  const names = Object.keys(body);
   const parts = [
-    ...Object.keys(body).map(name => same(now[name], body[name])),
+    ...names.filter(name => name in now).map(name => same(now[name], body[name])),
     ...Object.entries(lines).flatMap(([tag, of]) => {
       const there: Row[] = now[tag] ?? [];
       const lineOf = (key: unknown) => there.find(line => sameKey(line._key, key));
@@ -87,15 +91,18 @@ function changeIn(now: Values, { body, lines = {} }: SentForm): Traces {
       ];
     }),
   ];
+  if (names.length && !parts.length) return NOBODY;
   // Lines that went out once and are there twice.
   const more = Object.entries(lines).flatMap(([tag, of]) => addedLines(now, tag, of).slice(of.added.length));
   if (parts.every(Boolean)) return { own: [now, ...more] };
   return parts.some(Boolean) ? { own: [], like: [now] } : { own: [] };
 }
 
-/** Sent twice, a change does no harm unless it adds lines. */
-export const doubles = ({ lines }: SentForm): boolean =>
-  !lines || Object.values(lines).some(({ added }) => added.length > 0);
+/** Sent twice, a change does no harm unless it adds lines, or orders something that the record has no field for. */
+export const doubles = ({ body, base, lines }: SentForm): boolean =>
+  !lines ||
+  Object.values(lines).some(({ added }) => added.length > 0) ||
+  Object.keys(body).some(name => base?.[name] === undefined);
 
 /**
  * Lines that stand in the record by now are no new ones any more, also where the user has changed them since; those that
