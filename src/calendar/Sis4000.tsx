@@ -98,6 +98,8 @@ export function Sis4000({ componentId, ...opening }: Props) {
   /** Of the month that was read last; undefined: it couldn't be read. */
   const [entries, setEntries] = useState<Entry[] | undefined>([]);
   const [loading, setLoading] = useState(true);
+  /** The entry that the server is taking away. */
+  const [going, setGoing] = useState('');
   const turn = useRef(0);
   const low = useLow();
   const showsEntries = !zxcommon.getAuth('gen.sis.sis4100.00');
@@ -121,9 +123,11 @@ export function Sis4000({ componentId, ...opening }: Props) {
 
   async function remove({ _key, metin }: Entry) {
     if (!(await mayRemove(outside, metin))) return;
+    setGoing(keyText(_key));
     const outcome = await webservice.call('sis_takvim_girdi_sil', { key: _key as Key, params: '' });
     if (outcome.state === 'done') infoPanel.updatePanel(outcome.reply.msg ?? 'Silindi', 'Success');
     await load();
+    setGoing('');
   }
 
   async function filter() {
@@ -193,6 +197,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
             <Agenda
               entries={entries}
               day={day}
+              going={going}
               onOpen={entry => open({ __mod: 'Modify', date: entry.tarih.slice(0, 10), data: entry })}
               onRemove={zxcommon.getAuth('gen.sis.sis4100.04') ? entry => void remove(entry) : undefined}
             />
@@ -211,11 +216,12 @@ export function Sis4000({ componentId, ...opening }: Props) {
 interface AgendaProps {
   entries: Entry[];
   day: Day;
+  going: string;
   onOpen: (entry: Entry) => void;
   onRemove?: (entry: Entry) => void;
 }
 
-function Agenda({ entries, day, onOpen, onRemove }: AgendaProps) {
+function Agenda({ entries, day, going, onOpen, onRemove }: AgendaProps) {
   const days = agendaOf(entries, day);
   return (
     <ScrollView contentContainerStyle={styles.agenda}>
@@ -229,6 +235,7 @@ function Agenda({ entries, day, onOpen, onRemove }: AgendaProps) {
             <EntryRow
               key={keyText(entry._key)}
               entry={entry}
+              isGoing={keyText(entry._key) === going}
               onPress={() => onOpen(entry)}
               onRemove={onRemove && (() => onRemove(entry))}
             />
@@ -239,14 +246,15 @@ function Agenda({ entries, day, onOpen, onRemove }: AgendaProps) {
   );
 }
 
-function EntryRow(p: { entry: Entry; onPress: () => void; onRemove?: () => void }) {
+function EntryRow(p: { entry: Entry; isGoing: boolean; onPress: () => void; onRemove?: () => void }) {
   const { entry } = p;
   const calendar = calendarName(entry);
   const times = entry.mod_txt === ALL_DAY ? [translate._(ALL_DAY)] : timesOf(entry);
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, p.isGoing && styles.pressed]}>
       <Pressable
         role="button"
+        disabled={p.isGoing}
         onPress={p.onPress}
         style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
       >
@@ -267,6 +275,7 @@ function EntryRow(p: { entry: Entry; onPress: () => void; onRemove?: () => void 
         <Pressable
           role="button"
           accessibilityLabel={`${translate._('Sil')} ${entry.metin}`}
+          disabled={p.isGoing}
           onPress={p.onRemove}
           style={({ pressed }) => [styles.remove, pressed && styles.pressed]}
         >

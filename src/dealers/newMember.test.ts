@@ -18,6 +18,7 @@ test.each<[change: Partial<NewMember>, problem: string | undefined]>([
 });
 
 test('a code that is taken comes first, whatever else is wrong', () => {
-  expect(problemOf({ ...good, uyekodu: '' }, true, '')).toBe('Bu üye kodu sistemde mevcuttur.');
+  expect(problemOf({ ...good, uyekodu: 'acme' }, true, '')).toBe('Bu üye kodu sistemde mevcuttur.');
+  expect(problemOf({ ...good, uyekodu: '' }, true, '')).toMatch(/^Üye kodu 5'ten az/);
   expect(memberCode('ICECEK1')).toBe('icecek1');
 });

@@ -13,7 +13,8 @@ export function problemOf(entry: NewMember, taken: boolean, eposta: unknown): st
   const { uyekodu, firmaunvan, kind, vergino } = entry;
   const { label, length } = numberOf[kind];
   const rules: [holds: boolean, otherwise: string][] = [
-    [!taken, 'Bu üye kodu sistemde mevcuttur.'],
+    // A server that is asked for no code at all lists every member.
+    [!taken || !uyekodu, 'Bu üye kodu sistemde mevcuttur.'],
     [uyekodu.length >= 5 && uyekodu.length <= 15, "Üye kodu 5'ten az, 15'ten fazla karakter olamaz"],
     [!/[ığüşöçİĞÜŞÖÇ]/.test(uyekodu), 'Üye kodu Türkçe karakter içeremez.'],
     [!/^\d/.test(uyekodu), 'Üye kodu sayıyla başlayamaz'],
