@@ -82,8 +82,12 @@ const People = ({ field: _, form: __, ...p }: ControlProps) => (
   />
 );
 
+/** Nobody waits long for these to write an appointment down. */
+const PATIENCE = { ms: 10_000 };
+
 const listOf = async (io: Io, method: string): Promise<Values[]> => {
-  const rows = resultOf(await io.call(method, { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 }));
+  const query = { filters: [], sorts: {}, params: {}, limit: 500, offset: 0 };
+  const rows = resultOf(await io.call(method, query, PATIENCE));
   return Array.isArray(rows) ? rows : [];
 };
 
