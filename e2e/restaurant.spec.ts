@@ -171,6 +171,10 @@ test('one more tea takes three taps, and a slow server keeps nobody from the nex
   await tap(/^Masa 3,/);
   await expect(page.getByText('Ayran', { exact: true })).toHaveCount(2);
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
+  // Typed and not sent, it would be missing on the bill.
+  await tap('Mercimek Çorbası: Bir Tane Daha', 'Tahsilat');
+  await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click();
+  await expect(page.getByText('1 125,00 TL').first()).toBeVisible();
 });
 
 test('nobody waits at the till for a slow server: a sale over the counter is stored by itself, once', async ({

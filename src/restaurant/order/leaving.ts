@@ -14,3 +14,12 @@ export async function mayLeave(order: Order): Promise<boolean> {
   if (answer === 'Sil') order.drop();
   return answer === 'Sakla' || answer === 'Sil';
 }
+
+/** Whether a bill can be made out: dishes that were only typed would be missing on it. */
+export async function isComplete(order: Order): Promise<boolean> {
+  if (!isUnsent(order)) return true;
+  const text = 'Gönderilmemiş sipariş var, hesaba yazılmadı. Önce gönderilsin mi?';
+  const choices = ['Gönder', 'Hayır', 'Vazgeç'] as const;
+  const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
+  return answer === 'Hayır' || (answer === 'Gönder' && order.send());
+}

@@ -20,7 +20,8 @@ import { may } from '../house/house';
 import { money, sumOf } from '../house/numbers';
 import { PERSONS } from '../house/types';
 import { Billed } from '../order/Billed';
-import { isUnsent, mayLeave } from '../order/leaving';
+import { isComplete, isUnsent, mayLeave } from '../order/leaving';
+import type { Order } from '../order/order';
 import { orders } from '../order/orders';
 import { questions } from '../order/questions';
 import { closeUnpayable } from '../payment/save';
@@ -98,7 +99,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
           <View style={isWide && styles.side}>
             <Added order={order} onSent={() => open.load()} onOpen={() => addDishes(open, componentId)} />
             <Sum open={open} />
-            <Actions open={open} componentId={componentId} />
+            <Actions open={open} order={order} componentId={componentId} />
           </View>
         </View>
       )}
@@ -186,7 +187,7 @@ function Sum({ open }: { open: OpenTable }) {
   );
 }
 
-function Actions({ open, componentId }: { open: OpenTable; componentId: string }) {
+function Actions({ open, order, componentId }: { open: OpenTable; order: Order; componentId: string }) {
   const table = useCell(open.table);
   const all = useCell(open.all);
   const isBusy = useCell(open.isBusy);
@@ -216,14 +217,17 @@ function Actions({ open, componentId }: { open: OpenTable; componentId: string }
     );
 
   const isUnpayable = table.odenmezStatus === 'active';
+  const whole = (step: () => unknown) => async () => {
+    if (await isComplete(order)) await step();
+  };
   const course = house.par.courses ? nextCourse(table.order, all) : undefined;
   const entries: [text: string, isShown: boolean, run: () => unknown, isMain?: true][] = [
     ['MENÜ', may('01'), () => addDishes(open, componentId), true],
-    ['Tahsilat', may('07') && !isUnpayable, () => collect(open), true],
-    ['Tahsilat', may('14') && isUnpayable, () => closeUnpayable(open), true],
-    ['Hesap', may('05') && !isUnpayable, () => bill(open, true)],
+    ['Tahsilat', may('07') && !isUnpayable, whole(() => collect(open)), true],
+    ['Tahsilat', may('14') && isUnpayable, whole(() => closeUnpayable(open)), true],
+    ['Hesap', may('05') && !isUnpayable, whole(() => bill(open, true))],
     ['Hesabı Böl', !isUnpayable, () => open.picked.set([])],
-    ['Direk Tahsilat', may('07') && !isUnpayable, () => collect(open, { atOnce: true })],
+    ['Direk Tahsilat', may('07') && !isUnpayable, whole(() => collect(open, { atOnce: true }))],
     ['Ön Ödeme', may('07') && !isUnpayable, () => collect(open, { advance: true })],
     ['Masa Bilgi', may('19'), () => showInfo(house, table)],
     ['İndirim %', may('09') && !isUnpayable, () => discountByRate(open)],
