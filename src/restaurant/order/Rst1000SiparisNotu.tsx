@@ -11,6 +11,7 @@ import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { money } from '../house/numbers';
 import type { Row } from '../house/types';
 import { notesText } from './notes';
 
@@ -30,7 +31,7 @@ interface Props extends Notes {
 }
 
 const has = (keys: readonly Key[], key: unknown) => keys.some(one => sameKey(one, key));
-const extraPrice = (value: unknown): string => (amount(value).gt(0) ? `[+${amount(value).toFixed(2)}]` : '');
+const extraPrice = (value: unknown): string => (amount(value).gt(0) ? `[+${money(value)}]` : '');
 
 export function Rst1000SiparisNotu({ componentId, title, siparisnotlarilist, urunicerik, ...start }: Props) {
   const [notes, setNotes] = useState<Notes>({

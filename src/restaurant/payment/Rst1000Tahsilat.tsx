@@ -67,7 +67,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
 
   const leave = useWayOut(async () => {
     if (collection.isSaving.get()) {
-      if (collection.goesOn) navigation.pop(componentId);
+      if (collection.leave()) navigation.pop(componentId);
       return;
     }
     const text = await collection.warning();

@@ -168,6 +168,19 @@ test.each<[string, string[], string, string[], number[]]>([
   if (left === '0.00') expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_scf_carikart: 4n });
 });
 
+test('one tap pays all, but nothing once the till was left before it could', async () => {
+  const { collection, press, sent, comes } = till({
+    slow: 'scf_carikart_listele',
+    opening: { order: ofAccount, atOnce: true },
+  });
+  void collection.load();
+  await new Promise(setImmediate);
+  const paid = press('KREDİ KARTI');
+  expect(collection.leave()).toBe(true);
+  await comes();
+  expect([await paid, sent]).toEqual([false, []]);
+});
+
 test('the guest whom the waiter has picked pays, not the one whose card is found late', async () => {
   const order = { ...ofAccount, _key_scf_carikart: 0, _key_ote_poskarti: 8 };
   const { collection, press, comes } = till({ slow: 'ote_poskarti_listele', opening: { order } });

@@ -115,6 +115,8 @@ export class Collection {
   private loading?: Promise<void>;
   private entering?: Promise<unknown>;
   private isStoring = false;
+  /** Raised when the screen closes. */
+  private visit = 0;
 
   constructor(
     readonly opening: CollectionOpening,
@@ -278,7 +280,9 @@ export class Collection {
     if (this.isSaving.get()) return false;
     const isTip = way.turu === 'B';
     const direct = this.atOnce.get() && !isTip;
+    const { visit } = this;
     if (direct) await this.untilRead();
+    if (visit !== this.visit) return false;
     if (!amount(way.kur).gt(0)) {
       this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
       return false;
@@ -457,9 +461,13 @@ export class Collection {
     }
   }
 
-  /** Nobody has to wait for it; only a device that takes money wants somebody to stand there. */
-  get goesOn(): boolean {
-    return !!this.out.get() || (this.isStoring && !this.prints.get());
+  /**
+   * Its screen closes: what is being stored goes on by itself, what is only being prepared is given up. False: a device
+   * takes money, and somebody has to stand there.
+   */
+  leave(): boolean {
+    if (!this.isStoring) this.visit++;
+    return !this.isStoring || !!this.out.get() || !this.prints.get();
   }
 
   private async close(): Promise<boolean> {
