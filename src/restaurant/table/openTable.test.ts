@@ -28,3 +28,19 @@ test('each bill shows its own dishes, also while nobody answers; who has paid ha
   await open.load();
   expect([open.person.get(), open.lines.get()]).toEqual([0, [soup]]);
 });
+
+test.each([[[]], [null]])(
+  'the last table of a hall was paid by a colleague: it closes (%p)',
+  async __siparisler => {
+    const io = testIo({
+      server: method => {
+        const result = method === 'rst_menu_getir' ? { __siparisler } : [];
+        return { state: 'done', reply: { code: 200, result } };
+      },
+    });
+    const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+    const onFree = jest.fn();
+    await new OpenTable(opening, io, onFree).load();
+    expect(onFree).toHaveBeenCalled();
+  },
+);

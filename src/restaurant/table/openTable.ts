@@ -66,7 +66,7 @@ export class OpenTable {
       if (this.stage.get() === 'loading') this.stage.set('failed');
       return;
     }
-    const order = now.reply.result?.__siparisler.find(one => sameKey(one._key_rst_masa, _key));
+    const order = now.reply.result?.__siparisler?.find(one => sameKey(one._key_rst_masa, _key));
     if (!order) return this.onFree();
     this.table.set(occupied(this.table.get(), order));
     this.all.set(lines);
