@@ -6,7 +6,7 @@ import { mayBeDone, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
-import { ALL, type House, type PrinterClient, readHouse } from '../house/house';
+import { ALL, type House, type PrinterClient, readHouse, renewHouse } from '../house/house';
 import { readParameters } from '../house/parameters';
 import type { Hall, Row } from '../house/types';
 import { tills } from '../payment/tills';
@@ -65,6 +65,7 @@ export class Deliveries {
 
   /** What couldn't be read is read again when it is needed. */
   async readHouse(): Promise<House | undefined> {
+    if (this.house) await renewHouse(this.io, this.house);
     this.house ??= await readHouse(this.io);
     return this.house;
   }

@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
-import { today } from '@/core/days';
+import { type Day, today } from '@/core/days';
 import { readStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -21,6 +21,8 @@ const PRINTER = 'selectedBagliIstemci';
 
 /** What all screens of the restaurant work with, read once by the screen that was opened from the menu. */
 export interface House {
+  /** Whose prices and rates these are. */
+  day: Day;
   par: Parameters;
   halls: Hall[];
   menu: Heading[];
@@ -90,6 +92,7 @@ export const printerClient = (house: House): Key => house.printer.get()?._key ??
  * stays empty.
  */
 export async function readHouse(io: Io): Promise<House | undefined> {
+  const day = today();
   const list = async (method: string, query: Row = {}): Promise<Row[] | undefined> => {
     return rowsOf(await io.call(method, { ...ALL, ...query }));
   };
@@ -100,7 +103,7 @@ export async function readHouse(io: Io): Promise<House | undefined> {
     await Promise.all([
       commands(io).menu(),
       list(methods.dovizListele, { params: { _level1: data.firma_kodu } }),
-      record(methods.dovizKuru, { _key_sis_doviz: '', tarih: today() }) as Promise<Row[] | undefined>,
+      record(methods.dovizKuru, { _key_sis_doviz: '', tarih: day }) as Promise<Row[] | undefined>,
       list('rst_garson_listele'),
       list('rst_iptalnedeni_listele'),
       list('rst_odenmez_listele'),
@@ -130,6 +133,7 @@ export async function readHouse(io: Io): Promise<House | undefined> {
   const { __menugruplari = [], __salonlar = [] } = menu.reply.result ?? {};
   const ownBox = [data.ontanimli__key_scf_kasakart, settings?._key_scf_kasakart, boxes?.[0]?._key];
   return {
+    day,
     par,
     menu: __menugruplari,
     halls: __salonlar,
@@ -154,6 +158,16 @@ export async function readHouse(io: Io): Promise<House | undefined> {
     waiter: new Cell(data.ontanimli__key_rst_garson),
     printer: new Cell(printer),
   };
+}
+
+/** A board stays open overnight: from the first look on the new day on, its prices and rates hold. */
+export async function renewHouse(io: Io, house: House): Promise<void> {
+  const { day, waiter, printer } = house;
+  if (day === today()) return;
+  // Asked once, however often somebody looks meanwhile.
+  house.day = today();
+  const now = await readHouse(io);
+  Object.assign(house, now ? { ...now, waiter, printer } : { day });
 }
 
 /** Nothing may be sold on a day that the books of this period don't have. */

@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { today } from '@/core/days';
 import type { House } from './house';
 import type { Parameters } from './parameters';
 import type { Dish, Hall, Row, Table, TableLine } from './types';
@@ -7,6 +8,7 @@ export const LIRA = 9223365439785136625n;
 
 /** A house of one hall for tests. */
 export const testHouse = (par: Partial<Parameters> = {}, more: Partial<House> = {}): House => ({
+  day: today(),
   par: {
     tablePrice: 'yok',
     counterPrice: 'yok',

@@ -3,7 +3,7 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
-import { type House, printerClient, readHouse } from '../house/house';
+import { type House, printerClient, readHouse, renewHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
 import { orders } from '../order/orders';
 import { questions } from '../order/questions';
@@ -100,6 +100,7 @@ export class Board {
     // Now that somebody answers again.
     void this.orders.look();
     void this.tills.look();
+    void renewHouse(this.io, this.house);
     return true;
   }
 

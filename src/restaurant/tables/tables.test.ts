@@ -1,6 +1,8 @@
+import { followClock } from '@/core/days';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { padText } from '@/ui/buttons/KeyPad';
+import { readHouse } from '../house/house';
 import { testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row } from '../house/types';
 import { Board } from './board';
@@ -68,6 +70,34 @@ test('answers that overtake each other: a hall shows its own orders, and the new
   answers[2]!.give([order(21, { siparistutari: '1' })]);
   await slow;
   expect(taken()[1]).toEqual(['2']);
+});
+
+test('a board that stays open overnight takes money at the new day’s rate', async () => {
+  const io = testIo({
+    server(method, args) {
+      const result = {
+        rst_menu_getir: { __menugruplari: [], __salonlar: [], __siparisler: [] },
+        sis_doviz_listele: [{ _key: 2, adi: 'EUR' }],
+        sis_doviz_kuru_getir: [{ _key_sis_doviz: 2, kur1: args.tarih === '2031-03-06' ? '41' : '40' }],
+      }[method];
+      return { state: 'done', reply: { code: 200, result: result ?? [] } };
+    },
+  });
+  followClock('2031-03-05 23:59:00');
+  const board = new Board(io);
+  board.house = (await readHouse(io))!;
+  board.halls.set(openHalls([hall(1, [11])]));
+  const { house } = board;
+  house.waiter.set(31);
+  const rates: string[] = [];
+  for (const time of ['2031-03-05 23:59:30', '2031-03-06 00:01:00']) {
+    followClock(time);
+    await board.refresh();
+    await new Promise(setImmediate);
+    rates.push(house.currencies[0]!.kur);
+  }
+  expect([rates, house.waiter.get()]).toEqual([['40', '41'], 31]);
+  followClock(new Date().toISOString());
 });
 
 test('a waiter’s code lets in and is told to nobody; a wrong one leaves no waiter', async () => {
