@@ -511,11 +511,11 @@ export class Collection {
     return about ? `${about[0]}: ` : sale ? `${translate._('Self Servis')}: ` : '';
   }
 
-  /** `isSeen`: nobody has answered, but the bill is closed. */
+  /** `isSeen`: nobody has answered, but the money is booked. */
   private async done({ paid, change }: Pick<Bill, 'paid' | 'change'>, isSeen: boolean): Promise<true> {
     if (this.prints.get()) await settleReceipt(this.id);
     const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
-    const first = isSeen ? 'Yanıt gelmedi, ama hesap kapanmış.' : 'Tahsilat gerçekleştirilmiştir.';
+    const first = isSeen ? 'Yanıt gelmedi, ama tahsilat kaydedilmiş.' : 'Tahsilat gerçekleştirilmiştir.';
     const sum = `${this.place}${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`;
     // The sum first: the bar has two lines.
     this.io.say([sum, first], 'Success');

@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { whileSending } from '@/core/info';
 import { keyNumber, sameKey } from '@/core/keys';
 import { mayBeDone, type Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
@@ -92,7 +93,7 @@ export class OpenTable {
   /** Whatever became of a change, the table is read again. */
   async change(send: () => Promise<Outcome>, said?: string): Promise<boolean> {
     const outcome = await alone(this.isBusy, async () => {
-      const answer = await send();
+      const answer = await whileSending(send());
       if (answer.state === 'done') this.io.say(said ?? (answer.reply.msg || 'Kaydedildi.'), 'Success');
       await this.load();
       if (mayBeDone(answer)) this.io.say(UNANSWERED, 'Warning');

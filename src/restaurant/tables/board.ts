@@ -1,8 +1,10 @@
 import { Cell } from '@/core/cell';
+import { whileSending } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { mayBeDone } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { commands, PATIENCE } from '../house/commands';
+import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import { type House, printerClient, readHouse, renewHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
 import { orders } from '../order/orders';
@@ -127,10 +129,11 @@ export class Board {
     const from = this.moving.get()!;
     // Another tap while the answer is on its way is no second move.
     this.moving.set(undefined);
-    const outcome = await commands(this.io).moveTable(from._key, to._key);
+    const outcome = await whileSending(commands(this.io).moveTable(from._key, to._key));
     const moved = outcome.state === 'done';
     if (moved) this.io.say('Masa taşıma işlemi tamamlandı!', 'Success');
     await this.refresh({ emptied: moved ? from._key : undefined });
+    if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
   }
 
   async cancel(table: Table, iptalnedeni: string): Promise<void> {
@@ -142,9 +145,10 @@ export class Board {
       printerClient: printerClient(this.house),
       _key_rst_salon: table._key_rst_salon,
     };
-    const outcome = await this.io.call('rst_masa_iptal', { params }, PATIENCE);
+    const outcome = await whileSending(this.io.call('rst_masa_iptal', { params }, PATIENCE));
     const cancelled = outcome.state === 'done';
     if (cancelled) this.io.say(outcome.reply.msg ?? 'Masa iptal edildi.', 'Success');
     await this.refresh({ emptied: cancelled ? table._key : undefined });
+    if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
   }
 }

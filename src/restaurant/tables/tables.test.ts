@@ -2,6 +2,7 @@ import { followClock } from '@/core/days';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { padText } from '@/ui/buttons/KeyPad';
+import { UNANSWERED } from '../house/commands';
 import { readHouse } from '../house/house';
 import { testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row } from '../house/types';
@@ -70,6 +71,24 @@ test('answers that overtake each other: a hall shows its own orders, and the new
   answers[2]!.give([order(21, { siparistutari: '1' })]);
   await slow;
   expect(taken()[1]).toEqual(['2']);
+});
+
+test.each<[string, (board: Board) => Promise<void>]>([
+  ['moved', board => board.move(testTable())],
+  ['cancelled', board => board.cancel(testTable(), '')],
+])('a table that is %s without an answer: the board is read again, and says so', async (_, change) => {
+  const io = testIo({
+    server: (_method, { params }) =>
+      params?.masalaritazele
+        ? { state: 'done', reply: { code: 200, result: { __siparisler: [] } } }
+        : { state: 'unknown' },
+  });
+  const board = new Board(io);
+  board.house = testHouse();
+  board.halls.set(openHalls([hall(1, [21])]));
+  board.moving.set(testTable());
+  await change(board);
+  expect(io.said).toEqual([UNANSWERED]);
 });
 
 test('a board that stays open overnight takes money at the new day’s rate', async () => {
