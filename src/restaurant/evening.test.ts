@@ -270,6 +270,29 @@ test.each([
   expect([sales().length - before, on.io.asked.length]).toEqual(kind === 'closed' ? [2, 1] : [1, 0]);
 });
 
+test.each([
+  ['cut', 0, 1],
+  ['silent', 1, 0],
+] as const)(
+  'a sale whose till was left without an answer (%s) is looked up by itself',
+  async (kind, left, sold) => {
+    const on = await device(0);
+    const opening = { house: on.house, hall: on.house.halls[0]! };
+    const order = new Order({ ...opening, kind: 'counter' }, on.io, { ...nobody, keep: async () => {} });
+    await order.add(dishOf(on, 'Filtre Kahve'));
+    const till = new Collection({ ...opening, person: 0, sale: await order.sale() }, on.io, {
+      ...nobody,
+      amount: async (_, all) => all,
+    });
+    await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+    there.fault({ kind, method: 'rst_selfservis_ekle' });
+    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    expect([await till.save(), order.state.get()]).toEqual([false, 'unknown']);
+    await order.look();
+    expect([order.state.get(), order.lines.get().length, order.sold.get()]).toEqual(['typing', left, sold]);
+  },
+);
+
 test('a tea that a colleague adds while the till is open: nothing is paid before the new sum was seen', async () => {
   const [waiter, cashier] = await Promise.all([device(0), device(2)]);
   await (await take(waiter, '15', ['Ayran'])).order.send();

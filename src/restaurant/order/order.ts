@@ -550,8 +550,6 @@ export class Order {
 
   /** Whether what nobody has answered is there: looked up by itself, and nobody is asked. */
   look(): Promise<void> {
-    // A sale is looked for by its till.
-    if (this.opening.kind === 'counter') return Promise.resolve();
     this.looking ??= this.lookOnce().finally(() => {
       this.looking = undefined;
     });
@@ -565,10 +563,13 @@ export class Order {
     if (fate.state === 'unknown') return;
     // Somebody may have tapped to send it meanwhile, and waits for this.
     if (this.state.get() === 'unknown') this.state.set('typing');
-    if (fate.state === 'stored') await this.settle(fate, 'Sipariş mutfağa ulaşmış.');
-    else {
+    const isSale = this.opening.kind === 'counter';
+    if (fate.state === 'stored') {
+      if (isSale) this.foundSale();
+      else await this.settle(fate, 'Sipariş mutfağa ulaşmış.');
+    } else {
       this.isLate = true;
-      this.stop(MISSING);
+      this.stop(isSale ? 'Satış kaydedilmemiş, tekrar tahsil edin.' : MISSING);
       await this.keep();
     }
   }
@@ -608,14 +609,14 @@ export class Order {
   /** A sale over the counter, for the till; first comes what an earlier one without an answer has become. */
   async sale(): Promise<Sale | undefined> {
     await this.back;
+    await this.looking;
     if (this.sent) {
       const fate = await this.deliver(async () => undefined, true);
       if (fate.state === 'unknown')
         return this.stop('Önceki tahsilatın kaydedilip kaydedilmediği bilinmiyor.');
       this.state.set('typing');
       if (fate.state === 'stored') {
-        this.say('Önceki satış kaydedilmiş.', 'Success');
-        this.endSale(true);
+        this.foundSale();
         // Where the next guest's account is asked for first, what was added since isn't charged to the last one's.
         if (!this.lines.get().length || this.opening.house.par.infoFirst) return undefined;
       } else await this.mark();
@@ -626,6 +627,11 @@ export class Order {
       await this.mark(at ? { at, lines: lines!, known: [], order: '' } : undefined);
     };
     return lines && { lines, mark, missing: () => this.state.set('typing'), end: this.endSale };
+  }
+
+  private foundSale(): void {
+    this.say('Önceki satış kaydedilmiş.', 'Success');
+    this.endSale(true);
   }
 
   private endSale = (isPaid: boolean): void => {

@@ -98,8 +98,7 @@ class Orders {
 
   /** What became of those that nobody has answered. */
   async look(): Promise<void> {
-    const unknown = [...this.all.values()].filter(({ opening }) => opening.kind === 'table');
-    await Promise.all(unknown.map(order => order.look()));
+    await Promise.all([...this.all.values()].map(order => order.look()));
   }
 }
 
