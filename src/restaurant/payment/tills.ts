@@ -12,6 +12,9 @@ const OLD_MS = 2 * 24 * 60 * 60 * 1000;
 /** A delivery among the tables. */
 export const deliveryId = (order: { _key: Key }): string => `order.${keyText(order._key)}`;
 
+const idOf = ({ opening: { table, order } }: Collection): string =>
+  table ? keyText(table._key) : deliveryId(order!);
+
 /** The tills of one login whose money is out. They outlive their screens, so that no bill is paid twice. */
 class Tills {
   /** By the tables' keys; deliveries have an id of their own. */
@@ -31,7 +34,7 @@ class Tills {
   }
 
   at(opening: CollectionOpening, io: Io, asked: Asked): Collection {
-    const { order, person, advance, table } = opening;
+    const { order, person, advance } = opening;
     // A sale over the counter is kept with its order.
     if (!order) return new Collection(opening, io, asked);
     const name = [keyText(order._key), person, advance ? 'advance' : 'bill'].join('.');
@@ -46,15 +49,18 @@ class Tills {
     };
     const till = new Collection(opening, io, asked, memory);
     this.all.set(name, till);
-    const tell = () => this.tell(table ? keyText(table._key) : deliveryId(order), till);
+    const tell = () => this.tell(idOf(till));
     till.out.watch(tell);
     till.isSaving.watch(tell);
     return till;
   }
 
-  private tell(id: string, { out, isSaving }: Collection): void {
+  /** Several can pay at one table, each their own bill. */
+  private tell(id: string): void {
     const { [id]: before, ...others } = this.paying.get();
-    const now = isSaving.get() ? 'sending' : out.get() && 'unknown';
+    const own = [...this.all.values()].filter(till => idOf(till) === id);
+    const isOut = own.some(till => till.out.get());
+    const now = own.some(till => till.isSaving.get()) ? 'sending' : isOut ? 'unknown' : undefined;
     if (now !== before) this.paying.set(now ? { ...others, [id]: now } : others);
   }
 
