@@ -248,6 +248,24 @@ test('an order survives the app with its guests and its notes; a tea after the b
   await expect(table(1)).toContainText('495,00');
 });
 
+test('without a network a taken table still orders: it waits on the device and goes out once', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table } = waiter(app);
+  // Both screens have been open before.
+  await tap(/^Masa 3,/, 'MENÜ', 'Geri', 'Geri');
+  await page.context().setOffline(true);
+  await tap(/^Masa 3,/, 'MENÜ', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Kaydet');
+  await expect(page.getByRole('alert')).toHaveText('Bağlantı yok, sipariş gönderilmedi.');
+  await page.context().setOffline(false);
+  await tap('Kaydet');
+  await expect(table(3)).toContainText('1 005,00');
+  expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);
+});
+
 test('a table that has been taken since says so before two parties are joined', async ({ app }) => {
   const { page, server } = app;
   await app.login('garson');

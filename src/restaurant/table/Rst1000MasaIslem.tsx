@@ -81,7 +81,12 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
         actions={[{ icon: 'sync', label: 'Yenile', onPress: () => void open.load() }]}
       />
       {stage === 'failed' ? (
-        <Failed text="Masanın siparişi okunamadı." onRetry={() => void open.load()} />
+        <Failed text="Masanın siparişi okunamadı." onRetry={() => void open.load()}>
+          {/* The guests order all the same; it waits for the network. */}
+          {may('01') ? (
+            <NuvButton text={translate._('MENÜ')} onPress={() => addDishes(open, componentId)} />
+          ) : null}
+        </Failed>
       ) : stage === 'loading' ? (
         <NuvSpinnerWithoutModal _text="Masa Detayları" />
       ) : (
