@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import type { Io } from '@/framework/io';
+import { stopSearching } from '@/ui/lookup/lookup';
 
 /** What an open record waits for, until its user has had enough: what hasn't answered by then counts as unanswered. */
 export class Waits {
@@ -24,6 +25,7 @@ export class Waits {
   /** Until `goOn` nothing is sent any more either. */
   stop = (): void => {
     this.isOver = true;
+    stopSearching();
     this.end();
   };
 

@@ -1,15 +1,17 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { navigation } from '@/core/navigation';
 import { foldTurkish } from '@/core/text';
 import { translate } from '@/core/translate';
+import { useLongWait } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { type ListField, plainFields } from '../rows/fields';
 import type { ListModel, ListState } from './model';
 
@@ -59,11 +61,30 @@ export function Page(p: {
 /** The list's state, drawn again with every change of it. */
 export const useListState = (model: ListModel): ListState => useCell(model.shown);
 
+/** The rows are there before the fields are, or without them. */
+function MissingFields({ model }: { model: ListModel }) {
+  const isLong = useLongWait();
+  useEffect(() => model.describeAgain(), [model]);
+  return (
+    <View style={styles.search}>
+      <NuvSpinner visible />
+      {isLong ? (
+        <NuvButton
+          text={translate._('Tekrar Dene')}
+          icon="refresh"
+          onPress={() => model.describeAgain(true)}
+        />
+      ) : null}
+    </View>
+  );
+}
+
 /** The list's fields whose titles contain what is typed, and the box to type in. */
 export function useFieldSearch(model: ListModel): { fields: ListField[]; box: ReactNode } {
   const [text, setText] = useState('');
+  const known = useListState(model).fields;
   const wanted = foldTurkish(text.trim());
-  const fields = plainFields(useListState(model).fields).filter(
+  const fields = plainFields(known).filter(
     field => field.show !== false && foldTurkish(field.title).includes(wanted),
   );
   const box = (
@@ -78,7 +99,7 @@ export function useFieldSearch(model: ListModel): { fields: ListField[]; box: Re
       style={styles.search}
     />
   );
-  return { fields, box };
+  return { fields, box: known ? box : <MissingFields model={model} /> };
 }
 
 const styles = StyleSheet.create({

@@ -352,6 +352,11 @@ export class ListModel {
     if (values) this.filter(filtersOf(values), start);
   }
 
+  /** For pages that can't do without the fields. `anyway`: also when an earlier try may still be answered. */
+  describeAgain(anyway = false): void {
+    if (anyway || !this.describing) this.ready = this.describe();
+  }
+
   /** What the user may not see of the rows; nothing for whoever may see all. */
   private hidden(): Hidden | undefined {
     const amounts = hiddenAmounts(this.body.method, can);

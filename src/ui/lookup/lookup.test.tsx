@@ -5,7 +5,7 @@ import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/registry';
 import { type Outcome, webservice } from '@/core/webservice';
-import { lookupsSettled, onLeaving, recordIn } from './lookup';
+import { lookupsSettled, onLeaving, recordIn, stopSearching } from './lookup';
 import { NuvLookup } from './NuvLookup';
 import { NuvMultiLookup } from './NuvMultiLookup';
 
@@ -113,6 +113,23 @@ test('a code that got no answer is asked for again by whoever waits for its reco
   await act(lookupsSettled);
   expect(value).toEqual(rows[0]);
   expect(unresolved).toBeUndefined();
+});
+
+test('who waits no longer for a silent server is asked for the record anew by the next save', async () => {
+  call.mockImplementationOnce(() => new Promise(() => {}));
+  answer = done([rows[0]]);
+  await render(<Host start={null} />);
+  const field = screen.getByLabelText('Cari');
+  await fireEvent.changeText(field, 'C1');
+  await fireEvent(field, 'blur');
+  await act(async () => {
+    const save = lookupsSettled();
+    stopSearching();
+    await save;
+  });
+  expect([value, unresolved]).toEqual([null, 'C1']);
+  await act(lookupsSettled);
+  expect(value).toEqual(rows[0]);
 });
 
 test.each([

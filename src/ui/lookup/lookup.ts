@@ -62,14 +62,26 @@ export const methodBehind = (targetscreenid: string): Promise<string | undefined
       .finally(() => clearTimeout(late));
   });
 
+let give = () => {};
+let givenUp: Promise<undefined>;
+/** Nobody waits any longer for what is being looked up: it counts as unanswered, and the next save asks anew. */
+export function stopSearching(): void {
+  give();
+  givenUp = new Promise(resolve => {
+    give = () => resolve(undefined);
+  });
+}
+stopSearching();
+
 /** Rows of the target's list. Undefined when there was no answer: that is not "none". */
 async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
   const method = await methodBehind(target.targetscreenid);
   if (!method) return undefined;
   const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
   // A save waits for it.
-  const outcome = await webservice.call<Row[]>(method, query, { ms: SHORT_LIMIT });
-  if (outcome.state !== 'done') return undefined;
+  const answer = webservice.call<Row[]>(method, query, { ms: SHORT_LIMIT });
+  const outcome = await Promise.race([answer, givenUp]);
+  if (outcome?.state !== 'done') return undefined;
   return Array.isArray(outcome.reply.result) ? outcome.reply.result : [];
 }
 
