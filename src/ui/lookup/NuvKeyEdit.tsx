@@ -4,10 +4,10 @@ import { today } from '@/core/days';
 import { toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import type { FieldProps } from '../fields/Field';
 import { NuvTextInput } from '../fields/NuvTextInput';
-import { track } from './lookup';
+import { orGivenUp, track } from './lookup';
 
 /** What the server draws a document number by. */
 export interface NumberSeries {
@@ -48,7 +48,7 @@ export async function nextNumber(series: NumberSeries, on_eki = ''): Promise<str
     subekey = 0,
     depokey = 0,
   } = series;
-  const outcome = await webservice.call<{ kod?: unknown }>('sis_numara_getir', {
+  const asked = {
     kasakey: 0,
     efaturasenaryosu: '',
     table_name,
@@ -61,8 +61,9 @@ export async function nextNumber(series: NumberSeries, on_eki = ''): Promise<str
     subekey,
     depokey,
     kategori: series.kategori ?? '',
-  });
-  const kod = outcome.state === 'done' ? outcome.reply.result?.kod : undefined;
+  };
+  const answer = webservice.call<{ kod?: unknown }>('sis_numara_getir', asked, { ms: SHORT_LIMIT });
+  const kod = resultOf(await orGivenUp(answer))?.kod;
   return kod === undefined || kod === null ? undefined : String(kod);
 }
 

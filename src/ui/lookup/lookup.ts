@@ -73,14 +73,15 @@ export function stopSearching(): void {
 }
 stopSearching();
 
+/** What a save waits for; undefined when nobody waits for it any longer. */
+export const orGivenUp = <T>(answer: Promise<T>): Promise<T | undefined> => Promise.race([answer, givenUp]);
+
 /** Rows of the target's list. Undefined when there was no answer: that is not "none". */
 async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
   const method = await methodBehind(target.targetscreenid);
   if (!method) return undefined;
   const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
-  // A save waits for it.
-  const answer = webservice.call<Row[]>(method, query, { ms: SHORT_LIMIT });
-  const outcome = await Promise.race([answer, givenUp]);
+  const outcome = await orGivenUp(webservice.call<Row[]>(method, query, { ms: SHORT_LIMIT }));
   if (outcome?.state !== 'done') return undefined;
   return Array.isArray(outcome.reply.result) ? outcome.reply.result : [];
 }
