@@ -61,11 +61,16 @@ export const infoPanel = {
 
 /** The bar still tells of what was done before, which would be taken for this: a slow answer is said to be on its way. */
 export async function whileSending<T>(answer: Promise<T>, text = 'Gönderiliyor ...'): Promise<T> {
-  const slow = setTimeout(() => infoPanel.updatePanel(text, 'Info'), 500);
+  const slow = setTimeout(() => {
+    infoPanel.updatePanel(text, 'Info');
+    // It holds until the answer is there.
+    clearTimeout(newsTimer);
+  }, 500);
   try {
     return await answer;
   } finally {
     clearTimeout(slow);
+    infoPanel.takeBack(text);
   }
 }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -30,57 +30,6 @@ export function Failed({
   );
 }
 
-const PATIENCE_MS = 5000;
-
-/** Whether one has been waiting for a while: then the user may ask anew, or turn back. */
-export function useLongWait(waits = true): boolean {
-  const [long, setLong] = useState(false);
-  useEffect(() => {
-    setLong(false);
-    if (!waits) return;
-    const timer = setTimeout(() => setLong(true), PATIENCE_MS);
-    return () => clearTimeout(timer);
-  }, [waits]);
-  return long;
-}
-
-/** What is needed to go on. */
-export function Awaited({
-  text,
-  onRetry,
-  onGiveUp,
-}: {
-  text: string;
-  onRetry: () => void;
-  onGiveUp?: () => void;
-}) {
-  const long = useLongWait();
-  return (
-    <View style={styles.page}>
-      <NuvSpinnerWithoutModal _text={text} />
-      {long ? (
-        <View style={styles.buttons}>
-          {onGiveUp ? (
-            <NuvButton
-              text={translate._('Vazgeç')}
-              color={colors.BUTTONLIGHT}
-              textColor={colors.BUTTONDARK}
-              onPress={onGiveUp}
-              style={styles.button}
-            />
-          ) : null}
-          <NuvButton
-            text={translate._('Tekrar Dene')}
-            icon="refresh"
-            onPress={onRetry}
-            style={styles.button}
-          />
-        </View>
-      ) : null}
-    </View>
-  );
-}
-
 export const ScreenLoading = () => <NuvSpinnerWithoutModal />;
 
 /** It has no bar of its own, and not every device a back key. */
@@ -103,9 +52,6 @@ export function ScreenFailed({ onRetry, onBack }: { onRetry: () => void; onBack:
 }
 
 const styles = StyleSheet.create({
-  page: { flex: 1 },
-  buttons: { position: 'absolute', bottom: 0, left: 0, right: 0, flexDirection: 'row', gap: 12, padding: 20 },
-  button: { flex: 1, minHeight: 52 },
   center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
   text: { color: colors.TEXTDARK, fontSize: fonts.FONTSIZETEXT, textAlign: 'center' },
 });

@@ -19,13 +19,14 @@ import {
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { Awaited } from '@/ui/page/Awaited';
 import { Columns, useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { ChoiceField } from './ChoiceField';
 import { Logo } from './Logo';
 import { askToLeave } from './leave';
 import { Mark } from './Mark';
-import { Awaited, Failed } from './ScreenState';
+import { Failed } from './ScreenState';
 
 interface Choice {
   company: CompanyRow;

@@ -8,9 +8,9 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { useLongWait } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { useLongWait } from './ScreenState';
 
 const EMPTY = { parolaeski: '', parola: '', parolatekrar: '' };
 const FIELDS: [keyof typeof EMPTY, string][] = [

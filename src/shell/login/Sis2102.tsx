@@ -28,11 +28,11 @@ import {
 import { storage } from '@/platform/storage';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
+import { useLongWait } from '@/ui/page/Awaited';
 import { Columns, useLow } from '@/ui/page/columns';
 import { ChoiceField } from '../ChoiceField';
 import { Logo } from '../Logo';
 import { Mark } from '../Mark';
-import { useLongWait } from '../ScreenState';
 import { askForDemo } from './demo';
 import { LoginTextField, type TextBox } from './LoginTextField';
 import { openReleaseNotes, showNewReleaseNotes } from './releaseNotes';
