@@ -45,6 +45,34 @@ test('a login given up half way leaves no session behind that would keep the use
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
 });
 
+test('nobody stands before a silent server: after some seconds each step can be taken anew', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await page.clock.install();
+  await page.goto('/');
+  const meets = async (method: string, act: () => Promise<unknown>, way = 'Tekrar Dene') => {
+    server.set({ clear: true, fault: { kind: 'silent', method } });
+    await act();
+    await expect.poll(() => server.calls(method).length).toBe(1);
+    await page.clock.fastForward(6000);
+    await app.press(way);
+  };
+  await meets('login', () => app.fillLogin());
+  await app.press('Bağlan');
+  await atMenu(app);
+  await meets('scf_marka_listele', () => app.open('Scf2190'));
+  await expect(page.getByTestId('list-page')).toBeVisible();
+  await meets('sis_dinamik_ekran_getir', () => app.open('Scf2191', { mod: 'New' }));
+  const name = page.getByLabel('Marka', { exact: true });
+  await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('YENI');
+  await name.fill('Yeni');
+  await meets('scf_marka_ekle', () => app.press('Kaydet', 'Tamam'), 'Beklemeyi Bırak');
+  await expect(name).toHaveValue('Yeni');
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByTestId('list-page').getByText('YENI', { exact: true })).toBeVisible();
+});
+
 test('a two-factor user is asked for the code until it is right', async ({ app }) => {
   const { page } = app;
   await page.goto('/');
