@@ -284,7 +284,7 @@ export function Overdue({ waits, onStop }: { waits: boolean; onStop?: () => void
   );
 }
 
-const Patience = ({ waits }: { waits: Waits }) => (
+export const Patience = ({ waits }: { waits: Waits }) => (
   <Overdue waits={useCell(waits.pending) > 0} onStop={waits.stop} />
 );
 

@@ -2,8 +2,9 @@ import { StyleSheet, View } from 'react-native';
 import { type Cell, useCell } from '@/core/cell';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { ActionsButton, Ready } from './FormScreen';
+import { ActionsButton, Patience, Ready } from './FormScreen';
 import type { FormModel } from './model';
+import type { Waits } from './waits';
 
 /** An opened line: taken over by the record above it, or left. */
 interface OpenItem {
@@ -11,6 +12,7 @@ interface OpenItem {
   page: Cell<string | undefined>;
   saving: Cell<boolean>;
   problem: Cell<string>;
+  waits?: Waits;
   accept(): unknown;
   leave(): unknown;
 }
@@ -29,6 +31,7 @@ export function ItemScreen({ open, title }: { open: OpenItem; title: string }) {
         form={open.form}
         page={open.page}
         saving={saving}
+        overdue={open.waits && <Patience waits={open.waits} />}
         problem={problem}
         saveText="Kaydet"
         onSave={() => void open.accept()}

@@ -9,6 +9,7 @@ import { lineTitle } from './lineTitle';
 import type { FormModel } from './model';
 import { valueName } from './template';
 import type { Sheet } from './types';
+import type { Waits } from './waits';
 
 /** What a line form answers: the line, and what the next new one starts with. */
 export type LineAnswer = LineResult & { next?: Record<string, unknown> };
@@ -112,6 +113,8 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Prom
   return undefined;
 }
 
+const STOPPED = 'Yanıt beklenmedi, hiçbir şey kaydedilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
+
 /** A save waits for what is still being typed or found, and shows that it is under way. */
 export async function duringSave(
   io: Pick<Io, 'fieldsDone'>,
@@ -123,9 +126,11 @@ export async function duringSave(
   try {
     await io.fieldsDone();
     await open.form?.settle();
-    await save();
+    if (open.waits?.isStopped) open.problem.set(translate._(STOPPED));
+    else await save();
   } finally {
     open.saving.set(false);
+    open.waits?.goOn();
   }
 }
 
@@ -143,6 +148,7 @@ interface OpenPage {
   readonly form: FormModel | undefined;
   readonly page: Cell<string | undefined>;
   readonly problem: Cell<string>;
+  readonly waits?: Waits;
 }
 
 /** Leaving forgets what was done: only "Tamam" agrees to that. */

@@ -48,7 +48,6 @@ export type Stage =
 const methodsOf = ({ api }: FormDef): Api =>
   typeof api === 'string' ? { get: `${api}_getir`, add: `${api}_ekle`, change: `${api}_guncelle` } : api;
 
-const STOPPED = 'Yanıt beklenmedi, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 const NO_SCREEN = 'Ekran açılamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
 const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
@@ -293,7 +292,6 @@ export class OpenForm {
     if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
     this.doubt.set(undefined);
     await duringSave(io, this, async () => {
-      if (this.waits.isStopped) return this.problem.set(translate._(STOPPED));
       let stop = refusal(form);
       if (!stop) {
         if (!(await this.confirmed())) return;
@@ -302,7 +300,7 @@ export class OpenForm {
       this.stopped = !!stop;
       if (stop) return showStop(io, this, stop);
       await this.store(form, pressed);
-    }).finally(() => this.waits.goOn());
+    });
   }
 
   private async store(form: FormModel, pressed?: string): Promise<void> {

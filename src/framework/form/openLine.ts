@@ -13,6 +13,7 @@ import {
 import { bringBack, goOn } from './kept';
 import { FormModel } from './model';
 import type { LineDef, Values } from './types';
+import { Waits } from './waits';
 
 /** One line of another form's tab. It works on a copy: the form above changes when the line is accepted. */
 export class OpenLine {
@@ -20,14 +21,17 @@ export class OpenLine {
   readonly saving = new Cell(false);
   readonly problem = new Cell('');
   readonly page = new Cell<string | undefined>(undefined);
+  readonly waits = new Waits();
+  private readonly io: Io;
   private asking = false;
 
   constructor(
     private readonly def: LineDef,
     { up, tag, line, mod, left }: LineOpening,
-    private readonly io: Io,
+    io: Io,
     private readonly answer: (answer?: LineAnswer) => void,
   ) {
+    this.io = this.waits.on(io);
     const page = up.linePage(tag);
     const lines = up.tabLines(tag).list;
     const at = lines.findIndex(one => one.id === line);
