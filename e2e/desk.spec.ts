@@ -8,6 +8,7 @@ test('on a desk the keyboard leads through a list into a record and back, and sa
   await app.open('Scf2190');
   const search = page.getByTestId('list-page-search');
   await expect(search).toBeFocused();
+  await expect(page.getByRole('button', { name: 'Filtreler' })).toBeVisible();
   // One record per row.
   const rows = page.getByTestId('list-page').getByRole('button');
   const [first, second] = [(await rows.nth(0).boundingBox())!, (await rows.nth(1).boundingBox())!];

@@ -257,6 +257,7 @@ export const Loading = ({ title }: { title: string }) => (
   <View style={styles.centre}>
     <ActivityIndicator size="large" color={colors.BUTTONDARK} />
     <Text style={styles.text}>{`${translate._(title)} ${translate._('Yükleniyor')} ...`}</Text>
+    <Overdue waits />
   </View>
 );
 

@@ -1,5 +1,5 @@
 import { type ComponentRef, useContext, useEffect, useRef, useState } from 'react';
-import { Pressable, ScrollView, StyleSheet, Text, TextInput, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
@@ -11,6 +11,7 @@ import { lettersOf } from '@/framework/list/types';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
+import { columnsOf } from '@/ui/page/columns';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
 import type { UserFilter } from './memory';
@@ -59,6 +60,8 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const [scanning, setScanning] = useState(false);
   const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;
+  // A phone's width is for what is being typed; with a mouse the field has the focus from the start.
+  const isNarrow = columnsOf(useWindowDimensions().width) === 1;
   const modes = model.body.scan?.modes ?? [];
   const { template, optionsPage = template !== false || model.options.length > 0 } = model.body;
 
@@ -134,9 +137,8 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             onPress={() => setScanning(!scanning)}
           />
         ) : null}
-        {editing ? (
-          <Tool icon="search" label="Ara" onPress={() => box.current?.blur()} />
-        ) : (
+        {editing ? <Tool icon="search" label="Ara" onPress={() => box.current?.blur()} /> : null}
+        {editing && isNarrow ? null : (
           <>
             {model.body.template === false ? null : (
               <>
