@@ -1,3 +1,4 @@
+import { whileSending } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
@@ -52,10 +53,10 @@ export const listService = {
     ),
 
   saveListScreenDesign: (screen_code: string, design_name: string, kart: Args, params?: Params) =>
-    webservice.call(methods.dizaynKaydet, { screen_code, design_name, kart, params }),
+    whileSending(webservice.call(methods.dizaynKaydet, { screen_code, design_name, kart, params })),
 
   deleteListScreenDesign: (screen_code: string, design_name: string, params: Params = {}) =>
-    webservice.call('sis_listeekran_dizayni_sil', { screen_code, design_name, params }),
+    whileSending(webservice.call('sis_listeekran_dizayni_sil', { screen_code, design_name, params })),
 
   getListDesign,
 
