@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { whileSending } from '@/core/info';
 import { deepCopy } from '@/core/json';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -135,7 +136,7 @@ export function NuvListDesigner(p: Props) {
     if ((await ask({ type: 'Info', title: 'Tasarım', text, choices: ['Tamam', 'Vazgeç'] })) !== 'Tamam')
       return;
     setSaving(true);
-    const saved = await saveListDesign(p.screenName, design);
+    const saved = await whileSending(saveListDesign(p.screenName, design));
     setSaving(false);
     if (saved) navigation.answer(componentId, design);
   }

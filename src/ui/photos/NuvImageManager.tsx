@@ -17,6 +17,7 @@ import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '../buttons/NuvActionButton';
 import { NuvButton } from '../buttons/NuvButton';
+import { useLongWait } from '../page/Awaited';
 import { NuvNavbar } from '../page/NuvNavbar';
 import { askPhotoSource, type PhotoSource, photoSources, takePhotos } from './choosePhoto';
 import { PhotoViewer } from './PhotoViewer';
@@ -35,6 +36,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
   const [open, setOpen] = useState<number | undefined>(isVisibleImageModal ? 0 : undefined);
   /** Held down to change places with the photo tapped next. */
   const [picked, setPicked] = useState<Photo>();
+  const isLong = useLongWait(!photos);
   const { width, height } = useWindowDimensions();
   const side = Math.floor(width / (width > height ? 4 : 3));
 
@@ -51,7 +53,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
   return (
     <View style={styles.screen}>
       <NuvNavbar title="Fotoğraf Listeleme" onBack={() => navigation.pop(componentId)} />
-      {failed && !photos ? (
+      {(failed || isLong) && !photos ? (
         <NuvButton
           text={translate._('Tekrar Dene')}
           onPress={() => void change.refresh()}

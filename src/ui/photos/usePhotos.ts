@@ -71,7 +71,7 @@ export function usePhotos(owner: Owner) {
     failed,
     adding,
     busy,
-    refresh: () => change(refresh),
+    refresh,
 
     async add(address: string) {
       setAdding(count => count + 1);
