@@ -69,6 +69,8 @@ test('nobody stands before a silent server: after some seconds each step can be 
   await name.fill('Yeni');
   await meets('scf_marka_ekle', () => app.press('Kaydet', 'Tamam'), 'Beklemeyi Bırak');
   await expect(name).toHaveValue('Yeni');
+  // What may still arrive is waited for before it is looked for.
+  await page.clock.fastForward(90_000);
   await app.press('Kaydet', 'Tamam');
   await expect(page.getByTestId('list-page').getByText('YENI', { exact: true })).toBeVisible();
 });

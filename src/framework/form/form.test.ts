@@ -338,7 +338,8 @@ test.each([
   await open.load();
   open.form!.choose('ad', 'yeni');
   const answer = around.replies![silent];
-  around.replies![silent] = never;
+  let giveUp = (_: Outcome) => {};
+  around.replies![silent] = () => new Promise(resolve => (giveUp = resolve));
   const save = open.save();
   await turn();
   open.waits.stop();
@@ -346,8 +347,42 @@ test.each([
   const written = () => io.calls.filter(call => call.method === 'xyz_kart_guncelle').length;
   expect([open.problem.get(), written()]).toEqual([expect.stringContaining(text), sent]);
   around.replies![silent] = answer;
+  giveUp({ state: 'unknown' });
   await open.save();
   expect([written(), open.problem.get()]).toEqual([sent + 1, '']);
+});
+
+test('what is still on its way isn’t sent again: the next save waits for it, and finds it', async () => {
+  const mine = { _key: 77, kod: 'N', _user: 1, _cdate: '2026-03-01 10:00:00' };
+  let arrive = () => {};
+  let stored: object[] = [];
+  const around = server({
+    xyz_kart_ekle: () =>
+      new Promise(resolve => {
+        arrive = () => {
+          stored = [mine];
+          resolve({ _key: 77 });
+        };
+      }),
+    xyz_kart_listele: () => stored,
+    xyz_kart_getir: mine,
+    sis_sistem_zamani_getir: '2026-03-01 10:00:00',
+  });
+  const io = testIo(around);
+  const close = jest.fn();
+  const open = new OpenForm(def(), { mod: 'New' }, io, close);
+  await open.load();
+  open.form!.choose('kod', 'N');
+  const save = open.save();
+  const sent = () => io.calls.filter(call => call.method === 'xyz_kart_ekle').length;
+  while (!sent()) await turn();
+  open.waits.stop();
+  await save;
+  const again = open.save();
+  await new Promise(resolve => setTimeout(resolve, 50));
+  arrive();
+  await again;
+  expect([sent(), close.mock.calls.length]).toEqual([1, 1]);
 });
 
 test('a form that doesn’t come can be asked for again, and comes once', async () => {

@@ -7,7 +7,7 @@ import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, textsOf, type WsReply } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { deliver, type Fate, whyNot } from '../delivery/deliver';
+import { deliver, type Fate, type Traces, whyNot } from '../delivery/deliver';
 import { Draft, type State } from '../kept/draft';
 import { leaveBehind, leaveUnsure, offerKept, tellRoom } from '../kept/offer';
 import { bodyOf } from './body';
@@ -60,6 +60,12 @@ const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi on
 /** An answer that needed no server: for forms whose opener does the rest, or whose record is at hand. */
 export const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
 
+/**
+ * Writes that nobody waits for any longer, by the kind of their draft. They may still arrive: until they have ended, nothing
+ * tells whether they have, also when the form was left and opened again.
+ */
+const underWay = new Map<string, Promise<unknown>>();
+
 /** One opened form on its whole way: template and record, one save at a time, and out. */
 export class OpenForm {
   readonly stage = new Cell<Stage>({ at: 'loading' });
@@ -95,11 +101,11 @@ export class OpenForm {
   constructor(
     readonly def: FormDef,
     readonly props: FormOpenProps,
-    io: Io,
+    private readonly outside: Io,
     /** `stays`: the opener is answered, and something is still to be asked here. */
     private readonly close: (answer?: Saved, stays?: boolean) => void,
   ) {
-    this.io = this.waits.on(io);
+    this.io = this.waits.on(outside);
     const { isDataCopy = false } = props;
     const mod = def.viewOnly ? 'View' : (props.mod ?? 'New');
     this.copy = mod === 'Copy' || (isDataCopy && mod === 'Modify');
@@ -175,7 +181,7 @@ export class OpenForm {
       ? undefined
       : this.isKept
         ? await offerKept<KeptForm>(io, this.kind, {
-            find: sent => findSent(io.call, this.def.api, this.opening, sent),
+            find: sent => this.find(sent, this.opening),
             tell: this.tellFound,
           })
         : undefined;
@@ -198,7 +204,21 @@ export class OpenForm {
   private write(form: FormModel, body: Values): Promise<Outcome> {
     const { add, change = add, copy = add } = methodsOf(this.def);
     const way: Write = form.copy ? copy : form.isNew ? add : change;
-    return typeof way === 'string' ? this.io.call(way, { kart: body }) : way(body, form, this.io.call);
+    if (this.waits.isStopped) return Promise.resolve({ state: 'unknown', unsent: true });
+    const { call } = this.outside;
+    const answer = typeof way === 'string' ? call(way, { kart: body }) : way(body, form, call);
+    const { kind } = this;
+    const end = () => underWay.get(kind) === answer && underWay.delete(kind);
+    underWay.set(kind, answer);
+    answer.then(end, end);
+    return this.waits.until(answer, { state: 'unknown' });
+  }
+
+  /** What went out, once it has ended. */
+  private async find(sent: SentForm, opening: Opening): Promise<Traces | undefined> {
+    const ended = Promise.allSettled([underWay.get(this.kind)]).then(() => {});
+    await this.waits.until(ended, undefined);
+    return findSent(this.io.call, this.def.api, opening, sent);
   }
 
   // ---- the copy on the device ----------------------------------------------------------------------
@@ -324,7 +344,7 @@ export class OpenForm {
   private body: Values = {};
 
   private deliver(form: FormModel): Promise<Fate> {
-    const { io, def } = this;
+    const { io } = this;
     const isNew = form.key === undefined;
     return deliver<SentForm>({
       before: this.sent,
@@ -339,7 +359,7 @@ export class OpenForm {
         await this.draft?.settled();
       },
       send: () => this.write(form, this.body),
-      find: sent => findSent(io.call, def.api, { ...this.opening, key: form.key }, sent),
+      find: sent => this.find(sent, { ...this.opening, key: form.key }),
       ask: like => isItThere(io, like, record => nameOf(form, record)),
       doubles,
       twins: made => void this.showTwins(form, made),

@@ -33,7 +33,7 @@ export class Waits {
     return this.isOver;
   }
 
-  private async until<T>(work: Promise<T>, otherwise: T): Promise<T> {
+  async until<T>(work: Promise<T>, otherwise: T): Promise<T> {
     this.pending.set(this.pending.get() + 1);
     try {
       return await Promise.race([work, this.over.then(() => otherwise)]);
