@@ -1,8 +1,9 @@
 import { Cell } from '@/core/cell';
+import { READS } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { stopSearching } from '@/ui/lookup/lookup';
 
-/** What an open record waits for, until its user has had enough: what hasn't answered by then counts as unanswered. */
+/** What an open record reads, until its user has had enough of waiting: what hasn't answered by then counts as unanswered. */
 export class Waits {
   /** How many answers are still to come. */
   readonly pending = new Cell(0);
@@ -45,10 +46,12 @@ export class Waits {
   /** The same outside, with an end to its waits. */
   on = (io: Io): Io => ({
     ...io,
-    call: async (method, args, options) =>
-      this.isOver
-        ? { state: 'unknown', unsent: true }
-        : this.until(io.call(method, args, options), { state: 'unknown' }),
+    call: async (method, args, options) => {
+      if (this.isOver) return { state: 'unknown', unsent: true };
+      const answer = io.call(method, args, options);
+      // Whoever went on without it would do it twice.
+      return READS.test(method) ? this.until(answer, { state: 'unknown' }) : answer;
+    },
     rate: (currency, date, parameter) => this.until(io.rate(currency, date, parameter), undefined),
     fieldsDone: () => this.until(io.fieldsDone(), undefined),
   });
