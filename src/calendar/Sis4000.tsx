@@ -17,9 +17,9 @@ import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { chooseMany, DialogBox, openSheet, warn } from '@/ui/dialogs/dialogs';
 import { NuvSlider } from '@/ui/fields/NuvSlider';
+import { Awaited } from '@/ui/page/Awaited';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { DayPicker } from './DayPicker';
 import {
   ALL_DAY,
@@ -190,7 +190,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
         </ScrollView>
         <View style={styles.fill}>
           {!showsEntries ? null : loading ? (
-            <NuvSpinnerWithoutModal _text="Takvim" />
+            <Awaited text="Takvim" onRetry={retry} />
           ) : !entries ? (
             <Failed text="Takvim okunamadı." onRetry={retry} />
           ) : (

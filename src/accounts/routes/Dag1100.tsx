@@ -15,8 +15,9 @@ import { InBar } from '@/ui/buttons/InBar';
 import { type ActionItem, NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { addVisit, lastOdometer, readDay } from './calls';
 import {
@@ -187,7 +188,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
           )}
         </ScrollView>
       ) : problem || !busy ? null : (
-        <NuvSpinnerWithoutModal _text="Rota Bilgileri" />
+        <Awaited text="Rota Bilgileri" onRetry={() => void load()} />
       )}
       <InBar>
         <NuvActionButton inBar items={actions.filter(isOffered)} />

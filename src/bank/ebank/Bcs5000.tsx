@@ -14,8 +14,8 @@ import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import {
   accountBalance,
   accountTitle,
@@ -105,7 +105,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
         actions={[{ icon: 'options-outline', label: 'Diğer', onPress: () => void chooseBranch() }]}
       />
       {busy ? (
-        <NuvSpinnerWithoutModal _text="Hesaplar" />
+        <Awaited text="Hesaplar" onRetry={() => void load()} />
       ) : problem ? (
         <Failed text={problem} onRetry={() => void load()} />
       ) : (

@@ -10,9 +10,9 @@ import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
+import { Awaited } from '@/ui/page/Awaited';
 import { columnsOf } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { RoomFilterMenu } from './RoomFilterMenu';
 import { RoomTile, TILE_HEIGHT } from './RoomTile';
@@ -73,7 +73,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
     <View style={styles.page}>
       <NuvNavbar title="Görsel Oda Listesi" onBack={() => navigation.pop(componentId)} />
       {rooms === undefined ? (
-        <NuvSpinnerWithoutModal _text="Oda Listesi" />
+        <Awaited text="Oda Listesi" onRetry={() => void load()} />
       ) : rooms === 'failed' ? (
         <Failed text="Odalar alınamadı." onRetry={() => void load()} />
       ) : (

@@ -19,8 +19,8 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { BarChart } from '@/ui/charts/BarChart';
 import type { BarScales } from '@/ui/charts/bars';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import type { Narrowed } from './FilterMenu';
 import { type Filters, type Kind, kinds } from './kinds';
 import { type ChartData, summaryOf } from './summary';
@@ -199,7 +199,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
         ) : null}
         {data === undefined ? (
           <View style={styles.chart}>
-            <NuvSpinnerWithoutModal _text="Grafik" />
+            <Awaited text="Grafik" onRetry={() => void load()} />
           </View>
         ) : data === 'failed' ? (
           <View style={styles.chart}>

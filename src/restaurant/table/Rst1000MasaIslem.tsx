@@ -14,8 +14,8 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { useLayers } from '@/ui/dialogs/layers';
 import { useWayOut } from '@/ui/dialogs/leaving';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { may } from '../house/house';
 import { money, sumOf } from '../house/numbers';
 import { PERSONS } from '../house/types';
@@ -88,7 +88,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
           ) : null}
         </Failed>
       ) : stage === 'loading' ? (
-        <NuvSpinnerWithoutModal _text="Masa Detayları" />
+        <Awaited text="Masa Detayları" onRetry={() => void open.load()} />
       ) : (
         <View style={[styles.page, isWide && styles.wide]}>
           <View style={styles.order}>
