@@ -155,7 +155,6 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
   const { page } = app;
   await app.login();
   await app.open('Scf2300', { isMultiLookup: true, isRowChange: true, TSIFSifType: 'FAT' });
-  await search(app).click();
   const scan = async (code: string) => {
     // Nobody scans within the same moment as a tap; by then the field has to have the focus back by itself.
     await expect(search(app)).toBeFocused();

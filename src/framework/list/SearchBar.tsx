@@ -51,7 +51,8 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const [draft, setDraft] = useState<string>();
   /** Focused for a hand scanner's next code: the keyboard stays down. */
   const [quiet, setQuiet] = useState(false);
-  const scanned = useRef(false);
+  /** Codes are awaited: from the beginning where they can be looked up. */
+  const scanned = useRef(Boolean(model.body.scan));
   const ticked = state.selected.length;
   const isFront = useFrontScreen() === useContext(ScreenId);
   useEffect(() => {
