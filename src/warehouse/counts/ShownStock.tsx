@@ -16,13 +16,14 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
   const { reading } = shown;
   const stock = reading.stokkart!;
   const variants = variantTexts(reading);
-  const [there, setThere] = useState<{ booked?: Big; counted?: Big }>({});
+  const [there, setThere] = useState<{ booked?: Big; counted?: Big; unit?: string }>({});
   useEffect(() => {
-    void Promise.all([count.booked(stock._key), count.counted(stock._key)]).then(([booked, counted]) =>
-      setThere({ booked, counted }),
+    void Promise.all([count.booked(stock._key), count.counted(stock._key)]).then(
+      ([{ amount: booked, unit }, counted]) => setThere({ booked, counted, unit }),
     );
   }, [count, stock._key]);
-  const { booked, counted } = there;
+  const { booked, counted, unit } = there;
+  const much = (amount: Big) => [showQuantity(amount), unit].filter(Boolean).join(' ');
   const difference = booked && counted && booked.minus(counted);
   return (
     <View style={styles.card}>
@@ -42,11 +43,11 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
       ))}
       <Text style={styles.text}>
         <Text style={styles.bold}>{`${translate._('Stokta')}: `}</Text>
-        {booked ? showQuantity(booked) : '…'}
+        {booked ? much(booked) : '…'}
         <Text style={styles.bold}>{`   ${translate._('Sayılan')}: `}</Text>
-        {counted ? showQuantity(counted) : '…'}
+        {counted ? much(counted) : '…'}
         {difference && !difference.eq(0) ? (
-          <Text style={styles.difference}>{`   ${translate._('Fark')}: ${showQuantity(difference)}`}</Text>
+          <Text style={styles.difference}>{`   ${translate._('Fark')}: ${much(difference)}`}</Text>
         ) : null}
       </Text>
       <View style={styles.line}>

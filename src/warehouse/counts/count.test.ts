@@ -201,7 +201,7 @@ test('an add without an answer is shown and sent again only when it is asked for
   await scan({ no: 'piece' });
   expect(sent).toHaveLength(2);
   expect(log()).toEqual(['1 Adet Çay']);
-  expect(count.scans.failed).toMatchObject([{ text: 'piece × 3', unsure: true }]);
+  expect(count.scans.failed).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
   count.scans.retry(count.scans.failed[0]!.id);
   await count.scans.settled();
   expect(sent.at(-1)![1].sayimmiktari).toBe('3');
@@ -287,9 +287,6 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   expect(await count.resume()).toBe(4);
   await count.scans.settled();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['3']);
-  expect(count.scans.failed).toMatchObject([
-    { text: 'piece × 2', unsure: true },
-    { entry: { no: 'nothing' } },
-  ]);
+  expect(count.scans.failed).toMatchObject([{ text: 'Çay × 2', unsure: true }, { entry: { no: 'nothing' } }]);
   expect(count.shown.get()).toMatchObject([{ amount: '7' }]);
 });

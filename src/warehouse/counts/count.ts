@@ -277,8 +277,8 @@ export function next(job: Job, answer: Outcome, isIn?: boolean): Job {
 }
 
 /** A code that didn't get in, with what was to be counted of it. */
-export const textOf = ({ name, todo: [step], code }: Job): string =>
-  `${name} × ${plain(step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
+export const textOf = ({ name, stock, todo: [step], code }: Job): string =>
+  `${stock?.aciklama ?? name} × ${plain(step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
 
 /** The app was closed while this was on its way. What was only being read is read again. */
 export const interrupted = (job: Job | undefined): Pick<Job, 'reason' | 'unsure'> | undefined =>

@@ -386,8 +386,8 @@ export class OpenCount {
     return rows && new Map([...stocks].map(([stock, own]) => [stock, total(own, 'anamiktar')]));
   }
 
-  /** What the books say of a stock in this warehouse on the day of the count. */
-  async booked(stock: unknown): Promise<Big | undefined> {
+  /** What the books say of a stock in this warehouse on the day of the count, in its main unit. */
+  async booked(stock: unknown): Promise<{ amount?: Big; unit?: string }> {
     const answer = await this.io.send('scf_stokkart_listele', {
       filters: [{ field: '_key', operator: '=', value: stock }],
       sorts: [],
@@ -396,7 +396,8 @@ export class OpenCount {
       offset: 0,
     });
     const row = withKey(resultOf(answer), stock);
-    return toBig(this.slip.get()?.farkmiktarturuack === 'Fiili' ? row?.fiili_stok : row?.gercek_stok);
+    const isActual = this.slip.get()?.farkmiktarturuack === 'Fiili';
+    return { amount: toBig(isActual ? row?.fiili_stok : row?.gercek_stok), unit: row?.anabirimadi };
   }
 
   /** Whether a code without an answer is in: how much of its stock is there, or whether its number is. */
