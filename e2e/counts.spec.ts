@@ -128,11 +128,13 @@ test('codes that were being collected when the app was killed are there again wi
   await expect(page.getByText(barcode(2))).toBeVisible();
   await page.waitForTimeout(500);
   await openCount();
-  await expect(page.getByText(barcode(2))).toBeVisible();
+  await page.getByText(barcode(2)).click();
+  await page.getByText('Miktar', { exact: true }).last().click();
+  await app.press('7', 'Tamam');
   await page.getByTestId('Kaydet').click();
   const added = () =>
     server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari);
-  await expect.poll(added).toEqual(['1', '5']);
+  await expect.poll(added).toEqual(['1', '7']);
 });
 
 test('whoever looks at the lines and scans on counts on, in the way that was chosen before', async ({

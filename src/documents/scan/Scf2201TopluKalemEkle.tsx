@@ -4,7 +4,7 @@ import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useOpened } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { areMeant } from '@/framework/barcode/areMeant';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
@@ -14,6 +14,7 @@ import { outside } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { askAmount } from '@/ui/dialogs/askAmount';
 import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
@@ -63,9 +64,14 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
     navigation.answer(componentId, { kind: bulkKind(mode), rows: collected });
   }
 
-  async function menu(no: string) {
-    const entry = await chooseEntry('İşlem Seçiniz', [{ key: 'delete', text: 'Sil' }]);
-    if (entry) list.set(list.get().filter(row => row.no !== no));
+  async function menu({ no, miktar: value }: BulkRow) {
+    const change = mode === 'Seri' ? [] : [{ key: 'miktar', text: 'Miktar' }];
+    const entry = await chooseEntry('İşlem Seçiniz', [...change, { key: 'delete', text: 'Sil' }]);
+    if (entry?.key === 'delete') list.set(list.get().filter(row => row.no !== no));
+    const miktar = entry?.key === 'miktar' && (await askAmount({ title: no, value }));
+    if (!miktar) return;
+    const changed = list.get().map(row => (row.no === no ? { ...row, miktar } : row));
+    list.set(changed.filter(row => !amount(row.miktar).eq(0)));
   }
 
   const entry = useRef<EntryHandle>(null);
@@ -129,10 +135,10 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
             keyOf={(_, index) => String(rows.length - index)}
             rowHeight={48}
             style={styles.list}
-            renderItem={({ no, miktar }) => (
-              <Pressable role="button" onPress={() => void menu(no)} style={styles.row}>
-                <Text style={styles.count}>{showNumber(miktar)}</Text>
-                <Text style={styles.code}>{no}</Text>
+            renderItem={row => (
+              <Pressable role="button" onPress={() => void menu(row)} style={styles.row}>
+                <Text style={styles.count}>{showNumber(row.miktar)}</Text>
+                <Text style={styles.code}>{row.no}</Text>
               </Pressable>
             )}
           />
