@@ -151,6 +151,17 @@ test('a quantity that is corrected sends the difference, and its line says what 
   ]);
 });
 
+test('a quantity typed after goods were picked from the list is theirs', async () => {
+  const { count, sent } = open();
+  const picked = { ...card, m_varyantlar: [], anabirimkey: 1n, selectedBirim: 1n, selectedMiktar: '12' };
+  count.addPicked([picked]);
+  await count.scans.settled();
+  count.scans.type('5');
+  count.scans.settleTyped();
+  await count.scans.settled();
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['12', '-7']);
+});
+
 test('what is typed after a code is for that code, however late its answer and however early the next one', async () => {
   const { count, sent, log } = open([], 300);
   const scan = (no: string) => count.scans.add('multi_barcode', readCode(no));

@@ -176,7 +176,13 @@ export function pickedStep(slip: Key, row: Row): Step | undefined {
   if (!own && !variants.length) return undefined;
   const amount = own ?? variants.reduce((sum, one) => sum.plus(toBig(one.miktar) ?? 0), new Big(0));
   const unit = own ? row.selectedBirim : row.anabirimkey;
-  return {
+  const said = {
+    name: row.aciklama,
+    amount: amount.toFixed(),
+    unit: row.birim_listesi?.find(([key]: [Key]) => sameKey(key, unit))?.[1] ?? row.anabirimadi,
+    detail: row.stokkartkodu,
+  };
+  const step: Step = {
     method: 'scf_sayimfisi_kalemi_ekle',
     args: {
       kart: {
@@ -185,13 +191,10 @@ export function pickedStep(slip: Key, row: Row): Step | undefined {
         m_varyantlar: variants,
       },
     },
-    said: {
-      name: row.aciklama,
-      amount: amount.toFixed(),
-      unit: row.birim_listesi?.find(([key]: [Key]) => sameKey(key, unit))?.[1] ?? row.anabirimadi,
-      detail: row.stokkartkodu,
-    },
+    said,
   };
+  // Nobody can say which of several variants a correction would be for.
+  return variants.length ? step : saying([step], said)[0];
 }
 
 /** `quick`: counted at once; else the stock is shown first. */
