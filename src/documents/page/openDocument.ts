@@ -317,6 +317,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       const text = String(entry.no ?? `${entry.start} – ${entry.end}`);
       this.scans.bring([{ kind, entry, text, state: 'failed', reason: scanned.missing, partly: true }]);
     }
+    const left = scanned.left ?? [];
+    this.scans.bring(left.map(one => ({ kind, ...one, state: 'failed' })));
     return scanned.taken || { reason: scanned.reason, dropped: scanned.dropped };
   }
 

@@ -37,6 +37,16 @@ test('an unknown code is told, stays in the bar and can become a stock card that
   expect(told).toContain('> Scf2101');
 });
 
+test('of many codes the unknown ones are left, each with its reason; what names none is asked about', async () => {
+  const errors = ['Barkod bulunamadı: 28000', 'Barkod bulunamadı: 280001', 'Stok kilitli.'];
+  const { road, told } = await start([], { tsifm_barkod_islem: { result: [line(pen, '1')], errors } });
+  const rows = ['280001', '28000', '28001'].map(no => ({ no, miktar: '2' }));
+  const { taken, left } = await scanCodes(road, 'multi_barcode', rows);
+  expect(taken).toBe(true);
+  expect(left).toMatchObject([{ entry: rows[1] }, { entry: rows[0], reason: errors[1] }]);
+  expect(told).toEqual(['Hata!: Stok kilitli.']);
+});
+
 test('a code whose answer got lost is not asked for again when the document holds it', async () => {
   let doc: Row = { _key: 1, m_kalemler: [line(pen, '2')] };
   const { road } = await start([], {

@@ -35,8 +35,22 @@ export interface Scanned {
   line?: LineId;
   /** What isn't in, although the rest of the code is: serials of a range. */
   missing?: string;
+  /** Of many codes those that aren't in, and why. */
+  left?: Left[];
   /** What has come in, to be read from an arm's length. */
   reads?: Read[];
+}
+
+interface Left {
+  entry: Row;
+  reason: string;
+}
+
+/** The longest code that is named: a short one can stand in another one. */
+function leftOf(rows: Row[], reason: string): Left | undefined {
+  const named = rows.filter(({ no }) => String(no).length > 2 && reason.includes(no));
+  const [entry] = named.sort((a, b) => b.no.length - a.no.length);
+  return entry && { entry, reason };
 }
 
 /** Lines come in once, also when the answer gets lost. */
@@ -259,8 +273,12 @@ export async function scanCodes(
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   const touched = session.touchedSince(before);
   const errors = textsOf(reply.errors);
-  // Of a whole batch the user must know which codes are missing.
-  if (errors.length && rows.length > 1) await io.ask('Hata!', errors.join('\n'), ['Tamam'], 'Error');
+  // Of a whole batch the user must know which codes are missing; those of a line can't be sent without it.
+  const isPart = rows.length > 1 && touched.length > 0 && options.line === undefined;
+  const left = isPart ? errors.map(reason => leftOf(rows, reason)).filter(one => !!one) : [];
+  const unnamed = errors.filter(reason => left.every(one => one.reason !== reason));
+  if (left.length) void missSound();
+  if (unnamed.length && rows.length > 1) await io.ask('Hata!', unnamed.join('\n'), ['Tamam'], 'Error');
   else if (errors.length) io.say(errors, 'Error');
   const questions = questionsOf(reply);
   if (!touched.length && !questions.length) {
@@ -304,6 +322,7 @@ export async function scanCodes(
     line: added.at(-1)?.id,
     ...(added.length && { reads: added.map(readOf) }),
     ...(missing && { missing }),
+    ...(left.length && { left }),
   };
 }
 
