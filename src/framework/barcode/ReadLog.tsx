@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -21,12 +22,14 @@ interface Props {
   keys?: boolean;
   /** false: only the newest one. */
   older?: boolean;
+  /** Stands behind the newest one, where it is reached however many others follow. */
+  between?: ReactNode;
 }
 
 const much = ({ amount, unit }: LoggedRead) => [showNumber(amount), unit].filter(Boolean).join(' ');
 
 /** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
-export function ReadLog({ queue, onCorrect, keys, older = true }: Props) {
+export function ReadLog({ queue, onCorrect, keys, older = true, between }: Props) {
   const [last, ...before] = useCell(queue.reads);
   if (!last) return null;
   const canCorrect = (read: LoggedRead) => !!onCorrect && read.amount !== undefined && read.of !== undefined;
@@ -48,6 +51,7 @@ export function ReadLog({ queue, onCorrect, keys, older = true }: Props) {
         isLine={!older}
         onPress={canCorrect(last) ? () => void askFor(last) : undefined}
       />
+      {between}
       {older
         ? before.map(read => (
             <Pressable

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ComponentRef, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -203,8 +203,12 @@ function Entry({ componentId, count }: { componentId: string; count: OpenCount }
   const [quick, setQuick] = useState(true);
   const [isLot, setLot] = useState(false);
   const [kind, setKind] = useState(BARCODE.kind);
-  const isEmpty = !useCell(count.scans.reads).length;
+  const newest = useCell(count.scans.reads, reads => reads[0]?.id);
+  const isEmpty = newest === undefined;
   const shown = useCell(count.shown);
+  // What comes in stands on top, wherever somebody was looking.
+  const list = useRef<ComponentRef<typeof ScrollView>>(null);
+  useEffect(() => list.current?.scrollTo({ y: 0, animated: false }), [newest, shown[0]?.id]);
   // One that is counted, or comes in, puts another one under the finger.
   const isSettling = useSettling(shown.map(one => one.id).join());
   const { height } = useWindowDimensions();
@@ -245,17 +249,22 @@ function Entry({ componentId, count }: { componentId: string; count: OpenCount }
       />
       {isRoomy ? quickly : null}
       <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
-      <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill}>
+      <ScrollView ref={list} keyboardShouldPersistTaps="handled" style={styles.fill}>
         <View pointerEvents={isSettling ? 'none' : 'auto'}>
           {shown.map(one => (
             <ShownStock key={one.id} count={count} shown={one} />
           ))}
         </View>
-        <ReadLog queue={count.scans} onCorrect={(read, amount) => count.correct(read, amount)} keys={keys} />
+        <ReadLog
+          queue={count.scans}
+          onCorrect={(read, amount) => count.correct(read, amount)}
+          keys={keys}
+          between={isRoomy ? null : quickly}
+        />
         {isEmpty && !shown.length ? (
           <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text>
         ) : null}
-        {isRoomy ? null : quickly}
+        {isEmpty && !isRoomy ? quickly : null}
       </ScrollView>
     </View>
   );
